@@ -1,0 +1,9 @@
+# Benchmarks of what must be fast: one program over everything in bench/.
+file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/bench/*.cpp)
+if(sources)
+  find_package(benchmark REQUIRED)
+  add_executable(tarnivel_bench ${sources})
+  target_precompile_headers(tarnivel_bench REUSE_FROM tn_headers)
+  tn_package(simdjson simdjson)
+  target_link_libraries(tarnivel_bench PRIVATE ${TN_TOP_LIBRARY} benchmark::benchmark_main ${simdjson})
+endif()

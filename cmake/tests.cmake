@@ -1,0 +1,31 @@
+# tests/ mirrors src/: the files of tests/base/core make the program base_core_tests and the test "base/core".
+# Folders under tests/ that have no library of that name test the whole program and may use everything.
+find_package(GTest REQUIRED)
+
+# What tests share: a library for each layer that it needs, so that low tests stay small.
+file(GLOB support_sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/support/*.cpp)
+add_library(tn_test_support STATIC ${support_sources})
+target_precompile_headers(tn_test_support REUSE_FROM tn_headers)
+target_include_directories(tn_test_support PUBLIC ${CMAKE_SOURCE_DIR}/tests)
+target_link_libraries(tn_test_support PUBLIC tn_base_core GTest::gmock)
+
+function(tn_add_tests folder libraries)
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${folder}/*.cpp)
+  if(NOT sources)
+    return()
+  endif()
+  string(REPLACE "/" "_" name ${folder})
+  add_executable(${name}_tests ${sources})
+  target_precompile_headers(${name}_tests REUSE_FROM tn_headers)
+  target_link_libraries(${name}_tests PRIVATE tn_test_support ${libraries})
+  target_compile_definitions(${name}_tests PRIVATE TN_SOURCE_DIR="${CMAKE_SOURCE_DIR}" TN_BINARY_DIR="${CMAKE_BINARY_DIR}")
+  add_test(NAME ${folder} COMMAND ${name}_tests)
+  set_tests_properties(${folder} PROPERTIES TIMEOUT 300 ENVIRONMENT
+    "ASAN_OPTIONS=detect_stack_use_after_return=0;LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/leaks.txt:print_suppressions=0")
+endfunction()
+
+foreach(folder IN LISTS TN_LIBRARIES)
+  string(REPLACE "/" "_" name ${folder})
+  tn_add_tests(${folder} tn_${name})
+endforeach()
+tn_add_tests(architecture tn_base_core)

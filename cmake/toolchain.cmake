@@ -1,0 +1,54 @@
+# Compiler, linker and cache settings that every target shares.
+set(CMAKE_CXX_STANDARD 23)
+set(CMAKE_CXX_STANDARD_REQUIRED ON)
+set(CMAKE_CXX_EXTENSIONS ON)
+set(CMAKE_CXX_SCAN_FOR_MODULES OFF)
+set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
+
+option(TN_TESTS "Build the tests" OFF)
+option(TN_BENCH "Build the benchmarks" OFF)
+set(TN_SANITIZE "" CACHE STRING "Sanitizer of the test builds: address, undefined or thread")
+
+set(CMAKE_CXX_FLAGS_RELEASE "-O2 -g1")
+set(CMAKE_CXX_FLAGS_DEBUG "-Og -g1 -D_GLIBCXX_ASSERTIONS -DTN_DEBUG_CHECKS")
+add_compile_options(-pthread -fno-omit-frame-pointer
+  $<$<COMPILE_LANGUAGE:CXX>:-Wall> $<$<COMPILE_LANGUAGE:CXX>:-Wextra> $<$<COMPILE_LANGUAGE:CXX>:-Wshadow>
+  $<$<COMPILE_LANGUAGE:CXX>:-Werror> $<$<COMPILE_LANGUAGE:CXX>:-Wno-missing-field-initializers>)
+add_link_options(-pthread -rdynamic -Wl,--as-needed)
+if(TN_SANITIZE)
+  add_compile_options(-fsanitize=${TN_SANITIZE})
+  add_link_options(-fsanitize=${TN_SANITIZE})
+  # Sanitizer code confuses the flow analysis behind these two.
+  add_compile_options($<$<COMPILE_LANGUAGE:CXX>:-Wno-maybe-uninitialized> $<$<COMPILE_LANGUAGE:CXX>:-Wno-stringop-overflow>)
+endif()
+
+find_program(MOLD mold)
+if(MOLD)
+  add_link_options(-fuse-ld=mold)
+endif()
+
+# The cache serves every checkout and build folder: paths are made relative to this checkout, and the precompiled
+# header's time stamps don't count.
+find_program(CCACHE ccache)
+if(CCACHE)
+  set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1
+    CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+  add_compile_options($<$<COMPILE_LANGUAGE:CXX>:-fpch-preprocess>)
+endif()
+
+find_package(PkgConfig REQUIRED)
+find_package(Threads REQUIRED)
+
+# tn_package(NAME): the imported target of a pkg-config package, or of one that has no such file.
+function(tn_package name result)
+  if(name STREQUAL "SQLiteCpp")
+    find_package(SQLiteCpp REQUIRED)
+    set(${result} SQLiteCpp PARENT_SCOPE)
+    return()
+  endif()
+  string(MAKE_C_IDENTIFIER "${name}" id)
+  if(NOT TARGET PkgConfig::${id})
+    pkg_check_modules(${id} REQUIRED IMPORTED_TARGET GLOBAL ${name})
+  endif()
+  set(${result} PkgConfig::${id} PARENT_SCOPE)
+endfunction()

@@ -1,0 +1,19 @@
+#pragma once
+#include <initializer_list>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace tarnivel {
+
+std::optional<std::string> env(const char* name);  // nothing when unset
+std::string env_or(const char* name, std::string_view fallback);
+
+// "1", "on", "yes" or "true", trimmed and without regard to ASCII case.
+bool is_switched_on(std::string_view value);
+bool env_switch(const char* name);
+
+// The first of the variables that is switched on.
+std::optional<std::string_view> first_switched_on(std::initializer_list<const char*> names);
+
+}

@@ -1,0 +1,57 @@
+#pragma once
+#include <cstdint>
+#include <filesystem>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+#include "base/core/result.hpp"
+
+namespace tarnivel {
+
+struct ZipEntry {
+    std::string name;
+    std::uint64_t size = 0;
+    bool is_folder = false;
+    bool is_link = false;
+};
+
+struct ZipLimits {
+    std::size_t entries = 10'000;
+    std::uint64_t entry_bytes = 512ull << 20;
+    std::uint64_t total_bytes = 2ull << 30;
+};
+
+class ZipReader {
+public:
+    static Result<ZipReader> open(const std::filesystem::path& path);
+    static Result<ZipReader> from_memory(std::string data);
+    ZipReader(ZipReader&&) noexcept;
+    ~ZipReader();
+
+    const std::vector<ZipEntry>& entries() const;
+    Result<std::string> read(std::string_view name, std::size_t limit) const;
+
+    // Unpacks everything below the folder. An entry that would leave it, a link, two entries of one name or a crossed
+    // limit fails before anything is written.
+    Result<> extract(const std::filesystem::path& folder, const ZipLimits& limits = {}) const;
+
+private:
+    struct State;
+    explicit ZipReader(std::unique_ptr<State> state);
+    std::unique_ptr<State> state_;
+};
+
+class ZipWriter {
+public:
+    ZipWriter();
+    ~ZipWriter();
+    void add(std::string name, std::string content);
+    Result<std::string> finish();
+
+private:
+    struct State;
+    std::unique_ptr<State> state_;
+};
+
+}
