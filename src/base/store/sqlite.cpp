@@ -1,0 +1,207 @@
+#include "base/store/sqlite.hpp"
+#include <SQLiteCpp/SQLiteCpp.h>
+#include <sqlite3.h>
+#include <exception>
+#include <functional>
+#include <map>
+#include <system_error>
+#include <utility>
+
+namespace tarnivel {
+
+namespace {
+
+// Statement texts are constants nearly everywhere; this many are kept, so that built texts can't pile up.
+constexpr std::size_t kept_statements = 200;
+
+SQLite::Column column(void* statement, int index) {
+    return static_cast<SQLite::Statement*>(statement)->getColumn(index);
+}
+
+void bind(SQLite::Statement& statement, int index, const SqlValue& value) {
+    struct Binder {
+        SQLite::Statement& statement;
+        int index;
+        void operator()(std::monostate) const { statement.bind(index); }
+        void operator()(std::int64_t number) const { statement.bind(index, number); }
+        void operator()(double number) const { statement.bind(index, number); }
+        // The values outlive the statement's run, so nothing is copied.
+        void operator()(const std::string& text) const { statement.bindNoCopy(index, text); }
+        void operator()(const Blob& blob) const {
+            statement.bindNoCopy(index, static_cast<const void*>(blob.bytes.data()),
+                                 static_cast<int>(blob.bytes.size()));
+        }
+    };
+    std::visit(Binder{statement, index}, value);
+}
+
+std::span<const SqlValue> as_span(std::initializer_list<SqlValue> values) { return {values.begin(), values.size()}; }
+
+// The library reports by exception; here that is an expected failure.
+template <class F>
+auto guarded(F run) -> decltype(run()) {
+    try {
+        return run();
+    } catch (const SQLite::Exception& failure) {
+        return fail(failure.what());
+    }
+}
+
+}
+
+std::optional<std::int64_t> SqlRow::integer(int index) const {
+    const SQLite::Column found = column(statement_, index);
+    if (!found.isInteger()) return {};
+    return found.getInt64();
+}
+
+std::optional<double> SqlRow::real(int index) const {
+    const SQLite::Column found = column(statement_, index);
+    if (!found.isFloat() && !found.isInteger()) return {};
+    return found.getDouble();
+}
+
+std::optional<std::string> SqlRow::text(int index) const {
+    const SQLite::Column found = column(statement_, index);
+    if (!found.isText()) return {};
+    return found.getString();
+}
+
+std::optional<std::string> SqlRow::blob(int index) const {
+    const SQLite::Column found = column(statement_, index);
+    if (!found.isBlob()) return {};
+    return found.getString();
+}
+
+bool SqlRow::is_null(int index) const { return column(statement_, index).isNull(); }
+int SqlRow::columns() const { return static_cast<SQLite::Statement*>(statement_)->getColumnCount(); }
+
+struct Database::State {
+    SQLite::Database database;
+    std::map<std::string, SQLite::Statement, std::less<>> statements;
+    int open_transactions = 0;
+
+    // Runs a statement through; it is taken out of the store meanwhile, so that a row's function can run it again.
+    void run(std::string_view text, std::span<const SqlValue> values, const std::function<bool(const SqlRow&)>& row) {
+        auto found = statements.find(text);
+        if (found == statements.end())
+            found = statements.try_emplace(std::string(text), database, std::string(text)).first;
+        auto kept = statements.extract(found);
+        SQLite::Statement& statement = kept.mapped();
+        if (static_cast<int>(values.size()) != statement.getBindParameterCount())
+            throw SQLite::Exception("wrong number of values", SQLITE_RANGE);
+        for (std::size_t i = 0; i < values.size(); ++i) bind(statement, static_cast<int>(i) + 1, values[i]);
+        const SqlRow view(&statement);
+        while (statement.executeStep())
+            if (row && !row(view)) break;
+        statement.reset();
+        statement.clearBindings();
+        if (statements.size() >= kept_statements) statements.clear();
+        statements.insert(std::move(kept));
+    }
+
+    bool in_transaction() { return sqlite3_get_autocommit(database.getHandle()) == 0; }
+};
+
+Database::Database(std::unique_ptr<State> state) : state_(std::move(state)) {}
+Database::Database(Database&&) noexcept = default;
+Database& Database::operator=(Database&&) noexcept = default;
+Database::~Database() = default;
+
+Result<Database> Database::open(const std::filesystem::path& path, const DatabaseOptions& options) {
+    if (options.make_folders && !options.read_only && path.has_parent_path()) {
+        std::error_code error;
+        std::filesystem::create_directories(path.parent_path(), error);
+        if (error) return fail(error.message());
+    }
+    return guarded([&]() -> Result<Database> {
+        const int mode = options.read_only ? SQLite::OPEN_READONLY : SQLite::OPEN_READWRITE | SQLite::OPEN_CREATE;
+        auto state = std::make_unique<State>(SQLite::Database(path.string(), mode, options.busy_ms));
+        if (options.wal && !options.read_only)
+            state->database.exec("PRAGMA journal_mode=WAL; PRAGMA synchronous=NORMAL");
+        state->database.exec("PRAGMA foreign_keys=ON; PRAGMA temp_store=MEMORY");
+        return Database(std::move(state));
+    });
+}
+
+Result<Database> Database::in_memory() { return open(":memory:", {.make_folders = false, .wal = false}); }
+
+Result<> Database::run_script(std::string_view statements) {
+    return guarded([&]() -> Result<> {
+        state_->database.exec(std::string(statements));
+        return {};
+    });
+}
+
+Result<std::int64_t> Database::run(std::string_view statement, std::initializer_list<SqlValue> values) {
+    return run(statement, as_span(values));
+}
+
+Result<std::int64_t> Database::run(std::string_view statement, std::span<const SqlValue> values) {
+    return guarded([&]() -> Result<std::int64_t> {
+        // The last statement's count stays when one changes nothing by its nature.
+        const int before = state_->database.getTotalChanges();
+        state_->run(statement, values, {});
+        return state_->database.getTotalChanges() == before ? 0 : state_->database.getChanges();
+    });
+}
+
+Result<> Database::each(std::string_view statement, std::initializer_list<SqlValue> values,
+                        const std::function<bool(const SqlRow&)>& row) {
+    return each(statement, as_span(values), row);
+}
+
+Result<> Database::each(std::string_view statement, std::span<const SqlValue> values,
+                        const std::function<bool(const SqlRow&)>& row) {
+    return guarded([&]() -> Result<> {
+        state_->run(statement, values, row);
+        return {};
+    });
+}
+
+Result<SqlValue> Database::value(std::string_view statement, std::initializer_list<SqlValue> values) {
+    SqlValue found;
+    TRY(each(statement, values, [&](const SqlRow& row) {
+        if (auto number = row.integer(0))
+            found = *number;
+        else if (auto real = row.real(0))
+            found = *real;
+        else if (auto text = row.text(0))
+            found = std::move(*text);
+        else if (auto blob = row.blob(0))
+            found = Blob{std::move(*blob)};
+        return false;
+    }));
+    return found;
+}
+
+std::int64_t Database::last_insert_id() const { return state_->database.getLastInsertRowid(); }
+
+Result<> Database::transaction(const std::function<Result<>()>& body) {
+    const int depth = state_->open_transactions;
+    const bool outermost = depth == 0;
+    const std::string name = "level_" + std::to_string(depth);
+    // A write lock from the start: upgrading a read lock later fails at once when another connection has written.
+    const bool read_only = sqlite3_db_readonly(state_->database.getHandle(), "main") == 1;
+    TRY(run_script(!outermost ? "SAVEPOINT " + name : read_only ? "BEGIN" : "BEGIN IMMEDIATE"));
+    state_->open_transactions = depth + 1;
+
+    const auto undo = [&] {
+        state_->open_transactions = depth;
+        // Some failures, such as a full disk, have rolled everything back already.
+        if (!state_->in_transaction()) return;
+        (void)run_script(outermost ? "ROLLBACK" : "ROLLBACK TO " + name + "; RELEASE " + name);
+    };
+    try {
+        Result<> done = body();
+        if (done) done = run_script(outermost ? "COMMIT" : "RELEASE " + name);
+        if (!done) undo();
+        state_->open_transactions = depth;
+        return done;
+    } catch (...) {
+        undo();
+        throw;
+    }
+}
+
+}

@@ -1,0 +1,49 @@
+#include "base/core/hashing.hpp"
+#include <gtest/gtest.h>
+#include <fstream>
+#include <set>
+
+namespace tarnivel {
+namespace {
+
+TEST(Hashing, KnownDigests) {
+    EXPECT_EQ(hex_digest(Digest::md5, "abc"), "900150983cd24fb0d6963f7d28e17f72");
+    EXPECT_EQ(sha1_hex("abc"), "a9993e364706816aba3e25717850c26c9cd0d89d");
+    EXPECT_EQ(sha256_hex("abc"), "ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad");
+    EXPECT_EQ(hex_digest(Digest::sha384, "abc").substr(0, 16), "cb00753f45a35e8b");
+    EXPECT_EQ(hex_digest(Digest::sha512, "abc").substr(0, 16), "ddaf35a193617aba");
+    EXPECT_EQ(crc32("123456789"), 0xcbf43926u);
+    EXPECT_EQ(digest(Digest::sha256, hmac_sha256("key", "The quick brown fox jumps over the lazy dog")),
+              digest(Digest::sha256,
+                     "\xf7\xbc\x83\xf4\x30\x53\x84\x24\xb1\x32\x98\xe6\xaa\x6f\xb1\x43"
+                     "\xef\x4d\x59\xa1\x49\x46\x17\x59\x97\x47\x9d\xbc\x2d\x1a\x3c\xd8"));
+}
+
+TEST(Hashing, PiecesAndFilesGiveTheSameDigest) {
+    const std::string content(700'000, 'x');
+    EXPECT_EQ(Hasher(Digest::sha256).add(content.substr(0, 9)).add(content.substr(9)).finish(),
+              digest(Digest::sha256, content));
+
+    const auto path = std::filesystem::temp_directory_path() / random_uuid();
+    std::ofstream(path) << content;
+    EXPECT_EQ(file_sha256_hex(path), sha256_hex(content));
+    std::filesystem::remove(path);
+    EXPECT_EQ(file_sha256_hex(path).error().cause(), "not_found");
+    EXPECT_FALSE(file_sha256_hex(std::filesystem::temp_directory_path()));
+}
+
+TEST(Hashing, RandomValues) {
+    std::set<std::uint64_t> drawn;
+    for (int i = 0; i < 500; ++i) drawn.insert(random_below(5));
+    EXPECT_EQ(drawn, (std::set<std::uint64_t>{0, 1, 2, 3, 4}));
+
+    const std::string id = random_uuid();
+    ASSERT_EQ(id.size(), 36u);
+    EXPECT_EQ(id[14], '4');
+    EXPECT_NE(std::string("89ab").find(id[19]), std::string::npos);
+    for (std::size_t place : {8, 13, 18, 23}) EXPECT_EQ(id[place], '-');
+    EXPECT_NE(id, random_uuid());
+}
+
+}
+}

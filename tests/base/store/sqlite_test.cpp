@@ -1,0 +1,133 @@
+#include "base/store/sqlite.hpp"
+#include <gtest/gtest.h>
+#include <stdexcept>
+#include <thread>
+#include "base/core/hashing.hpp"
+
+namespace tarnivel {
+namespace {
+
+namespace fs = std::filesystem;
+
+std::int64_t count(Database& database) {
+    return std::get<std::int64_t>(database.value("SELECT count(*) FROM t").value());
+}
+
+Database with_table() {
+    Database database = Database::in_memory().value();
+    EXPECT_TRUE(database.run_script("CREATE TABLE t(a, b); CREATE INDEX i ON t(a);"));
+    return database;
+}
+
+TEST(Sqlite, ValuesComeBackAsTheyWere) {
+    Database database = with_table();
+    const std::string zeros("a\0b", 3);
+    ASSERT_EQ(database.run("INSERT INTO t VALUES(?, ?), (?, ?)", {1ll << 40, 1.5, zeros, Blob{zeros}}), 2);
+    EXPECT_EQ(database.last_insert_id(), 2);
+    int rows = 0;
+    ASSERT_TRUE(database.each("SELECT a, b, NULL FROM t ORDER BY rowid", {}, [&](const SqlRow& row) {
+        EXPECT_EQ(row.columns(), 3);
+        EXPECT_TRUE(row.is_null(2));
+        EXPECT_EQ(row.integer(0), rows == 0 ? std::optional(1ll << 40) : std::nullopt);
+        EXPECT_EQ(row.real(1), rows == 0 ? std::optional(1.5) : std::nullopt);
+        EXPECT_EQ(row.text(0), rows == 1 ? std::optional(zeros) : std::nullopt);
+        EXPECT_EQ(row.blob(1), rows == 1 ? std::optional(zeros) : std::nullopt);
+        return ++rows < 2;
+    }));
+    EXPECT_EQ(rows, 2);
+    EXPECT_TRUE(std::holds_alternative<std::monostate>(database.value("SELECT a FROM t WHERE a = 'none'").value()));
+    EXPECT_EQ(database.run("UPDATE t SET a = 1 WHERE a = 'none'"), 0);
+    EXPECT_EQ(database.run("DELETE FROM t"), 2);
+    EXPECT_EQ(database.run("DROP INDEX i"), 0);
+}
+
+TEST(Sqlite, FailuresAreResults) {
+    Database database = with_table();
+    EXPECT_FALSE(database.run("NONSENSE"));
+    EXPECT_FALSE(database.run("INSERT INTO t VALUES(?, ?)", {1}));
+    EXPECT_FALSE(database.run("INSERT INTO t VALUES(?, 1)", {1, 2}));
+    EXPECT_FALSE(Database::open("/proc/none/a.db"));
+    EXPECT_EQ(count(database), 0);
+}
+
+TEST(Sqlite, AStatementCanRunInsideItself) {
+    Database database = with_table();
+    ASSERT_TRUE(database.run("INSERT INTO t VALUES(1, 2), (2, 3), (3, 0)"));
+    const char* next = "SELECT b FROM t WHERE a = ?";
+    std::string path;
+    const std::function<void(std::int64_t)> follow = [&](std::int64_t from) {
+        ASSERT_TRUE(database.each(next, {from}, [&](const SqlRow& row) {
+            path += std::to_string(*row.integer(0));
+            follow(*row.integer(0));
+            return true;
+        }));
+    };
+    follow(1);
+    EXPECT_EQ(path, "230");
+}
+
+TEST(Sqlite, TransactionsNest) {
+    Database database = with_table();
+    const auto insert = [&] { return database.run_script("INSERT INTO t VALUES(1, 1)"); };
+    EXPECT_TRUE(database.transaction([&]() -> Result<> {
+        TRY(insert());
+        EXPECT_FALSE(database.transaction([&]() -> Result<> {
+            TRY(insert());
+            return fail("inner");
+        }));
+        EXPECT_EQ(count(database), 1);
+        return database.transaction(insert);
+    }));
+    EXPECT_EQ(count(database), 2);
+
+    EXPECT_EQ(database
+                  .transaction([&]() -> Result<> {
+                      TRY(database.transaction(insert));
+                      return fail("outer");
+                  })
+                  .error()
+                  .cause(),
+              "outer");
+    EXPECT_THROW((void)database.transaction([&]() -> Result<> {
+        TRY(insert());
+        throw std::logic_error("defect");
+    }),
+                 std::logic_error);
+    EXPECT_EQ(count(database), 2);
+    EXPECT_TRUE(database.transaction(insert));
+}
+
+TEST(Sqlite, WritersOfOneFileWaitForEachOther) {
+    const fs::path folder = fs::temp_directory_path() / random_uuid();
+    const fs::path path = folder / "new/a.db";
+    {
+        Database first = Database::open(path).value();
+        EXPECT_EQ(std::get<std::string>(first.value("PRAGMA journal_mode").value()), "wal");
+        ASSERT_TRUE(first.run_script("CREATE TABLE t(a)"));
+        // Each reads, then writes what it read plus one: without the write lock from the start one would fail.
+        const auto add = [&] {
+            Database database = Database::open(path).value();
+            for (int i = 0; i < 50; ++i)
+                EXPECT_TRUE(database.transaction([&]() -> Result<> {
+                    const SqlValue before = TRY(database.value("SELECT count(*) FROM t"));
+                    TRY(database.run("INSERT INTO t VALUES(?)", {std::get<std::int64_t>(before) + 1}));
+                    return {};
+                }));
+        };
+        std::jthread a(add), b(add);
+        a.join();
+        b.join();
+        EXPECT_EQ(std::get<std::int64_t>(first.value("SELECT count(DISTINCT a) FROM t").value()), 100);
+
+        Database reader = Database::open(path, {.read_only = true}).value();
+        EXPECT_EQ(count(reader), 100);
+        EXPECT_FALSE(reader.run("DELETE FROM t"));
+        EXPECT_TRUE(reader.transaction([&]() -> Result<> { return {}; }));
+    }
+    fs::remove_all(folder);
+    EXPECT_FALSE(Database::open(path, {.read_only = true}));
+    EXPECT_FALSE(fs::exists(folder));
+}
+
+}
+}
