@@ -1,14 +1,11 @@
 #include "base/core/hashing.hpp"
-#include <fcntl.h>
 #include <openssl/evp.h>
 #include <openssl/hmac.h>
 #include <sodium.h>
-#include <unistd.h>
 #include <zlib.h>
-#include <cerrno>
 #include <stdexcept>
-#include <system_error>
 #include "base/core/codecs.hpp"
+#include "base/core/file_streams.hpp"
 
 namespace tarnivel {
 
@@ -90,19 +87,10 @@ std::string Hasher::finish() {
 }
 
 Result<std::string> file_sha256_hex(const std::filesystem::path& path) {
-    int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
-    if (file < 0) return fail(errno == ENOENT ? "not_found" : std::generic_category().message(errno));
-
+    FileReader file = TRY(FileReader::open(path));
     Hasher hasher(Digest::sha256);
     std::string buffer(256 * 1024, '\0');
-    ssize_t count = 0;
-    do {
-        count = ::read(file, buffer.data(), buffer.size());
-        if (count > 0) hasher.add({buffer.data(), static_cast<std::size_t>(count)});
-    } while (count > 0 || (count < 0 && errno == EINTR));
-    int error = errno;
-    ::close(file);
-    if (count < 0) return fail(std::generic_category().message(error));
+    while (const std::size_t count = TRY(file.read(buffer.data(), buffer.size()))) hasher.add({buffer.data(), count});
     return to_hex(hasher.finish());
 }
 

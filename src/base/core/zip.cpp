@@ -1,5 +1,4 @@
 #include "base/core/zip.hpp"
-#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 #include <zip.h>
@@ -11,6 +10,7 @@
 #include <set>
 #include <system_error>
 #include <utility>
+#include "base/core/file_streams.hpp"
 
 namespace tarnivel {
 
@@ -87,15 +87,6 @@ Result<> make_folders(const fs::path& root, const fs::path& below) {
     return {};
 }
 
-Result<> write_all(int file, const fs::path& path, std::string_view data) {
-    while (!data.empty()) {
-        const ssize_t count = ::write(file, data.data(), data.size());
-        if (count < 0 && errno != EINTR) return system_failure(path);
-        if (count > 0) data.remove_prefix(static_cast<std::size_t>(count));
-    }
-    return {};
-}
-
 }
 
 struct ZipReader::State {
@@ -130,7 +121,7 @@ struct ZipReader::State {
         return state;
     }
 
-    // Hands the content over in pieces. More bytes than the directory says are a lie that limits were judged by.
+    // More bytes than the directory says are a lie that limits were judged by.
     Result<> read(std::size_t index, const std::function<Result<>(std::string_view)>& take) {
         std::lock_guard lock(mutex);
         std::unique_ptr<zip_file_t, int (*)(zip_file_t*)> file(zip_fopen_index(archive, index, 0), zip_fclose);
@@ -179,6 +170,10 @@ Result<std::string> ZipReader::read(std::string_view name, std::size_t limit) co
     return content;
 }
 
+Result<> ZipReader::read(std::size_t entry, const std::function<Result<>(std::string_view)>& take) const {
+    return state_->read(entry, take);
+}
+
 Result<> ZipReader::extract(const fs::path& folder, const ZipLimits& limits) const {
     const std::vector<Target> targets = TRY(plan(state_->entries, limits));
     std::error_code error;
@@ -192,12 +187,8 @@ Result<> ZipReader::extract(const fs::path& folder, const ZipLimits& limits) con
             continue;
         }
         TRY(make_folders(folder, fs::path(target.path).parent_path()));
-        const int file = ::open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_NOFOLLOW | O_CLOEXEC, 0644);
-        if (file < 0) return system_failure(path);
-        Result<> written =
-            state_->read(target.entry, [&](std::string_view piece) { return write_all(file, path, piece); });
-        if (::close(file) != 0 && written) return system_failure(path);
-        TRY(in(target.path, std::move(written)));
+        FileWriter file = TRY(in(target.path, FileWriter::create(path, FileWriter::Existing::replace)));
+        TRY(in(target.path, read(target.entry, [&](std::string_view piece) { return file.write(piece); })));
     }
     return {};
 }

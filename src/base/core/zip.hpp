@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <filesystem>
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -31,6 +32,8 @@ public:
 
     const std::vector<ZipEntry>& entries() const;
     Result<std::string> read(std::string_view name, std::size_t limit) const;
+    // Hands an entry's content over in pieces, for what needs checks of its own while it unpacks.
+    Result<> read(std::size_t entry, const std::function<Result<>(std::string_view)>& take) const;
 
     // Unpacks everything below the folder. An entry that would leave it, a link, two entries of one name or a crossed
     // limit fails before anything is written.

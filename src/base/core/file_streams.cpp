@@ -1,0 +1,74 @@
+#include "base/core/file_streams.hpp"
+#include <fcntl.h>
+#include <unistd.h>
+#include <cerrno>
+#include <string>
+#include <system_error>
+
+namespace tarnivel {
+
+namespace fs = std::filesystem;
+
+namespace {
+
+std::unexpected<Error> system_failure() {
+    if (errno == ENOENT) return fail("not_found");
+    if (errno == EEXIST) return fail("already_exists");
+    return fail(std::generic_category().message(errno));
+}
+
+}
+
+OpenFile::~OpenFile() {
+    if (descriptor_ >= 0) ::close(descriptor_);
+}
+
+Result<FileReader> FileReader::open(const fs::path& path) {
+    const int descriptor = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    if (descriptor < 0) return system_failure();
+    return FileReader(OpenFile(descriptor));
+}
+
+Result<std::size_t> FileReader::read(char* buffer, std::size_t size) {
+    std::size_t filled = 0;
+    while (filled < size) {
+        const ssize_t count = ::read(file_.descriptor(), buffer + filled, size - filled);
+        if (count < 0 && errno != EINTR) return system_failure();
+        if (count == 0) break;
+        if (count > 0) filled += static_cast<std::size_t>(count);
+    }
+    return filled;
+}
+
+Result<FileWriter> FileWriter::create(const fs::path& path, Existing existing) {
+    // A link at the place of the file is never written through.
+    const int flags = O_WRONLY | O_CREAT | O_CLOEXEC | O_NOFOLLOW | (existing == Existing::refuse ? O_EXCL : O_TRUNC);
+    const int descriptor = ::open(path.c_str(), flags, 0644);
+    if (descriptor < 0) return system_failure();
+    return FileWriter(OpenFile(descriptor));
+}
+
+Result<> FileWriter::write(std::string_view data) {
+    while (!data.empty()) {
+        const ssize_t count = ::write(file_.descriptor(), data.data(), data.size());
+        if (count < 0 && errno != EINTR) return system_failure();
+        if (count > 0) data.remove_prefix(static_cast<std::size_t>(count));
+    }
+    return {};
+}
+
+Result<> FileWriter::flush_to_disk() {
+    if (::fsync(file_.descriptor()) != 0) return system_failure();
+    return {};
+}
+
+std::optional<std::uint64_t> available_disk_space(const fs::path& path) {
+    fs::path place = fs::absolute(path);
+    std::error_code error;
+    while (!fs::exists(place, error) && place != place.parent_path()) place = place.parent_path();
+    const fs::space_info space = fs::space(place, error);
+    if (error) return {};
+    return space.available;
+}
+
+}
