@@ -2,13 +2,9 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include "platform/system/bounds.hpp"
 
 namespace tarnivel {
-
-struct Bounds {
-    int x = 0, y = 0, width = 0, height = 0;
-    bool operator==(const Bounds&) const = default;
-};
 
 // A window of the League client or of the game, as the tracker last saw it.
 struct WindowInfo {

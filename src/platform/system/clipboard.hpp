@@ -1,0 +1,13 @@
+#pragma once
+#include <string>
+#include <string_view>
+#include "base/core/async.hpp"
+#include "base/core/result.hpp"
+
+// From any thread, while the application runs: other programs get the text from us only as long as we serve it.
+namespace tarnivel {
+
+Result<> copy_text(const Scope& scope, std::string_view text);
+Result<std::string> copied_text(const Scope& scope);  // empty when there is no text
+
+}

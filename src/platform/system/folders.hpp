@@ -1,0 +1,16 @@
+#pragma once
+#include <filesystem>
+#include "base/core/result.hpp"
+
+namespace tarnivel {
+
+std::filesystem::path home_folder();
+std::filesystem::path temporary_folder();
+
+// Where programs keep what follows the user: $APPDATA if it is absolute, else the desktop's folder for settings.
+Result<std::filesystem::path> roaming_folder();
+
+// The running program's own file. Still the right path after an update has replaced that file.
+Result<std::filesystem::path> executable_path();
+
+}

@@ -1,0 +1,18 @@
+#pragma once
+#include <optional>
+#include <string>
+
+// What tells this machine and its user apart from others.
+namespace tarnivel {
+
+// The machine's own identifier, as it was read: the registry's `MachineGuid`, else the operating system's. It must not
+// leave this machine unhashed.
+std::optional<std::string> machine_identifier();
+
+std::string system_locale();  // "zh-CN"; "en-US" when the user has set none
+
+// The nation that the user has chosen, by its number in the registry of nations that the backend uses.
+inline constexpr int nation_china = 45;
+std::optional<int> user_nation();
+
+}

@@ -1,0 +1,66 @@
+#pragma once
+#include <cstdint>
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+#include "base/core/async.hpp"
+#include "base/core/result.hpp"
+
+namespace tarnivel {
+
+// A running program. One for Windows that a compatibility layer runs counts under its own name, not the layer's.
+struct ProcessEntry {
+    std::uint32_t pid = 0;
+    std::uint32_t parent = 0;
+    std::string name;                // the executable's whole file name: "LeagueClientUx.exe"
+    std::int64_t started_at_ms = 0;  // Unix time, to about 10 ms
+};
+
+std::vector<ProcessEntry> list_processes();  // in the order of their ids; empty when they can't be read
+
+// The executable's native path, also of a Windows program; nothing when the process has gone or hides it.
+std::optional<std::filesystem::path> process_image_path(std::uint32_t pid);
+
+// Empty when the process has gone or hides them. The program itself comes first.
+std::vector<std::string> process_arguments(std::uint32_t pid);
+
+// One line that a Windows program would split into the same arguments.
+std::string command_line(const std::vector<std::string>& arguments);
+
+// Holds on to one process: a later one that gets the same id is never mistaken for it.
+class ProcessHandle {
+public:
+    static Result<ProcessHandle> open(std::uint32_t pid);  // fails with "not_found" when there is none
+
+    std::uint32_t pid() const { return pid_; }
+    bool running() const;
+    Result<> wait(const Scope& scope) const;  // until it has ended
+    Result<> end() const;                     // at once, without asking it; fine when it has ended already
+
+    // Calls the function once when the process ends, on a thread of its own; it must be quick. Letting go of the
+    // notice cancels it and waits for a call that is under way.
+    class ExitNotice;
+    [[nodiscard]] ExitNotice notify(std::function<void()> ended) const;
+
+private:
+    friend class ChildProcess;
+    ProcessHandle(std::uint32_t pid, int descriptor);
+    std::uint32_t pid_;
+    std::shared_ptr<const int> descriptor_;
+};
+
+class ProcessHandle::ExitNotice {
+public:
+    ExitNotice(ExitNotice&&) noexcept = default;
+    ExitNotice& operator=(ExitNotice&&) noexcept = default;
+
+private:
+    friend ProcessHandle;
+    explicit ExitNotice(std::shared_ptr<void> watch) : watch_(std::move(watch)) {}
+    std::shared_ptr<void> watch_;
+};
+
+}

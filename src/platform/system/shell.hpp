@@ -1,0 +1,19 @@
+#pragma once
+#include <filesystem>
+#include <string_view>
+#include "base/core/result.hpp"
+#include "platform/system/child_process.hpp"
+
+// What the user's desktop does for us.
+namespace tarnivel {
+
+// In the user's browser or mail program. Anything but http, https and mailto fails with "unsupported_url".
+Result<> open_url(std::string_view url);
+
+// In the file manager. Fails with "not_found" when there is no such folder.
+Result<> open_folder(const std::filesystem::path& folder);
+
+// Asks the user for administrator rights and starts the program with them. It goes on by itself.
+Result<> start_elevated(const Program& program);
+
+}
