@@ -19,6 +19,8 @@ struct ProcessEntry {
     std::int64_t started_at_ms = 0;  // Unix time, to about 10 ms
 };
 
+std::uint32_t own_process_id();
+
 std::vector<ProcessEntry> list_processes();  // in the order of their ids; empty when they can't be read
 
 // The executable's native path, also of a Windows program; nothing when the process has gone or hides it.

@@ -1,0 +1,63 @@
+#include "base/core/record_reader.hpp"
+#include <limits>
+
+namespace tarnivel {
+
+namespace {
+const Json nothing;
+}
+
+RecordReader::RecordReader(const Json& record, Form form) : record_(record) {
+    if (!record.is_object() && !(form == Form::object_or_array && record.is_array())) keep("expected an object");
+}
+
+const Json& RecordReader::value(std::string_view name) {
+    const std::size_t place = next_++;
+    if (record_.is_array() && place < record_.size()) return record_[place];
+    if (const Json* found = record_.find(name)) return *found;
+    keep(fmt::format("missing field `{}`", name));
+    return nothing;
+}
+
+std::string RecordReader::text(std::string_view name) {
+    const auto found = value(name).as_text();
+    if (!found) refuse(name);
+    return std::string(found.value_or(""));
+}
+
+std::uint64_t RecordReader::u64(std::string_view name) {
+    const auto found = value(name).as_u64();
+    if (!found) refuse(name);
+    return found.value_or(0);
+}
+
+std::uint32_t RecordReader::u32(std::string_view name) {
+    const std::uint64_t found = u64(name);
+    if (found > std::numeric_limits<std::uint32_t>::max()) refuse(name);
+    return static_cast<std::uint32_t>(found);
+}
+
+std::vector<std::string> RecordReader::texts(std::string_view name) {
+    std::vector<std::string> found;
+    const Json& list = value(name);
+    if (!list.is_array()) refuse(name);
+    for (const Json& item : list.items()) {
+        if (!item.is_text()) refuse(name);
+        found.emplace_back(item.as_text().value_or(""));
+    }
+    return found;
+}
+
+void RecordReader::refuse(std::string_view name) { keep(fmt::format("invalid value for field `{}`", name)); }
+
+void RecordReader::keep(std::string failure) {
+    if (failure_.empty()) failure_ = std::move(failure);
+}
+
+Result<> RecordReader::result() const {
+    if (!failure_.empty()) return fail(failure_);
+    if (record_.is_array() && record_.size() != next_) return fail("wrong number of values");
+    return {};
+}
+
+}
