@@ -8,4 +8,6 @@ struct Bounds {
     bool operator==(const Bounds&) const = default;
 };
 
+Bounds common_part(const Bounds& a, const Bounds& b);  // empty when they don't meet
+
 }

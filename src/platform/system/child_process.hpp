@@ -1,6 +1,7 @@
 #pragma once
 #include <filesystem>
 #include <limits>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -21,6 +22,12 @@ struct Program {
 
 // Starts a program that goes on by itself, also after this one has ended.
 Result<ProcessHandle> start_detached(const Program& program);
+
+struct ProgramOutput {
+    int exit_code = 0;
+    std::string output;
+    std::string errors;
+};
 
 // A program that belongs to this one, with pipes to its input, output and error output. It is ended with this object.
 class ChildProcess {
@@ -44,15 +51,12 @@ public:
     Result<int> wait(const Scope& scope);
 
 private:
+    friend Result<ProgramOutput> run_program(const Scope&, const Program&, std::string_view, std::size_t);
+    Result<ProgramOutput> talk(const Scope& scope, std::string_view input, std::size_t limit);
+
     struct State;
     explicit ChildProcess(std::unique_ptr<State> state);
     std::unique_ptr<State> state_;
-};
-
-struct ProgramOutput {
-    int exit_code = 0;
-    std::string output;
-    std::string errors;
 };
 
 // Runs a program to its end. When the scope ends first, or it says more than the limit ("too_large"), it is ended.

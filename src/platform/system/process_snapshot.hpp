@@ -5,8 +5,10 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 #include "base/core/async.hpp"
+#include "base/core/file_streams.hpp"
 #include "base/core/result.hpp"
 
 namespace tarnivel {
@@ -29,6 +31,9 @@ std::optional<std::filesystem::path> process_image_path(std::uint32_t pid);
 // Empty when the process has gone or hides them. The program itself comes first.
 std::vector<std::string> process_arguments(std::uint32_t pid);
 
+// As a Windows program expects an argument on its command line: in quotes where it needs them.
+std::string quote_argument(std::string_view argument);
+
 // One line that a Windows program would split into the same arguments.
 std::string command_line(const std::vector<std::string>& arguments);
 
@@ -49,9 +54,9 @@ public:
 
 private:
     friend class ChildProcess;
-    ProcessHandle(std::uint32_t pid, int descriptor);
+    ProcessHandle(std::uint32_t pid, OpenFile descriptor);
     std::uint32_t pid_;
-    std::shared_ptr<const int> descriptor_;
+    std::shared_ptr<const OpenFile> descriptor_;
 };
 
 class ProcessHandle::ExitNotice {

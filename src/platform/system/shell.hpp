@@ -13,7 +13,8 @@ Result<> open_url(std::string_view url);
 // In the file manager. Fails with "not_found" when there is no such folder.
 Result<> open_folder(const std::filesystem::path& folder);
 
-// Asks the user for administrator rights and starts the program with them. It goes on by itself.
-Result<> start_elevated(const Program& program);
+// Asks the user for administrator rights and starts the program with them; it goes on by itself. Waits for the user's
+// decision: a refusal fails with "refused".
+Result<> start_elevated(const Scope& scope, const Program& program);
 
 }

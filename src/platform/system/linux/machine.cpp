@@ -1,0 +1,39 @@
+#include "platform/system/machine.hpp"
+#include "base/core/env_flags.hpp"
+#include "base/core/text.hpp"
+#include "platform/system/linux/process_files.hpp"
+#include "platform/system/registry.hpp"
+
+namespace tarnivel {
+
+std::optional<std::string> machine_identifier() {
+    const RegistryKey cryptography{RegistryRoot::local_machine, "SOFTWARE\\Microsoft\\Cryptography"};
+    const char* const name = "MachineGuid";
+    if (auto chosen = read_registry_text(cryptography, name); chosen && *chosen) return **chosen;
+    // A value of a wrong type stands for a machine without an identifier.
+    if (read_registry_text(cryptography, name, RegistryText::expandable).value_or(std::nullopt)) return {};
+    if (read_registry_number(cryptography, name).value_or(std::nullopt)) return {};
+    for (const char* file : {"/etc/machine-id", "/var/lib/dbus/machine-id"}) {
+        const std::string content = read_process_file(file).value_or("");
+        if (const auto identifier = trim(content); !identifier.empty()) return std::string(identifier);
+    }
+    return {};
+}
+
+std::string system_locale() {
+    for (const char* name : {"LC_ALL", "LC_MESSAGES", "LANG"}) {
+        const std::string value = env_or(name, "");
+        if (value.empty()) continue;
+        // "zh_CN.UTF-8@modifier"
+        const std::string locale = replace_all(value.substr(0, value.find_first_of(".@")), "_", "-");
+        return locale == "C" || locale == "POSIX" ? "en-US" : locale;
+    }
+    return "en-US";
+}
+
+std::optional<int> user_nation() {
+    if (ascii_upper(system_locale()).ends_with("-CN")) return nation_china;
+    return {};
+}
+
+}

@@ -1,0 +1,194 @@
+#include "platform/system/process_snapshot.hpp"
+#include <poll.h>
+#include <sys/pidfd.h>
+#include <unistd.h>
+#include <csignal>
+#include <ctime>
+#include "base/core/file_streams.hpp"
+#include "base/core/text.hpp"
+#include "platform/system/drive_paths.hpp"
+#include "platform/system/linux/descriptor_watch.hpp"
+#include "platform/system/linux/process_files.hpp"
+#include "platform/system/linux/system_failure.hpp"
+
+namespace tarnivel {
+
+namespace fs = std::filesystem;
+
+namespace {
+
+std::vector<std::string> read_arguments(std::uint32_t pid) {
+    std::string content = read_process_file(process_folder(pid) / "cmdline").value_or("");
+    if (content.ends_with('\0')) content.pop_back();
+    std::vector<std::string> arguments;
+    if (content.empty()) return arguments;
+    for (std::string_view argument : split(content, '\0')) arguments.emplace_back(argument);
+    return arguments;
+}
+
+std::string_view last_component(std::string_view path) {
+    const std::size_t separator = path.find_last_of("/\\");
+    return separator == std::string_view::npos ? path : path.substr(separator + 1);
+}
+
+// The compatibility layer's loaders run a Windows program under their own executable ("wine64-preloader"). The program
+// stands in the arguments, first or after the loaders.
+bool is_windows_loader(std::string_view executable) {
+    return ascii_lower(last_component(executable)).starts_with("wine");
+}
+
+void drop_windows_loaders(std::vector<std::string>& arguments) {
+    const auto program = std::ranges::find_if(
+        arguments, [](const std::string& argument) { return ascii_lower(argument).ends_with(".exe"); });
+    if (program != arguments.end()) arguments.erase(arguments.begin(), program);
+}
+
+struct ProcessStat {
+    std::string short_name;  // cut by the system
+    char state = '?';
+    std::uint32_t parent = 0;
+    std::int64_t started_ticks = 0;  // since the machine was started
+};
+
+std::optional<ProcessStat> read_stat(std::uint32_t pid) {
+    const std::string content = read_process_file(process_folder(pid) / "stat").value_or("");
+    const std::size_t open = content.find('('), close = content.rfind(')');  // the name may hold brackets itself
+    if (open == std::string::npos || close == std::string::npos) return {};
+    const auto fields = split_white_space(std::string_view(content).substr(close + 1));
+    if (fields.size() < 20) return {};
+    return ProcessStat{content.substr(open + 1, close - open - 1), fields[0][0],
+                       static_cast<std::uint32_t>(parse_u64(fields[1]).value_or(0)), parse_i64(fields[19]).value_or(0)};
+}
+
+// Empty for what isn't a program: the kernel's own threads, and processes that have ended.
+std::string process_name(std::uint32_t pid, const ProcessStat& stat) {
+    const auto executable = read_executable_link(process_folder(pid) / "exe");
+    if (executable && !is_windows_loader(executable->native())) return executable->filename();
+
+    std::vector<std::string> arguments = read_arguments(pid);
+    if (arguments.empty()) return {};
+    if (executable) {
+        drop_windows_loaders(arguments);
+        return std::string(last_component(arguments.front()));
+    }
+    // Another user's process hides its executable. Its first argument tells the whole name, if it is one.
+    const std::string_view name = last_component(arguments.front());
+    return name.starts_with(stat.short_name) ? std::string(name) : stat.short_name;
+}
+
+std::int64_t machine_start_ms() {
+    timespec now{}, running{};
+    ::clock_gettime(CLOCK_REALTIME, &now);
+    ::clock_gettime(CLOCK_BOOTTIME, &running);
+    return (now.tv_sec - running.tv_sec) * 1000 + (now.tv_nsec - running.tv_nsec) / 1'000'000;
+}
+
+// The drives that the process itself sees.
+fs::path drives_of(std::uint32_t pid) {
+    const std::string environment = read_process_file(process_folder(pid) / "environ").value_or("");
+    std::string_view home;
+    for (std::string_view variable : split(environment, '\0')) {
+        if (variable.starts_with("WINEPREFIX=")) return fs::path(variable.substr(11)) / "dosdevices";
+        if (variable.starts_with("HOME=")) home = variable.substr(5);
+    }
+    return home.empty() ? drives_folder() : fs::path(home) / ".wine" / "dosdevices";
+}
+
+}
+
+std::uint32_t own_process_id() { return static_cast<std::uint32_t>(::getpid()); }
+
+std::vector<ProcessEntry> list_processes() {
+    static const std::int64_t ticks_per_second = ::sysconf(_SC_CLK_TCK);
+    const std::int64_t machine_start = machine_start_ms();
+    std::vector<ProcessEntry> processes;
+    std::error_code error;
+    for (fs::directory_iterator entry("/proc", error), end; !error && entry != end; entry.increment(error)) {
+        const std::string file = entry->path().filename();
+        if (file[0] < '1' || file[0] > '9') continue;
+        const auto pid = static_cast<std::uint32_t>(parse_u64(file).value_or(0));
+        const auto stat = read_stat(pid);
+        if (!stat || stat->state == 'Z') continue;
+        std::string name = process_name(pid, *stat);
+        if (name.empty()) continue;
+        processes.push_back(
+            {pid, stat->parent, std::move(name), machine_start + stat->started_ticks * 1000 / ticks_per_second});
+    }
+    std::ranges::sort(processes, {}, &ProcessEntry::pid);
+    return processes;
+}
+
+std::optional<fs::path> process_image_path(std::uint32_t pid) {
+    auto executable = read_executable_link(process_folder(pid) / "exe");
+    if (!executable || !is_windows_loader(executable->native())) return executable;
+
+    const std::vector<std::string> arguments = process_arguments(pid);
+    if (arguments.empty() || !ascii_lower(arguments.front()).ends_with(".exe")) return executable;
+    if (auto path = native_path(arguments.front(), drives_of(pid))) return path;
+    // Started by its name alone, from its own folder.
+    std::error_code error;
+    const fs::path folder = fs::read_symlink(process_folder(pid) / "cwd", error);
+    const fs::path path = folder / replace_all(arguments.front(), "\\", "/");
+    if (error || !fs::exists(path, error)) return {};
+    return path;
+}
+
+std::vector<std::string> process_arguments(std::uint32_t pid) {
+    std::vector<std::string> arguments = read_arguments(pid);
+    const auto executable = read_executable_link(process_folder(pid) / "exe");
+    if (executable && is_windows_loader(executable->native())) drop_windows_loaders(arguments);
+    return arguments;
+}
+
+std::string quote_argument(std::string_view argument) {
+    if (!argument.empty() && argument.find_first_of(" \t\"") == std::string_view::npos) return std::string(argument);
+    std::string quoted = "\"";
+    std::size_t backslashes = 0;
+    for (const char c : argument) {
+        // Backslashes stand for themselves, except in front of a quote.
+        if (c == '"') quoted.append(backslashes + 1, '\\');
+        backslashes = c == '\\' ? backslashes + 1 : 0;
+        quoted += c;
+    }
+    quoted.append(backslashes, '\\');
+    return quoted + '"';
+}
+
+std::string command_line(const std::vector<std::string>& arguments) {
+    std::string line;
+    for (const std::string& argument : arguments) {
+        if (!line.empty()) line += ' ';
+        line += quote_argument(argument);
+    }
+    return line;
+}
+
+ProcessHandle::ProcessHandle(std::uint32_t pid, OpenFile descriptor)
+    : pid_(pid), descriptor_(std::make_shared<const OpenFile>(std::move(descriptor))) {}
+
+Result<ProcessHandle> ProcessHandle::open(std::uint32_t pid) {
+    OpenFile descriptor(::pidfd_open(static_cast<pid_t>(pid), 0));
+    if (descriptor.descriptor() < 0) return system_failure();
+    return ProcessHandle(pid, std::move(descriptor));
+}
+
+bool ProcessHandle::running() const {
+    pollfd ended{descriptor_->descriptor(), POLLIN, 0};
+    return ::poll(&ended, 1, 0) == 0;
+}
+
+Result<> ProcessHandle::wait(const Scope& scope) const {
+    pollfd ended{descriptor_->descriptor(), POLLIN, 0};
+    return wait_ready(scope, {&ended, 1});
+}
+
+Result<> ProcessHandle::end() const {
+    if (::pidfd_send_signal(descriptor_->descriptor(), SIGKILL, nullptr, 0) == 0 || errno == ESRCH) return {};
+    return system_failure();
+}
+
+ProcessHandle::ExitNotice ProcessHandle::notify(std::function<void()> ended) const {
+    return ExitNotice(watch_descriptor(descriptor_->descriptor(), POLLIN, std::move(ended)));
+}
+
+}

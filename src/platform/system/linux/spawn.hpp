@@ -1,0 +1,18 @@
+#pragma once
+#include "platform/system/child_process.hpp"
+
+namespace tarnivel {
+
+struct Streams {
+    int input = -1, output = -1, errors = -1;  // descriptors for the child; -1: nowhere
+};
+
+enum class Session { shared, own };  // of its own, it doesn't hear the terminal's signals
+
+// The caller sees to it that the child is reaped, by one of the two below.
+Result<ProcessHandle> spawn(const Program& program, const Streams& streams, Session session);
+
+int reap(const ProcessHandle& child);  // waits; the code it ended with, or 128 and the signal's number
+void reap_when_ended(const ProcessHandle& child);
+
+}
