@@ -57,6 +57,7 @@ public:
 
     static Json array(std::initializer_list<Json> items = {});
     static Json object(std::initializer_list<std::pair<std::string_view, Json>> members = {});
+    static Json object_from(Members members);  // sorted by key already, each key once
 
     Kind kind() const { return kind_; }
     bool is_null() const { return kind() == Kind::null; }
