@@ -148,7 +148,7 @@ public:
     JsonWriter& key(std::string_view key);
     JsonWriter& value(const Json& value);
     JsonWriter& member(std::string_view name, const Json& content) { return key(name).value(content); }
-    std::string text() && { return std::move(text_); }
+    std::string text() { return std::move(text_); }  // once, at the end
 
 private:
     void before_value();
