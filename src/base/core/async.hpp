@@ -68,7 +68,8 @@ public:
     // Waits until the test holds; the lock guards what it reads, and `changed` is notified when that changes.
     template <class Test>
     Result<> wait(std::unique_lock<std::mutex>& lock, std::condition_variable_any& changed, Test test) const {
-        while (!test()) {
+        // A stop comes first, or a task whose queue never runs dry would never end.
+        while (stopping() || !test()) {
             if (auto ended = check(); !ended) return ended;
             clock_->wait(lock, changed, deadline_, stop_);
         }
@@ -126,7 +127,7 @@ public:
 private:
     struct State;
     Clock& clock_;
-    std::shared_ptr<State> state_;
+    std::unique_ptr<State> state_;
 };
 
 // Wakes one waiting task; holds one pending wake-up, however often it was raised.

@@ -1,0 +1,128 @@
+#include "base/core/failures.hpp"
+#include <cxxabi.h>
+#include <dlfcn.h>
+#include <execinfo.h>
+#include <fmt/format.h>
+#include <array>
+#include <cstdio>
+#include <cstdlib>
+#include <memory>
+#include <mutex>
+#include <span>
+
+namespace tarnivel {
+
+namespace {
+
+std::mutex hook_mutex;
+std::shared_ptr<const std::function<void(const Failure&)>> hook;
+
+void print(const Failure& failure) {
+    fmt::print(stderr, "failure: {} at {}\n{}", failure.payload, failure.location, failure.backtrace);
+    std::fflush(stderr);
+}
+
+void report(const Failure& failure) {
+    std::shared_ptr<const std::function<void(const Failure&)>> current;
+    {
+        std::lock_guard lock(hook_mutex);
+        current = hook;
+    }
+    try {
+        if (current && *current) return (*current)(failure);
+    } catch (...) {  // a hook that fails must not hide what it was told
+    }
+    print(failure);
+}
+
+// Where this thread threw last. An exception from a library has left its place when a task's edge catches it, so the
+// place is taken down when it is thrown.
+struct Frames {
+    std::array<void*, 48> address;
+    int count = 0;
+};
+thread_local Frames thrown_at;
+
+std::string frame_text(void* address) {
+    Dl_info found{};
+    if (::dladdr(address, &found) == 0) return fmt::format("{}", address);
+    const std::string_view file = found.dli_fname != nullptr ? found.dli_fname : "";
+    const std::string_view module = file.substr(file.rfind('/') + 1);
+    const auto offset = static_cast<char*>(address) - static_cast<char*>(found.dli_fbase);
+    if (found.dli_sname == nullptr) return fmt::format("{}+{:#x}", module, offset);
+    int status = 0;
+    std::unique_ptr<char, void (*)(void*)> name(abi::__cxa_demangle(found.dli_sname, nullptr, nullptr, &status),
+                                                std::free);
+    return fmt::format("{} ({}+{:#x})", name ? name.get() : found.dli_sname, module, offset);
+}
+
+std::string text_of(std::span<void* const> frames) {
+    std::string text;
+    for (std::size_t i = 0; i < frames.size(); ++i) text += fmt::format("{:>4}: {}\n", i, frame_text(frames[i]));
+    return text;
+}
+
+}
+
+void panic(std::string message, std::source_location where) {
+    report({.payload = message,
+            .location = fmt::format("{}:{}:{}", where.file_name(), where.line(), where.column()),
+            .backtrace = backtrace_text(1)});
+    throw Panic(std::move(message));
+}
+
+void set_failure_hook(std::function<void(const Failure&)> new_hook) {
+    auto next = std::make_shared<const std::function<void(const Failure&)>>(std::move(new_hook));
+    std::lock_guard lock(hook_mutex);
+    hook.swap(next);
+}
+
+std::string report_current_failure(std::string_view where) {
+    const std::exception_ptr failure = std::current_exception();
+    std::string payload = failure_text(failure);
+    try {
+        if (failure) std::rethrow_exception(failure);
+    } catch (const Panic&) {
+        return payload;
+    } catch (...) {
+        report({.payload = payload,
+                .location = std::string(where),
+                .backtrace = text_of({thrown_at.address.data(), static_cast<std::size_t>(thrown_at.count)})});
+    }
+    return payload;
+}
+
+std::string failure_text(std::exception_ptr failure) {
+    if (!failure) return {};
+    try {
+        std::rethrow_exception(failure);
+    } catch (const std::exception& known) {
+        return known.what();
+    } catch (const std::string& text) {
+        return text;
+    } catch (const char* text) {
+        return text;
+    } catch (...) {
+        return "<non-string panic payload>";
+    }
+}
+
+std::string backtrace_text(int skip) {
+    std::array<void*, 64> frames;
+    const int count = ::backtrace(frames.data(), static_cast<int>(frames.size()));
+    const int from = std::min(count, skip + 1);
+    return text_of(std::span(frames).subspan(static_cast<std::size_t>(from), static_cast<std::size_t>(count - from)));
+}
+
+}
+
+// Stands before the C++ library's own function, which it calls. rethrow_exception doesn't pass through here.
+extern "C" [[noreturn]] __attribute__((visibility("default"))) void __cxa_throw(void* object, std::type_info* type,
+                                                                               void (*destroy)(void*)) {
+    using Throw = void (*)(void*, std::type_info*, void (*)(void*));
+    static const auto next = reinterpret_cast<Throw>(::dlsym(RTLD_NEXT, "__cxa_throw"));
+    auto& frames = tarnivel::thrown_at;
+    frames.count = ::backtrace(frames.address.data(), static_cast<int>(frames.address.size()));
+    next(object, type, destroy);
+    __builtin_unreachable();
+}
