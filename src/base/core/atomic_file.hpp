@@ -6,6 +6,8 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
+#include "base/core/file_streams.hpp"
 #include "base/core/json.hpp"
 #include "base/core/result.hpp"
 
@@ -14,7 +16,7 @@ namespace tarnivel {
 
 namespace fs = std::filesystem;
 
-// Fails with "not_found" where there is no file, else with the system's text.
+// Fails with "not_found" where there is no file, "too_large" beyond the limit, else with the system's text.
 Result<std::string> read_file(const fs::path& path, std::size_t limit = std::numeric_limits<std::size_t>::max());
 Result<Json> read_json(const fs::path& path);
 
@@ -40,16 +42,13 @@ Result<> flush_to_disk(const fs::path& path);  // a file or a folder
 class LineFile {
 public:
     static Result<LineFile> open(const fs::path& path);
-    LineFile(LineFile&& other) noexcept;
-    LineFile& operator=(LineFile&& other) noexcept;
-    ~LineFile();
     Result<> append(std::string_view line);
     Result<> flush();
     std::uint64_t size() const { return size_; }
 
 private:
-    explicit LineFile(int descriptor, std::uint64_t size) : descriptor_(descriptor), size_(size) {}
-    int descriptor_;
+    LineFile(OpenFile file, std::uint64_t size) : file_(std::move(file)), size_(size) {}
+    OpenFile file_;
     std::uint64_t size_;
 };
 

@@ -20,8 +20,10 @@ public:
               const std::stop_token& stop) override {
         // False before the first wait and true after it: the caller tests, this only wakes.
         const auto woken = [waited = false]() mutable { return std::exchange(waited, true); };
-        if (deadline == TimePoint::max()) changed.wait(lock, stop, woken);
-        else changed.wait_until(lock, stop, deadline, woken);
+        if (deadline == TimePoint::max())
+            changed.wait(lock, stop, woken);
+        else
+            changed.wait_until(lock, stop, deadline, woken);
     }
 };
 

@@ -117,9 +117,8 @@ std::string backtrace_text(int skip) {
 }
 
 // Stands before the C++ library's own function, which it calls. rethrow_exception doesn't pass through here.
-extern "C" [[noreturn]] __attribute__((visibility("default"))) void __cxa_throw(void* object, std::type_info* type,
-                                                                               void (*destroy)(void*)) {
-    using Throw = void (*)(void*, std::type_info*, void (*)(void*));
+extern "C" [[noreturn]] void __cxa_throw(void* object, void* type, void (*destroy)(void*)) {
+    using Throw = void (*)(void*, void*, void (*)(void*));
     static const auto next = reinterpret_cast<Throw>(::dlsym(RTLD_NEXT, "__cxa_throw"));
     auto& frames = tarnivel::thrown_at;
     frames.count = ::backtrace(frames.address.data(), static_cast<int>(frames.address.size()));

@@ -9,14 +9,10 @@ namespace tarnivel {
 
 namespace fs = std::filesystem;
 
-namespace {
-
-std::unexpected<Error> system_failure() {
+std::unexpected<Error> file_failure() {
     if (errno == ENOENT) return fail("not_found");
     if (errno == EEXIST) return fail("already_exists");
     return fail(std::generic_category().message(errno));
-}
-
 }
 
 OpenFile::~OpenFile() {
@@ -25,7 +21,7 @@ OpenFile::~OpenFile() {
 
 Result<FileReader> FileReader::open(const fs::path& path) {
     const int descriptor = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
-    if (descriptor < 0) return system_failure();
+    if (descriptor < 0) return file_failure();
     return FileReader(OpenFile(descriptor));
 }
 
@@ -33,7 +29,7 @@ Result<std::size_t> FileReader::read(char* buffer, std::size_t size) {
     std::size_t filled = 0;
     while (filled < size) {
         const ssize_t count = ::read(file_.descriptor(), buffer + filled, size - filled);
-        if (count < 0 && errno != EINTR) return system_failure();
+        if (count < 0 && errno != EINTR) return file_failure();
         if (count == 0) break;
         if (count > 0) filled += static_cast<std::size_t>(count);
     }
@@ -44,21 +40,21 @@ Result<FileWriter> FileWriter::create(const fs::path& path, Existing existing) {
     // A link at the place of the file is never written through.
     const int flags = O_WRONLY | O_CREAT | O_CLOEXEC | O_NOFOLLOW | (existing == Existing::refuse ? O_EXCL : O_TRUNC);
     const int descriptor = ::open(path.c_str(), flags, 0644);
-    if (descriptor < 0) return system_failure();
+    if (descriptor < 0) return file_failure();
     return FileWriter(OpenFile(descriptor));
 }
 
 Result<> FileWriter::write(std::string_view data) {
     while (!data.empty()) {
         const ssize_t count = ::write(file_.descriptor(), data.data(), data.size());
-        if (count < 0 && errno != EINTR) return system_failure();
+        if (count < 0 && errno != EINTR) return file_failure();
         if (count > 0) data.remove_prefix(static_cast<std::size_t>(count));
     }
     return {};
 }
 
 Result<> FileWriter::flush_to_disk() {
-    if (::fsync(file_.descriptor()) != 0) return system_failure();
+    if (::fsync(file_.descriptor()) != 0) return file_failure();
     return {};
 }
 

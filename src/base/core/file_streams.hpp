@@ -9,6 +9,9 @@
 // Files that are too large to hold in memory, read and written piece by piece. Small ones: base/core/atomic_file.hpp.
 namespace tarnivel {
 
+// Why the last system call on a file failed: "not_found", "already_exists", else the system's text.
+std::unexpected<Error> file_failure();
+
 // An open file; closed when it ends.
 class OpenFile {
 public:

@@ -1,7 +1,9 @@
 #pragma once
-#include <functional>
+#include <atomic>
+#include <cstdint>
 #include <initializer_list>
 #include <memory>
+#include <span>
 #include <string>
 #include <string_view>
 #include "base/core/json.hpp"
@@ -31,10 +33,11 @@ struct Event {
     std::int64_t unix_ms;
 };
 
-// Where events go. Called from any thread, one event at a time.
+// Where events go. Called from any thread and by several at once, so that nobody waits for another area's file.
 class Sink {
 public:
     virtual ~Sink() = default;
+    virtual Level most_verbose() const { return Level::trace; }  // beyond it no event is even looked at
     virtual bool takes(Level level, std::string_view target) const = 0;
     virtual void write(const Event& event) = 0;
 };
@@ -42,8 +45,20 @@ public:
 // Replaces the sink and returns the one before. Until a program sets one, warnings and errors go to standard error.
 std::shared_ptr<Sink> set_sink(std::shared_ptr<Sink> sink);
 
-void write(Level level, Target target, std::string_view message, Fields fields = {});
-bool enabled(Level level, Target target);  // asks first where fields are costly to build
+namespace detail {
+extern std::atomic<Level> most_verbose;
+bool taken(Level level, Target target);
+void write(Level level, Target target, std::string_view message, Fields fields);
+}
+
+// Asks first where fields are costly to build.
+inline bool enabled(Level level, Target target) {
+    return level <= detail::most_verbose.load(std::memory_order_relaxed) && detail::taken(level, target);
+}
+
+inline void write(Level level, Target target, std::string_view message, Fields fields = {}) {
+    if (level <= detail::most_verbose.load(std::memory_order_relaxed)) detail::write(level, target, message, fields);
+}
 
 inline void error(Target t, std::string_view message, Fields fields = {}) { write(Level::error, t, message, fields); }
 inline void warn(Target t, std::string_view message, Fields fields = {}) { write(Level::warn, t, message, fields); }
@@ -51,7 +66,8 @@ inline void info(Target t, std::string_view message, Fields fields = {}) { write
 inline void debug(Target t, std::string_view message, Fields fields = {}) { write(Level::debug, t, message, fields); }
 inline void trace(Target t, std::string_view message, Fields fields = {}) { write(Level::trace, t, message, fields); }
 
-// "target level message key=value ..." on one line; line breaks in texts are escaped.
+// "target LEVEL message key=value ..." on one line. Line breaks are escaped; texts that aren't one word are quoted.
 std::string one_line(const Event& event);
+std::string_view level_name(Level level);  // "WARN"
 
 }

@@ -1,0 +1,180 @@
+#include "base/core/atomic_file.hpp"
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+#include <algorithm>
+#include <atomic>
+#include <cerrno>
+#include <system_error>
+#include <utility>
+#include "base/core/file_streams.hpp"
+
+namespace tarnivel {
+
+namespace {
+
+Result<> write_all(int descriptor, std::string_view data) {
+    while (!data.empty()) {
+        const ssize_t count = ::write(descriptor, data.data(), data.size());
+        if (count < 0 && errno != EINTR) return file_failure();
+        if (count > 0) data.remove_prefix(static_cast<std::size_t>(count));
+    }
+    return {};
+}
+
+Result<> make_folder_of(const fs::path& path) {
+    std::error_code error;
+    if (path.has_parent_path()) fs::create_directories(path.parent_path(), error);
+    if (error) return fail(error.message());
+    return {};
+}
+
+// The new content, complete and flushed, under a name beside the file; removed unless it took the file's place.
+class TemporaryFile {
+public:
+    static Result<TemporaryFile> write(const fs::path& target, std::string_view content, const WriteOptions& options) {
+        if (options.make_folders) TRY(make_folder_of(target));
+        TemporaryFile file;
+        const OpenFile open = TRY(file.create(target, options));
+        // A file left behind under a fixed name may be readable for others.
+        if (options.only_owner && ::fchmod(open.descriptor(), 0600) != 0) return file_failure();
+        TRY(write_all(open.descriptor(), content));
+        if (::fsync(open.descriptor()) != 0) return file_failure();
+        return file;
+    }
+
+    TemporaryFile(TemporaryFile&& other) noexcept : path_(std::exchange(other.path_, {})) {}
+    ~TemporaryFile() {
+        if (!path_.empty()) ::unlink(path_.c_str());
+    }
+    const fs::path& path() const { return path_; }
+    void gone() { path_.clear(); }
+
+private:
+    TemporaryFile() = default;
+
+    Result<OpenFile> create(const fs::path& target, const WriteOptions& options) {
+        static std::atomic<unsigned> count = 0;
+        const bool own_name = options.temporary_name.empty();
+        const int flags = O_WRONLY | O_CREAT | O_CLOEXEC | O_NOFOLLOW | (own_name ? O_EXCL : O_TRUNC);
+        for (;;) {
+            const std::string name = own_name ? target.filename().string() + "." + std::to_string(::getpid()) + "-" +
+                                                    std::to_string(++count) + ".tmp"
+                                              : options.temporary_name;
+            const fs::path path = target.parent_path() / name;
+            const int descriptor = ::open(path.c_str(), flags, options.only_owner ? 0600 : 0644);
+            if (descriptor >= 0) {
+                path_ = path;
+                return OpenFile(descriptor);
+            }
+            if (!own_name || errno != EEXIST) return file_failure();
+        }
+    }
+
+    fs::path path_;
+};
+
+Result<> flush_folder_of(const fs::path& path) {
+    const fs::path folder = path.parent_path();
+    return flush_to_disk(folder.empty() ? fs::path(".") : folder);
+}
+
+Result<OpenFile> open_for_appending(const fs::path& path) {
+    const auto open = [&] { return ::open(path.c_str(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, 0644); };
+    int descriptor = open();
+    if (descriptor < 0 && errno == ENOENT) {
+        TRY(make_folder_of(path));
+        descriptor = open();
+    }
+    if (descriptor < 0) return file_failure();
+    return OpenFile(descriptor);
+}
+
+Result<std::size_t> write_line(int descriptor, std::string_view line) {
+    std::string whole;
+    whole.reserve(line.size() + 1);
+    whole.append(line).append("\n");
+    TRY(write_all(descriptor, whole));
+    return whole.size();
+}
+
+}
+
+Result<std::string> read_file(const fs::path& path, std::size_t limit) {
+    FileReader file = TRY(FileReader::open(path));
+    struct stat found {};
+    if (::fstat(file.descriptor(), &found) != 0) return file_failure();
+    // One byte more than expected tells in one read that nothing follows. Some files of the system have no size.
+    std::string content(std::min(static_cast<std::size_t>(found.st_size), limit) + 1, '\0');
+    std::size_t used = 0;
+    for (;;) {
+        used += TRY(file.read(content.data() + used, content.size() - used));
+        if (used < content.size()) break;
+        if (used > limit) return fail("too_large");
+        content.resize(std::min(content.size() * 2, limit) + 1);
+    }
+    content.resize(used);
+    return content;
+}
+
+Result<Json> read_json(const fs::path& path) { return parse_json(TRY(read_file(path))); }
+
+Result<> replace_file(const fs::path& path, std::string_view content, const WriteOptions& options) {
+    TemporaryFile file = TRY(TemporaryFile::write(path, content, options));
+    if (::rename(file.path().c_str(), path.c_str()) != 0) return file_failure();
+    file.gone();
+    return flush_folder_of(path);
+}
+
+Result<> replace_json(const fs::path& path, const Json& value, const WriteOptions& options) {
+    return replace_file(path, value.to_pretty_text(), options);
+}
+
+Result<> create_file(const fs::path& path, std::string_view content, const WriteOptions& options) {
+    const TemporaryFile file = TRY(TemporaryFile::write(path, content, options));
+    if (::link(file.path().c_str(), path.c_str()) != 0) return file_failure();  // never replaces
+    return flush_folder_of(path);
+}
+
+Result<> append_line(const fs::path& path, std::string_view line) {
+    const OpenFile file = TRY(open_for_appending(path));
+    TRY(write_line(file.descriptor(), line));
+    return {};
+}
+
+Result<> flush_to_disk(const fs::path& path) {
+    const int descriptor = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    if (descriptor < 0) return file_failure();
+    const OpenFile file(descriptor);
+    // Some file systems can't flush a folder by itself.
+    if (::fsync(descriptor) != 0 && errno != EINVAL) return file_failure();
+    return {};
+}
+
+Result<LineFile> LineFile::open(const fs::path& path) {
+    OpenFile file = TRY(open_for_appending(path));
+    struct stat found {};
+    if (::fstat(file.descriptor(), &found) != 0) return file_failure();
+    return LineFile(std::move(file), static_cast<std::uint64_t>(found.st_size));
+}
+
+Result<> LineFile::append(std::string_view line) {
+    size_ += TRY(write_line(file_.descriptor(), line));
+    return {};
+}
+
+Result<> LineFile::flush() {
+    if (::fsync(file_.descriptor()) != 0) return file_failure();
+    return {};
+}
+
+bool lies_within(const fs::path& path, const fs::path& folder) {
+    const auto plain = [](const fs::path& any) {
+        const fs::path normal = fs::absolute(any).lexically_normal();
+        return normal.has_filename() ? normal : normal.parent_path();  // without a final slash
+    };
+    const fs::path inner = plain(path), outer = plain(folder);
+    return std::ranges::mismatch(outer, inner).in1 == outer.end();
+}
+
+}
