@@ -1,0 +1,156 @@
+#include "services/bridge/live_game_session.hpp"
+#include <algorithm>
+#include <cmath>
+#include "base/core/text.hpp"
+#include "services/bridge/gameflow_phases.hpp"
+
+namespace tarnivel::bridge {
+
+namespace {
+
+constexpr std::uint64_t clock_stall_ms = 5'999;
+constexpr std::uint64_t pending_limit_ms = 19'999;
+
+std::uint64_t since(std::uint64_t now, std::uint64_t then) { return now > then ? now - then : 0; }
+
+bool is_running(const LiveGameSessionTracker& tracker) { return tracker.active && !tracker.ended; }
+
+void start(LiveGameSessionTracker& tracker, std::string_view phase, std::optional<std::int64_t> game_id) {
+    tracker.active = true;
+    tracker.ended = false;
+    tracker.game_id = game_id;
+    tracker.phase_text = phase;
+    tracker.pending_since.reset();
+    tracker.last_progress_at.reset();
+    tracker.last_game_time.reset();
+    tracker.roster.reset();
+    tracker.live_confirmed = false;
+    tracker.saw_pregame = false;
+    tracker.failure_count = 0;
+}
+
+void end(LiveGameSessionTracker& tracker, std::string_view reason, std::string phase) {
+    if (!is_running(tracker)) return;
+    tracker.active = false;
+    tracker.ended = true;
+    tracker.pending_since.reset();
+    if (tracker.ended_count < UINT64_MAX) ++tracker.ended_count;
+    tracker.end_phase = std::move(phase);
+    tracker.end_reason = reason;
+}
+
+void apply_time_outs(LiveGameSessionTracker& tracker, std::uint64_t now) {
+    if (!is_running(tracker) || !tracker.pending_since) return;
+    if (tracker.last_game_time) {
+        const std::uint64_t progress = std::max(*tracker.pending_since, tracker.last_progress_at.value_or(0));
+        if (since(now, progress) > clock_stall_ms) return end(tracker, "clock_stalled", tracker.phase_text);
+    }
+    if (since(now, *tracker.pending_since) > pending_limit_ms && !tracker.live_confirmed)
+        end(tracker, "pending_timeout", tracker.phase_text);
+}
+
+LiveGameSessionView view(LiveGameSessionTracker& tracker, std::uint64_t now) {
+    apply_time_outs(tracker, now);
+    LiveGameSessionView view{.last_end_phase = tracker.end_phase, .ended_count = tracker.ended_count};
+    if (tracker.ended) {
+        view.state = LiveGameSessionView::State::ended;
+        view.end_phase = tracker.end_phase.value_or("");
+        view.reason = tracker.end_reason.value_or("unknown");
+    } else if (tracker.active) {
+        const bool waits = tracker.pending_since && !tracker.live_confirmed;
+        view.state = waits ? LiveGameSessionView::State::pending : LiveGameSessionView::State::active;
+    }
+    return view;
+}
+
+// A game that has ended starts again only as another game, or after a draft when its id was never known: a crashed
+// game's client goes on reporting the old phase and id.
+bool may_restart(const LiveGameSessionTracker& tracker, std::optional<std::int64_t> usable_id) {
+    if (!usable_id) return false;
+    return tracker.game_id ? *tracker.game_id != *usable_id : tracker.saw_pregame;
+}
+
+void observe_running(LiveGameSessionTracker& tracker, std::string_view phase, std::optional<std::int64_t> usable_id,
+                     std::uint64_t now) {
+    if (usable_id && tracker.game_id && *tracker.game_id != *usable_id)
+        return end(tracker, "game_id_changed", std::string(phase));
+    if (!tracker.game_id) tracker.game_id = usable_id;
+
+    if (is_post_game_phase(phase)) return end(tracker, "authoritative_phase", std::string(phase));
+    if (is_pre_game_phase(phase)) {
+        tracker.saw_pregame = true;
+        return end(tracker, "authoritative_phase", std::string(phase));
+    }
+    if (is_in_game_phase(phase)) {
+        tracker.pending_since.reset();
+        tracker.live_confirmed = false;
+        tracker.failure_count = 0;
+    } else if (!tracker.pending_since || (phase != tracker.phase_text && tracker.live_confirmed)) {
+        tracker.pending_since = now;
+        tracker.live_confirmed = false;
+        tracker.failure_count = 0;
+    }
+    tracker.phase_text = phase;
+}
+
+}
+
+LiveGameSessionView observe_live_game_session(LiveGameSessionTracker& tracker, std::string_view phase,
+                                              std::optional<std::int64_t> game_id, std::uint64_t now) {
+    phase = trim(phase);
+    const auto usable_id = game_id.value_or(0) > 0 ? game_id : std::nullopt;
+
+    if (is_running(tracker)) {
+        observe_running(tracker, phase, usable_id, now);
+        return view(tracker, now);
+    }
+    if (tracker.ended && is_pre_game_phase(phase)) tracker.saw_pregame = true;
+    if (is_in_game_phase(phase) && (!tracker.ended || may_restart(tracker, usable_id)))
+        start(tracker, phase, usable_id);
+    else
+        tracker.phase_text = phase;
+    return view(tracker, now);
+}
+
+LiveGameSessionView observe_live_client_failure(LiveGameSessionTracker& tracker, std::uint64_t now) {
+    if (!is_running(tracker) || !tracker.pending_since) return view(tracker, now);
+    if (tracker.live_confirmed) {
+        tracker.pending_since = now;
+        tracker.live_confirmed = false;
+        tracker.failure_count = 1;
+    } else if (tracker.failure_count++ >= 1) {
+        end(tracker, "live_client_failed_twice", tracker.phase_text);
+    }
+    return view(tracker, now);
+}
+
+LiveGameSessionView observe_live_client_snapshot(LiveGameSessionTracker& tracker, bool time_valid, double game_time,
+                                                 std::optional<std::string> roster, std::uint64_t now) {
+    if (!is_running(tracker)) return view(tracker, now);
+    tracker.failure_count = 0;
+    if (roster && roster->empty()) roster.reset();
+    const bool valid = time_valid && std::isfinite(game_time) && game_time >= 0;
+
+    if (tracker.pending_since) {
+        if (tracker.roster && roster && *tracker.roster != *roster) {
+            end(tracker, "roster_changed", tracker.phase_text);
+            return view(tracker, now);
+        }
+        if (valid && tracker.last_game_time.value_or(0) > game_time) {
+            end(tracker, "clock_regressed", tracker.phase_text);
+            return view(tracker, now);
+        }
+    }
+    if (valid && tracker.last_game_time && game_time > *tracker.last_game_time) {
+        tracker.last_progress_at = now;
+        if (tracker.pending_since && tracker.roster && roster && *tracker.roster == *roster) {
+            tracker.live_confirmed = true;
+            tracker.pending_since = now;
+        }
+    }
+    if (valid) tracker.last_game_time = game_time;
+    if (!tracker.roster) tracker.roster = std::move(roster);
+    return view(tracker, now);
+}
+
+}
