@@ -1,0 +1,44 @@
+#pragma once
+#include "services/bridge/bridge_state.hpp"
+#include "services/bridge/gameflow_phases.hpp"
+
+// What the League client says about itself and the current game, and what follows from it.
+namespace tarnivel::bridge {
+
+ClientRegionMode classify_client_region(const LcuConnection& connection);
+bool is_riot_platform(std::string_view region);  // all but "TENCENT", in any case
+
+// A changed client empties what belonged to the old one. The last server family is remembered in the settings.
+void set_current_lcu_connection(BridgeState& state, std::optional<LcuConnection> connection);
+std::optional<LcuConnection> current_lcu_connection(const BridgeState& state);
+
+// False when another connection is stored by now, or nothing changes.
+bool set_lcu_transport_available(BridgeState& state, const LcuConnection& connection, bool available);
+
+struct LcuTransportStatus {
+    std::uint64_t generation = 0;
+    bool available = false;
+    bool ever_ready = false;
+};
+LcuTransportStatus lcu_transport_status(const BridgeState& state);
+
+// The source says where the phase came from: "ws" or "http". Every report is told to the WebSocket clients, a repeated
+// one too.
+void set_gameflow_phase(BridgeState& state, std::string phase, std::string_view source);
+std::string current_gameflow_phase(const BridgeState& state);      // the phase that counts
+std::string current_raw_gameflow_phase(const BridgeState& state);  // as received
+
+// May wait while a recording is being changed: not for the thread that reads the client's events.
+void set_gameflow_session(BridgeState& state, Json session);
+Json current_gameflow_session(const BridgeState& state);
+std::optional<std::int64_t> current_game_id(const BridgeState& state);
+
+// The client installation that the running game belongs to, while that game is really being played.
+std::optional<AuthoritativeGameRecord> authoritative_game_record(BridgeState& state);
+
+LiveGameSessionView current_live_game_session(BridgeState& state);
+LiveGameSessionView report_live_client_failure(BridgeState& state);
+LiveGameSessionView report_live_client_snapshot(BridgeState& state, bool time_valid, double game_time,
+                                                std::optional<std::string> roster);
+
+}

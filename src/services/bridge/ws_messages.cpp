@@ -1,0 +1,47 @@
+#include "services/bridge/ws_messages.hpp"
+
+namespace tarnivel::bridge {
+
+namespace {
+
+// A client whose connection is gone leaves the registry here, when its own task couldn't remove it.
+void queue_for_clients(BridgeState& state, std::string text, bool only_authenticated) {
+    const auto shared = std::make_shared<const std::string>(std::move(text));
+    auto inner = state.inner.lock();
+    std::erase_if(inner->ws_clients, [&](const auto& entry) {
+        const WsClient& client = entry.second;
+        if (only_authenticated && !client.authenticated) return false;
+        return !client.send(shared);
+    });
+}
+
+}
+
+std::string WsMessage::text() const {
+    return JsonWriter().object().member("type", type).member("data", data).end().text();
+}
+
+WsMessage status_message(bool connected) { return {"STATUS", connected ? "connected" : "waiting"}; }
+WsMessage lcu_diagnostic_message(Json diagnostic) { return {"LCU_DIAGNOSTIC", std::move(diagnostic)}; }
+WsMessage shortcuts_sync_message(Json shortcuts) { return {"SHORTCUTS_SYNC", std::move(shortcuts)}; }
+
+std::uint64_t register_ws_client(BridgeState& state, WsClient client) {
+    auto inner = state.inner.lock();
+    const std::uint64_t id = inner->next_ws_client_id++;
+    inner->ws_clients.emplace(id, std::move(client));
+    return id;
+}
+
+void unregister_ws_client(BridgeState& state, std::uint64_t id) { state.inner.lock()->ws_clients.erase(id); }
+
+void broadcast(BridgeState& state, const WsMessage& message) { queue_for_clients(state, message.text(), false); }
+
+void broadcast_envelope(BridgeState& state, std::string_view type, Json data) {
+    queue_for_clients(state, JsonWriter().object().member("data", data).member("type", type).end().text(), false);
+}
+
+void broadcast_to_authenticated(BridgeState& state, const WsMessage& message) {
+    queue_for_clients(state, message.text(), true);
+}
+
+}
