@@ -1,0 +1,52 @@
+#pragma once
+#include <functional>
+#include <map>
+#include <string>
+#include <string_view>
+#include "base/core/async.hpp"
+#include "base/core/json.hpp"
+#include "base/core/result.hpp"
+#include "commands/dispatch/command_table.hpp"
+#include "platform/web_view/application.hpp"
+
+namespace tarnivel::commands {
+
+// What a command's body gets. Its arguments have been checked against the table: a required one is there and of its
+// type, an optional one is null when the page left it out.
+struct CommandCall {
+    Application& application;
+    const WebWindow& window;
+    const Scope& scope;  // ends with the program; only async commands may wait
+    Json arguments;
+
+    const Json& operator[](std::string_view key) const { return arguments[key]; }
+    std::string_view text(std::string_view key) const { return arguments[key].as_text().value_or(""); }
+    Json take(std::string_view key) { return std::move(arguments.member(key)); }
+};
+
+// Null stands for "nothing"; an error's text goes to the page as it is.
+using CommandBody = std::function<Result<Json>(CommandCall&)>;
+
+// The only road from the pages into native code. Who may call what has been decided before.
+class CommandRegistry {
+public:
+    explicit CommandRegistry(TaskPool& tasks) : tasks_(tasks) {}
+
+    // The name must stand in the table, and have no body yet: both are defects. All are added before pages exist.
+    void add(std::string_view name, CommandBody body);
+
+    // Takes the invocation when the table has its command. One whose body hasn't been built is rejected with
+    // "not_available".
+    bool handle(Application& application, Invocation& invocation);
+
+    std::vector<std::string_view> without_body() const;
+
+private:
+    static void run(const CommandEntry& command, const CommandBody& body, Application& application,
+                    Invocation& invocation, const Scope& scope);
+
+    TaskPool& tasks_;
+    std::map<std::string, CommandBody, std::less<>> bodies_;
+};
+
+}
