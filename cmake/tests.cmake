@@ -7,7 +7,9 @@ file(GLOB support_sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/support/*.
 add_library(tn_test_support STATIC ${support_sources})
 target_precompile_headers(tn_test_support REUSE_FROM tn_headers)
 target_include_directories(tn_test_support PUBLIC ${CMAKE_SOURCE_DIR}/tests)
-target_link_libraries(tn_test_support PUBLIC tn_base_core GTest::gmock)
+tn_package(x11 x11)
+tn_package(xtst xtst)
+target_link_libraries(tn_test_support PUBLIC tn_base_core GTest::gmock PRIVATE ${x11} ${xtst})
 
 function(tn_add_tests folder libraries)
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${folder}/*.cpp)

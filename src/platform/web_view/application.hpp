@@ -20,8 +20,7 @@ namespace tarnivel {
 
 struct ApplicationOptions {
     std::string name;
-    std::string identifier;  // "com.tarnivel.desktop.beta"
-    std::string version;
+    std::string identifier;             // "com.tarnivel.desktop.beta", by which the desktop groups the windows
     std::string icon;                   // PNG, for windows that have none of their own
     std::filesystem::path data_folder;  // what pages store; empty: they keep nothing beyond this run
     std::filesystem::path cache_folder;
@@ -32,16 +31,6 @@ struct ApplicationOptions {
     // Gets the address when a page wants to leave the application's own pages, or to open a new window. It never
     // navigates there; opening it in the user's browser is up to this function.
     std::function<void(const WebWindow& window, const std::string& url)> leave;
-};
-
-struct DisplayMonitor {
-    std::string name;
-    PhysicalPosition position;
-    PhysicalSize size;
-    PhysicalPosition work_position;  // without panels and task bars
-    PhysicalSize work_size;
-    double scale = 1;
-    bool primary = false;
 };
 
 // The desktop application: its windows, what they may do, and the thread that they live on, which is the one that makes
@@ -60,7 +49,8 @@ public:
     const ApplicationOptions& options() const;
     ManagedObjects& managed() { return managed_; }
 
-    // Custom addresses such as "tarn-overlay://localhost/...". Before run().
+    // Custom addresses such as "tarn-overlay://localhost/...". Before run(). What a handler serves counts as the
+    // application's own pages.
     void serve_scheme(std::string scheme, SchemeHandler handler);
     static std::string page_url(std::string_view page);  // the address of one of the own pages
 
@@ -72,16 +62,13 @@ public:
     Result<> emit(std::string_view event, const Json& payload);  // to all windows
     Result<> emit_to(std::string_view label, std::string_view event, const Json& payload);
 
-    std::vector<DisplayMonitor> monitors() const;
-    Result<PhysicalPosition> pointer() const;
-
     // Work for the user-interface thread, in the order of posting. What is posted after the end is dropped.
     void post(std::function<void()> work);
     bool on_ui_thread() const;
 
     // Runs the function on the user-interface thread and waits for its result; on that thread itself, runs it at once.
-    // When the scope ends first, the function isn't run any more, or its result is dropped. Hold no lock that this
-    // thread may want.
+    // When the scope ends before the function began, it never runs; one that began is waited for, so it may use the
+    // caller's variables. Hold no lock that this thread may want.
     template <class F>
     auto call(const Scope& scope, F function) -> Result<std::invoke_result_t<F>>;
 
@@ -89,7 +76,7 @@ public:
     State& state() { return *state_; }
 
 private:
-    Result<> call_and_wait(const Scope& scope, std::function<void()> work);
+    Result<> call_and_wait(const Scope& scope, const std::function<void()>& work);
 
     ManagedObjects managed_;
     std::shared_ptr<State> state_;
@@ -99,12 +86,11 @@ template <class F>
 auto Application::call(const Scope& scope, F function) -> Result<std::invoke_result_t<F>> {
     using R = std::invoke_result_t<F>;
     if constexpr (std::is_void_v<R>) {
-        return call_and_wait(scope, std::move(function));
+        return call_and_wait(scope, [&] { function(); });
     } else {
-        // Shared, because the function may still be running when the scope ends.
-        auto result = std::make_shared<std::optional<R>>();
-        TRY(call_and_wait(scope, [result, function = std::move(function)]() mutable { result->emplace(function()); }));
-        return std::move(**result);
+        std::optional<R> result;
+        TRY(call_and_wait(scope, [&] { result.emplace(function()); }));
+        return std::move(*result);
     }
 }
 

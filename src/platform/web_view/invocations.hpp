@@ -22,8 +22,8 @@ class Invocation {
 public:
     using Answer = std::function<void(Result<Json>)>;
     Invocation(std::string command, Json arguments, Caller caller, WebWindow window, Answer answer);
-    Invocation(Invocation&&) noexcept = default;
-    Invocation& operator=(Invocation&&) noexcept;
+    Invocation(Invocation&& other) noexcept;
+    Invocation& operator=(Invocation&&) = delete;
     ~Invocation();
 
     const std::string& command() const { return command_; }

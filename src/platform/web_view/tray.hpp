@@ -44,6 +44,7 @@ public:
 private:
     struct State;
     explicit Tray(std::shared_ptr<State> state);
+    Result<> change(std::string_view id, std::function<void(void* item)> act);
     std::shared_ptr<State> state_;
 };
 

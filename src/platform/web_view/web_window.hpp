@@ -7,6 +7,7 @@
 #include <vector>
 #include "base/core/json.hpp"
 #include "base/core/result.hpp"
+#include "platform/system/bounds.hpp"
 #include "platform/web_view/geometry.hpp"
 
 namespace tarnivel {
@@ -61,11 +62,6 @@ struct WindowOptions {
     WindowEventHandler on_event;  // hears everything from the first load on
 };
 
-struct PageArea {
-    int x = 0, y = 0, width = 0, height = 0;  // in logical pixels of the content
-    bool operator==(const PageArea&) const = default;
-};
-
 // A handle: copies name the same window, and it may outlive it (then every request fails with "window closed").
 // Usable from any thread, and never waits: requests are carried out in the order in which they were made, and the
 // questions answer from what is known of the window, earlier requests included.
@@ -76,15 +72,15 @@ public:
     explicit WebWindow(std::shared_ptr<State> state) : state_(std::move(state)) {}
 
     const std::string& label() const;
+    const std::shared_ptr<State>& state() const { return state_; }
     explicit operator bool() const { return state_ != nullptr; }
     bool operator==(const WebWindow&) const = default;
 
     Result<> show() const;  // never takes the focus
     Result<> hide() const;
     Result<> focus() const;
-    Result<> minimise() const;
-    Result<> maximise() const;
-    Result<> restore() const;  // from minimised or maximised
+    Result<> set_minimised(bool on) const;
+    Result<> set_maximised(bool on) const;
     Result<> close() const;    // asks the handlers first, as the user's click on the frame does
     Result<> destroy() const;  // doesn't ask
 
@@ -100,7 +96,8 @@ public:
     Result<> set_always_on_top(bool on) const;
     Result<> set_takes_focus(bool on) const;
     Result<> set_click_through(bool on) const;
-    Result<> set_clickable_areas(std::vector<PageArea> areas) const;  // everywhere else the mouse goes through
+    Result<> set_clickable_areas(
+        std::vector<Bounds> areas) const;  // in logical pixels of the page; elsewhere the mouse goes through
     Result<> set_zoom(double factor) const;
     Result<> start_dragging() const;  // moves with the mouse until its button is released
 

@@ -1,0 +1,44 @@
+#include "platform/web_view/linux/main_loop.hpp"
+#include <gtk/gtk.h>
+#include <filesystem>
+#include "platform/web_view/linux/gobject.hpp"
+#include "platform/web_view/linux/images.hpp"
+
+namespace tarnivel {
+
+namespace {
+// Without a graphics card, handing pages over through its buffers only costs time: a third of the way to the first
+// page.
+bool has_graphics_card() {
+    std::error_code ignored;
+    for (const auto& entry : std::filesystem::directory_iterator("/dev/dri", ignored))
+        if (entry.path().filename().string().starts_with("renderD")) return true;
+    return false;
+}
+}
+
+Result<std::unique_ptr<MainLoop>> MainLoop::create(const ApplicationOptions& options) {
+    if (!g_get_application_name()) g_set_application_name(options.name.c_str());
+    if (!options.identifier.empty()) g_set_prgname(options.identifier.c_str());
+    if (!has_graphics_card()) g_setenv("WEBKIT_DISABLE_DMABUF_RENDERER", "1", FALSE);
+    gdk_set_allowed_backends("x11");
+    if (!gtk_init_check(nullptr, nullptr)) return fail("no display");
+    return std::unique_ptr<MainLoop>(new MainLoop(options));
+}
+
+MainLoop::MainLoop(const ApplicationOptions& options) : loop_(g_main_loop_new(nullptr, FALSE)) {
+    if (auto icon = read_image(options.icon)) gtk_window_set_default_icon(icon);
+}
+
+MainLoop::~MainLoop() { g_main_loop_unref(loop_); }
+
+void MainLoop::quit() {
+    ended_ = true;
+    g_main_loop_quit(loop_);
+}
+
+void MainLoop::run() {
+    if (!ended_) g_main_loop_run(loop_);
+}
+
+}

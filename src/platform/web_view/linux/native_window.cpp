@@ -1,0 +1,276 @@
+#include "platform/web_view/linux/native_window.hpp"
+#include <X11/Xlib.h>
+#include <gdk/gdkx.h>
+#include <cmath>
+#include "platform/web_view/linux/images.hpp"
+
+namespace tarnivel {
+
+namespace {
+Ref<GtkWindow> create_window(const WindowOptions& options) {
+    GtkWidget* widget = gtk_window_new(options.overlay ? GTK_WINDOW_POPUP : GTK_WINDOW_TOPLEVEL);
+    GtkWindow* window = GTK_WINDOW(widget);
+    gtk_window_set_title(window, options.title.c_str());
+    gtk_window_set_role(window, options.label.c_str());
+    gtk_window_set_decorated(window, options.decorated);
+    gtk_window_set_skip_taskbar_hint(window, !options.in_taskbar);
+    gtk_window_set_skip_pager_hint(window, !options.in_taskbar);
+    gtk_window_set_accept_focus(window, options.takes_focus);
+    gtk_window_set_focus_on_map(window, FALSE);
+    gtk_window_set_keep_above(window, options.always_on_top);
+    if (auto icon = read_image(options.icon)) gtk_window_set_icon(window, icon);
+    if (options.transparent) {
+        // None without a compositing display: the page then has a black ground.
+        if (GdkVisual* visual = gdk_screen_get_rgba_visual(gtk_widget_get_screen(widget)))
+            gtk_widget_set_visual(widget, visual);
+        gtk_widget_set_app_paintable(widget, TRUE);
+    }
+    return Ref<GtkWindow>::to(window);
+}
+
+int pixels(double logical) { return std::max(1, int(std::lround(logical))); }
+}
+
+NativeWindow::NativeWindow(WebWindow::State& state)
+    : state_(state),
+      window_(create_window(state.options)),
+      page_(state),
+      size_(state.options.size),
+      minimum_size_(state.options.minimum_size),
+      resizable_(state.options.resizable) {
+    const WindowOptions& options = state.options;
+    connect<&NativeWindow::on_delete>(window_, "delete-event", this);
+    connect<&NativeWindow::on_configure>(window_, "configure-event", this);
+    connect<&NativeWindow::on_state>(window_, "window-state-event", this);
+    connect<&NativeWindow::on_focus>(window_, "focus-in-event", this);
+    connect<&NativeWindow::on_focus>(window_, "focus-out-event", this);
+    connect<&NativeWindow::on_motion>(window_, "motion-notify-event", this);
+    connect<&NativeWindow::on_release>(window_, "button-release-event", this);
+    connect<&NativeWindow::on_scale>(window_, "notify::scale-factor", this);
+
+    gtk_container_add(GTK_CONTAINER(window_.get()), page_.widget());
+    gtk_widget_show(page_.widget());
+    apply_size_limits();
+    gtk_window_set_default_size(window_, pixels(size_.width), pixels(size_.height));
+    if (options.centred) centre();
+    if (options.position) {
+        gtk_window_move(window_, int(std::lround(options.position->x)), int(std::lround(options.position->y)));
+        placed_ = true;
+    }
+
+    // A hidden window is made whole too, so that its page lays out at its real size.
+    gtk_widget_realize(GTK_WIDGET(window_.get()));
+    GtkAllocation whole{0, 0, pixels(size_.width), pixels(size_.height)};
+    gtk_widget_size_allocate(GTK_WIDGET(window_.get()), &whole);
+    if (!options.maximisable) gdk_window_set_functions(surface(), GdkWMFunction(GDK_FUNC_ALL | GDK_FUNC_MAXIMIZE));
+    if (options.click_through) set_click_through(true);
+    state_.facts.lock()->handle = gdk_x11_window_get_xid(surface());
+    note_geometry();
+    if (options.visible) show();
+}
+
+NativeWindow::~NativeWindow() {
+    g_signal_handlers_disconnect_by_data(window_, this);
+    gtk_widget_destroy(GTK_WIDGET(window_.get()));
+}
+
+void NativeWindow::show() {
+    if (placed_ && !gtk_widget_get_visible(GTK_WIDGET(window_.get()))) {
+        PhysicalPosition position = state_.facts.lock()->outer_position;
+        gtk_window_move(window_, position.x / scale(), position.y / scale());
+    }
+    gtk_widget_show(GTK_WIDGET(window_.get()));
+    if (state_.options.overlay) gdk_window_raise(surface());
+}
+
+void NativeWindow::hide() { gtk_widget_hide(GTK_WIDGET(window_.get())); }
+
+void NativeWindow::focus() {
+    if (!gtk_widget_get_visible(GTK_WIDGET(window_.get()))) return;
+    if (!state_.options.overlay) return gtk_window_present_with_time(window_, gdk_x11_get_server_time(surface()));
+    if (!gtk_window_get_accept_focus(window_)) return;
+    GdkDisplay* display = gdk_display_get_default();
+    gdk_x11_display_error_trap_push(display);
+    XSetInputFocus(gdk_x11_get_default_xdisplay(), gdk_x11_window_get_xid(surface()), RevertToParent, CurrentTime);
+    gdk_x11_display_error_trap_pop_ignored(display);
+}
+
+void NativeWindow::minimise(bool on) { on ? gtk_window_iconify(window_) : gtk_window_deiconify(window_); }
+void NativeWindow::maximise(bool on) { on ? gtk_window_maximize(window_) : gtk_window_unmaximize(window_); }
+
+void NativeWindow::ask_to_close() {
+    WindowEvent request{.kind = WindowEvent::Kind::close_requested};
+    state_.tell(request);
+    if (!request.refuse_close) static_cast<void>(WebWindow(state_.shared_from_this()).destroy());
+}
+
+void NativeWindow::disappear() { gtk_widget_hide(GTK_WIDGET(window_.get())); }
+
+void NativeWindow::set_title(const std::string& title) { gtk_window_set_title(window_, title.c_str()); }
+
+void NativeWindow::move(PhysicalPosition position) {
+    placed_ = true;
+    gtk_window_move(window_, position.x / scale(), position.y / scale());
+}
+
+void NativeWindow::resize(PhysicalSize size) {
+    size_ = {double(size.width) / scale(), double(size.height) / scale()};
+    apply_size_limits();
+    gtk_window_resize(window_, pixels(size_.width), pixels(size_.height));
+    if (gtk_widget_get_visible(GTK_WIDGET(window_.get()))) return;
+    GtkAllocation whole{0, 0, pixels(size_.width), pixels(size_.height)};
+    gtk_widget_size_allocate(GTK_WIDGET(window_.get()), &whole);
+}
+
+void NativeWindow::centre() {
+    GdkDisplay* display = gdk_display_get_default();
+    GdkMonitor* monitor = surface() ? gdk_display_get_monitor_at_window(display, surface()) : nullptr;
+    if (!monitor) monitor = gdk_display_get_primary_monitor(display);
+    if (!monitor) monitor = gdk_display_get_monitor(display, 0);
+    GdkRectangle area;
+    gdk_monitor_get_workarea(monitor, &area);
+    int x = area.x + (area.width - pixels(size_.width)) / 2;
+    int y = area.y + (area.height - pixels(size_.height)) / 2;
+    move({std::max(area.x, x) * scale(), std::max(area.y, y) * scale()});
+}
+
+void NativeWindow::set_minimum_size(std::optional<LogicalSize> size) {
+    minimum_size_ = size;
+    apply_size_limits();
+}
+void NativeWindow::set_maximum_size(std::optional<LogicalSize> size) {
+    maximum_size_ = size;
+    apply_size_limits();
+}
+void NativeWindow::set_resizable(bool on) {
+    resizable_ = on;
+    apply_size_limits();
+}
+
+// The toolkit's own switch would shrink a window that can't be resized to what its content asks for: nothing.
+void NativeWindow::apply_size_limits() {
+    GdkGeometry limits{};
+    auto [least, most] =
+        resizable_ ? std::pair(minimum_size_, maximum_size_) : std::pair(std::optional(size_), std::optional(size_));
+    limits.min_width = least ? pixels(least->width) : 1;
+    limits.min_height = least ? pixels(least->height) : 1;
+    limits.max_width = most ? pixels(most->width) : 32767;
+    limits.max_height = most ? pixels(most->height) : 32767;
+    gtk_window_set_geometry_hints(window_, nullptr, &limits, GdkWindowHints(GDK_HINT_MIN_SIZE | GDK_HINT_MAX_SIZE));
+}
+
+void NativeWindow::set_always_on_top(bool on) {
+    gtk_window_set_keep_above(window_, on);
+    if (on && state_.options.overlay) gdk_window_raise(surface());
+}
+
+void NativeWindow::set_takes_focus(bool on) { gtk_window_set_accept_focus(window_, on); }
+
+void NativeWindow::set_click_through(bool on) {
+    cairo_region_t* nothing = on ? cairo_region_create() : nullptr;
+    set_input_region(nothing);
+}
+
+void NativeWindow::set_clickable_areas(const std::vector<Bounds>& areas) {
+    cairo_region_t* region = cairo_region_create();
+    for (const Bounds& area : areas) {
+        cairo_rectangle_int_t rectangle{area.x, area.y, area.width, area.height};
+        cairo_region_union_rectangle(region, &rectangle);
+    }
+    set_input_region(region);
+}
+
+// Takes the region; none means the whole window.
+void NativeWindow::set_input_region(cairo_region_t* region) {
+    gtk_widget_input_shape_combine_region(GTK_WIDGET(window_.get()), region);
+    if (region) cairo_region_destroy(region);
+}
+
+void NativeWindow::note_geometry() {
+    int by = scale();
+    GdkRectangle inner{}, outer{};
+    gdk_window_get_origin(surface(), &inner.x, &inner.y);
+    inner.width = gdk_window_get_width(surface());
+    inner.height = gdk_window_get_height(surface());
+    outer = inner;
+    if (state_.options.decorated && !state_.options.overlay) gdk_window_get_frame_extents(surface(), &outer);
+    auto facts = state_.facts.lock();
+    facts->scale = by;
+    facts->inner_position = {inner.x * by, inner.y * by};
+    facts->inner_size = {inner.width * by, inner.height * by};
+    facts->outer_position = {outer.x * by, outer.y * by};
+    facts->outer_size = {outer.width * by, outer.height * by};
+}
+
+gboolean NativeWindow::on_delete(GdkEvent*) {
+    ask_to_close();
+    return TRUE;
+}
+
+gboolean NativeWindow::on_configure(GdkEventConfigure*) {
+    note_geometry();
+    WindowFacts now = state_.facts.copy();
+    bool moved = now.outer_position != reported_.outer_position;
+    bool resized = now.inner_size != reported_.inner_size;
+    reported_.outer_position = now.outer_position;
+    reported_.inner_size = now.inner_size;
+    if (moved) state_.tell(WindowEvent::Kind::moved);
+    if (resized) state_.tell(WindowEvent::Kind::resized);
+    return FALSE;
+}
+
+gboolean NativeWindow::on_state(GdkEventWindowState* event) {
+    auto facts = state_.facts.lock();
+    facts->minimised = event->new_window_state & GDK_WINDOW_STATE_ICONIFIED;
+    facts->maximised = event->new_window_state & GDK_WINDOW_STATE_MAXIMIZED;
+    return FALSE;
+}
+
+gboolean NativeWindow::on_focus(GdkEventFocus* event) {
+    state_.facts.lock()->focused = event->in;
+    state_.tell(event->in ? WindowEvent::Kind::focused : WindowEvent::Kind::unfocused);
+    return FALSE;
+}
+
+void NativeWindow::on_scale(GParamSpec*) {
+    note_geometry();
+    state_.tell(WindowEvent::Kind::scale_changed);
+}
+
+// The window manager moves the windows that it knows. Overlays follow the pointer themselves.
+void NativeWindow::start_dragging() {
+    GdkSeat* seat = gdk_display_get_default_seat(gdk_display_get_default());
+    int x = 0, y = 0;
+    gdk_device_get_position(gdk_seat_get_pointer(seat), nullptr, &x, &y);
+    if (!state_.options.overlay) return gtk_window_begin_move_drag(window_, GDK_BUTTON_PRIMARY, x, y, GDK_CURRENT_TIME);
+
+    int left = 0, top = 0;
+    gtk_window_get_position(window_, &left, &top);
+    auto grabbed =
+        gdk_seat_grab(seat, surface(), GDK_SEAT_CAPABILITY_ALL_POINTING, FALSE, nullptr, nullptr, nullptr, nullptr);
+    if (grabbed == GDK_GRAB_SUCCESS) drag_ = {double(x - left), double(y - top)};
+}
+
+gboolean NativeWindow::on_motion(GdkEventMotion* event) {
+    if (!drag_) return FALSE;
+    if (!(event->state & GDK_BUTTON1_MASK)) {
+        finish_dragging();
+        return TRUE;
+    }
+    gtk_window_move(window_, int(event->x_root - drag_->from_x), int(event->y_root - drag_->from_y));
+    placed_ = true;
+    return TRUE;
+}
+
+gboolean NativeWindow::on_release(GdkEventButton*) {
+    if (!drag_) return FALSE;
+    finish_dragging();
+    return TRUE;
+}
+
+void NativeWindow::finish_dragging() {
+    drag_.reset();
+    gdk_seat_ungrab(gdk_display_get_default_seat(gdk_display_get_default()));
+}
+
+}

@@ -1,0 +1,70 @@
+#pragma once
+#include <gtk/gtk.h>
+#include <optional>
+#include "platform/web_view/linux/page_view.hpp"
+
+namespace tarnivel {
+
+// A window on the X display. Belongs to the user-interface thread; WebWindow is the handle that others have.
+class NativeWindow {
+public:
+    explicit NativeWindow(WebWindow::State& state);
+    ~NativeWindow();
+    NativeWindow(const NativeWindow&) = delete;
+
+    PageView& page() { return page_; }
+    GtkWindow* toplevel() const { return window_; }
+
+    void show();
+    void hide();
+    void focus();
+    void minimise(bool on);
+    void maximise(bool on);
+    void ask_to_close();
+    void disappear();  // at once, while the object itself still waits for its end
+
+    void set_title(const std::string& title);
+    void move(PhysicalPosition position);
+    void resize(PhysicalSize size);
+    void centre();
+    void set_minimum_size(std::optional<LogicalSize> size);
+    void set_maximum_size(std::optional<LogicalSize> size);
+    void set_resizable(bool on);
+    void set_always_on_top(bool on);
+    void set_takes_focus(bool on);
+    void set_click_through(bool on);
+    void set_clickable_areas(const std::vector<Bounds>& areas);
+    void start_dragging();
+
+private:
+    void apply_size_limits();
+    void set_input_region(cairo_region_t* region);
+    void note_geometry();
+    void finish_dragging();
+    int scale() const { return gtk_widget_get_scale_factor(GTK_WIDGET(window_.get())); }
+    GdkWindow* surface() const { return gtk_widget_get_window(GTK_WIDGET(window_.get())); }
+
+    gboolean on_delete(GdkEvent*);
+    gboolean on_configure(GdkEventConfigure*);
+    gboolean on_state(GdkEventWindowState* event);
+    gboolean on_focus(GdkEventFocus* event);
+    gboolean on_motion(GdkEventMotion* event);
+    gboolean on_release(GdkEventButton* event);
+    void on_scale(GParamSpec*);
+
+    WebWindow::State& state_;
+    Ref<GtkWindow> window_;
+    PageView page_;
+
+    LogicalSize size_;
+    std::optional<LogicalSize> minimum_size_, maximum_size_;
+    bool resizable_ = true;
+    bool placed_ = false;  // has a position of its own, which hiding must not lose
+    WindowFacts reported_;
+    struct Drag {
+        double from_x, from_y;  // between the pointer and the window's corner
+    };
+    std::optional<Drag> drag_;
+};
+
+}

@@ -1,0 +1,251 @@
+#include "platform/web_view/linux/page_view.hpp"
+#include "base/core/codecs.hpp"
+#include "base/core/hashing.hpp"
+#include "base/core/log.hpp"
+#include "base/core/resources.hpp"
+#include "base/core/urls.hpp"
+#include "platform/web_view/linux/native_window.hpp"
+#include "platform/web_view/linux/page_context.hpp"
+#include "platform/web_view/window_operations.hpp"
+
+namespace tarnivel {
+
+namespace {
+constexpr log::Target target{"tarnivel_app_lib::web_view"};
+
+// Opaque origins and documents without one are "null", as in the pages themselves.
+std::string origin_of(const std::string& url) {
+    auto parsed = Url::parse(url);
+    return parsed && !parsed->host.empty() ? parsed->origin() : "null";
+}
+
+template <class T>
+using Answered = std::function<void(Result<T>)>;
+
+template <class T>
+Answered<T>* keep(Answered<T> answered) {
+    return new Answered<T>(std::move(answered));
+}
+
+// Hands the result of an asynchronous call to the function that was kept for it.
+template <class T, class Finish>
+void finish(void* kept, Finish read) {
+    std::unique_ptr<Answered<T>> answered(static_cast<Answered<T>*>(kept));
+    GError* error = nullptr;
+    Result<T> result = read(&error);
+    if (error) {
+        result = fail(error->message);
+        g_error_free(error);
+    }
+    guarded([&] { (*answered)(std::move(result)); });
+}
+}
+
+PageView::PageView(WebWindow::State& window)
+    : window_(window),
+      application_(*window.application.lock()),
+      key_(to_hex(random_bytes(16))),
+      content_(Ref<WebKitUserContentManager>::take(webkit_user_content_manager_new())) {
+    connect<&PageView::on_message>(content_, "script-message-with-reply-received::tarnivel", this);
+    webkit_user_content_manager_register_script_message_handler_with_reply(content_, "tarnivel", nullptr);
+    add_scripts();
+
+    view_ = Ref<WebKitWebView>::to(application_.pages->create_view(window.options.web_process, content_, window));
+    connect<&PageView::on_load>(view_, "load-changed", this);
+    connect<&PageView::on_load_failed>(view_, "load-failed", this);
+    connect<&PageView::on_process_ended>(view_, "web-process-terminated", this);
+    connect<&PageView::on_policy>(view_, "decide-policy", this);
+    connect<&PageView::on_permission>(view_, "permission-request", this);
+    if (window.options.transparent) {
+        GdkRGBA nothing{0, 0, 0, 0};
+        webkit_web_view_set_background_color(view_, &nothing);
+    }
+    load(window.options.page);
+}
+
+PageView::~PageView() {
+    application_.pages->forget_view(view_);
+    g_signal_handlers_disconnect_by_data(view_, this);
+    g_signal_handlers_disconnect_by_data(content_, this);
+    for (auto& [id, waiting] : waiting_) webkit_script_message_reply_unref(waiting.reply);
+}
+
+void PageView::add_scripts() {
+    std::vector<const char*> own_pages;
+    for (const std::string& pattern : application_.pages->own_page_patterns()) own_pages.push_back(pattern.c_str());
+    own_pages.push_back(nullptr);
+    auto add = [&](const std::string& source) {
+        WebKitUserScript* script =
+            webkit_user_script_new(source.c_str(), WEBKIT_USER_CONTENT_INJECT_TOP_FRAME,
+                                   WEBKIT_USER_SCRIPT_INJECT_AT_DOCUMENT_START, own_pages.data(), nullptr);
+        webkit_user_content_manager_add_script(content_, script);
+        webkit_user_script_unref(script);
+    };
+    add(fmt::format("({})({},{});", resource("web_view/page_script.js"), Json(key_).to_text(),
+                    Json(window_.options.label).to_text()));
+    for (const std::string& script : window_.options.scripts) add(script);
+}
+
+void PageView::load(const std::string& page) {
+    bool is_whole = page.find(':') < page.find_first_of("/?#");
+    expected_url_ = is_whole ? page : Application::page_url(page);
+    webkit_web_view_load_uri(view_, expected_url_.c_str());
+}
+
+void PageView::show_document(const std::string& html) {
+    expected_url_ = "about:blank";
+    webkit_web_view_load_html(view_, html.c_str(), nullptr);
+}
+
+// The payload travels as a value, never as a part of the script.
+void PageView::deliver(const std::string& event, const std::string& payload) {
+    GVariantDict values;
+    g_variant_dict_init(&values, nullptr);
+    g_variant_dict_insert(&values, "event", "s", event.c_str());
+    g_variant_dict_insert(&values, "payload", "s", payload.c_str());
+    webkit_web_view_call_async_javascript_function(view_, "window.tarnivel?.receive(event, payload)", -1,
+                                                   g_variant_dict_end(&values), nullptr, nullptr, nullptr, nullptr,
+                                                   nullptr);
+}
+
+void PageView::evaluate(const std::string& script, Answered<Json> answered) {
+    auto done = [](GObject* view, GAsyncResult* result, void* kept) {
+        finish<Json>(kept, [&](GError** error) -> Result<Json> {
+            auto value =
+                Ref<JSCValue>::take(webkit_web_view_evaluate_javascript_finish(WEBKIT_WEB_VIEW(view), result, error));
+            if (!value || jsc_value_is_undefined(value)) return Json();
+            return parse_json(take_text(jsc_value_to_json(value, 0)));
+        });
+    };
+    webkit_web_view_evaluate_javascript(view_, script.data(), gssize(script.size()), nullptr, nullptr, nullptr, done,
+                                        keep(std::move(answered)));
+}
+
+void PageView::take_picture(Answered<std::string> answered) {
+    auto done = [](GObject* view, GAsyncResult* result, void* kept) {
+        finish<std::string>(kept, [&](GError** error) -> Result<std::string> {
+            cairo_surface_t* surface = webkit_web_view_get_snapshot_finish(WEBKIT_WEB_VIEW(view), result, error);
+            if (!surface) return fail("no picture");
+            std::string png;
+            auto append = [](void* text, const unsigned char* data, unsigned length) {
+                static_cast<std::string*>(text)->append(reinterpret_cast<const char*>(data), length);
+                return CAIRO_STATUS_SUCCESS;
+            };
+            auto status = cairo_surface_write_to_png_stream(surface, append, &png);
+            cairo_surface_destroy(surface);
+            if (status != CAIRO_STATUS_SUCCESS) return fail(cairo_status_to_string(status));
+            return png;
+        });
+    };
+    webkit_web_view_get_snapshot(view_, WEBKIT_SNAPSHOT_REGION_VISIBLE, WEBKIT_SNAPSHOT_OPTIONS_TRANSPARENT_BACKGROUND,
+                                 nullptr, done, keep(std::move(answered)));
+}
+
+gboolean PageView::on_message(JSCValue* message, WebKitScriptMessageReply* reply) {
+    std::uint64_t id = ++last_call_;
+    waiting_.emplace(
+        id, Waiting{webkit_script_message_reply_ref(reply), Ref<JSCContext>::to(jsc_value_get_context(message))});
+    std::string text = take_text(jsc_value_to_string(message));
+    guarded([&] {
+        if (!text.starts_with(key_)) return answer(id, "-\"not the window's own page\"");
+        auto call = parse_json(std::string_view(text).substr(key_.size()));
+        if (!call || !(*call)[0].is_text()) return answer(id, "-\"not a command\"");
+        std::string command(*(*call)[0].as_text());
+        invoke(std::move(command), call->size() > 1 ? std::move(call->item(1)) : Json(), id);
+    });
+    return TRUE;
+}
+
+void PageView::invoke(std::string command, Json arguments, std::uint64_t id) {
+    Caller caller{.window = window_.options.label,
+                  .origin = origin_of(committed_url_),
+                  .own_page = application_.is_own_page(committed_url_)};
+    const ApplicationOptions& options = application_.options;
+    Result<> allowed =
+        options.access ? options.access(command, caller) : fail(fmt::format("Command {} not allowed by ACL", command));
+
+    // The window may be gone by the time of the answer; its waiting calls went with it.
+    auto send = [window = window_.weak_from_this(), application = window_.application, id](const Result<Json>& result) {
+        auto owner = application.lock();
+        if (!owner) return;
+        std::string text = result ? "+" + result->to_text() : "-" + Json(result.error().text()).to_text();
+        owner->ui.request([window, id, text = std::move(text)] {
+            auto state = window.lock();
+            if (state && state->native) state->native->page().answer(id, text);
+        });
+    };
+    Invocation invocation(std::move(command), std::move(arguments), std::move(caller),
+                          WebWindow(window_.shared_from_this()), std::move(send));
+    if (!allowed) return invocation.answer(std::unexpected(allowed.error()));
+    if (run_window_operation(*application_.application, window_, invocation)) return;
+    if (options.commands && options.commands(invocation)) return;
+    if (!invocation.answered()) invocation.reject(fmt::format("Command {} not found", invocation.command()));
+}
+
+void PageView::answer(std::uint64_t id, const std::string& text) {
+    auto entry = waiting_.extract(id);
+    if (entry.empty()) return;
+    auto value = Ref<JSCValue>::take(jsc_value_new_string(entry.mapped().context, text.c_str()));
+    webkit_script_message_reply_return_value(entry.mapped().reply, value);
+    webkit_script_message_reply_unref(entry.mapped().reply);
+}
+
+void PageView::on_load(WebKitLoadEvent event) {
+    const char* uri = webkit_web_view_get_uri(view_);
+    std::string url = uri ? uri : "";
+    if (event == WEBKIT_LOAD_STARTED) {
+        failed_ = false;
+        WindowEvent started{.kind = WindowEvent::Kind::load_started, .url = url};
+        window_.tell(started);
+    } else if (event == WEBKIT_LOAD_COMMITTED) {
+        committed_url_ = url;
+        auto facts = window_.facts.lock();
+        facts->url = url;
+        facts->events.clear();
+    } else if (event == WEBKIT_LOAD_FINISHED && !failed_) {
+        WindowEvent finished{.kind = WindowEvent::Kind::load_finished, .url = url};
+        window_.tell(finished);
+    }
+}
+
+gboolean PageView::on_load_failed(WebKitLoadEvent, char* url, GError* error) {
+    failed_ = true;
+    bool replaced =
+        g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED) ||
+        g_error_matches(error, WEBKIT_POLICY_ERROR, WEBKIT_POLICY_ERROR_FRAME_LOAD_INTERRUPTED_BY_POLICY_CHANGE);
+    if (!replaced) {
+        WindowEvent failed{.kind = WindowEvent::Kind::load_failed, .url = url, .reason = error->message};
+        window_.tell(failed);
+    }
+    return TRUE;  // no error page of the engine's own
+}
+
+void PageView::on_process_ended(WebKitWebProcessTerminationReason reason) {
+    static constexpr const char* reasons[] = {"crashed", "exceeded_memory_limit", "terminated"};
+    WindowEvent ended{.kind = WindowEvent::Kind::process_ended, .url = committed_url_, .reason = reasons[reason]};
+    window_.facts.lock()->events.clear();
+    window_.tell(ended);
+}
+
+gboolean PageView::on_policy(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) {
+    if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE) return FALSE;
+    auto* action = webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision));
+    std::string url = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
+    bool asked_for = url == expected_url_ || (origin_of(url) != "null" && origin_of(url) == origin_of(expected_url_));
+    bool stays = asked_for || url.starts_with("about:") || application_.is_own_page(url);
+    if (type == WEBKIT_POLICY_DECISION_TYPE_NAVIGATION_ACTION && stays) return FALSE;
+
+    webkit_policy_decision_ignore(decision);
+    log::info(target, "page may not go there", {{"window", window_.options.label}, {"url", url}});
+    if (application_.options.leave)
+        guarded([&] { application_.options.leave(WebWindow(window_.shared_from_this()), url); });
+    return TRUE;
+}
+
+// Cameras, microphones, places and notifications are the native side's business.
+gboolean PageView::on_permission(WebKitPermissionRequest* request) {
+    webkit_permission_request_deny(request);
+    return TRUE;
+}
+
+}

@@ -1,0 +1,57 @@
+#pragma once
+#include <webkit2/webkit2.h>
+#include <cstdint>
+#include <map>
+#include "platform/web_view/application_state.hpp"
+#include "platform/web_view/linux/gobject.hpp"
+
+namespace tarnivel {
+
+// The page of one window: what it loads, what it calls and what it hears. On the user-interface thread alone.
+class PageView {
+public:
+    explicit PageView(WebWindow::State& window);
+    ~PageView();
+    PageView(const PageView&) = delete;
+
+    GtkWidget* widget() const { return GTK_WIDGET(view_.get()); }
+
+    void load(const std::string& page);
+    void show_document(const std::string& html);
+    void reload() { webkit_web_view_reload(view_); }
+    void set_zoom(double factor) { webkit_web_view_set_zoom_level(view_, factor); }
+    void deliver(const std::string& event, const std::string& payload);
+    void evaluate(const std::string& script, std::function<void(Result<Json>)> answered);
+    void take_picture(std::function<void(Result<std::string>)> answered);
+
+private:
+    void add_scripts();
+
+    gboolean on_message(JSCValue* message, WebKitScriptMessageReply* reply);
+    void invoke(std::string command, Json arguments, std::uint64_t id);
+    void answer(std::uint64_t id, const std::string& text);
+
+    void on_load(WebKitLoadEvent event);
+    gboolean on_load_failed(WebKitLoadEvent event, char* url, GError* error);
+    void on_process_ended(WebKitWebProcessTerminationReason reason);
+    gboolean on_policy(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type);
+    gboolean on_permission(WebKitPermissionRequest* request);
+
+    WebWindow::State& window_;
+    Application::State& application_;
+    const std::string key_;  // proves that a message comes from the window's own script, not from a frame inside it
+    Ref<WebKitUserContentManager> content_;
+    Ref<WebKitWebView> view_;
+    std::string expected_url_;   // what this program itself asked to load
+    std::string committed_url_;  // what the page really is; the address that the view reports runs ahead of it
+    bool failed_ = false;
+
+    struct Waiting {
+        WebKitScriptMessageReply* reply;
+        Ref<JSCContext> context;
+    };
+    std::map<std::uint64_t, Waiting> waiting_;
+    std::uint64_t last_call_ = 0;
+};
+
+}

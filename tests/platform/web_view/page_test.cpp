@@ -1,0 +1,84 @@
+#include "page_test.hpp"
+#include <condition_variable>
+
+namespace tarnivel::test {
+
+// One screen for the whole program: the toolkit can't leave the first one it saw.
+Display& PageTest::display() {
+    static Display display;
+    return display;
+}
+
+PageTest::PageTest() {
+    setenv("DISPLAY", display().name().c_str(), 1);
+    display().move_pointer(1279, 799);
+    ApplicationOptions options{.name = "Test", .identifier = "tarnivel-test"};
+    options.pages = [this](const SchemeRequest& request, SchemeResponder responder) {
+        std::string path = request.url.substr(request.url.find("localhost/") + 10);
+        auto found = pages.find(path.substr(0, path.find('?')));
+        if (found == pages.end()) return responder.answer(SchemeResponse::text(404, "no page " + path));
+        responder.answer({.headers = {{"Content-Type", "text/html; charset=utf-8"}}, .body = found->second});
+    };
+    options.access = [this](std::string_view command, const Caller& caller) {
+        return access ? access(command, caller) : Result<>();
+    };
+    options.commands = [this](Invocation& invocation) {
+        if (invocation.command() == "finish") {
+            finish(invocation.take_arguments());
+            invocation.resolve({});
+            return true;
+        }
+        auto found = commands.find(invocation.command());
+        if (found == commands.end()) return false;
+        found->second(std::move(invocation));
+        return true;
+    };
+    options.leave = [this](const WebWindow&, const std::string& url) {
+        if (leave) leave(url);
+    };
+    application = std::make_unique<Application>(std::move(options));
+}
+
+std::string PageTest::page(const std::string& script) {
+    return "<!doctype html><html><body>page<script type=module>"
+           "const { invoke, listen, emit } = window.tarnivel ?? {};"
+           "const finish = (value) => invoke('finish', value);"
+           "const failure = async (promise) => { try { return ['answered', await promise]; } catch (e) { return e; } };"
+           "try {" +
+           script + "} catch (error) { finish(String(error)); }</script></body></html>";
+}
+
+WebWindow PageTest::open(WindowOptions options) {
+    auto window = application->create_window(std::move(options));
+    if (!window) throw std::runtime_error(window.error().text());
+    return *window;
+}
+
+void PageTest::finish(Json value) {
+    found_ = std::move(value);
+    application->exit();
+}
+
+Json PageTest::run(const std::string& script) {
+    pages["index.html"] = page(script);
+    return run([this] { open({.label = "main"}); });
+}
+
+Json PageTest::run(const std::function<void()>& set_up) {
+    // A page that never answers must not hold up all tests.
+    std::mutex mutex;
+    std::condition_variable_any changed;
+    std::jthread limit([&](const std::stop_token& stop) {
+        std::unique_lock lock(mutex);
+        if (!changed.wait_for(lock, stop, 30s, [] { return false; }) && !stop.stop_requested()) application->exit(1);
+    });
+    auto code = application->run([&]() -> Result<> {
+        set_up();
+        return {};
+    });
+    if (!code) throw std::runtime_error(code.error().text());
+    EXPECT_EQ(*code, 0) << "no page called finish";
+    return std::move(found_);
+}
+
+}

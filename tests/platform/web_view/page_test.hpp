@@ -1,0 +1,33 @@
+#pragma once
+#include <gtest/gtest.h>
+#include <map>
+#include "platform/web_view/application.hpp"
+#include "support/display.hpp"
+
+namespace tarnivel::test {
+
+// An application whose pages are given as texts. A page ends the run by invoking "finish" with what it found out.
+class PageTest : public testing::Test {
+protected:
+    PageTest();
+
+    // Opens a window of the first page and runs until one calls finish(value).
+    Json run(const std::string& script);
+    Json run(const std::function<void()>& set_up);
+    void finish(Json value);
+
+    WebWindow open(WindowOptions options);
+    static std::string page(const std::string& script);
+    static Display& display();
+
+    std::map<std::string, std::string> pages;
+    std::map<std::string, std::function<void(Invocation)>> commands;
+    std::function<Result<>(std::string_view, const Caller&)> access;
+    std::function<void(const std::string&)> leave;
+    std::unique_ptr<Application> application;
+
+private:
+    Json found_;
+};
+
+}

@@ -1,0 +1,81 @@
+#include "support/display.hpp"
+#include <X11/extensions/XTest.h>
+#include <fcntl.h>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+#include <csignal>
+#include <stdexcept>
+
+namespace tarnivel::test {
+
+namespace {
+// Starts a program that writes a line when it is ready, and returns its process and that line.
+std::pair<int, std::string> start(const std::vector<std::string>& command) {
+    std::vector<char*> arguments;
+    for (const std::string& argument : command) arguments.push_back(const_cast<char*>(argument.c_str()));
+    arguments.push_back(nullptr);
+
+    int ready[2];
+    if (pipe2(ready, O_CLOEXEC) != 0) throw std::runtime_error("no pipe");
+    int process = fork();
+    if (process == 0) {
+        prctl(PR_SET_PDEATHSIG, SIGKILL);
+        signal(SIGPIPE, SIG_IGN);
+        dup2(ready[1], 1);
+        dup2(open("/dev/null", O_RDWR), 2);
+        execvp(arguments[0], arguments.data());
+        _exit(127);
+    }
+    close(ready[1]);
+    std::string line;
+    char next = 0;
+    while (read(ready[0], &next, 1) == 1 && next != '\n') line += next;
+    close(ready[0]);
+    if (next != '\n') throw std::runtime_error("could not start " + command[0]);
+    return {process, line};
+}
+
+::Display* x11(void* connection) { return static_cast<::Display*>(connection); }
+}
+
+Display::Display(int width, int height) {
+    std::string screen = std::to_string(width) + "x" + std::to_string(height) + "x24";
+    auto [server, number] = start({"Xvfb", "-displayfd", "1", "-nolisten", "tcp", "-screen", "0", screen});
+    processes_.push_back(server);
+    name_ = ":" + number;
+    auto [manager, ready] = start({"env", "DISPLAY=" + name_, "openbox", "--startup", "echo ready"});
+    processes_.push_back(manager);
+    connection_ = XOpenDisplay(name_.c_str());
+}
+
+Display::~Display() {
+    if (connection_) XCloseDisplay(x11(connection_));
+    for (auto process = processes_.rbegin(); process != processes_.rend(); ++process) {
+        kill(*process, SIGTERM);
+        waitpid(*process, nullptr, 0);
+    }
+}
+
+void Display::move_pointer(int x, int y) {
+    XTestFakeMotionEvent(x11(connection_), 0, x, y, CurrentTime);
+    XSync(x11(connection_), False);
+}
+
+void Display::press() {
+    XTestFakeButtonEvent(x11(connection_), 1, True, CurrentTime);
+    XSync(x11(connection_), False);
+}
+
+void Display::release() {
+    XTestFakeButtonEvent(x11(connection_), 1, False, CurrentTime);
+    XSync(x11(connection_), False);
+}
+
+void Display::click(int x, int y) {
+    move_pointer(x, y);
+    press();
+    release();
+}
+
+}

@@ -1,0 +1,29 @@
+#pragma once
+#include <string>
+#include <vector>
+
+namespace tarnivel::test {
+
+// A virtual screen of its own with a small window manager, on a display number that nobody else has. Both end with
+// this object, and with the test program whatever becomes of it.
+class Display {
+public:
+    explicit Display(int width = 1280, int height = 800);
+    ~Display();
+    Display(const Display&) = delete;
+
+    const std::string& name() const { return name_; }  // ":7", for the variable DISPLAY
+
+    // What a player does, at a point of the screen.
+    void move_pointer(int x, int y);
+    void press();
+    void release();
+    void click(int x, int y);
+
+private:
+    std::string name_;
+    std::vector<int> processes_;
+    void* connection_ = nullptr;
+};
+
+}
