@@ -31,3 +31,7 @@ foreach(folder IN LISTS TN_LIBRARIES)
   tn_add_tests(${folder} tn_${name})
 endforeach()
 tn_add_tests(architecture tn_base_core)
+
+# Every test NAME has a target NAME_tests that builds what it needs; this one needs nothing.
+add_test(NAME format COMMAND ${CMAKE_SOURCE_DIR}/scripts/format --check)
+add_custom_target(format_tests)
