@@ -1,6 +1,8 @@
 #include "platform/system/process_snapshot.hpp"
 #include <poll.h>
+extern "C" {
 #include <sys/pidfd.h>
+}
 #include <unistd.h>
 #include <csignal>
 #include <ctime>
