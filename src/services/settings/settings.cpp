@@ -1,0 +1,41 @@
+#include "services/settings/settings.hpp"
+#include "services/settings/settings_file.hpp"
+
+namespace tarnivel::settings {
+
+Settings::Settings(fs::path path, SettingsDocument document, CoachFeatures coach_features)
+    : path_(std::move(path)),
+      document_(std::move(document)),
+      coach_features_migrated_(coach_features == CoachFeatures::migrated) {}
+
+SettingValue Settings::read_setting_value(std::string_view key) const { return document_.lock()->read(key); }
+
+SettingsDocument Settings::document() const { return document_.copy(); }
+
+Result<> Settings::commit_setting_value(std::string_view key, Json value) {
+    return change_settings([&](SettingsDocument& document) -> Result<> {
+        document.set(key, std::move(value));
+        return {};
+    });
+}
+
+Result<> Settings::store_setting_value(std::string_view key, Json value) {
+    const std::lock_guard writing(writing_);
+    document_.lock()->set(key, std::move(value));
+    return write_settings_file(path_, document());
+}
+
+Result<> Settings::change_settings(const std::function<Result<>(SettingsDocument&)>& change) {
+    const std::lock_guard writing(writing_);
+    const SettingsDocument before = document();
+    SettingsDocument changed = before;
+    TRY(change(changed));
+    if (changed.same_values(before)) return {};
+    TRY(write_settings_file(path_, changed));
+    *document_.lock() = std::move(changed);
+    return {};
+}
+
+bool Settings::take_coach_features_migrated() { return coach_features_migrated_.exchange(false); }
+
+}

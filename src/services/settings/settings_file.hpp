@@ -1,0 +1,21 @@
+#pragma once
+#include "base/core/atomic_file.hpp"
+#include "services/settings/settings_document.hpp"
+
+// The settings document in its file. The sign-in token is sealed there and plain text in memory; files of older
+// versions hold it in plain text.
+namespace tarnivel::settings {
+
+struct StoredSettings {
+    SettingsDocument document;
+    bool has_plain_secret = false;  // the file should be written anew
+};
+
+// From a file's content. The path tells where the key lies. A token that can't be unsealed any more is left out; only a
+// key that exists and can't be read right now is a failure.
+Result<StoredSettings> unseal_settings(Json document, const fs::path& path);
+
+Result<StoredSettings> read_settings_file(const fs::path& path);
+Result<> write_settings_file(const fs::path& path, const SettingsDocument& document);
+
+}

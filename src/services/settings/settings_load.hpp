@@ -1,0 +1,13 @@
+#pragma once
+#include <memory>
+#include "services/settings/settings.hpp"
+
+namespace tarnivel::settings {
+
+// Reads this user's settings, brings older ones up to date and takes over those of an earlier installation. Never
+// fails: when the file can't be read in three attempts, the run begins without settings and leaves the file alone.
+std::unique_ptr<Settings> load_settings(const Scope& scope = Scope());
+
+Result<fs::path> settings_path();
+
+}
