@@ -5,7 +5,6 @@
 // What the League client says about itself and the current game, and what follows from it.
 namespace tarnivel::bridge {
 
-ClientRegionMode classify_client_region(const LcuConnection& connection);
 bool is_riot_platform(std::string_view region);  // all but "TENCENT", in any case
 
 // A changed client empties what belonged to the old one. The last server family is remembered in the settings.

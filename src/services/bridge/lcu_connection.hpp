@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <optional>
 #include <string>
+#include <string_view>
 
 namespace tarnivel::bridge {
 
@@ -31,5 +32,10 @@ struct LcuConnection {
 
     bool operator==(const LcuConnection&) const = default;
 };
+
+ClientRegionMode classify_client_region(const LcuConnection& connection);
+
+// How far the region can be trusted: "process-command-line", "fallback-credential", "mock" or "unknown".
+std::string_view lcu_credential_label(const LcuConnection& connection);
 
 }

@@ -1,0 +1,249 @@
+#include "services/bridge/gameflow.hpp"
+#include <algorithm>
+#include <array>
+#include "base/core/log.hpp"
+#include "base/core/text.hpp"
+#include "services/bridge/champ_select.hpp"
+#include "services/bridge/ws_messages.hpp"
+#include "services/settings/settings.hpp"
+
+namespace tarnivel::bridge {
+
+namespace {
+
+constexpr log::Target target{"tarnivel_app_lib::ws_server"};
+constexpr std::string_view last_server_key = "mayhemLastConnectedServer";
+
+std::uint64_t monotonic_ms(const BridgeState& state) {
+    return static_cast<std::uint64_t>(
+        std::chrono::duration_cast<std::chrono::milliseconds>(state.clock().now().time_since_epoch()).count());
+}
+
+LiveGameSessionView observe(BridgeInner& inner, std::uint64_t now) {
+    return observe_live_game_session(inner.live_game_session, inner.raw_gameflow_phase,
+                                     extract_game_id(inner.gameflow_session), now);
+}
+
+void refresh_authoritative_game(BridgeInner& inner) {
+    const auto id = extract_game_id(inner.gameflow_session);
+    if (!id || !is_game_running_phase(effective_phase(inner))) {
+        inner.authoritative_game.reset();
+    } else if (inner.lcu_connection) {
+        inner.authoritative_game = AuthoritativeGameRecord{inner.lcu_connection->lockfilePath, *id,
+                                                           classify_client_region(*inner.lcu_connection)};
+    } else if (inner.authoritative_game && inner.authoritative_game->game_id != *id) {
+        inner.authoritative_game.reset();
+    }
+}
+
+// Everything that was learnt from one client is gone with it.
+void forget_client(BridgeInner& inner) {
+    inner.gameflow_transport_available = false;
+    inner.gameflow_local_puuid.clear();
+    ++inner.connection_generation;
+    inner.rank_bracket.reset();
+    inner.lcu_transport_available = false;
+    inner.lcu_runtime_catalog = {};
+    inner.end_of_game_stats = {};
+}
+
+void set_platform(BridgeInner& inner, bool is_riot) {
+    if (inner.platform_is_riot == is_riot) return;
+    inner.platform_is_riot = is_riot;
+    ++inner.platform_revision;
+    ++inner.mayhem_data_revision;
+    inner.mayhem_overlay_data = {};
+    inner.mayhem_ocr_panel = {};
+}
+
+// So that the next start knows which server family's catalogues to prepare.
+void remember_platform(BridgeInner& inner, bool is_riot) {
+    if (!inner.settings) return;
+    const std::string_view server = is_riot ? "riot" : "tencent";
+    const auto remembered = inner.settings->read_setting_value(last_server_key);
+    if (remembered->as_text() == server) return;
+    if (auto stored = inner.settings->commit_setting_value(last_server_key, server); !stored)
+        log::warn(target, "mayhem: last connected server could not be persisted",
+                  {{"error", stored.error().text()}, {"reason", "persist_failed"}});
+}
+
+void finish_game(BridgeInner& inner) {
+    if (inner.gameflow_game_id) inner.finished_game_id = inner.gameflow_game_id;
+}
+
+bool starts_another_draft(std::string_view phase, bool was_champ_select) {
+    constexpr std::array phases{"None",      "Lobby",        "ReadyCheck",      "Matchmaking",
+                                "EndOfGame", "PreEndOfGame", "WaitingForStats", "TerminatedInError"};
+    return std::ranges::find(phases, phase) != phases.end() || (phase == "ChampSelect" && !was_champ_select);
+}
+
+void apply_phase_change(BridgeInner& inner, std::string_view old_phase, std::string_view phase) {
+    if (starts_another_draft(phase, effective_phase(inner) == "ChampSelect")) inner.team_strategy.reset();
+
+    const bool entering_lag = is_lagging_gameflow_phase(phase) && !is_lagging_gameflow_phase(old_phase);
+    const bool back_to_draft =
+        phase == "ChampSelect" && (is_game_running_phase(old_phase) || is_post_game_phase(old_phase));
+    if (is_post_game_phase(phase) && !is_post_game_phase(old_phase)) {
+        finish_game(inner);
+        clear_mayhem_draft_state(inner);
+    } else if (entering_lag || back_to_draft) {
+        if (back_to_draft || phase == "Lobby") finish_game(inner);
+        clear_mayhem_draft_state(inner);
+        clear_game_facts(inner);
+    }
+}
+
+// A new game's queue, map and mode replace those of the game before; what its own draft said stays.
+void adopt_game_facts(BridgeInner& inner, const Json& session, std::optional<std::int64_t> id) {
+    const auto old_id = extract_game_id(inner.gameflow_session);
+    if (old_id && id && *old_id != *id) {
+        const Json& draft = current_champ_select(inner);
+        const std::int64_t draft_queue = session_game_id(draft) == id ? draft["queueId"].as_i64().value_or(0) : 0;
+        clear_game_facts(inner);
+        inner.queue_id = draft_queue;
+        if (inner.mayhem_context_game_id && inner.mayhem_context_game_id != id) clear_mayhem_draft_state(inner);
+    }
+
+    GameFacts facts = game_facts_of(session);
+    if (facts.queue > 0) inner.queue_id = facts.queue;
+    if (facts.map > 0) inner.map_id = facts.map;
+    if (!facts.mode.empty()) inner.game_mode = std::move(facts.mode);
+}
+
+}
+
+bool is_riot_platform(std::string_view region) { return !ascii_equal(trim(region), "TENCENT"); }
+
+void set_current_lcu_connection(BridgeState& state, std::optional<LcuConnection> connection) {
+    std::lock_guard ordered(state.connection_update_lock);
+    auto inner = state.inner.lock();
+    if (!connection) {
+        if (!inner->lcu_connection) return;
+        refresh_authoritative_game(*inner);
+        forget_client(*inner);
+        inner->lcu_connection.reset();
+        return;
+    }
+
+    const bool is_riot = is_riot_platform(connection->region);
+    set_platform(*inner, is_riot);
+    remember_platform(*inner, is_riot);
+    if (inner->lcu_connection != connection) {
+        inner->authoritative_game.reset();
+        forget_client(*inner);
+    }
+    inner->lcu_connection = std::move(connection);
+    refresh_authoritative_game(*inner);
+}
+
+std::optional<LcuConnection> current_lcu_connection(const BridgeState& state) {
+    return state.inner.lock()->lcu_connection;
+}
+
+bool set_lcu_transport_available(BridgeState& state, const LcuConnection& connection, bool available) {
+    auto inner = state.inner.lock();
+    if (inner->lcu_connection != connection || inner->lcu_transport_available == available) return false;
+    inner->lcu_transport_available = available;
+    ++inner->connection_generation;
+    inner->rank_bracket.reset();
+    if (available) {
+        inner->lcu_transport_ever_ready = true;
+        if (inner->lcu_transport_generation < UINT64_MAX) ++inner->lcu_transport_generation;
+    } else {
+        inner->gameflow_transport_available = false;
+        inner->gameflow_local_puuid.clear();
+    }
+    return true;
+}
+
+LcuTransportStatus lcu_transport_status(const BridgeState& state) {
+    auto inner = state.inner.lock();
+    return {inner->lcu_transport_generation, inner->lcu_transport_available, inner->lcu_transport_ever_ready};
+}
+
+void set_gameflow_phase(BridgeState& state, std::string phase, std::string_view source) {
+    {
+        auto inner = state.inner.lock();
+        if (phase != inner->raw_gameflow_phase) {
+            inner->phase_source = source;
+            inner->phase_changed_at_ms = state.clock().unix_ms_u64();
+            apply_phase_change(*inner, inner->raw_gameflow_phase, phase);
+        }
+        inner->raw_gameflow_phase = phase;
+        if (is_pre_game_phase(phase) || phase == "Lobby") inner->gameflow_game_id.reset();
+        observe(*inner, monotonic_ms(state));
+        refresh_authoritative_game(*inner);
+    }
+    broadcast(state, {"GAMEFLOW_PHASE", std::move(phase)});
+}
+
+std::string current_gameflow_phase(const BridgeState& state) { return effective_phase(*state.inner.lock()); }
+
+std::string current_raw_gameflow_phase(const BridgeState& state) { return state.inner.lock()->raw_gameflow_phase; }
+
+void set_gameflow_session(BridgeState& state, Json session) {
+    const auto id = extract_game_id(session);
+    std::shared_ptr<void> recording_held;
+    if (state.game_change_guard) {
+        recording_held = state.game_change_guard->hold();
+        if (id != current_game_id(state)) state.game_change_guard->game_changes();
+    }
+
+    auto inner = state.inner.lock();
+    const bool left_already = id && inner->finished_game_id == id;
+    if (!left_already && !is_post_game_phase(session["phase"].as_text().value_or("")))
+        adopt_game_facts(*inner, session, id);
+
+    inner->gameflow_transport_available = inner->lcu_transport_available;
+    inner->gameflow_transport_generation = inner->lcu_transport_generation;
+    inner->gameflow_local_puuid =
+        inner->lcu_transport_available ? inner->current_summoner["puuid"].as_text().value_or("") : "";
+
+    inner->gameflow_session = std::move(session);
+    if (id) {
+        auto& strategy = inner->team_strategy;
+        if (strategy && strategy->bound_game_id && *strategy->bound_game_id != *id) strategy.reset();
+        inner->gameflow_game_id = id;
+        if (strategy && is_game_running_phase(inner->raw_gameflow_phase)) strategy->bound_game_id = id;
+    }
+    observe(*inner, monotonic_ms(state));
+    refresh_authoritative_game(*inner);
+}
+
+Json current_gameflow_session(const BridgeState& state) { return state.inner.lock()->gameflow_session; }
+
+std::optional<std::int64_t> current_game_id(const BridgeState& state) {
+    return extract_game_id(state.inner.lock()->gameflow_session);
+}
+
+std::optional<AuthoritativeGameRecord> authoritative_game_record(BridgeState& state) {
+    auto inner = state.inner.lock();
+    const auto id = extract_game_id(inner->gameflow_session);
+    if (!id || !is_in_game_phase(effective_phase(*inner))) return {};
+    using State = LiveGameSessionView::State;
+    const State seen = observe(*inner, monotonic_ms(state)).state;
+    if (seen != State::active && seen != State::pending) return {};
+    if (!inner->authoritative_game || inner->authoritative_game->game_id != *id) return {};
+    return inner->authoritative_game;
+}
+
+LiveGameSessionView current_live_game_session(BridgeState& state) {
+    return observe(*state.inner.lock(), monotonic_ms(state));
+}
+
+LiveGameSessionView report_live_client_failure(BridgeState& state) {
+    auto inner = state.inner.lock();
+    const std::uint64_t now = monotonic_ms(state);
+    observe(*inner, now);
+    return observe_live_client_failure(inner->live_game_session, now);
+}
+
+LiveGameSessionView report_live_client_snapshot(BridgeState& state, bool time_valid, double game_time,
+                                                std::optional<std::string> roster) {
+    auto inner = state.inner.lock();
+    const std::uint64_t now = monotonic_ms(state);
+    observe(*inner, now);
+    return observe_live_client_snapshot(inner->live_game_session, time_valid, game_time, std::move(roster), now);
+}
+
+}

@@ -1,0 +1,124 @@
+#include "services/bridge/gameflow.hpp"
+#include <gmock/gmock.h>
+#include "services/bridge/champ_select.hpp"
+#include "services/bridge/ws_messages.hpp"
+
+namespace tarnivel::bridge {
+namespace {
+
+Json json(std::string_view text) { return parse_json(text).value(); }
+
+struct Gameflow : testing::Test {
+    ManualClock clock;
+    BridgeState state{clock};
+    std::vector<std::string> told;
+
+    void SetUp() override {
+        register_ws_client(state, {.send = [this](const auto& text) {
+                               told.push_back(*text);
+                               return true;
+                           }});
+    }
+    static LcuConnection client(std::uint32_t pid, std::string region = "EUW") {
+        LcuConnection connection;
+        connection.port = 50123;
+        connection.password = "secret";
+        connection.region = std::move(region);
+        connection.pid = pid;
+        connection.lockfilePath = "/games/lockfile";
+        return connection;
+    }
+};
+
+TEST_F(Gameflow, TellsEveryPhaseReport) {
+    set_gameflow_phase(state, "Lobby", "ws");
+    set_gameflow_phase(state, "Lobby", "http");
+    EXPECT_THAT(told, testing::ElementsAre(R"({"type":"GAMEFLOW_PHASE","data":"Lobby"})",
+                                           R"({"type":"GAMEFLOW_PHASE","data":"Lobby"})"));
+    EXPECT_EQ(state.inner.lock()->phase_source, "ws");
+}
+
+TEST_F(Gameflow, ReadsALaggingPhaseAsChampSelectDuringADraft) {
+    set_gameflow_phase(state, " Lobby ", "ws");
+    EXPECT_EQ(current_gameflow_phase(state), "Lobby");
+    state.inner.lock()->champ_select_session = json(R"({"x":1})");
+    EXPECT_EQ(current_gameflow_phase(state), "ChampSelect");
+    EXPECT_EQ(current_raw_gameflow_phase(state), " Lobby ");
+}
+
+TEST_F(Gameflow, ForgetsWhatBelongedToAnotherClient) {
+    set_current_lcu_connection(state, client(1));
+    const auto generation = state.inner.lock()->connection_generation;
+    state.inner.lock()->lcu_runtime_catalog = json("{}");
+    set_current_lcu_connection(state, client(1));
+    EXPECT_EQ(state.inner.lock()->connection_generation, generation);
+    EXPECT_FALSE(state.inner.lock()->lcu_runtime_catalog.is_null());
+
+    set_current_lcu_connection(state, client(2));
+    EXPECT_EQ(state.inner.lock()->connection_generation, generation + 1);
+    EXPECT_TRUE(state.inner.lock()->lcu_runtime_catalog.is_null());
+    EXPECT_FALSE(set_lcu_transport_available(state, client(1), true));
+    EXPECT_TRUE(set_lcu_transport_available(state, client(2), true));
+    EXPECT_FALSE(set_lcu_transport_available(state, client(2), true));
+    EXPECT_EQ(lcu_transport_status(state).generation, 1u);
+}
+
+TEST_F(Gameflow, KnowsTheServerFamily) {
+    for (const auto& [region, riot] : {std::pair("EUW", true), {"", true}, {" tencent ", false}, {"TENCENT2", true}})
+        EXPECT_EQ(is_riot_platform(region), riot) << region;
+}
+
+TEST_F(Gameflow, MarksAGameAsFinishedWhenItIsLeft) {
+    struct Case {
+        const char* from;
+        const char* to;
+        bool finished;
+        bool facts_kept;
+    };
+    const Case cases[] = {
+        {"InProgress", "EndOfGame", true, true},  {"InProgress", "Lobby", true, false},
+        {"ChampSelect", "None", false, false},    {"InProgress", "ChampSelect", true, false},
+        {"GameStart", "InProgress", false, true},
+    };
+    for (const Case& c : cases) {
+        BridgeState fresh(clock);
+        set_gameflow_phase(fresh, c.from, "ws");
+        set_gameflow_session(fresh, json(R"({"phase":"InProgress","gameData":{"gameId":7,"queue":{"id":450}}})"));
+        set_gameflow_phase(fresh, c.to, "ws");
+        EXPECT_EQ(fresh.inner.lock()->finished_game_id == 7, c.finished) << c.from << " to " << c.to;
+        EXPECT_EQ(fresh.inner.lock()->queue_id == 450, c.facts_kept) << c.from << " to " << c.to;
+    }
+}
+
+TEST_F(Gameflow, BindsTheRunningGameToItsClient) {
+    set_current_lcu_connection(state, client(1, "TENCENT"));
+    set_gameflow_phase(state, "InProgress", "ws");
+    EXPECT_FALSE(authoritative_game_record(state));
+    set_gameflow_session(state, json(R"({"gameData":{"gameId":7}})"));
+    auto record = authoritative_game_record(state);
+    ASSERT_TRUE(record);
+    EXPECT_EQ(record->game_id, 7);
+    EXPECT_EQ(record->region_mode, ClientRegionMode::Tencent);
+
+    set_current_lcu_connection(state, {});
+    EXPECT_TRUE(authoritative_game_record(state)) << "a lost connection doesn't end the game";
+    set_gameflow_phase(state, "EndOfGame", "ws");
+    EXPECT_FALSE(authoritative_game_record(state));
+}
+
+TEST_F(Gameflow, LetsGoOfTheRecordingBeforeAnotherGameShows) {
+    struct Guard : GameChangeGuard {
+        int changes = 0;
+        std::shared_ptr<void> hold() override { return std::make_shared<int>(); }
+        void game_changes() override { ++changes; }
+    } guard;
+    state.game_change_guard = &guard;
+    set_gameflow_session(state, json(R"({"gameId":1})"));
+    set_gameflow_session(state, json(R"({"gameId":1,"x":2})"));
+    EXPECT_EQ(guard.changes, 1);
+    set_gameflow_session(state, json("null"));
+    EXPECT_EQ(guard.changes, 2);
+}
+
+}
+}
