@@ -11,12 +11,14 @@
 #include <utility>
 #include <vector>
 #include "base/core/clock.hpp"
+#include "base/core/lock_order.hpp"
 #include "base/core/result.hpp"
 
 namespace tarnivel {
 
 // A value and its lock are one thing: *settings.lock() = next; or  auto state = bridge.lock(); state->phase = ...
-template <class T>
+// Where the domain fixes an order of locks, each gets a rank: a lock may be taken while lower ranks are held.
+template <class T, int rank = 0>
 class Guarded {
 public:
     template <class... A>
@@ -31,7 +33,8 @@ public:
 
     private:
         friend Guarded;
-        Access(std::mutex& mutex, V& value) : lock_(mutex), value_(&value) {}
+        Access(std::mutex& mutex, V& value) : held_(&mutex, rank), lock_(mutex), value_(&value) {}
+        [[no_unique_address]] HeldLock held_;
         std::unique_lock<std::mutex> lock_;
         V* value_;
     };
@@ -111,7 +114,7 @@ private:
 };
 
 // Starts named tasks, each on a thread, and joins them all. An exception that leaves a task is logged once with its
-// place and ends only that task.
+// place and ends only that task. As a member it stands last: its tasks must end before what they use.
 class TaskPool {
 public:
     explicit TaskPool(Clock& clock = system_clock());

@@ -1,5 +1,6 @@
 #include "base/core/atomic_file.hpp"
 #include <fcntl.h>
+#include <fmt/format.h>
 #include <sys/stat.h>
 #include <unistd.h>
 #include <algorithm>
@@ -36,8 +37,6 @@ public:
         if (options.make_folders) TRY(make_folder_of(target));
         TemporaryFile file;
         const OpenFile open = TRY(file.create(target, options));
-        // A file left behind under a fixed name may be readable for others.
-        if (options.only_owner && ::fchmod(open.descriptor(), 0600) != 0) return file_failure();
         TRY(write_all(open.descriptor(), content));
         if (::fsync(open.descriptor()) != 0) return file_failure();
         return file;
@@ -54,21 +53,26 @@ private:
     TemporaryFile() = default;
 
     Result<OpenFile> create(const fs::path& target, const WriteOptions& options) {
-        static std::atomic<unsigned> count = 0;
-        const bool own_name = options.temporary_name.empty();
-        const int flags = O_WRONLY | O_CREAT | O_CLOEXEC | O_NOFOLLOW | (own_name ? O_EXCL : O_TRUNC);
-        for (;;) {
-            const std::string name = own_name ? target.filename().string() + "." + std::to_string(::getpid()) + "-" +
-                                                    std::to_string(++count) + ".tmp"
-                                              : options.temporary_name;
-            const fs::path path = target.parent_path() / name;
-            const int descriptor = ::open(path.c_str(), flags, options.only_owner ? 0600 : 0644);
-            if (descriptor >= 0) {
-                path_ = path;
-                return OpenFile(descriptor);
-            }
-            if (!own_name || errno != EEXIST) return file_failure();
+        const fs::path folder = target.parent_path();
+        const int mode = options.only_owner ? 0600 : 0644;
+        if (!options.temporary_name.empty()) {
+            const fs::path path = folder / options.temporary_name;
+            ::unlink(path.c_str());  // left behind by a crash, and perhaps readable for others
+            return create(path, mode);
         }
+        static std::atomic<unsigned> count = 0;
+        for (;;) {
+            const std::string name = fmt::format("{}.{}-{}.tmp", target.filename().string(), ::getpid(), ++count);
+            auto file = create(folder / name, mode);
+            if (file || file.error().cause() != "already_exists") return file;
+        }
+    }
+
+    Result<OpenFile> create(const fs::path& path, int mode) {
+        const int descriptor = ::open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
+        if (descriptor < 0) return file_failure();
+        path_ = path;
+        return OpenFile(descriptor);
     }
 
     fs::path path_;

@@ -1,9 +1,12 @@
 #include "base/core/failures.hpp"
+#include <backtrace.h>
 #include <cxxabi.h>
 #include <dlfcn.h>
 #include <execinfo.h>
 #include <fmt/format.h>
+#include <algorithm>
 #include <array>
+#include <cstdint>
 #include <cstdio>
 #include <cstdlib>
 #include <memory>
@@ -43,22 +46,49 @@ struct Frames {
 };
 thread_local Frames thrown_at;
 
-std::string frame_text(void* address) {
-    Dl_info found{};
-    if (::dladdr(address, &found) == 0) return fmt::format("{}", address);
-    const std::string_view file = found.dli_fname != nullptr ? found.dli_fname : "";
-    const std::string_view module = file.substr(file.rfind('/') + 1);
-    const auto offset = static_cast<char*>(address) - static_cast<char*>(found.dli_fbase);
-    if (found.dli_sname == nullptr) return fmt::format("{}+{:#x}", module, offset);
+std::string demangled(const char* name) {
     int status = 0;
-    std::unique_ptr<char, void (*)(void*)> name(abi::__cxa_demangle(found.dli_sname, nullptr, nullptr, &status),
-                                                std::free);
-    return fmt::format("{} ({}+{:#x})", name ? name.get() : found.dli_sname, module, offset);
+    std::unique_ptr<char, void (*)(void*)> text(abi::__cxa_demangle(name, nullptr, nullptr, &status), std::free);
+    return text ? text.get() : name;
+}
+
+// "module+offset", for code without debug information.
+std::string module_text(std::uintptr_t address) {
+    Dl_info found{};
+    if (::dladdr(reinterpret_cast<void*>(address), &found) == 0) return fmt::format("{:#x}", address);
+    const std::string_view file = found.dli_fname;
+    const auto offset = address - reinterpret_cast<std::uintptr_t>(found.dli_fbase);
+    const std::string place = fmt::format("{}+{:#x}", file.substr(file.rfind('/') + 1), offset);
+    return found.dli_sname != nullptr ? demangled(found.dli_sname) + " in " + place : place;
+}
+
+void ignore_error(void*, const char*, int) {}
+
+// One line for each function at the address: more than one where calls were inlined.
+int append_frame(void* text, std::uintptr_t address, const char* file, int line, const char* function) {
+    std::string& to = *static_cast<std::string*>(text);
+    if (function == nullptr || file == nullptr) {
+        to.append("  ").append(module_text(address)).append("\n");
+        return 0;
+    }
+    std::string_view path = file;
+    if (path.starts_with("/usr/include/c++/")) return 0;  // how std::function and std::thread pass a call on
+    while (path.starts_with("../")) path.remove_prefix(3);
+    to += fmt::format("  {} at {}:{}\n", demangled(function), path, line);
+    return 0;
 }
 
 std::string text_of(std::span<void* const> frames) {
+    static backtrace_state* const state = ::backtrace_create_state(nullptr, 1, ignore_error, nullptr);
     std::string text;
-    for (std::size_t i = 0; i < frames.size(); ++i) text += fmt::format("{:>4}: {}\n", i, frame_text(frames[i]));
+    for (void* frame : frames) {
+        // The stack holds where calls return to; the call itself stands before it.
+        const std::uintptr_t call = reinterpret_cast<std::uintptr_t>(frame) - 1;
+        if (state == nullptr)
+            append_frame(&text, call, nullptr, 0, nullptr);
+        else
+            ::backtrace_pcinfo(state, call, append_frame, ignore_error, &text);
+    }
     return text;
 }
 

@@ -9,21 +9,28 @@ void ShutdownSteps::add(std::string name, std::function<void()> step) {
 }
 
 void ShutdownSteps::run() {
-    std::call_once(once_, [this] {
-        std::vector<std::pair<std::string, std::function<void()>>> steps;
-        {
-            std::lock_guard lock(mutex_);
-            steps.swap(steps_);
+    std::unique_lock lock(mutex_);
+    if (state_ != State::waiting) {
+        if (runner_ != std::this_thread::get_id()) finished_.wait(lock, [this] { return state_ == State::done; });
+        return;
+    }
+    state_ = State::running;
+    runner_ = std::this_thread::get_id();
+    const auto steps = std::move(steps_);
+    lock.unlock();
+
+    // A step that fails must not keep the later ones from saving what they have.
+    for (const auto& [name, step] : steps) {
+        try {
+            step();
+        } catch (...) {
+            report_current_failure("shutdown step " + name);
         }
-        // A step that fails must not keep the later ones from saving what they have.
-        for (const auto& [name, step] : steps) {
-            try {
-                step();
-            } catch (...) {
-                report_current_failure("shutdown step " + name);
-            }
-        }
-    });
+    }
+    lock.lock();
+    state_ = State::done;
+    lock.unlock();
+    finished_.notify_all();
 }
 
 }

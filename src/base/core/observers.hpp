@@ -1,7 +1,10 @@
 #pragma once
+#include <condition_variable>
 #include <functional>
 #include <memory>
 #include <mutex>
+#include <string>
+#include <thread>
 #include <utility>
 #include <vector>
 
@@ -38,12 +41,15 @@ private:
 class ShutdownSteps {
 public:
     void add(std::string name, std::function<void()> step);
-    void run();  // a later call waits for the first and does nothing more
+    // A later call waits for the first and does nothing more; one from within a step returns at once.
+    void run();
 
 private:
     std::mutex mutex_;
-    std::once_flag once_;
+    std::condition_variable finished_;
     std::vector<std::pair<std::string, std::function<void()>>> steps_;
+    enum class State { waiting, running, done } state_ = State::waiting;
+    std::thread::id runner_;
 };
 
 }
