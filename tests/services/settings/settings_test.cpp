@@ -1,6 +1,10 @@
 #include "services/settings/settings.hpp"
 #include <gmock/gmock.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
+#include <csignal>
+#include <thread>
 #include "services/settings/settings_file.hpp"
 #include "support/surroundings.hpp"
 
@@ -57,6 +61,74 @@ TEST_F(SettingsStore, AFailedWriteLeavesTheOldValueAfterACommitAndTheNewOneAfter
 
     EXPECT_FALSE(settings.store_setting_value("volume", 2));
     EXPECT_EQ((*settings.read_setting_value("volume")).as_i64(), 2);
+}
+
+TEST_F(SettingsStore, AChangeOfSeveralValuesIsAllOrNothing) {
+    const auto change = [](SettingsDocument& document) -> Result<> {
+        document.set("volume", 1);
+        document.erase("none");
+        return fail("no");
+    };
+    EXPECT_EQ(settings.change_settings(change).error().text(), "no");
+    EXPECT_EQ(settings.document()["volume"].as_i64(), 50);
+    ASSERT_TRUE(settings.change_settings([](SettingsDocument&) -> Result<> { return {}; }));
+    EXPECT_FALSE(fs::exists(path)) << "nothing was set";
+}
+
+TEST_F(SettingsStore, ConcurrentWritersLoseNothing) {
+    constexpr int writers = 4, rounds = 10;
+    const auto count_up = [](SettingsDocument& document) -> Result<> {
+        document.set("count", document["count"].as_i64().value_or(0) + 1);
+        return {};
+    };
+    {
+        std::vector<std::jthread> threads;
+        for (int writer = 0; writer < writers; ++writer)
+            threads.emplace_back([&, key = "writer " + std::to_string(writer)] {
+                for (int round = 1; round <= rounds; ++round) {
+                    EXPECT_TRUE(settings.change_settings(count_up));
+                    EXPECT_TRUE(round % 2 ? settings.commit_setting_value(key, round)
+                                          : settings.store_setting_value(key, round));
+                    EXPECT_EQ((*settings.read_setting_value(key)).as_i64(), round);
+                }
+            });
+    }
+    EXPECT_EQ(settings.document()["count"].as_i64(), writers * rounds);
+    EXPECT_EQ(parse(file()), settings.document().to_json());
+}
+
+// Commits until it is killed and reports each finished commit.
+[[noreturn]] void commit_for_ever(const fs::path& path, int report) {
+    Settings settings(path, {});
+    for (int round = 1;; ++round) {
+        const std::vector<int> large(5000, round);
+        if (!settings.commit_setting_value("round", Json(large)) || ::write(report, &round, sizeof round) < 0)
+            ::_exit(1);
+    }
+}
+
+TEST(SettingsCrash, AKilledWriterLeavesTheSettingsOfBeforeOrAfterTheWrite) {
+    test::TemporaryFolder folder;
+    const fs::path path = folder.path() / "settings.json";
+    for (int commits = 1; commits <= 20; ++commits) {
+        int report[2];
+        ASSERT_EQ(::pipe(report), 0);
+        const pid_t writer = ::fork();
+        if (writer == 0) commit_for_ever(path, report[1]);
+        ::close(report[1]);
+        int finished = 0;
+        while (finished < commits) ASSERT_EQ(::read(report[0], &finished, sizeof finished), ssize_t(sizeof finished));
+        ::kill(writer, SIGKILL);
+        ::waitpid(writer, nullptr, 0);
+        ::close(report[0]);
+
+        const auto found = read_settings_file(path);
+        ASSERT_TRUE(found) << found.error().text();
+        const auto values = found->document["round"].items();
+        ASSERT_EQ(values.size(), 5000u);
+        EXPECT_GE(values[0].as_i64(), finished) << "a finished commit was lost";
+        EXPECT_EQ(values[0], values[4999]);
+    }
 }
 
 }

@@ -1,0 +1,321 @@
+#include "services/settings/settings_load.hpp"
+#include <gmock/gmock.h>
+#include <sys/stat.h>
+#include <future>
+#include <map>
+#include "services/settings/runtime_auth.hpp"
+#include "support/captured_log.hpp"
+#include "support/surroundings.hpp"
+
+namespace tarnivel::settings {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+constexpr const char* current = "com.tarnivel.desktop.beta/settings.json";
+constexpr const char* stable = "com.tarnivel.desktop/settings.json";
+constexpr const char* development = "com.tarnivel.desktop.dev/settings.json";
+constexpr const char* lite = "Dovrane/settings.json";
+
+// Each test has a roaming folder of its own.
+class SettingsLoad : public testing::Test {
+protected:
+    test::TemporaryFolder roaming;
+    test::Variable appdata{"APPDATA", roaming.path()};
+    test::CapturedLog log;
+
+    fs::path path(const fs::path& name) const { return roaming.path() / name; }
+    std::string text(const fs::path& name) const { return read_file(path(name)).value_or("no file"); }
+    Json json(const fs::path& name) const { return parse_json(text(name)).value_or(Json()); }
+    std::vector<std::string> files_beside_settings() const {
+        std::vector<std::string> names;
+        for (const auto& entry : fs::directory_iterator(path(current).parent_path()))
+            names.push_back(entry.path().filename());
+        std::ranges::sort(names);
+        return names;
+    }
+};
+
+TEST_F(SettingsLoad, AFirstStartWritesTheDefaults) {
+    const auto settings = load_settings();
+    EXPECT_EQ(text(current), R"({
+  "activeShortcutsMigrations": [
+    "left_hand_defaults_2026_11"
+  ],
+  "activeVisualConfig": {
+    "coachVoiceEnabled": true,
+    "liveQuestionAnswersEnabled": true,
+    "volume": 50
+  },
+  "autoTriggerConfig": {
+    "recordingEnabled": true
+  },
+  "betaCoachFeatures": {
+    "ADC": {
+      "liveBubbles": true,
+      "midLateMainline": true,
+      "openingMainline": true,
+      "statusLights": false
+    },
+    "JUNGLE": {
+      "liveBubbles": true,
+      "midLateMainline": true,
+      "openingMainline": true,
+      "statusLights": true
+    },
+    "MID": {
+      "liveBubbles": true,
+      "midLateMainline": true,
+      "openingMainline": true,
+      "statusLights": false
+    },
+    "SUPPORT": {
+      "liveBubbles": true,
+      "midLateMainline": true,
+      "openingMainline": true,
+      "statusLights": false
+    },
+    "TOP": {
+      "liveBubbles": true,
+      "midLateMainline": true,
+      "openingMainline": true,
+      "statusLights": false
+    },
+    "questDifficulty": "standard",
+    "questDisplayMode": "standard"
+  },
+  "betaCoachFeaturesMigrations": [
+    "lane_status_lights_default_off_2026_10"
+  ],
+  "recordingDefaultOn": {
+    "diskNotice": null,
+    "firstRecordingAcknowledged": false,
+    "firstRecordingPending": false,
+    "upgradePending": false
+  }
+})");
+    EXPECT_THAT(files_beside_settings(), ElementsAre("settings.json"));
+    EXPECT_EQ(settings->path(), path(current));
+    EXPECT_TRUE(settings->take_coach_features_migrated());
+    EXPECT_FALSE(settings->take_coach_features_migrated());
+}
+
+TEST_F(SettingsLoad, ASecondStartChangesNothing) {
+    ASSERT_TRUE(load_settings()->commit_setting_value("clientLocale", "en-US"));
+    struct stat first {
+    }, second{};
+    ASSERT_EQ(::stat(path(current).c_str(), &first), 0);
+    const auto settings = load_settings();
+    ASSERT_EQ(::stat(path(current).c_str(), &second), 0);
+    EXPECT_EQ(first.st_ino, second.st_ino) << "written again";
+    EXPECT_EQ(settings->document().to_json(), json(current));
+    EXPECT_EQ((*settings->read_setting_value("clientLocale")).as_text(), "en-US");
+    EXPECT_FALSE(settings->take_coach_features_migrated());
+    EXPECT_THAT(log.lines(), IsEmpty());
+}
+
+TEST_F(SettingsLoad, TakesOverWhatEarlierVersionsAndInstallationsLeft) {
+    struct Case {
+        const char* name;
+        std::map<const char*, const char*> files;
+        std::map<const char*, const char*> expected;  // pointer into the settings and value; "absent" for none
+    };
+    const Case cases[] = {
+        {"an upgraded user records, is told so, and keeps silent audio",
+         {{current, R"({"other": 1})"}},
+         {{"/other", "1"},
+          {"/autoTriggerConfig/recordingEnabled", "true"},
+          {"/recordingDefaultOn/upgradePending", "true"},
+          {"/recordingDefaultOn/legacySilentAudioDefault", "true"},
+          {"/activeVisualConfig", "absent"}}},
+        {"who chose a folder for recordings has also chosen to have none",
+         {{current, R"({"autoTriggerConfig": {"recordingEnabled": false, "x": 1},
+                        "recordingPreferences": {"managedDirectories": ["", "/videos"]}})"}},
+         {{"/autoTriggerConfig", R"({"recordingEnabled":false,"x":1})"},
+          {"/recordingDefaultOn/upgradePending", "false"},
+          {"/recordingDefaultOn/legacySilentAudioDefault", "absent"}}},
+        {"the recording default is introduced once, even where it is null",
+         {{current, R"({"recordingDefaultOn": null})"}},
+         {{"/recordingDefaultOn", "null"}, {"/autoTriggerConfig", "absent"}}},
+        {"lane status lights go off once, for a user who had them on",
+         {{current, R"({"betaCoachFeatures": {"roles": {"top": {"statusLights": true, "liveBubbles": false}}}})"}},
+         {{"/betaCoachFeatures/TOP/statusLights", "false"}, {"/betaCoachFeatures/TOP/liveBubbles", "false"}}},
+        {"and stay on for one who turned them on again",
+         {{current, R"({"betaCoachFeatures": {"TOP": {"statusLights": true}},
+                        "betaCoachFeaturesMigrations": ["lane_status_lights_default_off_2026_10"]})"}},
+         {{"/betaCoachFeatures", R"({"TOP":{"statusLights":true}})"}}},
+        {"migrations that are no list are replaced",
+         {{current, R"({"betaCoachFeaturesMigrations": "x", "activeShortcutsMigrations": {"y": 1}})"}},
+         {{"/betaCoachFeaturesMigrations", R"(["lane_status_lights_default_off_2026_10"])"},
+          {"/activeShortcutsMigrations", R"(["left_hand_defaults_2026_11"])"}}},
+        {"settings of the stable build come first and make an upgraded user",
+         {{stable, R"({"from": "stable"})"}, {lite, R"({"from": "lite"})"}},
+         {{"/from", "\"stable\""}, {"/recordingDefaultOn/upgradePending", "true"}}},
+        {"the first readable ones count",
+         {{stable, "{broken"}, {lite, R"({"from": "lite"})"}},
+         {{"/from", "\"lite\""}, {"/activeVisualConfig", "absent"}}},
+        {"no readable ones: an upgraded user without settings",
+         {{stable, "{broken"}},
+         {{"/activeVisualConfig", "absent"}, {"/recordingDefaultOn/upgradePending", "true"}}},
+    };
+    for (const Case& c : cases) {
+        for (const char* name : {current, stable, development, lite}) fs::remove_all(path(name));
+        for (const auto& [name, content] : c.files) roaming.write(name, content);
+        const Json loaded = load_settings()->document().to_json();
+        EXPECT_EQ(loaded, json(current)) << c.name;
+        for (const auto& [pointer, value] : c.expected) {
+            const std::string_view parent = std::string_view(pointer).substr(0, std::string_view(pointer).rfind('/'));
+            const Json* found = loaded.at_pointer(parent).find(std::string_view(pointer).substr(parent.size() + 1));
+            EXPECT_EQ(found ? found->to_text() : "absent", value) << c.name << ": " << pointer;
+        }
+    }
+}
+
+TEST_F(SettingsLoad, RestoresASessionThatAnEarlierInstallationStillHolds) {
+    struct Case {
+        const char* name;
+        const char* settings;
+        std::map<const char*, const char*> earlier;
+        const char* token;  // empty: signed out
+    };
+    const char* const signed_out = R"({"authSessionClearedAt": null})";
+    const Case cases[] = {
+        {"the newest one",
+         signed_out,
+         {{stable, R"({"authSession": {"token": "old", "savedAt": 5}})"},
+          {lite, R"({"authSession": {"token": "new", "savedAt": 6}})"}},
+         "new"},
+        {"of equally new ones the first",
+         signed_out,
+         {{stable, R"({"authSession": {"token": "first", "savedAt": 5}})"},
+          {lite, R"({"authSession": {"token": "second", "savedAt": 5}})"}},
+         "first"},
+        {"a blank token counts as signed out",
+         R"({"authSession": {"token": "  "}})",
+         {{lite, R"({"authSession": {"access_token": " a ", "saved_at": 5}})"}},
+         "a"},
+        {"who is signed in stays so",
+         R"({"authSession": {"token": "mine"}})",
+         {{lite, R"({"authSession": {"token": "other", "savedAt": 5}})"}},
+         "mine"},
+        {"not after signing out at the same time",
+         R"({"authSessionClearedAt": 5})",
+         {{lite, R"({"authSession": {"token": "other", "savedAt": 5}})"}},
+         ""},
+        {"but when it was saved later",
+         R"({"authSessionClearedAt": 5})",
+         {{stable, "{broken"}, {lite, R"({"authSession": {"token": "other", "savedAt": 6}})"}},
+         "other"},
+        {"a save time that is no integer is the oldest",
+         R"({"authSessionClearedAt": 1})",
+         {{lite, R"({"authSession": {"token": "other", "savedAt": 9.5, "saved_at": 7}})"}},
+         ""},
+    };
+    for (const Case& c : cases) {
+        for (const char* name : {stable, development, lite}) fs::remove(path(name));
+        roaming.write(current, c.settings);
+        for (const auto& [name, content] : c.earlier) roaming.write(name, content);
+        EXPECT_EQ(runtime_auth_token(*load_settings()).value_or(""), c.token) << c.name;
+        EXPECT_EQ(runtime_auth_token(*load_settings()).value_or(""), c.token) << c.name << ", the next start";
+    }
+}
+
+TEST_F(SettingsLoad, KeepsTheBytesOfABrokenFileAndStartsEmpty) {
+    for (const char* broken : {"{bad", "", "[1]", "{} x"}) {
+        fs::remove_all(path(current).parent_path());
+        roaming.write(current, broken);
+        const auto settings = load_settings();
+        const auto files = files_beside_settings();
+        ASSERT_EQ(files.size(), 2u) << broken;
+        EXPECT_EQ(text(path(current).parent_path() / files[1]), broken);
+        EXPECT_EQ(json(current)["recordingDefaultOn"]["upgradePending"].as_bool(), true) << broken;
+        EXPECT_EQ(json(current)["recordingDefaultOn"]["legacySilentAudioDefault"].as_bool(), true) << broken;
+        EXPECT_FALSE(settings->read_setting_value("activeVisualConfig")) << broken;
+        EXPECT_EQ(settings->path(), path(current));
+    }
+    EXPECT_EQ(log.lines_with("WARN settings.json was unreadable, starting empty err=").size(), 4u);
+}
+
+// Loads on another thread while the test moves the time and mends the files between the attempts.
+struct WatchedLoad {
+    ManualClock clock;
+    std::future<std::unique_ptr<Settings>> done =
+        std::async(std::launch::async, [this] { return load_settings(Scope(clock)); });
+
+    void next_attempt() {
+        ASSERT_TRUE(clock.wait_for_sleepers(1));
+        clock.advance(199ms);
+        ASSERT_TRUE(clock.wait_for_sleepers(1));
+        clock.advance(1ms);
+    }
+};
+
+TEST_F(SettingsLoad, AFileThatCannotBeReadIsLeftAloneAndTheRunWritesElsewhere) {
+    fs::create_directories(path(current) / "inside");
+    WatchedLoad load;
+    load.next_attempt();
+    load.next_attempt();
+    const auto settings = load.done.get();
+    EXPECT_EQ(settings->document().to_json(), Json::object());
+    EXPECT_THAT(log.lines(), ElementsAre(HasSubstr("ERROR settings load failed; continuing with empty document err=")));
+
+    ASSERT_TRUE(settings->commit_setting_value("a", 1));
+    EXPECT_TRUE(fs::exists(path(current) / "inside"));
+    EXPECT_EQ(text("com.tarnivel.desktop.beta/settings.recovery.json"), "{\n  \"a\": 1\n}");
+}
+
+TEST_F(SettingsLoad, AFileThatCanBeReadAgainCostsNothing) {
+    fs::create_directories(path(current));
+    WatchedLoad load;
+    load.next_attempt();
+    ASSERT_TRUE(load.clock.wait_for_sleepers(1));
+    fs::remove(path(current));
+    roaming.write(current, R"({"kept": true})");
+    load.next_attempt();
+    EXPECT_EQ((*load.done.get()->read_setting_value("kept")).as_bool(), true);
+}
+
+TEST_F(SettingsLoad, AFirstStartThatNeedsASecondAttemptIsStillAFirstStart) {
+    const fs::path folder = path(current).parent_path();
+    roaming.write(folder.filename(), "a file where the folder should be");
+    WatchedLoad load;
+    ASSERT_TRUE(load.clock.wait_for_sleepers(1));
+    fs::remove(folder);
+    roaming.write(current, "{}");  // as if the first attempt had got that far
+    load.next_attempt();
+    EXPECT_EQ(load.done.get()->document()["recordingDefaultOn"]["upgradePending"].as_bool(), false);
+}
+
+TEST_F(SettingsLoad, TheTokenIsPlainInMemoryAndSealedInEveryFile) {
+    const std::string token = "eyJhbGciOi.secret.token";
+    roaming.write(current, R"({"authSession": {"token": ")" + token + R"(", "access_token": ")" + token +
+                               R"(", "user": "ann"}, "volume": 3})");
+    EXPECT_EQ(runtime_auth_token(*load_settings()), token) << "from a file of an older version";
+
+    const auto settings = load_settings();
+    EXPECT_EQ(runtime_auth_token(*settings), token) << "from a sealed one";
+    ASSERT_TRUE(settings->commit_setting_value("volume", 4));
+    for (const auto& entry : fs::recursive_directory_iterator(roaming.path())) {
+        if (!entry.is_regular_file()) continue;
+        EXPECT_THAT(read_file(entry.path()).value(), testing::Not(HasSubstr(token))) << entry.path();
+        EXPECT_EQ(entry.status().permissions(), fs::perms(0600)) << entry.path();
+    }
+    EXPECT_EQ(json(current)["authSession"]["user"].as_text(), "ann");
+
+    // The stable build's sealed session is taken over with its own key.
+    fs::rename(path(current).parent_path(), path(stable).parent_path());
+    EXPECT_EQ(runtime_auth_token(*load_settings()), token) << "from an earlier installation";
+
+    // Without the key only the sign-in is lost.
+    fs::remove_all(path(stable).parent_path());
+    fs::remove(path("com.tarnivel.desktop.beta/settings.key"));
+    const auto without_key = load_settings();
+    EXPECT_EQ(runtime_auth_token(*without_key), std::nullopt);
+    EXPECT_EQ((*without_key->read_setting_value("volume")).as_i64(), 4);
+    for (const std::string& line : log.lines()) EXPECT_THAT(line, testing::Not(HasSubstr(token)));
+}
+
+}
+}
