@@ -4,7 +4,7 @@
 #include <future>
 #include <map>
 #include "services/settings/runtime_auth.hpp"
-#include "support/captured_log.hpp"
+#include "support/captured.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel::settings {
@@ -24,7 +24,7 @@ class SettingsLoad : public testing::Test {
 protected:
     test::TemporaryFolder roaming;
     test::Variable appdata{"APPDATA", roaming.path()};
-    test::CapturedLog log;
+    test::CapturedLog log{log::Level::info};
 
     fs::path path(const fs::path& name) const { return roaming.path() / name; }
     std::string text(const fs::path& name) const { return read_file(path(name)).value_or("no file"); }
@@ -235,7 +235,7 @@ TEST_F(SettingsLoad, KeepsTheBytesOfABrokenFileAndStartsEmpty) {
         EXPECT_FALSE(settings->read_setting_value("activeVisualConfig")) << broken;
         EXPECT_EQ(settings->path(), path(current));
     }
-    EXPECT_EQ(log.lines_with("WARN settings.json was unreadable, starting empty err=").size(), 4u);
+    EXPECT_EQ(log.count("WARN settings.json was unreadable, starting empty err="), 4);
 }
 
 // Loads on another thread while the test moves the time and mends the files between the attempts.

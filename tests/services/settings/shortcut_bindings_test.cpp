@@ -1,6 +1,6 @@
 #include "services/settings/shortcut_bindings.hpp"
 #include <gmock/gmock.h>
-#include "support/captured_log.hpp"
+#include "support/captured.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel::settings {
@@ -65,7 +65,7 @@ TEST(Shortcuts, ReportsWhatCollidesOrCannotBeRead) {
 }
 
 TEST(Shortcuts, TheHookGetsWhatIsUnambiguous) {
-    test::CapturedLog log;
+    test::CapturedLog log{log::Level::info};
     const auto bindings = [](const char* stored) {
         Settings settings("unused", SettingsDocument(Json::object({{"activeShortcuts", parse(stored)}})));
         std::vector<std::string> list;
