@@ -1,6 +1,9 @@
+#include <locale.h>
 #include <simdjson.h>
+#include <stdlib.h>
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include "base/core/json.hpp"
 
 namespace tarnivel {
@@ -21,6 +24,59 @@ Result<T> checked(simdjson_result<T> result) {
     return value;
 }
 
+bool is_digit(char c) { return c >= '0' && c <= '9'; }
+
+// The parser finds where numbers begin but doesn't read them: its release 3.0 gives wrong values for more than 19
+// digits after the point. The token is what stands before the next one, white space included.
+Result<Json> number(std::string_view token) {
+    const auto bad = [] { return fail("invalid JSON: bad number"); };
+    const char* const begin = token.data();
+    const char* const end = begin + token.size();
+    const bool negative = *begin == '-';
+    const char* const digits = begin + negative;
+    const char* at = digits;
+    std::uint64_t integer = 0;
+    for (; at != end && is_digit(*at); ++at) integer = integer * 10 + static_cast<std::uint64_t>(*at - '0');
+    if (at == digits || (*digits == '0' && at - digits > 1)) return bad();
+
+    const bool integral = at == end || (*at != '.' && *at != 'e' && *at != 'E');
+    const auto skip_digits = [&] {
+        const char* const first = at;
+        while (at != end && is_digit(*at)) ++at;
+        return at != first;
+    };
+    if (at != end && *at == '.') {
+        ++at;
+        if (!skip_digits()) return bad();
+    }
+    if (at != end && (*at == 'e' || *at == 'E')) {
+        ++at;
+        if (at != end && (*at == '+' || *at == '-')) ++at;
+        if (!skip_digits()) return bad();
+    }
+    if (std::string_view(at, end).find_first_not_of(" \t\r\n") != std::string_view::npos) return bad();
+
+    if (integral && at - digits < 19) {
+        // An integer has no negative zero.
+        if (negative) return integer == 0 ? Json(-0.0) : Json(-static_cast<std::int64_t>(integer));
+        return Json(integer);
+    }
+    if (integral) {
+        std::int64_t small = 0;
+        std::uint64_t large = 0;
+        if (std::from_chars(begin, at, small).ec == std::errc()) return Json(small);
+        if (std::from_chars(begin, at, large).ec == std::errc()) return Json(large);
+    }
+    double real = 0;
+    if (std::from_chars(begin, at, real).ec != std::errc()) {
+        // Out of range: too small is zero, too large is refused.
+        static const locale_t no_locale = newlocale(LC_ALL_MASK, "C", nullptr);
+        real = strtod_l(std::string(begin, at).c_str(), nullptr, no_locale);
+        if (std::isinf(real)) return fail("invalid JSON: number out of range");
+    }
+    return Json(real);
+}
+
 class Builder {
 public:
     explicit Builder(JsonOptions options) : options_(options) {}
@@ -32,7 +88,7 @@ public:
             case ondemand::json_type::array:
                 return array(value, depth + 1);
             case ondemand::json_type::number:
-                return number(value);
+                return number(value.raw_json_token());
             case ondemand::json_type::string:
                 return Json(TRY(checked(value.get_string())));
             case ondemand::json_type::boolean:
@@ -81,32 +137,6 @@ private:
         }
         members.erase(members.begin() + static_cast<std::ptrdiff_t>(kept) + 1, members.end());
         return {};
-    }
-
-    static Result<Json> number(ondemand::value value) {
-        const std::string_view token = value.raw_json_token();
-        ondemand::number number;
-        if (value.get_number().get(number) != SUCCESS) return large_integer(token);
-        if (number.is_int64()) {
-            // An integer has no negative zero.
-            if (number.get_int64() == 0 && token.front() == '-') return Json(-0.0);
-            return Json(number.get_int64());
-        }
-        if (number.is_uint64()) return Json(number.get_uint64());
-        return Json(number.get_double());
-    }
-
-    // Outside 64 bits: the nearest float.
-    static Result<Json> large_integer(std::string_view token) {
-        std::string_view digits = token.substr(0, token.find_first_not_of("-0123456789"));
-        double real = 0;
-        const auto [end, code] = std::from_chars(digits.data(), digits.data() + digits.size(), real);
-        const std::string_view unsigned_digits = digits.substr(digits.starts_with('-') ? 1 : 0);
-        const std::string_view rest = token.substr(digits.size());
-        const bool plain = code == std::errc() && end == digits.data() + digits.size() && unsigned_digits.size() > 18 &&
-                           unsigned_digits.front() != '0' && rest.find_first_not_of(" \t\r\n,]}") == rest.npos;
-        if (!plain) return fail("invalid JSON: unreadable number");
-        return Json(real);
     }
 
     JsonOptions options_;
