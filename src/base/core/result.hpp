@@ -48,7 +48,8 @@ inline constexpr std::string_view timed_out = "timed_out";
 
 }
 
-// The value of a result, or an early return with its error.
+// The value of a result, or an early return with its error. Not between the braces that fill a plain struct: g++ then
+// forgets to destroy the members that were there before the return.
 #define TN_JOIN_(a, b) a##b
 #define TN_JOIN(a, b) TN_JOIN_(a, b)
 #define TN_TRY(result, expression)                                      \

@@ -59,13 +59,13 @@ Result<MinisignSignature> decode_minisign_signature(std::string_view text) {
     const std::string_view mode = std::string_view(data).substr(0, 2);
     if (mode != legacy_mode && mode != prehashed_mode) return fail("unknown kind of signature");
 
-    MinisignSignature signature {
-        .prehashed = mode == prehashed_mode, .key_id = data.substr(2, id_size), .signature = data.substr(2 + id_size),
-        .trusted_comment = std::string(found[2].substr(trusted_prefix.size())),
-        .global_signature = TRY(from_base64(found[3]))
-    };
-    if (signature.global_signature.size() != crypto_sign_BYTES) return fail("signature has a wrong length");
-    return signature;
+    std::string global_signature = TRY(from_base64(found[3]));
+    if (global_signature.size() != crypto_sign_BYTES) return fail("signature has a wrong length");
+    return MinisignSignature{.prehashed = mode == prehashed_mode,
+                             .key_id = data.substr(2, id_size),
+                             .signature = data.substr(2 + id_size),
+                             .trusted_comment = std::string(found[2].substr(trusted_prefix.size())),
+                             .global_signature = std::move(global_signature)};
 }
 
 Result<> verify_minisign(const MinisignKey& key, const MinisignSignature& signature, std::string_view data) {

@@ -1,7 +1,7 @@
 #include "base/core/hashing.hpp"
 #include <gtest/gtest.h>
-#include <fstream>
 #include <set>
+#include "support/surroundings.hpp"
 
 namespace tarnivel {
 namespace {
@@ -24,12 +24,12 @@ TEST(Hashing, PiecesAndFilesGiveTheSameDigest) {
     EXPECT_EQ(Hasher(Digest::sha256).add(content.substr(0, 9)).add(content.substr(9)).finish(),
               digest(Digest::sha256, content));
 
-    const auto path = std::filesystem::temp_directory_path() / random_uuid();
-    std::ofstream(path) << content;
+    const test::TemporaryFolder folder;
+    const auto path = folder.write("file", content);
     EXPECT_EQ(file_sha256_hex(path), sha256_hex(content));
     std::filesystem::remove(path);
     EXPECT_EQ(file_sha256_hex(path).error().cause(), "not_found");
-    EXPECT_FALSE(file_sha256_hex(std::filesystem::temp_directory_path()));
+    EXPECT_FALSE(file_sha256_hex(folder.path()));
 }
 
 TEST(Hashing, RandomValues) {

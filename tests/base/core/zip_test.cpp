@@ -3,7 +3,7 @@
 #include <fstream>
 #include <iterator>
 #include <random>
-#include "base/core/hashing.hpp"
+#include "support/surroundings.hpp"
 
 namespace tarnivel {
 namespace {
@@ -12,9 +12,9 @@ namespace fs = std::filesystem;
 
 class Zip : public testing::Test {
 protected:
-    fs::path root = fs::temp_directory_path() / random_uuid();
-    fs::path folder = root / "target";
-    ~Zip() override { fs::remove_all(root); }
+    const test::TemporaryFolder temporary;
+    const fs::path root = temporary.path() / "root";
+    const fs::path folder = root / "target";
 
     std::string content(const fs::path& path) {
         std::ifstream file(folder / path, std::ios::binary);

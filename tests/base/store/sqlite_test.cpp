@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 #include <stdexcept>
 #include <thread>
-#include "base/core/hashing.hpp"
+#include "support/surroundings.hpp"
 
 namespace tarnivel {
 namespace {
@@ -98,8 +98,8 @@ TEST(Sqlite, TransactionsNest) {
 }
 
 TEST(Sqlite, WritersOfOneFileWaitForEachOther) {
-    const fs::path folder = fs::temp_directory_path() / random_uuid();
-    const fs::path path = folder / "new/a.db";
+    const test::TemporaryFolder folder;
+    const fs::path path = folder.path() / "new/a.db";
     {
         Database first = Database::open(path).value();
         EXPECT_EQ(std::get<std::string>(first.value("PRAGMA journal_mode").value()), "wal");
@@ -124,9 +124,9 @@ TEST(Sqlite, WritersOfOneFileWaitForEachOther) {
         EXPECT_FALSE(reader.run("DELETE FROM t"));
         EXPECT_TRUE(reader.transaction([&]() -> Result<> { return {}; }));
     }
-    fs::remove_all(folder);
+    fs::remove_all(path.parent_path());
     EXPECT_FALSE(Database::open(path, {.read_only = true}));
-    EXPECT_FALSE(fs::exists(folder));
+    EXPECT_FALSE(fs::exists(path.parent_path()));
 }
 
 }

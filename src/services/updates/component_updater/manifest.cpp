@@ -133,7 +133,7 @@ std::uint64_t read_milliseconds(RecordReader& read, std::string_view name) {
     if (auto number = value.as_u64()) return *number;
     constexpr double beyond_64_bits = 0x1p64, beyond_128_bits = 0x1p128;
     const double number = value.as_f64().value_or(-1);
-    if (!(number >= beyond_64_bits && number < beyond_128_bits)) read.refuse(name);
+    if (!(number >= beyond_64_bits && number <= beyond_128_bits)) read.refuse(name);
     return std::numeric_limits<std::uint64_t>::max();
 }
 
@@ -151,11 +151,11 @@ Result<std::optional<InstalledComponentRef>> read_reference(const Json& record) 
 Result<ActiveComponentState> read_state(const fs::path& path) {
     const Json record = TRY(parse_record(TRY(read_file(path))));
     if (record["schema_version"].as_text() != active_schema) return fail("unknown schema");
-    return ActiveComponentState {
-        .current = TRY(read_reference(record["current"]))
-        , .previous = TRY(read_reference(record["previous"]))
-        , .failed = TRY(read_reference(record["failed"]))
-    };
+    ActiveComponentState state;
+    state.current = TRY(read_reference(record["current"]));
+    state.previous = TRY(read_reference(record["previous"]));
+    state.failed = TRY(read_reference(record["failed"]));
+    return state;
 }
 
 Result<ComponentMarker> read_marker(const fs::path& path) {
