@@ -131,14 +131,32 @@ TEST_F(ComponentInstallation, ArchivesHoldExactlyTheSignedFiles) {
     EXPECT_EQ(failure(windows_paths), "");
 }
 
+// An archive of empty folders, written by hand: the library takes seconds for so many.
+std::string folders_archive(int count) {
+    const auto number = [](std::uint64_t value, int bytes) {
+        std::string text;
+        for (int i = 0; i < bytes; ++i) text += static_cast<char>(value >> (8 * i));
+        return text;
+    };
+    const std::string version = number(20, 2), nothing(20, '\0');
+    std::string files, directory;
+    for (int i = 0; i < count; ++i) {
+        const std::string name = fmt::format("{:05}/", i);
+        const std::string sizes = nothing + number(name.size(), 2) + number(0, 2);
+        directory += "PK\x01\x02" + version + version + sizes + std::string(10, '\0') + number(files.size(), 4) + name;
+        files += "PK\x03\x04" + version + sizes + name;
+    }
+    const std::string entries = number(static_cast<std::uint64_t>(count), 2);
+    return files + directory + "PK\x05\x06" + number(0, 4) + entries + entries + number(directory.size(), 4) +
+           number(files.size(), 4) + number(0, 2);
+}
+
 TEST_F(ComponentInstallation, ArchivesWithTooManyEntriesAreRefused) {
     Release release("1.0.0");
-    for (int extra : {40'000, 39'994}) {
-        auto files = release.files;
-        for (int i = 0; i < extra; ++i) files["folder" + std::to_string(i) + "/"] = "";
-        release.pack(files);
-        EXPECT_EQ(failure(release), extra == 40'000 ? "component ZIP contains too many entries" : "");
-    }
+    release.archive = folders_archive(40'001);
+    EXPECT_EQ(failure(release), "component ZIP contains too many entries");
+    release.archive = folders_archive(40'000);
+    EXPECT_EQ(failure(release), "component ZIP is missing signed files");
 }
 
 TEST_F(ComponentInstallation, SpaceIsNeededForArchiveContentAndMargin) {
