@@ -13,7 +13,7 @@ SettingValue SettingsDocument::read(std::string_view key) const {
     return found == members_.end() ? SettingValue() : SettingValue(found->second);
 }
 
-const Json& SettingsDocument::operator[](std::string_view key) const {
+const Json& SettingsDocument::operator[](std::string_view key) const& {
     static const Json null;
     const auto found = members_.find(key);
     return found == members_.end() ? null : *found->second;

@@ -40,7 +40,8 @@ public:
     explicit SettingsDocument(Json document);  // anything but an object counts as an empty one
 
     SettingValue read(std::string_view key) const;
-    const Json& operator[](std::string_view key) const;  // null when the key is absent
+    const Json& operator[](std::string_view key) const&;  // null when the key is absent
+    Json operator[](std::string_view key) const&& { return static_cast<const SettingsDocument&>(*this)[key]; }
     bool contains(std::string_view key) const { return members_.contains(key); }
 
     void set(std::string_view key, Json value);
