@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 #include "base/core/text.hpp"
-#include "component_fixture.hpp"
+#include "services/updates/component_fixture.hpp"
 #include "services/updates/component_updater/installation.hpp"
 
 namespace tarnivel::updates {

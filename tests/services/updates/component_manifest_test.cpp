@@ -1,5 +1,5 @@
 #include <gtest/gtest.h>
-#include "component_fixture.hpp"
+#include "services/updates/component_fixture.hpp"
 #include "services/updates/component_updater/manifest.hpp"
 
 namespace tarnivel::updates {
