@@ -11,6 +11,7 @@ namespace tarnivel {
 
 // Names the data folder, the single-instance guard and the build in logs.
 inline constexpr std::string_view app_identifier = "com.tarnivel.desktop.beta";
+inline constexpr std::string_view program_version = "2.4.7-beta.20261220.1";
 
 // Where this program keeps its files. Created by whoever writes there first.
 Result<std::filesystem::path> app_data_dir();  // fails with "could not resolve app data dir"

@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 #include "platform/system/bounds.hpp"
+#include "platform/system/bounds.hpp"
 
 namespace tarnivel {
 

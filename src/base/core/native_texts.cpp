@@ -1,0 +1,16 @@
+#include "base/core/native_texts.hpp"
+#include <stdexcept>
+#include "base/core/json.hpp"
+#include "base/core/resources.hpp"
+
+namespace tarnivel {
+
+std::string_view native_text(std::string_view locale, std::string_view key) {
+    static const Json chinese = parse_json(resource("texts/zh-CN.json")).value();
+    static const Json english = parse_json(resource("texts/en-US.json")).value();
+    const Json& texts = locale == "en-US" ? english : chinese;
+    if (auto text = texts[key].as_text()) return *text;
+    throw std::logic_error("no text named " + std::string(key));
+}
+
+}

@@ -1,0 +1,8 @@
+#include "coach/runtime/realtime_coach.hpp"
+#include "base/core/missing.hpp"
+
+namespace tarnivel::coach {
+
+void start_realtime_coach(const bridge::ServiceContext&) { missing<"coach: live coach">(); }
+
+}

@@ -1,0 +1,77 @@
+#pragma once
+#include <optional>
+#include <vector>
+#include "platform/system/monitors.hpp"
+#include "platform/web_view/application.hpp"
+#include "services/settings/settings.hpp"
+
+// The main window always lays out in 1440 x 900 logical pixels. The user's display scale makes the window larger or
+// smaller and zooms its page by the same factor; with auto-fit it is lowered until the window fits the monitor.
+namespace tarnivel::commands {
+
+struct DisplayScaleInfo {
+    LogicalSize logical;
+    PhysicalSize physical;
+    double scale = 1;        // zoom of the page
+    unsigned percent = 100;  // the scale that is really used
+    bool auto_fitted = false;
+};
+
+struct DisplayScaleSetting {
+    unsigned percent = 100;
+    bool auto_fit = true;
+};
+
+inline constexpr unsigned scale_presets[] = {50, 60, 70, 80, 90, 100, 110, 120, 130, 140, 150, 160, 170, 180, 190, 200};
+bool is_scale_preset(unsigned percent);
+unsigned normalize_scale_percent(unsigned percent);
+
+DisplayScaleInfo compute_display_scale(const std::optional<Monitor>& monitor, DisplayScaleSetting setting);
+PhysicalPosition clamp_window_origin(const Monitor& monitor, PhysicalPosition origin, PhysicalSize size);
+PhysicalPosition centered_window_origin(const Monitor& monitor, PhysicalSize size);
+std::optional<Monitor> monitor_containing_point(const std::vector<Monitor>& monitors, PhysicalPosition point);
+
+DisplayScaleSetting read_display_scale_setting(const settings::Settings& settings);
+std::optional<PhysicalPosition> read_main_window_position(const settings::Settings& settings);
+
+// Where the main window is, as the desktop sees it: the monitor under it, else the primary one.
+std::optional<Monitor> current_monitor(const WebWindow& window);
+std::optional<Monitor> primary_monitor();
+
+// Keeps size, zoom and place of the main window right while it moves between monitors and runs.
+class MainWindowScale {
+public:
+    // Tells the tray that what it shows may have changed.
+    MainWindowScale(Application& application, settings::Settings& settings, TaskPool& tasks,
+                    std::function<void()> changed);
+
+    DisplayScaleInfo current_info() const;
+    Json payload(DisplayScaleSetting setting, const DisplayScaleInfo& info) const;
+
+    Result<DisplayScaleInfo> apply_display_scale(DisplayScaleSetting setting);  // and remembers it
+    Result<DisplayScaleInfo> apply_main_viewport_contract(const WebWindow& window);
+    Result<> center(const WebWindow& window);
+    Result<> reset_main_window_bounds();
+    Result<> reset_main_webview_zoom(const WebWindow& window);
+
+    // For every move and resize: fits the window to its monitor once things have come to rest.
+    void geometry_changed(const WebWindow& window);
+
+private:
+    Result<> apply_size(const WebWindow& window, const DisplayScaleInfo& info, bool physical);
+    Result<> clamp_into_work_area(const WebWindow& window, const Monitor& monitor);
+    Result<> fit_to_work_area(const WebWindow& window);
+    Result<> set_zoom(const WebWindow& window, double scale);
+    void remember_position(const WebWindow& window);
+
+    Application& application_;
+    settings::Settings& settings_;
+    TaskPool& tasks_;
+    std::function<void()> changed_;
+    std::atomic<double> applied_zoom_ = 1;
+    std::atomic<std::uint64_t> zoom_generation_ = 0;
+    std::atomic<std::uint64_t> geometry_events_ = 0;
+    std::atomic<bool> fit_scheduled_ = false;
+};
+
+}

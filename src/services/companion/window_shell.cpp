@@ -1,0 +1,8 @@
+#include "services/companion/window_shell.hpp"
+#include "base/core/missing.hpp"
+
+namespace tarnivel::companion {
+
+void open_companion_at_startup(const bridge::ServiceContext&) { missing<"companion: opening at start">(); }
+
+}

@@ -1,0 +1,14 @@
+#pragma once
+#include <cstdint>
+#include <filesystem>
+#include <optional>
+#include <string>
+
+namespace tarnivel::diagnostics {
+
+// Every run of the program is one session; its records carry this name. Made by whoever asks first.
+const std::string& diagnostic_session_id();
+std::uint64_t diagnostic_session_started_at_ms();
+std::optional<std::filesystem::path> diagnostic_sessions_dir();
+
+}

@@ -1,0 +1,10 @@
+#include "services/draft/draft_runtimes.hpp"
+#include "base/core/missing.hpp"
+
+namespace tarnivel::draft {
+
+void start_bp_pool(const bridge::ServiceContext&) { missing<"draft: champion pool">(); }
+void start_draft_algorithm(const bridge::ServiceContext&) { missing<"draft: algorithm runtime">(); }
+void start_build_plan(const bridge::ServiceContext&) { missing<"draft: build plan">(); }
+
+}

@@ -1,0 +1,15 @@
+#pragma once
+#include "services/bridge/service_context.hpp"
+
+namespace tarnivel::draft {
+
+// The champion pool for the pick and ban phase, kept fresh.
+void start_bp_pool(const bridge::ServiceContext& context);
+
+// Asks the backend for advice while a draft is on.
+void start_draft_algorithm(const bridge::ServiceContext& context);
+
+// The item plan of the running match. It exists also when the draft algorithm is switched off.
+void start_build_plan(const bridge::ServiceContext& context);
+
+}

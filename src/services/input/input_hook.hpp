@@ -1,0 +1,9 @@
+#pragma once
+#include "services/bridge/service_context.hpp"
+
+namespace tarnivel::input {
+
+// Listens to the keyboard for the user's shortcuts, from a thread of its own.
+void start_input_hook(const bridge::ServiceContext& context);
+
+}

@@ -1,0 +1,10 @@
+#include "services/recording/recording.hpp"
+#include "base/core/missing.hpp"
+
+namespace tarnivel::recording {
+
+Result<> init_recording_preferences(settings::Settings&) { return missing<"recording: preferences">(); }
+RecordingRuntime::RecordingRuntime(const bridge::ServiceContext&) { missing<"recording: runtime">(); }
+Result<> RecordingRuntime::shut_down(const Scope&, std::string_view) { return missing<"recording: shutdown">(); }
+
+}

@@ -1,0 +1,20 @@
+#pragma once
+#include <memory>
+#include <string_view>
+#include "base/core/async.hpp"
+#include "services/bridge/service_context.hpp"
+
+namespace tarnivel::recording {
+
+Result<> init_recording_preferences(settings::Settings& settings);
+
+// Records matches while the user wants it. One managed object; it decides by itself when.
+class RecordingRuntime {
+public:
+    explicit RecordingRuntime(const bridge::ServiceContext& context);
+
+    // Ends a recording that is under way so that its files are whole.
+    Result<> shut_down(const Scope& scope, std::string_view reason);
+};
+
+}

@@ -1,0 +1,9 @@
+#include "services/sidecar/ostrel.hpp"
+#include "base/core/missing.hpp"
+
+namespace tarnivel::sidecar {
+
+SidecarManager::SidecarManager(const bridge::ServiceContext&) { missing<"sidecar: supervision">(); }
+void SidecarManager::shut_down(const Scope&, std::string_view) { missing<"sidecar: stopping">(); }
+
+}
