@@ -45,6 +45,7 @@ public:
     MainWindowScale(Application& application, settings::Settings& settings, TaskPool& tasks,
                     std::function<void()> changed);
 
+    DisplayScaleSetting setting() const { return read_display_scale_setting(settings_); }
     DisplayScaleInfo current_info() const;
     Json payload(DisplayScaleSetting setting, const DisplayScaleInfo& info) const;
 

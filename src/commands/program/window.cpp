@@ -56,6 +56,12 @@ void MainWindowControl::request_main_close_prompt(std::string_view source) {
     });
 }
 
+bool MainWindowControl::keep_open_on_close(std::string_view source) {
+    if (exit_.is_exit_requested()) return false;
+    request_main_close_prompt(source);
+    return true;
+}
+
 Result<Json> MainWindowControl::acknowledge_close_prompt(const WebWindow& caller, std::uint64_t request) {
     if (caller.label() != "main") return fail(std::string(only_main));
     auto prompt = close_prompt_.lock();

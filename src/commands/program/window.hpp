@@ -16,6 +16,8 @@ public:
         : application_(application), settings_(settings), tasks_(tasks), exit_(exit) {}
 
     void request_main_close_prompt(std::string_view source);
+    // For the user's close request: asks, and keeps the window, unless the program is ending anyway.
+    bool keep_open_on_close(std::string_view source);
     Result<Json> acknowledge_close_prompt(const WebWindow& caller, std::uint64_t request);
     Result<Json> resolve_close_prompt(const WebWindow& caller, std::uint64_t request, std::string_view choice);
 
