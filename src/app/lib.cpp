@@ -51,7 +51,8 @@ std::unique_ptr<settings::Settings> load_user_settings() {
 // Links that lead out of the program open in the user's browser.
 void open_outside(const CommandAuthority& authority, const std::string& url) {
     if (!authority.may_open_url(url)) return;
-    if (auto opened = open_url(url); !opened) log::warn(target, "link could not be opened", {{"error", opened.error().text()}});
+    if (auto opened = open_url(url); !opened)
+        log::warn(target, "link could not be opened", {{"error", opened.error().text()}});
 }
 
 // Returns whether the program is to start again.

@@ -45,7 +45,9 @@ constexpr std::string_view reporter_script = R"js((() => {
 
 void handle_main_window_event(const MainWindowParts& parts, const WebWindow& window, WindowEvent& event) {
     switch (event.kind) {
-        case WindowEvent::Kind::load_started: diagnostics::mark_startup_milestone("navigation_started", window); break;
+        case WindowEvent::Kind::load_started:
+            diagnostics::mark_startup_milestone("navigation_started", window);
+            break;
         case WindowEvent::Kind::load_finished:
             static_cast<void>(parts.scale.reset_main_webview_zoom(window));
             diagnostics::mark_startup_milestone("navigation_finished", window);
@@ -58,12 +60,15 @@ void handle_main_window_event(const MainWindowParts& parts, const WebWindow& win
             break;
         case WindowEvent::Kind::moved:
         case WindowEvent::Kind::resized:
-        case WindowEvent::Kind::scale_changed: parts.scale.geometry_changed(window); break;
+        case WindowEvent::Kind::scale_changed:
+            parts.scale.geometry_changed(window);
+            break;
         case WindowEvent::Kind::close_requested:
             diagnostics::mark_startup_milestone("close_requested", window);
             event.refuse_close = parts.control.keep_open_on_close("main_close_requested");
             break;
-        default: break;
+        default:
+            break;
     }
 }
 
@@ -77,7 +82,8 @@ std::string main_window_init_payload(std::string_view api_base) {
     JsonWriter bootstrap;
     bootstrap.object().member("mayhemServer", settings::server_region_is_riot() ? "riot" : "tencent");
     bootstrap.key("runtime").object();
-    write_runtime_environment_info(bootstrap, {.api_base_override = std::string(api_base), .renderer_api_base = std::string(renderer_base)});
+    write_runtime_environment_info(
+        bootstrap, {.api_base_override = std::string(api_base), .renderer_api_base = std::string(renderer_base)});
     bootstrap.end().end();
     return fmt::format("{}window.__TARN_APP_BOOTSTRAP__ = {};\nwindow.__TARN_API_BASE_URL = {};\n", nonce_script,
                        bootstrap.text(), Json(renderer_base).to_text());
@@ -104,7 +110,8 @@ Result<WebWindow> create_main_webview(const MainWindowParts& parts) {
         .transparent = true,
         .visible = false,
         .scripts = {parts.application.managed().get<InitScript>().text, std::string(reporter_script)},
-        .on_event = [parts](const WebWindow& window, WindowEvent& event) { handle_main_window_event(parts, window, event); },
+        .on_event = [parts](const WebWindow& window,
+                            WindowEvent& event) { handle_main_window_event(parts, window, event); },
     });
     if (!created) {
         diagnostics::mark_startup_milestone("webview_create_failed");

@@ -89,16 +89,17 @@ Program::Program(Application& application, settings::Settings& settings, bridge:
       windows_(application, settings, tasks, exit_),
       tray_(application, settings, windows_, exit_),
       scale_(application, settings, tasks, [this] { tray_.sync(); }),
-      launcher_({.application = application,
-                 .settings = settings,
-                 .tasks = tasks,
-                 .exit = exit_,
-                 .startup = startup_,
-                 .create_main_webview =
-                     [this] {
-                         return create_main_webview({application_, settings_, windows_, scale_, [this] { tray_.sync(); }});
-                     },
-                 .main_window_shown = [this] { start_overlay_windows_runtime(); }}) {
+      launcher_(
+          {.application = application,
+           .settings = settings,
+           .tasks = tasks,
+           .exit = exit_,
+           .startup = startup_,
+           .create_main_webview =
+               [this] {
+                   return create_main_webview({application_, settings_, windows_, scale_, [this] { tray_.sync(); }});
+               },
+           .main_window_shown = [this] { start_overlay_windows_runtime(); }}) {
     auto managed = [&](auto& object) {
         application.managed().manage(std::shared_ptr<std::remove_reference_t<decltype(object)>>(&object, [](auto*) {}));
     };

@@ -19,8 +19,7 @@ constexpr std::uint64_t countdown_seconds = 10;
 constexpr std::string_view launcher = "launcher";
 
 void render(const WebWindow& window, const LauncherState& state) {
-    static_cast<void>(
-        window.evaluate("window.tarnivelLauncherRender?.(" + state.to_json().to_text() + ");"));
+    static_cast<void>(window.evaluate("window.tarnivelLauncherRender?.(" + state.to_json().to_text() + ");"));
 }
 
 }
@@ -69,7 +68,8 @@ void StartupLauncher::request_launcher_shown() {
 
 void StartupLauncher::show_launcher_window() {
     const commands::Startup& startup = parts_.startup;
-    if (startup.main_shown || parts_.exit.is_exit_requested() || !startup.page_loaded || !startup.show_requested) return;
+    if (startup.main_shown || parts_.exit.is_exit_requested() || !startup.page_loaded || !startup.show_requested)
+        return;
     const auto window = parts_.application.window(launcher);
     if (!window || window->is_visible().value_or(false)) return;
     if (auto shown = window->show(); !shown) {
@@ -118,7 +118,8 @@ Result<> StartupLauncher::hand_over_to_main_window(const Scope& scope) {
     bool ready = parts_.startup.main_ready.wait(scope.within(main_ready_within)).has_value();
     if (!ready) {
         TRY(scope.check());
-        diagnostics::mark_startup_milestone("main_ready_timeout", parts_.application.window("main").value_or(WebWindow()));
+        diagnostics::mark_startup_milestone("main_ready_timeout",
+                                            parts_.application.window("main").value_or(WebWindow()));
         if (parts_.application.window(launcher)) {
             set_launcher_state({.kind = Kind::main_timed_out});
             TRY(parts_.startup.main_ready.wait(scope));

@@ -4,7 +4,8 @@
 
 namespace tarnivel::commands {
 
-void add_client_locale_commands(CommandRegistry& registry, settings::Settings& settings, std::function<void()> changed) {
+void add_client_locale_commands(CommandRegistry& registry, settings::Settings& settings,
+                                std::function<void()> changed) {
     registry.add("settings_get_client_locale",
                  [&settings](CommandCall&) -> Result<Json> { return settings::client_locale_payload(settings); });
 

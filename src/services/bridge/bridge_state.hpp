@@ -173,15 +173,6 @@ struct BridgeInner {
     std::uint64_t next_ws_client_id = 1;
 };
 
-// Implemented by the recorder, so that no recording ever mixes two games: a changed game id becomes visible only while
-// its lock is held, and after it has let go of the old game.
-class GameChangeGuard {
-public:
-    virtual ~GameChangeGuard() = default;
-    virtual std::shared_ptr<void> hold() = 0;  // locked until the result goes away
-    virtual void game_changes() = 0;           // called with the lock held
-};
-
 // The shared record and the operations that other subsystems call. Accessors copy out under the lock and never fail.
 // Lock order: recording runtime, connection_update_lock, inner, settings document.
 class BridgeState {
@@ -192,7 +183,6 @@ public:
     Guarded<BridgeInner> inner;
     std::mutex connection_update_lock;  // orders connection changes and Mayhem refreshes; guards nothing else
     Signal scoreboard_key_notify;
-    GameChangeGuard* game_change_guard = nullptr;  // connected by set-up before the client is looked for
 
     Clock& clock() const { return clock_; }
 

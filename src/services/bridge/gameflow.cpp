@@ -5,6 +5,7 @@
 #include "base/core/text.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/ws_messages.hpp"
+#include "services/settings/account_identity.hpp"
 #include "services/settings/settings.hpp"
 
 namespace tarnivel::bridge {
@@ -183,11 +184,9 @@ std::string current_raw_gameflow_phase(const BridgeState& state) { return state.
 
 void set_gameflow_session(BridgeState& state, Json session) {
     const auto id = extract_game_id(session);
-    std::shared_ptr<void> recording_held;
-    if (state.game_change_guard) {
-        recording_held = state.game_change_guard->hold();
-        if (id != current_game_id(state)) state.game_change_guard->game_changes();
-    }
+    // No recording may mix two games.
+    settings::IdentityChange change;
+    if (id != current_game_id(state)) change.announce();
 
     auto inner = state.inner.lock();
     const bool left_already = id && inner->finished_game_id == id;

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/ws_messages.hpp"
+#include "services/settings/account_identity.hpp"
 
 namespace tarnivel::bridge {
 namespace {
@@ -107,16 +108,17 @@ TEST_F(Gameflow, BindsTheRunningGameToItsClient) {
 }
 
 TEST_F(Gameflow, LetsGoOfTheRecordingBeforeAnotherGameShows) {
-    struct Guard : GameChangeGuard {
+    struct Guard : settings::IdentityChangeGuard {
         int changes = 0;
         std::shared_ptr<void> hold() override { return std::make_shared<int>(); }
-        void game_changes() override { ++changes; }
+        void identity_changes() override { ++changes; }
     } guard;
-    state.game_change_guard = &guard;
+    settings::set_identity_change_guard(&guard);
     set_gameflow_session(state, json(R"({"gameId":1})"));
     set_gameflow_session(state, json(R"({"gameId":1,"x":2})"));
     EXPECT_EQ(guard.changes, 1);
     set_gameflow_session(state, json("null"));
+    settings::set_identity_change_guard(nullptr);
     EXPECT_EQ(guard.changes, 2);
 }
 

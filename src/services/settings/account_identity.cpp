@@ -1,0 +1,89 @@
+#include "services/settings/account_identity.hpp"
+#include <shared_mutex>
+#include "base/core/hashing.hpp"
+#include "base/core/text.hpp"
+
+namespace tarnivel::settings {
+
+namespace {
+
+constexpr char separator = '\x1f';
+
+// Read often and from many threads, written rarely.
+class SharedText {
+public:
+    explicit SharedText(std::string_view value) : value_(value) {}
+    std::string get() const {
+        std::shared_lock lock(mutex_);
+        return value_;
+    }
+    void set(std::string value) {
+        std::unique_lock lock(mutex_);
+        value_ = std::move(value);
+    }
+
+private:
+    mutable std::shared_mutex mutex_;
+    std::string value_;
+};
+
+SharedText& account_key() {
+    static SharedText key(unbound_account);
+    return key;
+}
+SharedText& scope_key() {
+    static SharedText key(guest_scope);
+    return key;
+}
+
+void change(SharedText& key, std::string value) {
+    IdentityChange change;
+    if (key.get() != value) change.announce();
+    key.set(std::move(value));
+}
+
+std::atomic<IdentityChangeGuard*> change_guard = nullptr;
+
+}
+
+void set_identity_change_guard(IdentityChangeGuard* guard) { change_guard = guard; }
+
+IdentityChange::IdentityChange() : guard_(change_guard) {
+    if (guard_) held_ = guard_->hold();
+}
+
+void IdentityChange::announce() {
+    if (guard_) guard_->identity_changes();
+}
+
+std::string current_account_key() { return account_key().get(); }
+std::string current_user_scope_key() { return scope_key().get(); }
+std::string current_scope_account_key() { return current_user_scope_key() + separator + current_account_key(); }
+
+void set_current_account_puuid(std::string_view puuid) {
+    puuid = trim(puuid);
+    change(account_key(), puuid.empty() ? std::string(unbound_account) : fmt::format("riot:{}", puuid));
+}
+
+void set_current_user_scope(std::string_view identity) { change(scope_key(), user_scope_key_for_identity(identity)); }
+
+std::string user_scope_key_for_identity(std::string_view identity) {
+    const std::string normalised = to_lower(trim(identity));
+    return normalised.empty() ? std::string(guest_scope) : "tarnivel:" + sha1_hex(normalised);
+}
+
+std::string account_scope_hash(std::string_view scope, std::string_view account) {
+    return sha256_hex(fmt::format("{}{}{}", scope, separator, account));
+}
+
+std::string session_identity(const Json& session) {
+    const Json& identity = session.contains("user") ? session["user"] : session["username"];
+    return std::string(identity.as_text().value_or(""));
+}
+
+void restore_user_scope_from_settings(const Settings& settings) {
+    const auto session = settings.read_setting_value("authSession");
+    set_current_user_scope(session_identity(*session));
+}
+
+}

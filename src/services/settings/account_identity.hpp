@@ -1,0 +1,48 @@
+#pragma once
+#include <memory>
+#include <string>
+#include <string_view>
+#include "services/settings/settings.hpp"
+
+// Whose records are written: the League account whose client is connected, and the person who is signed in. Both names
+// are part of every stored key.
+namespace tarnivel::settings {
+
+inline constexpr std::string_view unbound_account = "riot:unbound";
+inline constexpr std::string_view guest_scope = "guest:local";
+
+std::string current_account_key();     // "riot:" and the player's puuid
+std::string current_user_scope_key();  // "tarnivel:" and a digest of the sign-in identity
+std::string current_scope_account_key();
+
+void set_current_account_puuid(std::string_view puuid);  // empty: no account
+void set_current_user_scope(std::string_view identity);  // empty: nobody is signed in
+
+std::string user_scope_key_for_identity(std::string_view identity);
+std::string account_scope_hash(std::string_view scope_key, std::string_view account_key);
+
+std::string session_identity(const Json& session);  // of a sign-in session: its user, else its user name
+void restore_user_scope_from_settings(const Settings& settings);
+
+// Implemented by the recorder, so that no recording mixes two players or two games: what changes becomes visible only
+// while its lock is held, and after it has let go of the old.
+class IdentityChangeGuard {
+public:
+    virtual ~IdentityChangeGuard() = default;
+    virtual std::shared_ptr<void> hold() = 0;  // locked until the result goes away
+    virtual void identity_changes() = 0;       // with the lock held
+};
+void set_identity_change_guard(IdentityChangeGuard* guard);  // by set-up, before anything changes
+
+// One such change: holds the guard's lock, if there is one, from here to the end of the block.
+class IdentityChange {
+public:
+    IdentityChange();
+    void announce();  // before the new identity is stored, when it differs from the old one
+
+private:
+    IdentityChangeGuard* guard_;
+    std::shared_ptr<void> held_;
+};
+
+}
