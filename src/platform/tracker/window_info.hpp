@@ -3,7 +3,6 @@
 #include <optional>
 #include <string>
 #include "platform/system/bounds.hpp"
-#include "platform/system/bounds.hpp"
 
 namespace tarnivel {
 

@@ -6,8 +6,8 @@
 #include "base/core/atomic_file.hpp"
 #include "base/core/env_flags.hpp"
 #include "base/core/log.hpp"
-#include "services/diagnostics/session_identity.hpp"
 #include "platform/system/runtime_env.hpp"
+#include "services/diagnostics/session_identity.hpp"
 
 namespace tarnivel::diagnostics {
 
@@ -70,8 +70,8 @@ void mark_startup_milestone(std::string_view stage, const WebWindow& window) {
 
 std::string_view furthest_startup_stage() {
     constexpr std::array<std::string_view, 9> latest_first{
-        "main_canvas_ready",  "renderer_boot",      "dom_animation_frame", "dom_content_loaded", "navigation_finished",
-        "navigation_started", "webview_created",    "webview_create_failed", "setup_finished"};
+        "main_canvas_ready",  "renderer_boot",   "dom_animation_frame",   "dom_content_loaded", "navigation_finished",
+        "navigation_started", "webview_created", "webview_create_failed", "setup_finished"};
     if (tracker_exists)
         for (std::string_view stage : latest_first)
             if (tracker().has(stage)) return stage;
