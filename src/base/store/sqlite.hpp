@@ -18,7 +18,8 @@ struct Blob {
 };
 using SqlValue = std::variant<std::monostate, std::int64_t, double, std::string, Blob>;
 
-// One row of a result; columns count from 0. A null reads as nothing, as does a value of another kind.
+// One row of a result; columns count from 0. A null reads as nothing, as does a value of another kind;
+// real() takes integers too.
 class SqlRow {
 public:
     std::optional<std::int64_t> integer(int column) const;

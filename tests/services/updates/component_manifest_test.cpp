@@ -145,17 +145,18 @@ TEST_F(ActiveComponent, VersionFoldersAreFoundByTheirPlace) {
 }
 
 TEST(ComponentConfig, ComesFromTheBuild) {
-    const auto config = [](const char* text) { return component_update_config(parse_json(text).value()); };
-    const auto full = config(R"({"updatesEnabled": " On ", "channel": "beta", "publicKey": "key",
-        "manifestUrl": "https://a/{{channel}}/{channel}/{{target}}/{{arch}}/{arch}"})");
+    const auto config = [](const std::string& inputs, const char* channel = "beta") {
+        return component_update_config(
+            Json::object({{"channel", channel}, {"componentUpdates", parse_json("{" + inputs + "}").value()}}));
+    };
+    const auto full = config(R"("enabled": " On ", "publicKey": "key",
+        "manifestUrl": "https://a/{{channel}}/{channel}/{{target}}/{{arch}}/{arch}")");
     ASSERT_TRUE(full);
     EXPECT_EQ(full->manifest_url, "https://a/beta/beta/windows/x86_64/x86_64");
-    EXPECT_EQ(config(R"({"updatesEnabled": "1", "publicKey": "key", "manifestUrl": "u"})")->channel, "stable");
-    for (const char* off :
-         {R"({"publicKey": "key", "manifestUrl": "u"})",
-          R"({"updatesEnabled": "1", "updatesDisabled": "yes", "publicKey": "key", "manifestUrl": "u"})",
-          R"({"updatesEnabled": "1", "publicKey": " ", "manifestUrl": "u"})",
-          R"({"updatesEnabled": "1", "publicKey": "key"})"})
+    EXPECT_EQ(config(R"("enabled": "1", "publicKey": "key", "manifestUrl": "u")", " ")->channel, "stable");
+    for (const char* off : {R"("publicKey": "key", "manifestUrl": "u")", R"("enabled": "1", "publicKey": "key")",
+                            R"("enabled": "1", "disabled": "yes", "publicKey": "key", "manifestUrl": "u")",
+                            R"("enabled": "1", "publicKey": " ", "manifestUrl": "u")"})
         EXPECT_FALSE(config(off)) << off;
 }
 

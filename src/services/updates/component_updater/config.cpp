@@ -24,16 +24,16 @@ std::optional<bool> build_switch(const Json& inputs, std::string_view name) {
 }
 
 std::optional<ComponentUpdateConfig> component_update_config() {
-    static const Json inputs = parse_json(resource("updates/components.json")).value();
-    return component_update_config(inputs);
+    static const Json release = parse_json(resource("release.json")).value();
+    return component_update_config(release);
 }
 
-std::optional<ComponentUpdateConfig> component_update_config(const Json& build_inputs) {
-    if (build_switch(build_inputs, "updatesDisabled") == true) return {};
-    if (build_switch(build_inputs, "updatesEnabled") != true) return {};
-    const std::string channel = build_value(build_inputs, "channel").value_or("stable");
-    auto url = build_value(build_inputs, "manifestUrl");
-    auto public_key = build_value(build_inputs, "publicKey");
+std::optional<ComponentUpdateConfig> component_update_config(const Json& release) {
+    const Json& inputs = release["componentUpdates"];
+    if (build_switch(inputs, "disabled") == true || build_switch(inputs, "enabled") != true) return {};
+    const std::string channel = build_value(release, "channel").value_or("stable");
+    auto url = build_value(inputs, "manifestUrl");
+    auto public_key = build_value(inputs, "publicKey");
     if (!url || !public_key) return {};
 
     const std::pair<const char*, std::string_view> placeholders[] = {{"{{channel}}", channel},  {"{channel}", channel},

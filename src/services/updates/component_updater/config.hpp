@@ -14,8 +14,9 @@ struct ComponentUpdateConfig {
     Duration timeout = 30s;
 };
 
-// What this program was built with; nothing when component updates are off or a value is missing.
+// What this program was built with (resources/release.json); nothing when component updates are off or a value is
+// missing.
 std::optional<ComponentUpdateConfig> component_update_config();
-std::optional<ComponentUpdateConfig> component_update_config(const Json& build_inputs);
+std::optional<ComponentUpdateConfig> component_update_config(const Json& release);
 
 }

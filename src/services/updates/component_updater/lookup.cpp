@@ -1,6 +1,8 @@
 #include "services/updates/component_updater/lookup.hpp"
 #include "base/core/text.hpp"
 #include "base/core/versions.hpp"
+#include "platform/system/folders.hpp"
+#include "platform/system/runtime_env.hpp"
 
 namespace tarnivel::updates {
 
@@ -28,6 +30,13 @@ Result<SemanticVersion> parse_version(const char* context, std::string_view text
 
 constexpr const char* remote_context = "remote component version is not valid SemVer";
 
+}
+
+Result<ComponentPlaces> component_places() {
+    const fs::path root = TRY(app_data_dir())
+    / "components" / component_id;
+    const fs::path program = TRY(executable_path());
+    return ComponentPlaces{.root = root, .shipped = program.parent_path() / "resources" / component_id};
 }
 
 std::optional<fs::path> installed_component_file(const ComponentPlaces& places, std::string_view name) {

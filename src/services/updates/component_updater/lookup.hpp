@@ -13,6 +13,8 @@ struct ComponentPlaces {
     std::filesystem::path shipped;  // the copy that came with the program, if any
 };
 
+Result<ComponentPlaces> component_places();  // of this program
+
 // A file of the active installed version; nothing when that is unusable or the shipped copy is newer.
 std::optional<std::filesystem::path> installed_component_file(const ComponentPlaces& places, std::string_view name);
 
