@@ -51,11 +51,14 @@ install_missing() {
     -o DPkg::Lock::Timeout=600 $packages || fail "the packages could not be installed"
 }
 
-# configure PRESET: only when the build folder is new or the presets changed; everything else the build notices itself.
+# configure PRESET: a build folder notices by itself what has changed, but for the presets.
 configure() {
-  [[ $root/build/$1/build.ninja -nt $root/CMakePresets.json ]] && return
-  say "configuring the build \"$1\""
-  (cd "$root" && quietly cmake --preset "$1") || fail "the build \"$1\" could not be configured"
+  if [[ $root/build/$1/build.ninja -nt $root/CMakePresets.json ]]; then
+    quietly cmake --build "$root/build/$1" --target build.ninja
+  else
+    say "configuring the build \"$1\""
+    (cd "$root" && quietly cmake --preset "$1")
+  fi || fail "the build \"$1\" could not be configured"
 }
 
 # build PRESET TARGET...: progress is for people; a log gets only what went wrong.

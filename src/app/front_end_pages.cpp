@@ -1,0 +1,68 @@
+#include "app/front_end_pages.hpp"
+#include <fmt/format.h>
+#include <fmt/ranges.h>
+#include "base/core/codecs.hpp"
+#include "base/core/hashing.hpp"
+#include "base/core/text.hpp"
+
+namespace tarnivel::app {
+
+namespace {
+// Custom schemes have the form "tarn-overlay://localhost/..." here; where the web view addresses them as hosts, the
+// second form stands in the same places.
+#define TN_OVERLAY_FILES "tarn-overlay: http://tarn-overlay.localhost"
+
+constexpr std::pair<std::string_view, std::string_view> directives[] = {
+    {"base-uri", "'self'"},
+    {"connect-src", "'self' ipc: http://ipc.localhost " TN_OVERLAY_FILES
+                    " https: http://127.0.0.1:* http://localhost:* ws://127.0.0.1:* ws://localhost:*"},
+    {"default-src", "'self' customprotocol: asset:"},
+    {"font-src", "'self' data: https://fonts.gstatic.com"},
+    {"frame-src", "'self'"},
+    {"img-src", "'self' asset: http://asset.localhost " TN_OVERLAY_FILES " data: blob: https:"},
+    {"media-src", "'self' blob: " TN_OVERLAY_FILES},
+    {"object-src", "'none'"},
+    {"script-src", "'self'"},
+    {"style-src", "'self' 'unsafe-inline' https://fonts.googleapis.com"},
+};
+#undef TN_OVERLAY_FILES
+
+// Stands in the pages' style elements since web/pack.mjs put it there.
+constexpr std::string_view nonce_place = "__TARNIVEL_NONCE__";
+
+SchemeResponse answer(const AssetTable& table, std::string_view url) {
+    const std::string_view key = table.resolve(url);
+    auto data = table.get(key);
+    if (!data) return SchemeResponse::text(404, "not found");
+
+    SchemeResponse response{.headers = {{"Content-Type", std::string(content_type_of(key))},
+                                        {"Cross-Origin-Opener-Policy", "same-origin"},
+                                        {"Permissions-Policy", "camera=(), geolocation=(), microphone=()"},
+                                        {"X-Content-Type-Options", "nosniff"}}};
+    if (key.ends_with(".html")) {
+        const std::string nonce = to_base64(random_bytes(16));
+        response.headers.emplace_back("Content-Security-Policy", security_policy(table.page_hashes(key), nonce));
+        *data = replace_all(std::move(*data), nonce_place, nonce);
+    }
+    response.body = std::move(*data);
+    return response;
+}
+}
+
+std::string security_policy(const std::vector<std::string_view>& script_hashes, std::string_view nonce) {
+    std::string policy;
+    for (const auto& [name, sources] : directives) {
+        policy += fmt::format("{}{} {}", policy.empty() ? "" : "; ", name, sources);
+        if (name == "script-src") policy += fmt::format(" {}", fmt::join(script_hashes, " "));
+        if (name == "script-src" || name == "style-src") policy += fmt::format(" 'nonce-{}'", nonce);
+    }
+    return policy;
+}
+
+SchemeHandler serve_front_end(AssetTable table) {
+    return [table](const SchemeRequest& request, SchemeResponder responder) {
+        responder.answer(answer(table, request.url));
+    };
+}
+
+}

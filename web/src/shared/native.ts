@@ -1,0 +1,32 @@
+// What the program offers to its own pages; everything that a page wants of it goes through here. Which commands and
+// window operations answer depends on the window: the others are rejected.
+export interface Native {
+    /** Runs a command of the program. Rejects with its error text. */
+    invoke<T = null>(command: string, args?: Record<string, unknown>): Promise<T>;
+    /** Hears an event until the returned function is called. */
+    listen<T = unknown>(event: string, handler: (payload: T) => void): Promise<() => Promise<void>>;
+    emit(event: string, payload?: unknown): Promise<null>;
+    readonly window: {
+        readonly label: string;
+        close(): Promise<null>;
+        minimize(): Promise<null>;
+        startDragging(): Promise<null>;
+    };
+}
+
+declare global {
+    interface Window {
+        readonly tarnivel?: Native;
+    }
+}
+
+const outside = (): never => {
+    throw new Error("this page works only inside the program");
+};
+
+export const native: Native = window.tarnivel ?? {
+    invoke: outside,
+    listen: outside,
+    emit: outside,
+    window: { label: "", close: outside, minimize: outside, startDragging: outside },
+};
