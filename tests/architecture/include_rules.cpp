@@ -64,9 +64,10 @@ std::vector<std::string> IncludeRules::broken_by(std::string_view path, std::str
         const std::string_view header = included(line);
         if (header.empty()) continue;
         std::string reason;
-        if (header[0] == '"')
+        const bool beside_a_test = !source && header.find('/') == header.npos;
+        if (header[0] == '"' && !beside_a_test)
             reason = broken_by_include(level, header.substr(1));
-        else if (source)
+        else if (header[0] == '<' && source)
             reason = broken_by_system_include(level, header.substr(1));
         if (!reason.empty()) broken.push_back(fmt::format("{} includes {}: {}", path, header.substr(1), reason));
     }

@@ -41,6 +41,7 @@ TEST(IncludeRules, FindWhatPointsUpOrToTheSystem) {
         {"src/precompiled.hpp", "#include \"base/core/json.hpp\"", nullptr},
         {"tests/services/settings/settings_test.cpp", "#include \"services/lcu/ws.hpp\"", "services/lcu lies above"},
         {"tests/services/settings/settings_test.cpp", "#include \"support/surroundings.hpp\"", nullptr},
+        {"tests/services/settings/settings_test.cpp", "#include \"fixture.hpp\"", nullptr},
         {"tests/services/settings/settings_test.cpp", "#include <unistd.h>", nullptr},
         {"tests/program/start_test.cpp", "#include \"app/setup.hpp\"", nullptr},
     };

@@ -1,4 +1,4 @@
-#include "page_test.hpp"
+#include "support/pages/page_test.hpp"
 
 namespace tarnivel::test {
 

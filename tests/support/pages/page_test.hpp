@@ -21,6 +21,7 @@ protected:
     static Display& display();
 
     std::map<std::string, std::string> pages;
+    SchemeHandler other_pages;  // asked for what isn't among them
     std::map<std::string, std::function<void(Invocation)>> commands;
     std::function<Result<>(std::string_view, const Caller&)> access;
     std::function<void(const std::string&)> leave;

@@ -1,4 +1,4 @@
-#include "page_test.hpp"
+#include "support/pages/page_test.hpp"
 #include <condition_variable>
 
 namespace tarnivel::test {
@@ -13,9 +13,10 @@ PageTest::PageTest() {
     setenv("DISPLAY", display().name().c_str(), 1);
     display().move_pointer(1279, 799);
     ApplicationOptions options{.name = "Test", .identifier = "tarnivel-test"};
-    options.pages = [this](const SchemeRequest& request, SchemeResponder responder) {
+    options.pages = [this](SchemeRequest request, SchemeResponder responder) {
         std::string path = request.url.substr(request.url.find("localhost/") + 10);
         auto found = pages.find(path.substr(0, path.find('?')));
+        if (found == pages.end() && other_pages) return other_pages(std::move(request), std::move(responder));
         if (found == pages.end()) return responder.answer(SchemeResponse::text(404, "no page " + path));
         responder.answer({.headers = {{"Content-Type", "text/html; charset=utf-8"}}, .body = found->second});
     };
