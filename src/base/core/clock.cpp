@@ -1,4 +1,5 @@
 #include "base/core/clock.hpp"
+#include <fmt/format.h>
 #include <algorithm>
 #include <list>
 #include <utility>
@@ -34,6 +35,16 @@ std::uint64_t Clock::unix_ms_u64() const { return static_cast<std::uint64_t>(std
 Clock& system_clock() {
     static SystemClock clock;
     return clock;
+}
+
+std::string utc_text(std::int64_t unix_ms) {
+    const std::chrono::sys_time<std::chrono::milliseconds> time{std::chrono::milliseconds(unix_ms)};
+    const auto day = std::chrono::floor<std::chrono::days>(time);
+    const std::chrono::year_month_day date(day);
+    const std::chrono::hh_mm_ss clock(time - day);
+    return fmt::format("{:04}-{:02}-{:02}T{:02}:{:02}:{:02}.{:03}Z", static_cast<int>(date.year()),
+                       static_cast<unsigned>(date.month()), static_cast<unsigned>(date.day()), clock.hours().count(),
+                       clock.minutes().count(), clock.seconds().count(), clock.subseconds().count());
 }
 
 struct ManualClock::State {

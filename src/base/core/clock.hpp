@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <mutex>
 #include <stop_token>
+#include <string>
 
 namespace tarnivel {
 
@@ -26,6 +27,8 @@ public:
 };
 
 Clock& system_clock();
+
+std::string utc_text(std::int64_t unix_ms);  // "2026-12-22T20:01:02.345Z"
 
 // A clock that stands still until a test moves it; waiting tasks see the new time at once.
 class ManualClock : public Clock {

@@ -2,49 +2,65 @@
 #include <backtrace.h>
 #include <cxxabi.h>
 #include <dlfcn.h>
-#include <execinfo.h>
 #include <fmt/format.h>
-#include <algorithm>
+#include <unwind.h>
 #include <array>
 #include <cstdint>
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 #include <memory>
 #include <mutex>
 #include <span>
+#include <utility>
 
 namespace tarnivel {
 
 namespace {
 
-std::mutex hook_mutex;
-std::shared_ptr<const std::function<void(const Failure&)>> hook;
-
 void print(const Failure& failure) {
-    fmt::print(stderr, "failure: {} at {}\n{}", failure.payload, failure.location, failure.backtrace);
+    fmt::print(stderr, "failure: {} at {}\n{}", failure.payload, failure.location(), failure.backtrace);
     std::fflush(stderr);
 }
 
-void report(const Failure& failure) {
-    std::shared_ptr<const std::function<void(const Failure&)>> current;
-    {
-        std::lock_guard lock(hook_mutex);
-        current = hook;
-    }
-    try {
-        if (current && *current) return (*current)(failure);
-    } catch (...) {  // a hook that fails must not hide what it was told
-    }
-    print(failure);
+struct Hook {
+    std::mutex mutex;
+    std::shared_ptr<const FailureHook> current = std::make_shared<FailureHook>(print);
+};
+
+// Never destroyed: tasks and other statics may fail until the very end.
+Hook& hook() {
+    static Hook& place = *new Hook;
+    return place;
 }
 
-// Where this thread threw last. An exception from a library has left its place when a task's edge catches it, so the
-// place is taken down when it is thrown.
-struct Frames {
-    std::array<void*, 48> address;
-    int count = 0;
+void report(const Failure& failure) {
+    std::shared_ptr<const FailureHook> current;
+    {
+        std::lock_guard lock(hook().mutex);
+        current = hook().current;
+    }
+    try {
+        (*current)(failure);
+    } catch (...) {  // a hook that fails must not hide what it was told
+        print(failure);
+    }
+}
+
+// --- Backtraces ---
+
+// How the compiler names this project's files: below this folder.
+constexpr std::string_view project_folder = [] {
+    std::string_view file = __FILE__;
+    file.remove_suffix(std::string_view("src/base/core/failures.cpp").size());
+    return file;
+}();
+
+struct Trace {
+    std::string text;
+    std::string own_file;  // the innermost place in this project's code
+    unsigned own_line = 0;
 };
-thread_local Frames thrown_at;
 
 std::string demangled(const char* name) {
     int status = 0;
@@ -64,65 +80,118 @@ std::string module_text(std::uintptr_t address) {
 
 void ignore_error(void*, const char*, int) {}
 
-// One line for each function at the address: more than one where calls were inlined.
-int append_frame(void* text, std::uintptr_t address, const char* file, int line, const char* function) {
-    std::string& to = *static_cast<std::string*>(text);
+// Called for each function at an address: more than once where calls were inlined.
+int append_frame(void* to, std::uintptr_t address, const char* file, int line, const char* function) {
+    Trace& trace = *static_cast<Trace*>(to);
     if (function == nullptr || file == nullptr) {
-        to.append("  ").append(module_text(address)).append("\n");
+        trace.text.append("  ").append(module_text(address)).append("\n");
         return 0;
     }
     std::string_view path = file;
-    if (path.starts_with("/usr/include/c++/")) return 0;  // how std::function and std::thread pass a call on
-    while (path.starts_with("../")) path.remove_prefix(3);
-    to += fmt::format("  {} at {}:{}\n", demangled(function), path, line);
+    if (path == __FILE__ || path.starts_with("/usr/include/c++/")) return 0;  // how a failure or a call is passed on
+    if (path.starts_with(project_folder)) {
+        path.remove_prefix(project_folder.size());
+        if (trace.own_file.empty()) trace.own_file = path, trace.own_line = static_cast<unsigned>(line);
+    }
+    trace.text += fmt::format("  {} at {}:{}\n", demangled(function), path, line);
     return 0;
 }
 
-std::string text_of(std::span<void* const> frames) {
+Trace trace_of(std::span<const std::uintptr_t> calls) {
     static backtrace_state* const state = ::backtrace_create_state(nullptr, 1, ignore_error, nullptr);
-    std::string text;
-    for (void* frame : frames) {
-        // The stack holds where calls return to; the call itself stands before it.
-        const std::uintptr_t call = reinterpret_cast<std::uintptr_t>(frame) - 1;
+    Trace trace;
+    for (std::uintptr_t call : calls) {
         if (state == nullptr)
-            append_frame(&text, call, nullptr, 0, nullptr);
+            append_frame(&trace, call, nullptr, 0, nullptr);
         else
-            ::backtrace_pcinfo(state, call, append_frame, ignore_error, &text);
+            ::backtrace_pcinfo(state, call, append_frame, ignore_error, &trace);
     }
-    return text;
+    return trace;
 }
 
+struct Frames {
+    std::array<std::uintptr_t, 48> calls;
+    std::size_t count = 0;
+
+    std::span<const std::uintptr_t> all() const { return std::span(calls).first(count); }
+
+    void take_down() {
+        count = 0;
+        ::_Unwind_Backtrace(add, this);
+    }
+
+private:
+    static _Unwind_Reason_Code add(_Unwind_Context* context, void* frames) {
+        Frames& self = *static_cast<Frames*>(frames);
+        if (self.count == self.calls.size()) return _URC_END_OF_STACK;
+        // The stack holds where calls return to; the call itself stands before it.
+        self.calls[self.count++] = ::_Unwind_GetIP(context) - 1;
+        return _URC_NO_REASON;
+    }
+};
+
+// An exception from a library has left its place when a task's edge catches it, so the stack is taken down when it is
+// thrown. The last few of each thread, because others can be thrown and caught on the way.
+struct Thrown {
+    const void* exception = nullptr;
+    Frames frames;
+};
+thread_local std::array<Thrown, 4> thrown;
+thread_local unsigned thrown_count = 0;
+
+std::span<const std::uintptr_t> frames_of(const std::exception_ptr& failure) {
+    const void* exception = nullptr;
+    static_assert(sizeof failure == sizeof exception);
+    std::memcpy(&exception, &failure, sizeof exception);
+    for (unsigned back = 1; back <= thrown.size(); ++back) {
+        const Thrown& one = thrown[(thrown_count - back) % thrown.size()];
+        if (one.exception == exception) return one.frames.all();
+    }
+    return {};
+}
+
+}
+
+std::string Failure::location() const {
+    if (line == 0) return file;
+    return column == 0 ? fmt::format("{}:{}", file, line) : fmt::format("{}:{}:{}", file, line, column);
 }
 
 void panic(std::string message, std::source_location where) {
+    std::string_view file = where.file_name();
+    if (file.starts_with(project_folder)) file.remove_prefix(project_folder.size());
     report({.payload = message,
-            .location = fmt::format("{}:{}:{}", where.file_name(), where.line(), where.column()),
-            .backtrace = backtrace_text(1)});
+            .file = std::string(file),
+            .line = where.line(),
+            .column = where.column(),
+            .backtrace = backtrace_text()});
     throw Panic(std::move(message));
 }
 
-void set_failure_hook(std::function<void(const Failure&)> new_hook) {
-    auto next = std::make_shared<const std::function<void(const Failure&)>>(std::move(new_hook));
-    std::lock_guard lock(hook_mutex);
-    hook.swap(next);
+FailureHook set_failure_hook(FailureHook next) {
+    auto shared = std::make_shared<const FailureHook>(next ? std::move(next) : print);
+    std::lock_guard lock(hook().mutex);
+    return *std::exchange(hook().current, std::move(shared));
 }
 
 std::string report_current_failure(std::string_view where) {
     const std::exception_ptr failure = std::current_exception();
-    std::string payload = failure_text(failure);
+    const std::string payload = panic_payload_text(failure);
     try {
         if (failure) std::rethrow_exception(failure);
     } catch (const Panic&) {
-        return payload;
     } catch (...) {
+        Trace trace = trace_of(frames_of(failure));
+        const bool known = !trace.own_file.empty();
         report({.payload = payload,
-                .location = std::string(where),
-                .backtrace = text_of({thrown_at.address.data(), static_cast<std::size_t>(thrown_at.count)})});
+                .file = known ? std::move(trace.own_file) : std::string(where),
+                .line = trace.own_line,
+                .backtrace = fmt::format("{}  caught in {}\n", trace.text, where)});
     }
     return payload;
 }
 
-std::string failure_text(std::exception_ptr failure) {
+std::string panic_payload_text(std::exception_ptr failure) {
     if (!failure) return {};
     try {
         std::rethrow_exception(failure);
@@ -137,11 +206,10 @@ std::string failure_text(std::exception_ptr failure) {
     }
 }
 
-std::string backtrace_text(int skip) {
-    std::array<void*, 64> frames;
-    const int count = ::backtrace(frames.data(), static_cast<int>(frames.size()));
-    const int from = std::min(count, skip + 1);
-    return text_of(std::span(frames).subspan(static_cast<std::size_t>(from), static_cast<std::size_t>(count - from)));
+std::string backtrace_text() {
+    Frames here;
+    here.take_down();
+    return trace_of(here.all()).text;
 }
 
 }
@@ -150,8 +218,9 @@ std::string backtrace_text(int skip) {
 extern "C" [[noreturn]] void __cxa_throw(void* object, void* type, void (*destroy)(void*)) {
     using Throw = void (*)(void*, void*, void (*)(void*));
     static const auto next = reinterpret_cast<Throw>(::dlsym(RTLD_NEXT, "__cxa_throw"));
-    auto& frames = tarnivel::thrown_at;
-    frames.count = ::backtrace(frames.address.data(), static_cast<int>(frames.address.size()));
+    auto& here = tarnivel::thrown[tarnivel::thrown_count++ % tarnivel::thrown.size()];
+    here.exception = object;
+    here.frames.take_down();
     next(object, type, destroy);
     __builtin_unreachable();
 }

@@ -9,9 +9,13 @@
 namespace tarnivel {
 
 struct Failure {
-    std::string payload;   // the message, or "<non-string panic payload>"
-    std::string location;  // "file:line:column", or where it was caught when only that is known
+    std::string payload;  // the message, or "<non-string panic payload>"
+    std::string file;     // where it was thrown; where it was caught when only that is known
+    unsigned line = 0;    // 0 when unknown, as the column
+    unsigned column = 0;
     std::string backtrace;
+
+    std::string location() const;  // "file:line:column", as far as known
 };
 
 // What panic() throws. Reported already, at the place where it was thrown.
@@ -26,14 +30,16 @@ private:
 
 [[noreturn]] void panic(std::string message, std::source_location where = std::source_location::current());
 
-// The one place that hears of every failure; until one is set, they go to standard error.
-void set_failure_hook(std::function<void(const Failure&)> hook);
+// The one place that hears of every failure, on the thread that failed; at first they go to standard error. Returns the
+// hook of before. An empty one brings the first one back.
+using FailureHook = std::function<void(const Failure&)>;
+FailureHook set_failure_hook(FailureHook hook);
 
 // For the edges of tasks and callbacks, inside catch (...): reports what panic() hasn't reported yet and returns the
 // payload's text.
 std::string report_current_failure(std::string_view where);
-std::string failure_text(std::exception_ptr failure);  // the text alone
+std::string panic_payload_text(std::exception_ptr failure);  // the text alone
 
-std::string backtrace_text(int skip = 0);
+std::string backtrace_text();  // of the calling thread
 
 }

@@ -225,10 +225,13 @@ TEST(TaskPool, ReportsAnEscapedExceptionOnceAndGoesOn) {
     const auto all = failures.all();
     ASSERT_EQ(all.size(), 2u);
     EXPECT_EQ(all[0].payload, "from a library");
-    EXPECT_EQ(all[0].location, "task library failure");
     EXPECT_EQ(all[1].payload, "impossible state");
-    EXPECT_THAT(all[1].location, HasSubstr("async_test.cpp:"));
-    for (const Failure& failure : all) EXPECT_THAT(failure.backtrace, HasSubstr("tests/base/core/async_test.cpp:"));
+    for (const Failure& failure : all) {
+        EXPECT_EQ(failure.file, "tests/base/core/async_test.cpp");
+        EXPECT_GT(failure.line, 0u);
+        EXPECT_THAT(failure.backtrace, HasSubstr("tarnivel::Task::State::run"));
+    }
+    EXPECT_THAT(all[0].backtrace, HasSubstr("caught in task library failure"));
 }
 
 TEST(TaskPool, StopsAndJoinsEverything) {
