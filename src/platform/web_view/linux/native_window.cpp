@@ -52,20 +52,20 @@ NativeWindow::NativeWindow(WebWindow::State& state)
     gtk_widget_show(page_.widget());
     apply_size_limits();
     gtk_window_set_default_size(window_, pixels(size_.width), pixels(size_.height));
-    if (options.centred) centre();
-    if (options.position) {
-        gtk_window_move(window_, int(std::lround(options.position->x)), int(std::lround(options.position->y)));
-        placed_ = true;
-    }
-
     // A hidden window is made whole too, so that its page lays out at its real size.
     gtk_widget_realize(GTK_WIDGET(window_.get()));
     GtkAllocation whole{0, 0, pixels(size_.width), pixels(size_.height)};
     gtk_widget_size_allocate(GTK_WIDGET(window_.get()), &whole);
     if (!options.maximisable) gdk_window_set_functions(surface(), GdkWMFunction(GDK_FUNC_ALL | GDK_FUNC_MAXIMIZE));
     if (options.click_through) set_click_through(true);
-    state_.facts.lock()->handle = gdk_x11_window_get_xid(surface());
-    note_geometry();
+    {
+        auto facts = state_.facts.lock();
+        facts->handle = gdk_x11_window_get_xid(surface());
+        facts->scale = scale();
+        facts->inner_size = facts->outer_size = {whole.width * scale(), whole.height * scale()};
+    }
+    if (options.centred) centre();
+    if (options.position) move({physical(options.position->x), physical(options.position->y)});
     if (options.visible) show();
 }
 
@@ -75,10 +75,9 @@ NativeWindow::~NativeWindow() {
 }
 
 void NativeWindow::show() {
-    if (placed_ && !gtk_widget_get_visible(GTK_WIDGET(window_.get()))) {
-        PhysicalPosition position = state_.facts.lock()->outer_position;
-        gtk_window_move(window_, position.x / scale(), position.y / scale());
-    }
+    // Window managers forget where a hidden window was.
+    PhysicalPosition last = state_.facts.lock()->outer_position;
+    if (placed_ && !gtk_widget_get_visible(GTK_WIDGET(window_.get()))) move(last);
     gtk_widget_show(GTK_WIDGET(window_.get()));
     if (state_.options.overlay) gdk_window_raise(surface());
 }
@@ -110,6 +109,10 @@ void NativeWindow::set_title(const std::string& title) { gtk_window_set_title(wi
 
 void NativeWindow::move(PhysicalPosition position) {
     placed_ = true;
+    {
+        auto facts = state_.facts.lock();
+        facts->outer_position = facts->inner_position = position;
+    }
     gtk_window_move(window_, position.x / scale(), position.y / scale());
 }
 
@@ -184,6 +187,7 @@ void NativeWindow::set_clickable_areas(const std::vector<Bounds>& areas) {
 void NativeWindow::set_input_region(cairo_region_t* region) {
     gtk_widget_input_shape_combine_region(GTK_WIDGET(window_.get()), region);
     if (region) cairo_region_destroy(region);
+    gdk_display_flush(gdk_display_get_default());  // the very next click already counts
 }
 
 void NativeWindow::note_geometry() {
@@ -208,6 +212,8 @@ gboolean NativeWindow::on_delete(GdkEvent*) {
 }
 
 gboolean NativeWindow::on_configure(GdkEventConfigure*) {
+    // Where a hidden window will be is known from the requests alone.
+    if (!gtk_widget_get_mapped(GTK_WIDGET(window_.get()))) return FALSE;
     note_geometry();
     WindowFacts now = state_.facts.copy();
     bool moved = now.outer_position != reported_.outer_position;

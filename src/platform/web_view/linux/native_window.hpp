@@ -1,5 +1,6 @@
 #pragma once
 #include <gtk/gtk.h>
+#include <cmath>
 #include <optional>
 #include "platform/web_view/linux/page_view.hpp"
 
@@ -42,6 +43,7 @@ private:
     void note_geometry();
     void finish_dragging();
     int scale() const { return gtk_widget_get_scale_factor(GTK_WIDGET(window_.get())); }
+    int physical(double logical) const { return int(std::lround(logical * scale())); }
     GdkWindow* surface() const { return gtk_widget_get_window(GTK_WIDGET(window_.get())); }
 
     gboolean on_delete(GdkEvent*);

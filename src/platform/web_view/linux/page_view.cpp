@@ -88,8 +88,8 @@ void PageView::add_scripts() {
 
 void PageView::load(const std::string& page) {
     bool is_whole = page.find(':') < page.find_first_of("/?#");
-    expected_url_ = is_whole ? page : Application::page_url(page);
-    webkit_web_view_load_uri(view_, expected_url_.c_str());
+    webkit_web_view_load_uri(view_, (is_whole ? page : Application::page_url(page)).c_str());
+    expected_url_ = webkit_web_view_get_uri(view_);  // as the engine writes it
 }
 
 void PageView::show_document(const std::string& html) {

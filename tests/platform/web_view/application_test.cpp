@@ -1,0 +1,111 @@
+#include "page_test.hpp"
+
+namespace tarnivel::test {
+
+using Applications = PageTest;
+
+TEST_F(Applications, RunWorkOfOtherThreadsInItsOrder) {
+    std::vector<int> order;
+    std::jthread task;
+    run([&] {
+        task = std::jthread([&] {
+            application->post([&] { order.push_back(1); });
+            EXPECT_EQ(application->call(Scope(), [&] { return application->on_ui_thread() && order.size() == 1; }),
+                      true);
+            EXPECT_THROW(static_cast<void>(application->call(Scope(), [&] { throw std::runtime_error("defect"); })),
+                         std::runtime_error);
+            application->post([&] {
+                // On its own thread a call runs at once.
+                EXPECT_TRUE(application->call(Scope(), [&] { order.push_back(2); }));
+                order.push_back(3);
+                finish("done");
+            });
+        });
+    });
+    task.join();
+    EXPECT_EQ(order, std::vector({1, 2, 3}));
+    EXPECT_EQ(std::jthread([&] {
+                  EXPECT_EQ(application->call(Scope(), [] {}).error().text(), "application ended");
+              }).joinable(),
+              true);
+}
+
+TEST_F(Applications, LetGoOfACallWhoseScopeEnds) {
+    std::stop_source stop;
+    std::jthread task;
+    bool ran = false;
+    run([&] {
+        // This thread is busy, so the call can only wait.
+        Signal given_up;
+        task = std::jthread([&] {
+            EXPECT_EQ(application->call(Scope(system_clock(), stop.get_token()), [&] { ran = true; }).error().text(),
+                      cancelled);
+            given_up.raise();
+        });
+        stop.request_stop();
+        EXPECT_TRUE(given_up.wait(Scope().within(10s)));
+        application->post([&] { finish("done"); });
+    });
+    EXPECT_FALSE(ran);
+}
+
+TEST_F(Applications, HandOnTheAddressWhenAPageWantsToLeave) {
+    std::vector<std::string> left;
+    leave = [&](const std::string& url) {
+        left.push_back(url);
+        if (left.size() == 2) finish("done");
+    };
+    commands["ready"] = [](const Invocation&) { display().click(640, 400); };
+    run(R"(
+        const link = Object.assign(document.createElement("a"), { href: "https://example.invalid/new", target: "_blank" });
+        link.style = "position: fixed; inset: 0";
+        document.body.append(link);
+        link.onclick = () => setTimeout(() => (location = "https://example.invalid/away"));
+        requestAnimationFrame(() => invoke("ready"));
+    )");
+    EXPECT_EQ(left, (std::vector<std::string>{"https://example.invalid/new", "https://example.invalid/away"}));
+}
+
+TEST_F(Applications, TellWhyAPageDidNotLoad) {
+    std::string reason;
+    pages["later.html"] = page("finish('loaded at last');");
+    application->serve_scheme("broken", nullptr);
+    Json found = run([&] {
+        open({.label = "main",
+              .page = "http://127.0.0.1:2/",
+              .on_event = [&](const WebWindow& window, WindowEvent& event) {
+                  if (event.kind != WindowEvent::Kind::load_failed) return;
+                  EXPECT_EQ(event.url, "http://127.0.0.1:2/");
+                  reason = event.reason;
+                  EXPECT_TRUE(
+                      window.show_document("<script>location.replace('tarnivel://localhost/later.html')</script>"));
+              }});
+    });
+    EXPECT_EQ(found, Json("loaded at last"));
+    EXPECT_NE(reason, "");
+}
+
+TEST(ManagedObjects, AreFoundByTypeAndEndInReverse) {
+    std::vector<int> ended;
+    struct First {
+        std::vector<int>& ended;
+        ~First() { ended.push_back(1); }
+    };
+    struct Second {
+        std::vector<int>& ended;
+        ~Second() { ended.push_back(2); }
+    };
+    {
+        ManagedObjects objects;
+        auto first = std::shared_ptr<First>(new First{ended});
+        EXPECT_TRUE(objects.manage(first));
+        EXPECT_FALSE(objects.manage(first));
+        EXPECT_EQ(objects.find<Second>(), nullptr);
+        EXPECT_THROW(objects.get<Second>(), Panic);
+        EXPECT_TRUE(objects.manage(std::shared_ptr<Second>(new Second{ended})));
+        EXPECT_EQ(&objects.get<First>(), first.get());
+    }
+    EXPECT_EQ(ended, std::vector({2, 1}));
+}
+
+}
