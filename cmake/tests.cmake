@@ -19,7 +19,9 @@ function(tn_add_tests folder)
   string(REPLACE "/" "_" name ${folder})
   add_executable(${name}_tests ${sources})
   target_precompile_headers(${name}_tests REUSE_FROM tn_headers)
-  target_link_libraries(${name}_tests PRIVATE ${ARGN} tn_test_support)
+  list(GET ARGN -1 library)
+  get_target_property(packages ${library} LINK_LIBRARIES)  # a test may use what its library uses
+  target_link_libraries(${name}_tests PRIVATE ${ARGN} tn_test_support ${packages})
   target_compile_definitions(${name}_tests PRIVATE TN_SOURCE_DIR="${CMAKE_SOURCE_DIR}" TN_BINARY_DIR="${CMAKE_BINARY_DIR}")
   add_test(NAME ${folder} COMMAND ${name}_tests)
   set_tests_properties(${folder} PROPERTIES TIMEOUT 300 ENVIRONMENT

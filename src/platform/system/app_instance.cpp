@@ -56,8 +56,13 @@ std::optional<WindowId> running_instance_window() {
 InstanceGuard acquire_single_instance_guard(std::string_view identifier, const Scope& scope) {
     const std::string name = instance_guard_name(identifier);
     InstanceGuard guard = create_instance_mutex(name);
-    if (!relaunch_wait_requested()) return guard;
+    const bool taken = guard.outcome == InstanceGuard::Outcome::already_running;
+    return taken && relaunch_wait_requested() ? wait_for_instance_mutex(name, scope) : guard;
+}
+
+InstanceGuard wait_for_instance_mutex(std::string_view name, const Scope& scope) {
     const Scope limited = scope.within(relaunch_limit);
+    InstanceGuard guard{.outcome = InstanceGuard::Outcome::already_running};
     while (guard.outcome == InstanceGuard::Outcome::already_running && limited.sleep(relaunch_pause))
         guard = create_instance_mutex(name);
     return guard;

@@ -25,7 +25,8 @@ void show_already_running_notice(const Scope& scope = Scope());
 // Below: the steps of the two above.
 
 std::string instance_guard_name(std::string_view identifier);
-InstanceGuard create_instance_mutex(std::string_view name);  // one attempt
+InstanceGuard create_instance_mutex(std::string_view name);                        // one attempt
+InstanceGuard wait_for_instance_mutex(std::string_view name, const Scope& scope);  // the restarted copy's further ones
 
 // The windows of one executable by what they are, as far as the search has met them.
 struct InstanceWindowSearch {

@@ -1,8 +1,5 @@
 #include "platform/system/process_snapshot.hpp"
 #include <poll.h>
-extern "C" {
-#include <sys/pidfd.h>
-}
 #include <unistd.h>
 #include <csignal>
 #include <ctime>
@@ -12,6 +9,10 @@ extern "C" {
 #include "platform/system/linux/descriptor_watch.hpp"
 #include "platform/system/linux/process_files.hpp"
 #include "platform/system/linux/system_failure.hpp"
+
+extern "C" {
+#include <sys/pidfd.h>  // doesn't say so itself
+}
 
 namespace tarnivel {
 

@@ -17,7 +17,11 @@ GdkFilterReturn show_requested_window(GdkXEvent* event, GdkEvent*, gpointer) {
     GdkWindow* const window = ::gdk_x11_window_lookup_for_display(display, message->xclient.window);
     gpointer widget = nullptr;
     if (window) ::gdk_window_get_user_data(window, &widget);
-    if (widget && GTK_IS_WINDOW(widget)) ::gtk_window_present(GTK_WINDOW(widget));
+    if (widget && GTK_IS_WINDOW(widget)) {
+        ::gtk_window_deiconify(GTK_WINDOW(widget));  // it may have been minimised before it was hidden
+        // With the present time, or the window manager takes it for an old wish and keeps the focus where it is.
+        ::gtk_window_present_with_time(GTK_WINDOW(widget), ::gdk_x11_get_server_time(window));
+    }
     return GDK_FILTER_REMOVE;
 }
 

@@ -198,6 +198,7 @@ Result<> restore_and_focus(WindowId id) {
         ::xcb_configure_window(display.get(), window, XCB_CONFIG_WINDOW_STACK_MODE, &above);
         ::xcb_set_input_focus(display.get(), XCB_INPUT_FOCUS_PARENT, window, XCB_CURRENT_TIME);
     } else {
+        // Unknown to the window manager: only its own program can show it.
         send_message(display, window, XCB_EVENT_MASK_NO_EVENT, window, atoms.restore);
     }
     display.finish();

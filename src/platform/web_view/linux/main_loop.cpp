@@ -1,6 +1,7 @@
 #include "platform/web_view/linux/main_loop.hpp"
 #include <gtk/gtk.h>
 #include <filesystem>
+#include "platform/system/windows.hpp"
 #include "platform/web_view/linux/gobject.hpp"
 #include "platform/web_view/linux/images.hpp"
 
@@ -23,6 +24,7 @@ Result<std::unique_ptr<MainLoop>> MainLoop::create(const ApplicationOptions& opt
     if (!has_graphics_card()) g_setenv("WEBKIT_DISABLE_DMABUF_RENDERER", "1", FALSE);
     gdk_set_allowed_backends("x11");
     if (!gtk_init_check(nullptr, nullptr)) return fail("no display");
+    answer_restore_requests();
     return std::unique_ptr<MainLoop>(new MainLoop(options));
 }
 

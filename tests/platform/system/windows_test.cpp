@@ -1,0 +1,108 @@
+#include "platform/system/windows.hpp"
+#include <gtest/gtest.h>
+#include "platform/system/desktop.hpp"
+#include "platform/system/monitors.hpp"
+#include "platform/system/process_snapshot.hpp"
+#include "support/surroundings.hpp"
+
+namespace tarnivel {
+namespace {
+
+using test::OwnWindow;
+using test::serve_until;
+
+class Windows : public testing::Test {
+protected:
+    void SetUp() override { test::use_desktop(); }
+
+    static DesktopWindow look(const OwnWindow& window) { return find_window(window.id()).value_or(DesktopWindow{}); }
+    static bool in_front(const OwnWindow& window) { return active_window() == window.id() && look(window).visible; }
+};
+
+TEST_F(Windows, AreListedFromTheTopDown) {
+    const OwnWindow lower("下面的窗口"), upper("Upper");
+    ASSERT_TRUE(serve_until([&] { return in_front(upper) && look(lower).visible; }));
+
+    const auto listed = list_windows();
+    ASSERT_TRUE(listed);
+    std::vector<std::string> titles;
+    for (const DesktopWindow& window : *listed)
+        if (window.pid == own_process_id()) titles.push_back(window.title);
+    EXPECT_EQ(titles, (std::vector<std::string>{"Upper", "下面的窗口"}));
+
+    const DesktopWindow found = look(upper);
+    EXPECT_EQ(found.pid, own_process_id());
+    EXPECT_FALSE(found.minimized || found.full_screen);
+    int x = 0, y = 0;
+    ::gdk_window_get_origin(::gtk_widget_get_window(GTK_WIDGET(upper.get())), &x, &y);
+    EXPECT_EQ(found.bounds, (Bounds{x, y, 300, 200}));
+}
+
+TEST_F(Windows, TellWhatBecomesOfThem) {
+    const OwnWindow window("Changing");
+    ASSERT_TRUE(serve_until([&] { return in_front(window); }));
+    ::gtk_window_fullscreen(window.get());
+    EXPECT_TRUE(serve_until([&] { return look(window).full_screen; }));
+    EXPECT_EQ(look(window).bounds, list_monitors()->front().bounds);
+    ::gtk_window_unfullscreen(window.get());
+    EXPECT_TRUE(serve_until([&] { return !look(window).full_screen; }));
+    ::gtk_window_iconify(window.get());
+    EXPECT_TRUE(serve_until([&] { return look(window).minimized; }));
+    EXPECT_TRUE(look(window).visible);
+    EXPECT_EQ(find_window(1), std::nullopt);
+}
+
+TEST_F(Windows, ComeBackToTheFront) {
+    const OwnWindow window("Wanted"), other("Other");
+    struct Case {
+        const char* name;
+        std::function<void()> put_away;
+        std::function<bool()> is_away;
+    };
+    const Case cases[] = {
+        {"covered", [&] { ::gtk_window_present(other.get()); }, [&] { return in_front(other); }},
+        {"minimised", [&] { ::gtk_window_iconify(window.get()); }, [&] { return look(window).minimized; }},
+        {"hidden", [&] { ::gtk_widget_hide(GTK_WIDGET(window.get())); }, [&] { return !look(window).visible; }},
+    };
+    for (const Case& c : cases) {
+        ASSERT_TRUE(serve_until([&] { return look(window).visible && look(other).visible; })) << c.name;
+        c.put_away();
+        ::gdk_display_sync(::gdk_display_get_default());
+        ASSERT_TRUE(serve_until(c.is_away)) << c.name;
+        EXPECT_TRUE(restore_and_focus(window.id())) << c.name;
+        EXPECT_TRUE(serve_until([&] { return in_front(window) && !look(window).minimized; })) << c.name;
+    }
+    EXPECT_EQ(restore_and_focus(1).error().cause(), "not_found");
+}
+
+TEST_F(Windows, NeedADisplay) {
+    const test::Variable none("DISPLAY", std::nullopt);
+    EXPECT_EQ(list_windows().error().cause(), "no_display");
+    EXPECT_EQ(list_monitors().error().cause(), "no_display");
+    EXPECT_EQ(active_window(), std::nullopt);
+}
+
+TEST_F(Windows, LieOnMonitors) {
+    const auto monitors = list_monitors();
+    ASSERT_TRUE(monitors);
+    ASSERT_EQ(monitors->size(), 1u);
+    EXPECT_EQ(monitors->front().bounds, (Bounds{0, 0, 1280, 800}));
+    EXPECT_EQ(monitors->front().work_area, monitors->front().bounds);
+    EXPECT_TRUE(monitors->front().primary);
+    EXPECT_EQ(monitors->front().scale, 1);
+}
+
+TEST(Monitors, AreFoundForARectangle) {
+    const std::vector<Monitor> monitors{{.name = "left", .bounds = {0, 0, 1000, 800}},
+                                        {.name = "right", .bounds = {1000, 0, 1000, 800}}};
+    struct Case {
+        Bounds bounds;
+        const char* expected;
+    };
+    const Case cases[] = {{{900, 0, 300, 100}, "right"}, {{700, 0, 400, 100}, "left"}, {{2500, 100, 10, 10}, "right"},
+                          {{-900, 100, 10, 10}, "left"}, {{1500, 900, 0, 0}, "right"}, {{100, -500, 10, 10}, "left"}};
+    for (const Case& c : cases) EXPECT_EQ(monitor_for(monitors, c.bounds).name, c.expected) << c.bounds.x;
+}
+
+}
+}
