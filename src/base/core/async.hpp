@@ -240,10 +240,11 @@ public:
         return value;
     }
     std::optional<T> take() {
-        std::lock_guard lock(mutex_);
+        std::unique_lock lock(mutex_);
         if (values_.empty()) return {};
         T value = std::move(values_.front());
         values_.pop_front();
+        lock.unlock();
         changed_.notify_all();
         return value;
     }

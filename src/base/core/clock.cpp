@@ -33,7 +33,7 @@ public:
 std::uint64_t Clock::unix_ms_u64() const { return static_cast<std::uint64_t>(std::max<std::int64_t>(unix_ms(), 0)); }
 
 Clock& system_clock() {
-    static SystemClock clock;
+    static SystemClock& clock = *new SystemClock;  // never destroyed: what ends last may still ask for the time
     return clock;
 }
 

@@ -3,7 +3,8 @@
 #ifdef TN_DEBUG_CHECKS
 #include <fmt/format.h>
 #include <algorithm>
-#include <vector>
+#include <array>
+#include <span>
 #include "base/core/failures.hpp"
 
 namespace tarnivel {
@@ -14,21 +15,30 @@ struct Entry {
     const void* lock;
     int rank;
 };
-thread_local std::vector<Entry> held_by_this_thread;
+
+// Without a destructor, because objects that end after this thread's own values may still lock.
+struct Held {
+    std::array<Entry, 32> entries;
+    std::size_t count;
+};
+thread_local constinit Held held{};
 
 }
 
 HeldLock::HeldLock(const void* lock, int rank) : lock_(lock) {
-    for (const Entry& held : held_by_this_thread) {
-        if (held.lock == lock) panic("a thread takes a lock that it holds already");
-        if (rank != 0 && held.rank >= rank)
-            panic(fmt::format("a lock of rank {} is taken while one of rank {} is held", rank, held.rank));
+    for (const Entry& other : std::span(held.entries).first(held.count)) {
+        if (other.lock == lock) panic("a thread takes a lock that it holds already");
+        if (rank != 0 && other.rank >= rank)
+            panic(fmt::format("a lock of rank {} is taken while one of rank {} is held", rank, other.rank));
     }
-    held_by_this_thread.push_back({lock, rank});
+    if (held.count == held.entries.size()) panic("a thread holds too many locks");
+    held.entries[held.count++] = {lock, rank};
 }
 
 HeldLock::~HeldLock() {
-    if (lock_ != nullptr) std::erase_if(held_by_this_thread, [&](const Entry& held) { return held.lock == lock_; });
+    const auto end = held.entries.begin() + static_cast<std::ptrdiff_t>(held.count);
+    const auto own = std::find_if(held.entries.begin(), end, [&](const Entry& entry) { return entry.lock == lock_; });
+    if (own != end) *own = held.entries[--held.count];
 }
 
 }

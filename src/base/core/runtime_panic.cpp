@@ -1,4 +1,5 @@
 #include "base/core/runtime_panic.hpp"
+#include <exception>
 #include <utility>
 #include "base/core/log.hpp"
 
@@ -14,6 +15,13 @@ void install_panic_hook(FailureHook record_panic_marker) {
     if (installed.exchange(true)) return;
     static PanicLog& log = *new PanicLog(system_clock(), std::move(record_panic_marker), set_failure_hook({}));
     set_failure_hook([](const Failure& failure) { log.handle_panic(failure); });
+
+    // An exception that no edge can catch ends the program; the log still says which.
+    static const std::terminate_handler end = std::get_terminate();
+    std::set_terminate([] {
+        if (std::current_exception()) report_current_failure("the end of the program");
+        end();
+    });
 }
 
 void PanicLog::handle_panic(const Failure& failure) {

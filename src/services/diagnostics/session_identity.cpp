@@ -7,6 +7,7 @@ namespace tarnivel::diagnostics {
 
 namespace {
 struct DiagnosticSession {
+    TimePoint started_at = system_clock().now();
     std::uint64_t started_at_ms = system_clock().unix_ms_u64();
     std::string id = fmt::format("{:x}-{:08x}", started_at_ms, own_process_id());
 };
@@ -23,6 +24,15 @@ std::optional<std::filesystem::path> diagnostic_sessions_dir() {
     auto folder = app_data_dir();
     if (!folder) return {};
     return *folder / "logs" / "diagnostic-sessions";
+}
+
+Json write_diagnostic_session_record() {
+    // Not from the wall clock, which may be set while the program runs.
+    const Duration uptime = system_clock().now() - session().started_at;
+    return Json::object({{"schemaVersion", "diagnostic_session_v1"},
+                         {"sessionId", session().id},
+                         {"startedAtUnixMs", session().started_at_ms},
+                         {"uptimeMs", uptime / 1ms}});
 }
 
 }

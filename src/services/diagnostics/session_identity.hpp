@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <optional>
 #include <string>
+#include "base/core/json.hpp"
 
 namespace tarnivel::diagnostics {
 
@@ -10,5 +11,7 @@ namespace tarnivel::diagnostics {
 const std::string& diagnostic_session_id();
 std::uint64_t diagnostic_session_started_at_ms();
 std::optional<std::filesystem::path> diagnostic_sessions_dir();
+
+Json write_diagnostic_session_record();  // for the support bundle: which session, since when and how long
 
 }

@@ -1,5 +1,6 @@
 #include "base/core/runtime_panic.hpp"
 #include <gmock/gmock.h>
+#include <stdexcept>
 #include "support/captured.hpp"
 
 namespace tarnivel {
@@ -40,16 +41,20 @@ TEST(PanicLog, WritesOneAMinuteAndCountsTheOthers) {
     EXPECT_EQ(passed_on, 3);
 }
 
-TEST(PanicHook, IsInstalledOnceAroundTheOneOfBefore) {
-    const test::CapturedLog log;
-    const test::CapturedFailures before;
-    int marked = 0;
-    install_panic_hook([&](const Failure&) { ++marked; });
-    install_panic_hook([&](const Failure&) { marked += 100; });
-    EXPECT_THROW(panic("impossible"), Panic);
-    EXPECT_EQ(marked, 1);
-    EXPECT_EQ(log.count("payload=impossible suppressed=0"), 1);
-    EXPECT_EQ(before.all().size(), 1u);
+void throws(int value) { throw std::runtime_error("nobody catches " + std::to_string(value)); }
+
+// In a process of its own, because a hook stays for good.
+TEST(PanicHook, IsInstalledOnceAndHearsOfWhatEndsTheProgram) {
+    const auto fail_twice = [] {
+        int marked = 0;
+        install_panic_hook([&](const Failure& failure) { fmt::print(stderr, "{} {}\n", ++marked, failure.payload); });
+        install_panic_hook([&](const Failure&) { marked += 100; });
+        EXPECT_THROW(panic("impossible"), Panic);
+        []() noexcept { throws(5); }();
+    };
+    EXPECT_DEATH(fail_twice(),
+                 "1 impossible\n.*payload=impossible suppressed=0(.|\n)*failure: impossible(.|\n)*"
+                 "2 nobody catches 5\n");
 }
 
 }
