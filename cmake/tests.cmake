@@ -44,6 +44,10 @@ endforeach()
 tn_add_tests(architecture tn_base_core)
 tn_add_tests(front_end tn_page_test_support tn_front_end ${TN_TOP_LIBRARY})
 
-# Every test NAME has a target NAME_tests that builds what it needs; this one needs nothing.
+# Every test NAME has a target NAME_tests that builds what it needs: for the pages' own tests the installed packages, for
+# the last one nothing.
+add_test(NAME web COMMAND npm --silent test WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}/web)
+add_custom_target(web_tests)
+add_dependencies(web_tests tn_front_end)
 add_test(NAME format COMMAND ${CMAKE_SOURCE_DIR}/scripts/format --check)
 add_custom_target(format_tests)

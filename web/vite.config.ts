@@ -8,7 +8,7 @@ export default defineConfig({
     build: {
         rollupOptions: {
             input: pages,
-            // The launcher is what the player sees first: its script has a fixed name and stands alone.
+            // The launcher's script keeps its name.
             output: { entryFileNames: (entry) => (entry.name === "launcher" ? "launcher.js" : "assets/[name]-[hash].js") },
         },
         target: "safari16",

@@ -20,9 +20,7 @@ declare global {
     }
 }
 
-const outside = (): never => {
-    throw new Error("this page works only inside the program");
-};
+const outside = () => Promise.reject<never>(new Error("this page works only inside the program"));
 
 export const native: Native = window.tarnivel ?? {
     invoke: outside,
