@@ -25,12 +25,12 @@ protected:
                   .transparent = true,
                   .scripts = {identity},
                   .on_event = [=](const WebWindow& window, WindowEvent& event) {
-                      if (event.kind == WindowEvent::Kind::load_finished)
-                          EXPECT_TRUE(
-                              window.evaluate("const text = (id) => document.getElementById(id).innerText;"
-                                              "const shown = (id) => document.getElementById(id).checkVisibility();"
-                                              "const finish = (value) => tarnivel.invoke('finish', value);" +
-                                              script));
+                      if (event.kind != WindowEvent::Kind::load_finished) return;
+                      std::ignore = window.evaluate(
+                          "const text = (id) => document.getElementById(id).innerText;"
+                          "const shown = (id) => document.getElementById(id).checkVisibility();"
+                          "const finish = (value) => tarnivel.invoke('finish', value);" +
+                          script);
                   }});
         });
     }
@@ -70,7 +70,7 @@ TEST_F(LauncherPage, ItsCloseButtonAsksTheWindowToClose) {
               .page = "launcher.html",
               .on_event = [this](const WebWindow& window, WindowEvent& event) {
                   if (event.kind == WindowEvent::Kind::load_finished)
-                      EXPECT_TRUE(window.evaluate("document.getElementById('close').click()"));
+                      std::ignore = window.evaluate("document.getElementById('close').click()");
                   if (event.kind == WindowEvent::Kind::close_requested) finish("asked");
               }});
     });

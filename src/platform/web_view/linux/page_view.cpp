@@ -195,6 +195,7 @@ void PageView::on_load(WebKitLoadEvent event) {
     std::string url = uri ? uri : "";
     if (event == WEBKIT_LOAD_STARTED) {
         failed_ = false;
+        load_ = std::make_shared<bool>();
         WindowEvent started{.kind = WindowEvent::Kind::load_started, .url = url};
         window_.tell(started);
     } else if (event == WEBKIT_LOAD_COMMITTED) {
@@ -203,9 +204,29 @@ void PageView::on_load(WebKitLoadEvent event) {
         facts->url = url;
         facts->events.clear();
     } else if (event == WEBKIT_LOAD_FINISHED && !failed_) {
+        tell_when_scripts_have_run(url);
+    }
+}
+
+// The engine calls a load finished while the page's modules may still be waiting to run, and whoever hears of it then
+// finds a page without its functions. The page's own load event comes after them.
+void PageView::tell_when_scripts_have_run(const std::string& url) {
+    constexpr const char* script =
+        "if (document.readyState !== 'complete') await new Promise((loaded) => addEventListener('load', loaded));";
+    auto loaded = [this, url, load = std::weak_ptr(load_)](const Result<Json>&) {
+        if (load.expired()) return;  // the window shows something else by now, or is gone
         WindowEvent finished{.kind = WindowEvent::Kind::load_finished, .url = url};
         window_.tell(finished);
-    }
+    };
+    auto done = [](GObject* view, GAsyncResult* result, void* kept) {
+        finish<Json>(kept, [&](GError** error) -> Result<Json> {
+            Ref<JSCValue>::take(
+                webkit_web_view_call_async_javascript_function_finish(WEBKIT_WEB_VIEW(view), result, error));
+            return Json();
+        });
+    };
+    webkit_web_view_call_async_javascript_function(view_, script, -1, nullptr, nullptr, nullptr, nullptr, done,
+                                                   keep<Json>(loaded));
 }
 
 gboolean PageView::on_load_failed(WebKitLoadEvent, char* url, GError* error) {

@@ -32,6 +32,7 @@ private:
     void answer(std::uint64_t id, const std::string& text);
 
     void on_load(WebKitLoadEvent event);
+    void tell_when_scripts_have_run(const std::string& url);
     gboolean on_load_failed(WebKitLoadEvent event, char* url, GError* error);
     void on_process_ended(WebKitWebProcessTerminationReason reason);
     gboolean on_policy(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type);
@@ -45,6 +46,7 @@ private:
     std::string expected_url_;   // what this program itself asked to load
     std::string committed_url_;  // what the page really is; the address that the view reports runs ahead of it
     bool failed_ = false;
+    std::shared_ptr<bool> load_;  // one for each load, so that late news of an earlier one is recognised
 
     struct Waiting {
         WebKitScriptMessageReply* reply;
