@@ -1,0 +1,91 @@
+#pragma once
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+#include "base/core/async.hpp"
+#include "base/core/json.hpp"
+#include "base/core/urls.hpp"
+
+namespace tarnivel {
+
+using HttpHeaders = std::vector<std::pair<std::string, std::string>>;
+
+// Whose certificates a server may show.
+struct CertificateRule {
+    enum class Kind {
+        system,     // those that the machine trusts
+        only,       // those of `authority` alone
+        unchecked,  // any; for servers on this machine, refused for others
+    };
+    Kind kind = Kind::system;
+    std::string authority;  // PEM
+};
+
+struct HttpLimits {
+    Duration connect = 10s;
+    Duration total = 30s;          // from the start to the last byte of the body
+    std::optional<Duration> idle;  // without a single byte
+    std::size_t body = 64 << 20;
+};
+
+struct HttpRequest {
+    std::string method = "GET";
+    std::string url;
+    HttpHeaders headers;
+    std::string body;
+    HttpLimits limits;
+    CertificateRule certificates;
+    bool system_proxy = true;
+    bool decoded = true;  // asks for compression and undoes it
+    int redirects = 0;    // how many are followed
+    // Asked before each hop, the first address included. Its error is the request's.
+    std::function<Result<>(const Url&)> allow;
+    // Gets the body of a successful answer in pieces, on the caller's thread; then the response has none.
+    std::function<Result<>(std::string_view)> receive;
+
+    // Sent as JSON.
+    HttpRequest& json(const Json& content);
+};
+
+struct HttpResponse {
+    int status = 0;
+    HttpHeaders headers;
+    std::string body;
+    std::string url;  // the last address
+
+    bool ok() const { return status >= 200 && status < 300; }
+    std::optional<std::string_view> header(std::string_view name) const;  // in any case
+};
+
+// Why no answer came; the innermost text of the error. A status is an answer, not a failure.
+namespace http_failure {
+inline constexpr std::string_view timeout = "timeout";
+inline constexpr std::string_view connect = "connect";
+inline constexpr std::string_view tls = "tls";
+inline constexpr std::string_view decode = "decode";
+inline constexpr std::string_view too_large = "too_large";
+inline constexpr std::string_view redirect = "redirect";
+inline constexpr std::string_view broken = "broken";  // the connection ended within the answer
+}
+
+class HttpClient {
+public:
+    virtual ~HttpClient() = default;
+
+    // Returns within moments of the scope's end. Errors never name headers or bodies.
+    virtual Result<HttpResponse> send(const Scope& scope, HttpRequest request) = 0;
+
+    // Anything but a status from 200 to 299 fails with "status" and the number; a body that isn't JSON with "decode".
+    Result<Json> get_json(const Scope& scope, HttpRequest request);
+};
+
+// All requests of the program run on the one thread of this client.
+std::unique_ptr<HttpClient> make_http_client();
+
+std::string reason_phrase(int status);  // "Not Found"; "<unknown status code>"
+
+}

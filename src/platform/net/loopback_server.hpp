@@ -1,0 +1,75 @@
+#pragma once
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+#include "platform/net/http.hpp"
+
+// Servers for programs on this machine: HTTP, and WebSocket connections that begin as such a request.
+namespace tarnivel {
+
+using SharedText = std::shared_ptr<const std::string>;
+
+struct ServerRequest {
+    std::string method;
+    std::string target;  // path and query as they were sent
+    HttpHeaders headers;
+    std::string body;
+    std::string peer;  // "127.0.0.1:50000"
+
+    std::string_view path() const;
+    std::optional<std::string_view> header(std::string_view name) const;  // in any case
+    std::optional<std::string> query(std::string_view name) const;        // decoded
+};
+
+// One connected client. Usable from any thread while the server lives; keep a weak pointer where it may end first.
+class WebSocketConnection {
+public:
+    virtual ~WebSocketConnection() = default;
+    // Queues a text and never waits. False when the client has gone, or reads so slowly that it was dropped.
+    virtual bool send(SharedText text) = 0;
+    virtual void close() = 0;
+    virtual const std::string& peer() const = 0;
+
+    // For tests of clients: bytes as they are, past every rule of the protocol.
+    virtual void send_raw(std::string bytes) = 0;
+};
+using WebSocketHandle = std::shared_ptr<WebSocketConnection>;
+
+struct WebSocketRules {
+    // The status with which a connection is refused; nothing accepts it.
+    std::function<std::optional<int>(const ServerRequest&)> refuse;
+    // Texts that the client gets first, before everything that was queued meanwhile.
+    std::function<std::vector<std::string>(const WebSocketHandle&, const ServerRequest&)> opened;
+    std::function<void(const WebSocketHandle&, std::string)> text;  // one after the other, in their order
+    std::function<void(const WebSocketHandle&)> binary;
+    std::function<void(const WebSocketHandle&, std::string_view error)> closed;  // once; empty for a proper end
+    std::size_t message_limit = 64 << 20;
+    std::size_t queue_limit = 256 << 20;  // bytes that a client may leave unread
+};
+
+struct ServerIdentity {
+    std::string certificate;  // PEM
+    std::string key;
+};
+
+struct LoopbackServerOptions {
+    std::uint16_t port = 0;  // 0: any that is free
+    std::optional<ServerIdentity> tls;
+    std::function<HttpResponse(const ServerRequest&)> http;  // without one: 404
+    std::optional<WebSocketRules> web_socket;
+    std::size_t body_limit = 16 << 20;
+};
+
+class LoopbackServer {
+public:
+    virtual ~LoopbackServer() = default;  // closes all connections
+    virtual std::uint16_t port() const = 0;
+
+    // Listens on 127.0.0.1. Fails with the system's text when the port is taken.
+    static Result<std::unique_ptr<LoopbackServer>> start(LoopbackServerOptions options);
+};
+
+}

@@ -1,0 +1,132 @@
+#include "platform/net/http.hpp"
+#include <gmock/gmock.h>
+#include "base/core/codecs.hpp"
+#include "platform/net/loopback_server.hpp"
+#include "support/certificates.hpp"
+
+namespace tarnivel {
+namespace {
+
+using namespace std::chrono_literals;
+
+struct Http : testing::Test {
+    std::unique_ptr<HttpClient> client = make_http_client();
+    std::unique_ptr<LoopbackServer> server;
+    std::string base;
+
+    void serve(std::function<HttpResponse(const ServerRequest&)> answer, bool tls = false) {
+        const auto& identity = test::local_certificate();
+        LoopbackServerOptions options{.http = std::move(answer)};
+        if (tls) options.tls = ServerIdentity{identity.certificate, identity.key};
+        server = LoopbackServer::start(std::move(options)).value();
+        base = fmt::format("{}://127.0.0.1:{}", tls ? "https" : "http", server->port());
+    }
+    std::string outcome(HttpRequest request) {
+        auto response = client->send(Scope(), std::move(request));
+        return response ? fmt::format("{} {}", response->status, response->body) : response.error().cause();
+    }
+};
+
+TEST_F(Http, SendsAndReceives) {
+    serve([](const ServerRequest& request) {
+        return HttpResponse{.status = 201,
+                            .headers = {{"X-A", "b"}},
+                            .body = fmt::format("{} {} {} {}", request.method, request.target,
+                                                request.header("x-c").value_or("-"), request.body)};
+    });
+    HttpRequest request{.method = "POST", .url = base + "/p?q=1", .headers = {{"X-C", "d"}}};
+    auto response = client->send(Scope(), request.json(Json::object({{"k", 1}}))).value();
+    EXPECT_EQ(response.body, R"(POST /p?q=1 d {"k":1})");
+    EXPECT_EQ(response.status, 201);
+    EXPECT_EQ(response.header("x-a"), "b");
+}
+
+TEST_F(Http, ChecksCertificatesAsAsked) {
+    serve([](const ServerRequest&) { return HttpResponse{.status = 200, .body = "hi"}; }, true);
+    const std::string& authority = test::local_certificate().certificate;
+    EXPECT_EQ(outcome({.url = base}), "tls");
+    EXPECT_EQ(outcome({.url = base, .certificates = {CertificateRule::Kind::only, authority}}), "200 hi");
+    EXPECT_EQ(outcome({.url = base, .certificates = {CertificateRule::Kind::unchecked}}), "200 hi");
+    EXPECT_EQ(outcome({.url = "https://example.org", .certificates = {CertificateRule::Kind::unchecked}}),
+              "request: certificates may stay unchecked only on this machine");
+}
+
+TEST_F(Http, FollowsOnlyAllowedRedirects) {
+    serve([&](const ServerRequest& request) -> HttpResponse {
+        if (request.path() == "/end")
+            return {.status = 200, .body = std::string(request.header("authorization").value_or("none"))};
+        if (request.path() == "/away")
+            return {.status = 302, .headers = {{"Location", fmt::format("http://localhost:{}/end", server->port())}}};
+        return {.status = 302, .headers = {{"Location", request.path() == "/loop" ? "/loop" : "/end"}}};
+    });
+    const HttpHeaders secret{{"Authorization", "s"}};
+    EXPECT_EQ(outcome({.url = base + "/a", .headers = secret}), "302 ");
+    EXPECT_EQ(outcome({.url = base + "/a", .headers = secret, .redirects = 3}), "200 s");
+    EXPECT_EQ(outcome({.url = base + "/away", .headers = secret, .redirects = 3}), "200 none");
+    EXPECT_EQ(outcome({.url = base + "/loop", .redirects = 3}), "redirect");
+    auto only_here = [](const Url& url) { return url.host == "127.0.0.1" ? Result<>() : Result<>(fail("refused")); };
+    EXPECT_EQ(outcome({.url = base + "/away", .redirects = 3, .allow = only_here}), "refused");
+}
+
+TEST_F(Http, LimitsAndStreamsBodies) {
+    const std::string body(5 << 20, 'x');
+    serve([&](const ServerRequest& request) -> HttpResponse {
+        if (request.path() == "/zip")
+            return {.status = 200, .headers = {{"Content-Encoding", "gzip"}}, .body = gzip("hello")};
+        return {.status = request.path() == "/bad" ? 500 : 200, .body = body};
+    });
+    EXPECT_EQ(outcome({.url = base, .limits = {.body = 1 << 20}}), "too_large");
+    EXPECT_EQ(outcome({.url = base + "/zip"}), "200 hello");
+    EXPECT_EQ(outcome({.url = base + "/zip", .decoded = false}), "200 " + gzip("hello"));
+
+    std::string streamed;
+    auto receive = [&](std::string_view piece) {
+        streamed += piece;
+        return Result<>();
+    };
+    EXPECT_EQ(outcome({.url = base, .receive = receive}), "200 ");
+    EXPECT_EQ(streamed, body);
+    auto refuse = [](std::string_view) { return Result<>(fail("disk full")); };
+    EXPECT_EQ(outcome({.url = base, .receive = refuse}), "disk full");
+    EXPECT_EQ(outcome({.url = base + "/bad", .receive = refuse}), "500 " + body);
+}
+
+TEST_F(Http, TellsFailuresApart) {
+    serve([](const ServerRequest&) { return HttpResponse{.status = 404, .body = "{"}; });
+    EXPECT_EQ(client->get_json(Scope(), {.url = base}).error().text(), "status 404");
+    server.reset();
+    EXPECT_EQ(outcome({.url = base}), "connect");
+}
+
+// A server that takes the request and never answers.
+struct Silence {
+    std::stop_source release;
+    HttpResponse operator()(const ServerRequest&) const {
+        static_cast<void>(Scope(system_clock(), release.get_token()).sleep(20s));
+        return {.status = 200};
+    }
+};
+
+TEST_F(Http, EndsWhenItsScopeOrItsLimitDoes) {
+    Silence silence;
+    serve(silence);
+    EXPECT_EQ(outcome({.url = base, .limits = {.total = 50ms}}), "timeout");
+
+    TaskPool tasks;
+    Signal started;
+    std::string cause;
+    Task task = tasks.start("request", [&](Scope& scope) {
+        started.raise();
+        cause = client->send(scope, {.url = base}).error().cause();
+    });
+    ASSERT_TRUE(started.wait(Scope()));
+    const auto before = std::chrono::steady_clock::now();
+    task.request_stop();
+    task.join();
+    EXPECT_LT(std::chrono::steady_clock::now() - before, 100ms);
+    EXPECT_EQ(cause, cancelled);
+    silence.release.request_stop();
+}
+
+}
+}
