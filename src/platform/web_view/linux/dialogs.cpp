@@ -1,5 +1,6 @@
 #include "platform/web_view/dialogs.hpp"
 #include <gtk/gtk.h>
+#include "platform/system/journal.hpp"
 #include "platform/web_view/application_state.hpp"
 #include "platform/web_view/linux/gobject.hpp"
 #include "platform/web_view/linux/native_window.hpp"
@@ -94,8 +95,19 @@ Result<std::optional<std::filesystem::path>> ask_for_path(Application& applicati
     return std::move(answer->path);
 }
 
+namespace {
+std::optional<std::size_t> write_down(const MessageDialog& asked) {
+    journal::write("message_dialog",
+                   Json::object({{"title", asked.title}, {"text", asked.text}, {"buttons", asked.buttons}}));
+    auto chosen = std::ranges::find(asked.buttons, journal::chosen_answer().value_or(""));
+    if (chosen == asked.buttons.end()) return {};
+    return std::size_t(chosen - asked.buttons.begin());
+}
+}
+
 void show_dialog(Application& application, MessageDialog asked, ButtonAnswer answered) {
     application.post([asked = std::move(asked), answered = std::move(answered)] {
+        if (journal::active()) return answered(write_down(asked));
         static constexpr GtkMessageType types[] = {GTK_MESSAGE_INFO, GTK_MESSAGE_WARNING, GTK_MESSAGE_ERROR,
                                                    GTK_MESSAGE_QUESTION};
         GtkWidget* dialog = gtk_message_dialog_new(native_window(asked.parent), GTK_DIALOG_MODAL,

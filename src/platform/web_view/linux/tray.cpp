@@ -113,7 +113,11 @@ Result<std::unique_ptr<Tray>> Tray::create(Application& application, TrayOptions
 
         state->icon = Ref<GtkStatusIcon>::take(gtk_status_icon_new());
         const std::string& image = state->options.icon.empty() ? application.options().icon : state->options.icon;
-        if (auto pixels = read_image(image)) gtk_status_icon_set_from_pixbuf(state->icon, pixels);
+        // The desktop shows no icon without an image, and then nothing could be clicked.
+        if (auto pixels = read_image(image))
+            gtk_status_icon_set_from_pixbuf(state->icon, pixels);
+        else
+            gtk_status_icon_set_from_icon_name(state->icon, "application-x-executable");
         gtk_status_icon_set_tooltip_text(state->icon, state->options.tooltip.c_str());
         connect<&State::click>(state->icon, "activate", state.get());
         connect<&State::open_menu>(state->icon, "popup-menu", state.get());
