@@ -32,6 +32,7 @@ struct Transfer {
     HttpResponse response;
     std::string pieces;  // of a streamed body, not taken yet
     std::size_t received = 0;
+    bool answered = false;  // the head is there
     bool paused = false;
     bool too_large = false;
     std::optional<CURLcode> finished;
@@ -40,6 +41,10 @@ struct Transfer {
 long milliseconds(Duration duration) {
     const auto count = std::chrono::duration_cast<std::chrono::milliseconds>(duration).count();
     return static_cast<long>(std::clamp<std::int64_t>(count, 1, INT32_MAX));
+}
+
+bool is_redirect(int status) {
+    return status == 301 || status == 302 || status == 303 || status == 307 || status == 308;
 }
 
 std::size_t on_body(char* data, std::size_t, std::size_t size, void* user) {
@@ -62,6 +67,19 @@ std::size_t on_body(char* data, std::size_t, std::size_t size, void* user) {
     return size;
 }
 
+// An empty line ends the head. Interim answers and redirects that are followed aren't the one that was asked for.
+void note_answer(Transfer& transfer) {
+    long status = 0;
+    char* address = nullptr;
+    curl_easy_getinfo(transfer.easy.curl, CURLINFO_RESPONSE_CODE, &status);
+    curl_easy_getinfo(transfer.easy.curl, CURLINFO_EFFECTIVE_URL, &address);
+    if (status < 200 || (transfer.request.redirects > 0 && is_redirect(static_cast<int>(status)))) return;
+    transfer.response.status = static_cast<int>(status);
+    transfer.response.url = address ? address : "";
+    transfer.answered = true;
+    transfer.changed.notify_all();
+}
+
 std::size_t on_header(char* data, std::size_t, std::size_t size, void* user) {
     auto& transfer = *static_cast<Transfer*>(user);
     const std::string_view line = ascii_trim({data, size});
@@ -70,6 +88,7 @@ std::size_t on_header(char* data, std::size_t, std::size_t size, void* user) {
     if (line.starts_with("HTTP/")) transfer.response.headers.clear();
     if (const std::size_t colon = line.find(':'); colon != line.npos)
         transfer.response.headers.emplace_back(line.substr(0, colon), ascii_trim(line.substr(colon + 1)));
+    if (line.empty()) note_answer(transfer);
     return size;
 }
 
@@ -114,6 +133,7 @@ void prepare(Transfer& transfer) {
     set(CURLOPT_HTTPHEADER, transfer.easy.headers);
 
     set(CURLOPT_NOSIGNAL, 1L);
+    set(CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L);
     set(CURLOPT_CONNECTTIMEOUT_MS, milliseconds(request.limits.connect));
     set(CURLOPT_TIMEOUT_MS, milliseconds(request.limits.total));
     if (request.limits.idle) {
@@ -146,10 +166,6 @@ Result<> check_address(const HttpRequest& request) {
         return fail("request: certificates may stay unchecked only on this machine");
     if (request.allow) return request.allow(url);
     return {};
-}
-
-bool is_redirect(int status) {
-    return status == 301 || status == 302 || status == 303 || status == 307 || status == 308;
 }
 
 // The request for the next hop. What names the user doesn't go to another origin.
@@ -193,7 +209,10 @@ public:
             if (!is_redirect(response.status) || request.redirects == 0) return response;
             char* next = nullptr;
             curl_easy_getinfo(transfer->easy.curl, CURLINFO_REDIRECT_URL, &next);
-            if (!next) return response;
+            if (!next) {  // it leads nowhere, so it is the answer
+                if (request.answered) TRY(request.answered(response));
+                return response;
+            }
             if (hops >= request.redirects) return fail(std::string(http_failure::redirect));
             follow(request, response.status, next);
         }
@@ -208,6 +227,7 @@ private:
         // Whatever ends the wait, the network thread lets go of the transfer.
         AtExit done([&] { tell([&] { leaving_.push_back(transfer); }); });
 
+        if (transfer->request.answered) TRY(hand_over_head(scope, *transfer));
         for (;;) {
             std::string pieces;
             {
@@ -227,6 +247,18 @@ private:
                 transfer->error_text[0] ? transfer->error_text : curl_easy_strerror(*transfer->finished)));
         }
         return std::move(transfer->response);
+    }
+
+    static Result<> hand_over_head(const Scope& scope, Transfer& transfer) {
+        HttpResponse head;
+        {
+            std::unique_lock lock(transfer.mutex);
+            TRY(scope.wait(lock, transfer.changed, [&] { return transfer.finished || transfer.answered; }));
+            if (!transfer.answered) return {};
+            head = {
+                .status = transfer.response.status, .headers = transfer.response.headers, .url = transfer.response.url};
+        }
+        return transfer.request.answered(head);
     }
 
     template <class F>

@@ -32,6 +32,8 @@ struct HttpLimits {
     std::size_t body = 64 << 20;
 };
 
+struct HttpResponse;
+
 struct HttpRequest {
     std::string method = "GET";
     std::string url;
@@ -44,6 +46,8 @@ struct HttpRequest {
     int redirects = 0;    // how many are followed
     // Asked before each hop, the first address included. Its error is the request's.
     std::function<Result<>(const Url&)> allow;
+    // Gets the answer's head, before anything of its body is handed over; an error ends the request.
+    std::function<Result<>(const HttpResponse&)> answered;
     // Gets the body of a successful answer in pieces, on the caller's thread; then the response has none.
     std::function<Result<>(std::string_view)> receive;
 

@@ -235,7 +235,8 @@ private:
         for (const auto& [name, value] : content.headers) message->insert(name, value);
         message->body() = std::move(content.body);
         message->keep_alive(request.keep_alive());
-        message->prepare_payload();
+        // A length or transfer encoding that the handler has chosen stands.
+        if (!message->has_content_length() && !message->chunked()) message->prepare_payload();
         http::async_write(
             stream_, *message, [self = this->shared_from_this(), message](error_code failed, std::size_t) {
                 if (!failed && message->keep_alive()) return self->read();

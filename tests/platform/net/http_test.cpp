@@ -91,6 +91,35 @@ TEST_F(Http, LimitsAndStreamsBodies) {
     EXPECT_EQ(outcome({.url = base + "/bad", .receive = refuse}), "500 " + body);
 }
 
+TEST_F(Http, HandsOverTheHeadOfTheFinalAnswerFirst) {
+    serve([](const ServerRequest& request) -> HttpResponse {
+        if (request.path() == "/a") return {.status = 302, .headers = {{"Location", "/b"}}};
+        if (request.path() == "/nowhere") return {.status = 302};
+        return {.status = 200, .headers = {{"Transfer-Encoding", "chunked"}}, .body = "hello"};
+    });
+    std::string heard;
+    const auto send = [&](const char* path, Result<> answer) {
+        heard.clear();
+        HttpRequest request{.url = base + path, .redirects = 1};
+        request.answered = [&](const HttpResponse& head) {
+            heard += fmt::format("{} {} {}|", head.status, Url::parse(head.url)->path,
+                                 head.header("transfer-encoding").value_or("-"));
+            return answer;
+        };
+        request.receive = [&](std::string_view piece) {
+            heard += piece;
+            return Result<>();
+        };
+        return outcome(std::move(request));
+    };
+    EXPECT_EQ(send("/a", {}), "200 ");
+    EXPECT_EQ(heard, "200 /b chunked|hello");
+    EXPECT_EQ(send("/a", fail("not wanted")), "not wanted");
+    EXPECT_EQ(heard, "200 /b chunked|");
+    EXPECT_EQ(send("/nowhere", {}), "302 ");
+    EXPECT_EQ(heard, "302 /nowhere -|");
+}
+
 TEST_F(Http, TellsFailuresApart) {
     serve([](const ServerRequest&) { return HttpResponse{.status = 404, .body = "{"}; });
     EXPECT_EQ(client->get_json(Scope(), {.url = base}).error().text(), "status 404");
