@@ -1,0 +1,218 @@
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <algorithm>
+#include <cstring>
+#include <iostream>
+#include <map>
+#include "base/core/codecs.hpp"
+#include "base/core/text.hpp"
+#include "platform/net/loopback_server.hpp"
+#include "support/certificates.hpp"
+
+// Stands in for the League client: started under its name and with its arguments, it serves the same API on one port.
+// Each line on its standard input is a step to take, in JSON; on its standard output it says what it has seen (a text)
+// and which step is done (a number). It ends with its input.
+namespace tarnivel {
+namespace {
+
+constexpr std::string_view port_flag = "--app-port=";
+constexpr std::string_view password_flag = "--remoting-auth-token=";
+
+struct Answer {
+    int status = 200;
+    Json body;
+    bool held = false;  // until another answer takes its place
+};
+
+std::map<std::string, Answer, std::less<>> first_answers() {
+    std::map<std::string, Answer, std::less<>> answers;
+    auto get = [&](const std::string& path, const char* body) { answers["GET " + path].body = *parse_json(body); };
+    get("/lol-summoner/v1/current-summoner",
+        R"({"puuid":"p-1","gameName":"Tester","tagLine":"EUW","summonerLevel":30})");
+    get("/lol-gameflow/v1/gameflow-phase", R"("None")");
+    get("/lol-lobby-team-builder/champ-select/v1/subset-champion-list", "[]");
+    get("/lol-lobby-team-builder/champ-select/v1/pickable-champion-ids", "[]");
+    get("/lol-game-data/assets/v1/champions/summary.json",
+        R"([{"id":266,"alias":"Aatrox","name":"Aatrox"},{"id":103,"alias":"Ahri","name":"Ahri"}])");
+    get("/lol-game-data/assets/v1/champions/266.json", R"({"id":266,"alias":"Aatrox","name":"Aatrox"})");
+    get("/lol-game-data/assets/v1/champions/103.json", R"({"id":103,"alias":"Ahri","name":"Ahri"})");
+    get("/lol-patch/v1/game-version", R"("16.18")");
+    get("/lol-game-queues/v1/queues", R"([{"id":420}])");
+    get("/lol-challenges/v1/summary-player-data/local-player", "{}");
+    get("/entitlements/v1/token", R"({"accessToken":"secret3"})");
+    get("/lol-league-session/v1/league-session-token", R"("secret4")");
+    return answers;
+}
+
+std::uint16_t port_of(const std::string& peer) {
+    return static_cast<std::uint16_t>(parse_u64(peer.substr(peer.rfind(':') + 1)).value_or(0));
+}
+
+// The socket itself, below the encryption.
+int socket_to(std::uint16_t peer_port) {
+    for (int descriptor = 3; descriptor < 1024; ++descriptor) {
+        sockaddr_in address{};
+        socklen_t size = sizeof(address);
+        if (::getpeername(descriptor, reinterpret_cast<sockaddr*>(&address), &size) == 0 &&
+            address.sin_family == AF_INET && ntohs(address.sin_port) == peer_port)
+            return descriptor;
+    }
+    return -1;
+}
+
+class Client {
+public:
+    Client(std::uint16_t port, std::string_view password)
+        : authorization_("Basic " + to_base64(fmt::format("riot:{}", password))) {
+        const auto& identity = test::local_certificate();
+        auto started = LoopbackServer::start(
+            {.port = port,
+             .tls = ServerIdentity{identity.certificate, identity.key},
+             .http = [this](const ServerRequest& request) { return answer(request); },
+             .web_socket = WebSocketRules{
+                 .refuse = [this](const ServerRequest& request) { return refuse(request); },
+                 .opened = [this](const WebSocketHandle& socket, const ServerRequest&) { return open(socket); },
+                 .text = [this](const WebSocketHandle&, std::string text) { say("frame " + text); },
+                 .closed = [this](const WebSocketHandle& socket, std::string_view) { forget(socket); }}});
+        if (!started) throw std::runtime_error(started.error().text());
+        server_ = *std::move(started);
+    }
+
+    std::uint16_t port() const { return server_->port(); }
+
+    void say(const Json& what) {
+        std::lock_guard lock(output_);
+        std::cout << what.to_text() << std::endl;
+    }
+
+    void take_step(const Json& step) {
+        const auto what = step["do"].as_text().value_or("");
+        if (what == "answer") set_answer(step);
+        if (what == "refuse") refused_ = static_cast<int>(step["status"].as_i64().value_or(0));
+        if (what == "frame")
+            for (const auto& socket : sockets())
+                socket->send(std::make_shared<const std::string>(step["text"].as_text().value_or("")));
+        if (what == "raw")
+            for (const auto& socket : sockets()) socket->send_raw(*from_base64(step["bytes"].as_text().value_or("")));
+        if (what == "close")
+            for (const auto& socket : sockets()) socket->close();
+        if (what == "cut")
+            for (const auto& socket : sockets()) cut(*socket);
+    }
+
+    void release() {
+        std::lock_guard lock(mutex_);
+        for (auto& [path, answer] : answers_) answer.held = false;
+        changed_.notify_all();
+    }
+
+private:
+    void set_answer(const Json& step) {
+        std::lock_guard lock(mutex_);
+        answers_[std::string(step["request"].as_text().value_or(""))] = {
+            static_cast<int>(step["status"].as_i64().value_or(200)), step["body"],
+            step["held"].as_bool().value_or(false)};
+        changed_.notify_all();
+    }
+
+    HttpResponse answer(const ServerRequest& request) {
+        say(fmt::format("{} {}{}{}", request.method, request.target, request.body.empty() ? "" : " ", request.body));
+        if (request.header("authorization") != authorization_) return {.status = 401};
+        std::unique_lock lock(mutex_);
+        for (;;) {
+            auto found = answers_.find(fmt::format("{} {}", request.method, request.target));
+            if (found == answers_.end()) found = answers_.find(fmt::format("{} {}", request.method, request.path()));
+            if (found == answers_.end()) return {.status = 404, .body = R"({"httpStatus":404})"};
+            if (!found->second.held)
+                return {.status = found->second.status,
+                        .headers = {{"Content-Type", "application/json"}},
+                        .body = found->second.body.to_text()};
+            changed_.wait(lock);
+        }
+    }
+
+    std::optional<int> refuse(const ServerRequest& request) {
+        if (const int status = refused_) {
+            say(fmt::format("refused {}", status));
+            return status;
+        }
+        if (request.header("authorization") != authorization_) return 401;
+        if (auto protocol = request.header("sec-websocket-protocol")) say(fmt::format("subprotocol {}", *protocol));
+        return {};
+    }
+
+    std::vector<std::string> open(const WebSocketHandle& socket) {
+        {
+            std::lock_guard lock(mutex_);
+            sockets_.push_back(socket);
+        }
+        say("connected");
+        return {};
+    }
+
+    void forget(const WebSocketHandle& socket) {
+        {
+            std::lock_guard lock(mutex_);
+            std::erase(sockets_, socket);
+        }
+        say("disconnected");
+    }
+
+    std::vector<WebSocketHandle> sockets() {
+        std::lock_guard lock(mutex_);
+        return sockets_;
+    }
+
+    // Ends the connection in the middle of an encrypted record.
+    static void cut(const WebSocketConnection& socket) {
+        constexpr std::string_view begun_record("\x17\x03\x03\x01\x00half", 9);
+        const int descriptor = socket_to(port_of(socket.peer()));
+        ::send(descriptor, begun_record.data(), begun_record.size(), MSG_NOSIGNAL);
+        ::shutdown(descriptor, SHUT_RDWR);
+    }
+
+    const std::string authorization_;
+    std::mutex output_;
+    std::mutex mutex_;
+    std::condition_variable changed_;
+    std::map<std::string, Answer, std::less<>> answers_ = first_answers();
+    std::vector<WebSocketHandle> sockets_;
+    std::atomic<int> refused_ = 0;
+    std::unique_ptr<LoopbackServer> server_;
+};
+
+// Like the real client, it can be found by its arguments alone. A port that was left open ("00000") is filled in there.
+void show_port(char* argument, std::uint16_t port) {
+    const std::string digits = fmt::format("{:05}", port);
+    std::memcpy(argument + port_flag.size(), digits.data(), digits.size());
+}
+
+int run(std::span<char*> arguments) {
+    auto find = [&](std::string_view flag) {
+        return std::ranges::find_if(arguments, [&](std::string_view argument) { return argument.starts_with(flag); });
+    };
+    const auto port = find(port_flag), password = find(password_flag);
+    if (port == arguments.end() || password == arguments.end()) {
+        std::cerr << "usage: " << port_flag << "PORT " << password_flag << "PASSWORD\n";
+        return 2;
+    }
+
+    const auto wanted = parse_u64(std::string_view(*port).substr(port_flag.size()));
+    Client client(static_cast<std::uint16_t>(wanted.value_or(0)),
+                  std::string_view(*password).substr(password_flag.size()));
+    if (wanted == 0) show_port(*port, client.port());
+    client.say(client.port());
+
+    std::string line;
+    for (int number = 1; std::getline(std::cin, line); ++number) {
+        client.take_step(parse_json(line).value_or(Json()));
+        client.say(number);
+    }
+    client.release();
+    return 0;
+}
+
+}
+}
+
+int main(int count, char** arguments) { return tarnivel::run({arguments, static_cast<std::size_t>(count)}); }

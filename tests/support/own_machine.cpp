@@ -1,0 +1,63 @@
+#include "support/own_machine.hpp"
+#include <fcntl.h>
+#include <net/if.h>
+#include <sched.h>
+#include <sys/ioctl.h>
+#include <sys/mount.h>
+#include <sys/prctl.h>
+#include <sys/socket.h>
+#include <sys/wait.h>
+#include <unistd.h>
+#include <csignal>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include "base/core/file_streams.hpp"
+
+namespace tarnivel::test {
+
+static void require(bool done, const char* what) {
+    if (done) return;
+    std::perror(what);
+    std::_Exit(1);
+}
+
+static void write_once(const char* path, const std::string& text) {
+    const int file = ::open(path, O_WRONLY | O_CLOEXEC);
+    require(file >= 0 && ::write(file, text.data(), text.size()) == static_cast<ssize_t>(text.size()), path);
+    ::close(file);
+}
+
+static void start_loopback() {
+    const int socket = ::socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+    ifreq loopback{};
+    std::strcpy(loopback.ifr_name, "lo");
+    loopback.ifr_flags = IFF_UP | IFF_RUNNING;
+    require(::ioctl(socket, SIOCSIFFLAGS, &loopback) == 0, "loopback network");
+    ::close(socket);
+}
+
+void enter_own_machine() {
+    const auto user = ::getuid(), group = ::getgid();
+    const int own_user = user == 0 ? 0 : CLONE_NEWUSER;  // only with one may others have the rest
+    require(::unshare(own_user | CLONE_NEWPID | CLONE_NEWNS | CLONE_NEWNET) == 0, "namespaces");
+    if (own_user) {
+        write_once("/proc/self/setgroups", "deny");
+        write_once("/proc/self/uid_map", fmt::format("{0} {0} 1", user));
+        write_once("/proc/self/gid_map", fmt::format("{0} {0} 1", group));
+    }
+
+    const pid_t inside = ::fork();
+    require(inside >= 0, "fork");
+    if (inside > 0) {
+        int status = 0;
+        ::waitpid(inside, &status, 0);
+        std::_Exit(WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status));
+    }
+    ::prctl(PR_SET_PDEATHSIG, SIGKILL);
+    require(::mount("none", "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0, "private mounts");
+    require(::mount("proc", "/proc", "proc", 0, nullptr) == 0, "/proc");
+    start_loopback();
+}
+
+}
