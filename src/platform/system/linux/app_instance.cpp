@@ -7,7 +7,6 @@
 #include "base/core/file_streams.hpp"
 #include "base/core/text.hpp"
 #include "platform/system/folders.hpp"
-#include "platform/system/linux/system_failure.hpp"
 
 namespace tarnivel {
 
@@ -34,9 +33,9 @@ Result<fs::path> session_folder() {
 
     const fs::path folder = temporary_folder() / ("tarnivel-" + std::to_string(user));
     if (::mkdir(folder.c_str(), 0700) == 0 && ::geteuid() != user && ::chown(folder.c_str(), user, -1) != 0)
-        return system_failure();
+        return file_failure();
     struct stat found {};
-    if (::lstat(folder.c_str(), &found) != 0) return system_failure();
+    if (::lstat(folder.c_str(), &found) != 0) return file_failure();
     if (!S_ISDIR(found.st_mode) || found.st_uid != user || (found.st_mode & 077) != 0)
         return fail(folder.string() + " isn't a private folder of this user");
     return folder;
@@ -55,12 +54,12 @@ InstanceGuard create_instance_mutex(std::string_view name) {
     // A guard that this user may not even look at belongs to a copy with higher rights.
     std::error_code error;
     if (file->descriptor() < 0 && errno == EACCES && fs::exists(path, error)) return {.outcome = already_running};
-    if (file->descriptor() < 0) return {.outcome = unavailable, .error = system_failure().error().text()};
+    if (file->descriptor() < 0) return {.outcome = unavailable, .error = file_failure().error().text()};
 
     // The lock goes with the open file: the system frees it when the process ends, however that happens.
     if (::flock(file->descriptor(), LOCK_EX | LOCK_NB) == 0) return {.outcome = acquired, .held = std::move(file)};
     if (errno == EWOULDBLOCK) return {.outcome = already_running};
-    return {.outcome = unavailable, .error = system_failure().error().text()};
+    return {.outcome = unavailable, .error = file_failure().error().text()};
 }
 
 }

@@ -3,9 +3,9 @@
 #include <poll.h>
 #include <sys/socket.h>
 #include <unistd.h>
+#include "base/core/file_streams.hpp"
 #include "platform/system/linux/descriptor_watch.hpp"
 #include "platform/system/linux/spawn.hpp"
-#include "platform/system/linux/system_failure.hpp"
 
 namespace tarnivel {
 
@@ -20,7 +20,7 @@ void never_block(const OpenFile& end) { ::fcntl(end.descriptor(), F_SETFL, O_NON
 // A socket and not a pipe: writing to a pipe that nobody reads any more would end this program by a signal.
 Result<Ends> make_input() {
     int ends[2];
-    if (::socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0) return system_failure();
+    if (::socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0) return file_failure();
     Ends made{OpenFile(ends[0]), OpenFile(ends[1])};
     ::shutdown(ends[0], SHUT_RD);
     never_block(made.own);
@@ -29,7 +29,7 @@ Result<Ends> make_input() {
 
 Result<Ends> make_output() {
     int ends[2];
-    if (::pipe2(ends, O_CLOEXEC) != 0) return system_failure();
+    if (::pipe2(ends, O_CLOEXEC) != 0) return file_failure();
     Ends made{OpenFile(ends[0]), OpenFile(ends[1])};
     never_block(made.own);
     return made;
@@ -45,7 +45,7 @@ Result<Progress> read_some(const OpenFile& from, std::string& into) {
     if (count > 0)
         into.append(part, static_cast<std::size_t>(count));
     else if (errno != EAGAIN && errno != EINTR)
-        return system_failure();
+        return file_failure();
     return count > 0 ? Progress::some : Progress::none_yet;
 }
 
@@ -67,7 +67,7 @@ Result<> write_some(const OpenFile& to, std::string_view& data) {
     else if (errno == EPIPE || errno == ECONNRESET)
         return fail("closed");
     else if (errno != EAGAIN && errno != EINTR)
-        return system_failure();
+        return file_failure();
     return {};
 }
 

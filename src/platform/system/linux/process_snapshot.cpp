@@ -8,7 +8,6 @@
 #include "platform/system/drive_paths.hpp"
 #include "platform/system/linux/descriptor_watch.hpp"
 #include "platform/system/linux/process_files.hpp"
-#include "platform/system/linux/system_failure.hpp"
 
 extern "C" {
 #include <sys/pidfd.h>  // doesn't say so itself
@@ -171,7 +170,7 @@ ProcessHandle::ProcessHandle(std::uint32_t pid, OpenFile descriptor)
 
 Result<ProcessHandle> ProcessHandle::open(std::uint32_t pid) {
     OpenFile descriptor(::pidfd_open(static_cast<pid_t>(pid), 0));
-    if (descriptor.descriptor() < 0) return system_failure();
+    if (descriptor.descriptor() < 0) return errno == ESRCH ? fail("not_found") : file_failure();
     return ProcessHandle(pid, std::move(descriptor));
 }
 
@@ -187,7 +186,7 @@ Result<> ProcessHandle::wait(const Scope& scope) const {
 
 Result<> ProcessHandle::end() const {
     if (::pidfd_send_signal(descriptor_->descriptor(), SIGKILL, nullptr, 0) == 0 || errno == ESRCH) return {};
-    return system_failure();
+    return file_failure();
 }
 
 ProcessHandle::ExitNotice ProcessHandle::notify(std::function<void()> ended) const {

@@ -7,7 +7,6 @@
 #include "base/core/text.hpp"
 #include "platform/system/folders.hpp"
 #include "platform/system/journal.hpp"
-#include "platform/system/linux/system_failure.hpp"
 
 // The store: {"HKEY_CURRENT_USER\\software\\...": {"name": {"type": "REG_SZ", "value": "..."}}}, keys and names in
 // lower case.
@@ -49,7 +48,7 @@ Result<> change_store(const std::function<void(Json& store)>& change) {
     fs::create_directories(path.parent_path(), error);
     const OpenFile lock(::open((path.string() + ".lock").c_str(), O_RDONLY | O_CREAT | O_CLOEXEC, 0600));
     if (lock.descriptor() < 0 || ::flock(lock.descriptor(), LOCK_EX) != 0)
-        return in("locking registry values", Result<>(system_failure()));
+        return in("locking registry values", Result<>(file_failure()));
 
     Json store = TRY(read_store(path));
     change(store);

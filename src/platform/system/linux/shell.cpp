@@ -3,11 +3,11 @@
 #include <poll.h>
 #include <unistd.h>
 #include "base/core/env_flags.hpp"
+#include "base/core/file_streams.hpp"
 #include "base/core/urls.hpp"
 #include "platform/system/journal.hpp"
 #include "platform/system/linux/descriptor_watch.hpp"
 #include "platform/system/linux/spawn.hpp"
-#include "platform/system/linux/system_failure.hpp"
 #include "platform/system/runtime_privilege.hpp"
 
 namespace tarnivel {
@@ -78,7 +78,7 @@ Result<> start_elevated(const Scope& scope, const Program& program) {
     arguments.insert(arguments.end(), program.arguments.begin(), program.arguments.end());
 
     int ends[2];
-    if (::pipe2(ends, O_CLOEXEC) != 0) return system_failure();
+    if (::pipe2(ends, O_CLOEXEC) != 0) return file_failure();
     const OpenFile answer(ends[0]);
     std::optional<OpenFile> childs_end(ends[1]);
     const ProcessHandle started = TRY(spawn(helper, {.output = ends[1]}, Session::own));

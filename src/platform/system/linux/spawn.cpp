@@ -4,8 +4,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 #include <csignal>
+#include "base/core/file_streams.hpp"
 #include "platform/system/linux/descriptor_watch.hpp"
-#include "platform/system/linux/system_failure.hpp"
 
 namespace tarnivel {
 
@@ -97,9 +97,9 @@ Result<ProcessHandle> spawn(const Program& program, const Streams& streams, Sess
     const Attributes attributes(session);
 
     pid_t pid = 0;
-    if (const int failure = ::posix_spawnp(&pid, path.c_str(), actions.get(), attributes.get(),
-                                           pointers(arguments).data(), pointers(environment).data()))
-        return in("starting " + path.string(), Result<ProcessHandle>(system_failure(failure)));
+    errno = ::posix_spawnp(&pid, path.c_str(), actions.get(), attributes.get(), pointers(arguments).data(),
+                           pointers(environment).data());
+    if (errno != 0) return in("starting " + path.string(), Result<ProcessHandle>(file_failure()));
 
     auto child = ProcessHandle::open(static_cast<std::uint32_t>(pid));
     if (!child) {
