@@ -29,4 +29,14 @@ const Json* first_member(const Json& value, Keys keys) {
     return nullptr;
 }
 
+std::optional<std::int64_t> json_i64_or_text(const Json& value) {
+    if (auto text = value.as_text()) return parse_i64(trim(*text));
+    return value.as_i64();
+}
+
+std::string lenient_text(const Json& value) {
+    if (auto text = value.as_text()) return std::string(trim(*text));
+    return value.is_number() || value.as_bool() ? value.to_text() : std::string();
+}
+
 }

@@ -1,5 +1,8 @@
 #pragma once
+#include <cstdint>
 #include <initializer_list>
+#include <optional>
+#include <string>
 #include <string_view>
 #include "base/core/json.hpp"
 
@@ -17,5 +20,12 @@ const Json* first_object_field(const Json& value, Keys keys);
 
 // The first key that the object has at all, also with null; else none.
 const Json* first_member(const Json& value, Keys keys);
+
+// An integer, or a text that holds one in decimal; floats don't count.
+std::optional<std::int64_t> json_i64_or_text(const Json& value);
+inline std::int64_t lenient_i64(const Json& value) { return json_i64_or_text(value).value_or(0); }
+
+// A trimmed text, or a number or boolean as it is written; else empty.
+std::string lenient_text(const Json& value);
 
 }

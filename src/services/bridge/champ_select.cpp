@@ -1,5 +1,6 @@
 #include "services/bridge/champ_select.hpp"
 #include <algorithm>
+#include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "services/bridge/gameflow_phases.hpp"
 
@@ -44,11 +45,6 @@ bool running_game_is_mayhem(const BridgeInner& inner) {
     return !known_and_different(game_id, inner.mayhem_context_game_id);
 }
 
-}
-
-std::optional<std::int64_t> json_i64_or_text(const Json& value) {
-    if (auto text = value.as_text()) return parse_i64(trim(*text));
-    return value.as_i64();
 }
 
 std::optional<std::int64_t> extract_game_id(const Json& value) {

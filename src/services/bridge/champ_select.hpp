@@ -15,7 +15,6 @@ GameFacts game_facts_of(const Json& gameflow_session);
 // The first positive id among the places where the client keeps it; numbers and decimal texts count, floats don't.
 std::optional<std::int64_t> extract_game_id(const Json& value);
 std::optional<std::int64_t> session_game_id(const Json& session);  // its member gameId alone
-std::optional<std::int64_t> json_i64_or_text(const Json& value);
 
 inline bool is_filled_object(const Json& value) { return value.is_object() && !value.empty(); }
 
