@@ -1,0 +1,61 @@
+#pragma once
+#include <filesystem>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+#include "base/core/async.hpp"
+#include "base/core/json.hpp"
+#include "platform/system/child_process.hpp"
+#include "support/display.hpp"
+#include "support/surroundings.hpp"
+
+namespace tarnivel::test {
+
+// One player's files, for as many starts of the program as a test needs.
+class Profile {
+public:
+    std::filesystem::path data_folder() const;  // where the program keeps its own
+    std::vector<Json> journal() const;          // what it asked of the desktop (platform/system/journal.hpp)
+
+private:
+    friend class StartedProgram;
+    TemporaryFolder folder_;
+    int starts_ = 0;
+};
+
+// The whole program on a virtual display. Tests of it lie in tests/program and run in a world of their own
+// (scripts/isolated), where its fixed ports, its processes and its guard against a second copy are theirs alone.
+// Whatever fails here, or takes too long, throws with all that the program said.
+class StartedProgram {
+public:
+    struct Options {
+        std::vector<std::string> arguments;
+        std::vector<std::pair<std::string, std::string>> environment;
+        std::filesystem::path executable;  // empty: the program built for tests, whose pages can be read
+    };
+    StartedProgram(Profile& profile, const Display& display, Options options = {});
+
+    Json wait_for(std::string_view milestone);  // its record; see services/diagnostics
+    int wait_for_end();                         // the exit code
+
+    Json evaluate(std::string_view window, std::string_view script);
+    // Once the script's value is no longer false, null or empty.
+    Json wait_until(std::string_view window, std::string_view script);
+    std::string picture(std::string_view window);  // PNG
+
+    const ProcessHandle& process() const { return child_.process(); }
+
+private:
+    Json ask(Json request);
+    [[noreturn]] void give_up(std::string_view what) const;
+    void listen(const Scope& scope);
+
+    std::filesystem::path milestones_;
+    ChildProcess child_;
+    Queue<Json> answers_;
+    Guarded<std::string> said_;
+    TaskPool tasks_;
+};
+
+}
