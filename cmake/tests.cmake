@@ -23,7 +23,7 @@ function(tn_add_tests folder)
   get_target_property(packages ${library} LINK_LIBRARIES)  # a test may use what its library uses
   target_link_libraries(${name}_tests PRIVATE ${ARGN} tn_test_support ${packages})
   target_compile_definitions(${name}_tests PRIVATE TN_SOURCE_DIR="${CMAKE_SOURCE_DIR}" TN_BINARY_DIR="${CMAKE_BINARY_DIR}")
-  add_test(NAME ${folder} COMMAND ${TN_TEST_WRAPPER} $<TARGET_FILE:${name}_tests>)
+  add_test(NAME ${folder} COMMAND ${name}_tests)
   set_tests_properties(${folder} PROPERTIES TIMEOUT 300 ENVIRONMENT
     "ASAN_OPTIONS=detect_stack_use_after_return=0;LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/leaks.txt:print_suppressions=0")
 endfunction()
@@ -57,7 +57,7 @@ endforeach()
 tn_add_tests(architecture tn_base_core)
 tn_add_tests(front_end tn_page_test_support tn_front_end ${TN_TOP_LIBRARY})
 
-# Tests of the whole program, each in a world of its own. They start a build of it whose pages they can read.
+# Tests of the whole program. They start a build of it whose pages they can read.
 set(support ${CMAKE_SOURCE_DIR}/tests/support/program)
 add_executable(tarnivel_for_tests ${support}/main.cpp ${support}/page_door.cpp)
 target_precompile_headers(tarnivel_for_tests REUSE_FROM tn_headers)
@@ -68,9 +68,7 @@ target_precompile_headers(tn_program_test_support REUSE_FROM tn_headers)
 target_compile_definitions(tn_program_test_support PRIVATE TN_PROGRAM_FOR_TESTS="$<TARGET_FILE:tarnivel_for_tests>")
 target_link_libraries(tn_program_test_support PUBLIC tn_test_support ${TN_TOP_LIBRARY})
 add_dependencies(tn_program_test_support tarnivel_for_tests)
-set(TN_TEST_WRAPPER ${CMAKE_SOURCE_DIR}/scripts/isolated)
 tn_add_tests(program tn_program_test_support)
-unset(TN_TEST_WRAPPER)
 
 # Every test NAME has a target NAME_tests that builds what it needs: for the pages' own tests the installed packages, for
 # the last one nothing.

@@ -12,9 +12,12 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <filesystem>
 #include "base/core/file_streams.hpp"
 
 namespace tarnivel::test {
+
+namespace fs = std::filesystem;
 
 static void require(bool done, const char* what) {
     if (done) return;
@@ -38,6 +41,8 @@ static void start_loopback() {
 }
 
 void enter_own_machine() {
+    std::string temporary = fs::temp_directory_path() / "tn-XXXXXX";  // short: sockets below it have little room
+    require(::mkdtemp(temporary.data()), "temporary folder");
     const auto user = ::getuid(), group = ::getgid();
     const int own_user = user == 0 ? 0 : CLONE_NEWUSER;  // only with one may others have the rest
     require(::unshare(own_user | CLONE_NEWPID | CLONE_NEWNS | CLONE_NEWNET) == 0, "namespaces");
@@ -52,12 +57,16 @@ void enter_own_machine() {
     if (inside > 0) {
         int status = 0;
         ::waitpid(inside, &status, 0);
+        std::error_code ignored;
+        fs::remove_all(temporary, ignored);
         std::_Exit(WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status));
     }
     ::prctl(PR_SET_PDEATHSIG, SIGKILL);
     require(::mount("none", "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0, "private mounts");
     require(::mount("proc", "/proc", "proc", 0, nullptr) == 0, "/proc");
     start_loopback();
+    ::setenv("TMPDIR", temporary.c_str(), 1);
+    ::unsetenv("DBUS_SESSION_BUS_ADDRESS");  // the desktop that it leads to isn't this machine's
 }
 
 }

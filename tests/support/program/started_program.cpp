@@ -1,5 +1,5 @@
 #include "support/program/started_program.hpp"
-#include <cstdlib>
+#include <unistd.h>
 #include <stdexcept>
 #include "base/core/atomic_file.hpp"
 #include "base/core/codecs.hpp"
@@ -24,8 +24,7 @@ std::vector<Json> read_lines(const fs::path& path) {
 
 ChildProcess start(const fs::path& home, const fs::path& milestones, const Display& display,
                    StartedProgram::Options options) {
-    if (!std::getenv("TARNIVEL_ISOLATED"))
-        throw std::runtime_error("this test starts the whole program: run it by scripts/isolated");
+    if (getpid() != 1) throw std::logic_error("the whole program is started after enter_own_machine()");
     Program program{.path = std::move(options.executable), .arguments = std::move(options.arguments)};
     if (program.path.empty()) program.path = TN_PROGRAM_FOR_TESTS;
     program.environment = {{"HOME", home},

@@ -24,8 +24,8 @@ private:
     int starts_ = 0;
 };
 
-// The whole program on a virtual display. Tests of it lie in tests/program and run in a world of their own
-// (scripts/isolated), where its fixed ports, its processes and its guard against a second copy are theirs alone.
+// The whole program on a virtual display. Its tests run on a machine of their own (support/own_machine.hpp), where its
+// fixed ports, its processes and its guard against a second copy are theirs alone, and scripted servers beside it.
 // Whatever fails here, or takes too long, throws with all that the program said.
 class StartedProgram {
 public:
