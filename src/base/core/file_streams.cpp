@@ -58,6 +58,14 @@ Result<> FileWriter::flush_to_disk() {
     return {};
 }
 
+Result<> make_executable(const fs::path& path) {
+    constexpr auto everybody = fs::perms::owner_exec | fs::perms::group_exec | fs::perms::others_exec;
+    std::error_code error;
+    fs::permissions(path, everybody, fs::perm_options::add, error);
+    if (error) return fail(error.message());
+    return {};
+}
+
 std::optional<std::uint64_t> available_disk_space(const fs::path& path) {
     fs::path place = fs::absolute(path);
     std::error_code error;

@@ -52,6 +52,9 @@ private:
     OpenFile file_;
 };
 
+// Programs that came as plain data must be allowed to run.
+Result<> make_executable(const std::filesystem::path& path);
+
 // Free bytes that this user may fill on the path's volume; folders that don't exist yet count for their nearest parent
 // that does. Nothing when the system can't tell.
 std::optional<std::uint64_t> available_disk_space(const std::filesystem::path& path);

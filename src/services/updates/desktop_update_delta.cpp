@@ -89,6 +89,7 @@ Result<> start_installer(const fs::path& installer, const std::vector<std::strin
     std::vector<std::string> arguments{"/P", "/R", "/UPDATE", "/ARGS"};
     arguments.insert(arguments.end(), program_arguments.begin(), program_arguments.end());
     arguments.push_back("/TARNIVELUPDATEPATH=" + install_dir.string());
+    TRY(make_executable(installer));
     TRY(start_detached({.path = installer, .arguments = std::move(arguments)}));
     return {};
 }

@@ -26,6 +26,8 @@ TEST_F(ComponentInstallation, NewVersionsBecomeCurrentAndUnusedOnesGo) {
     EXPECT_EQ(active(), "1.2.0 1.1.0-beta.2+a -");
     EXPECT_EQ(installed(), (Names{"1.1.0-beta.2+a", "1.2.0"}));
     EXPECT_EQ(read_file(places.root / "versions/1.2.0/ostrel.exe"), "program 1.2.0");
+    EXPECT_NE(fs::status(places.root / "versions/1.2.0/ostrel.exe").permissions() & fs::perms::owner_exec,
+              fs::perms::none);
     EXPECT_EQ(read_active_component_state(places.root)->current->installed_at_ms, clock.unix_ms_u64() - 1000);
     // Nothing temporary stays in the root.
     EXPECT_EQ(std::distance(fs::directory_iterator(places.root), {}), 2);

@@ -112,7 +112,8 @@ Result<> extract_component_archive(const fs::path& archive_path, const fs::path&
     }
     if (!missing_files.empty() || total != manifest.payload.unpacked_size)
         return fail("component ZIP is missing signed files");
-    return check_extracted(staging, manifest);
+    TRY(check_extracted(staging, manifest));
+    return make_executable(staging / component_executable);
 }
 
 Result<std::string> hash_component_file(const fs::path& path) {
