@@ -1,0 +1,138 @@
+#include "app/lib.hpp"
+#include <cstdio>
+#include "app/command_authority.hpp"
+#include "app/front_end_pages.hpp"
+#include "app/setup.hpp"
+#include "base/core/failures.hpp"
+#include "base/core/log.hpp"
+#include "base/core/missing.hpp"
+#include "base/core/runtime_log.hpp"
+#include "base/core/runtime_panic.hpp"
+#include "platform/system/app_instance.hpp"
+#include "platform/system/child_process.hpp"
+#include "platform/system/folders.hpp"
+#include "platform/system/runtime_env.hpp"
+#include "platform/system/runtime_privilege.hpp"
+#include "platform/system/shell.hpp"
+#include "services/diagnostics/crash_dumps.hpp"
+#include "services/diagnostics/health_telemetry.hpp"
+#include "services/diagnostics/session_identity.hpp"
+#include "services/diagnostics/startup.hpp"
+#include "services/recording/recording.hpp"
+#include "services/settings/account_identity.hpp"
+#include "services/settings/release_channel.hpp"
+#include "services/settings/settings_load.hpp"
+
+namespace tarnivel::app {
+
+namespace {
+
+constexpr log::Target target{"tarnivel_app_lib"};
+constexpr int fatal_exit_code = 101;
+
+void log_start_banner() {
+    log::info(target, "Tarnivel starting",
+              {{"version", program_version},
+               {"environment", "production"},
+               {"app_dir_name", app_identifier},
+               {"diagnostic_session_id", diagnostics::diagnostic_session_id()},
+               {"diagnostic_session_started_at_unix_ms", diagnostics::diagnostic_session_started_at_ms()}});
+    if (const auto names = missing_functions(); !names.empty())
+        log::debug(target, "not built yet", {{"functions", std::vector<std::string>(names.begin(), names.end())}});
+}
+
+std::unique_ptr<settings::Settings> load_user_settings() {
+    auto settings = settings::load_settings();
+    settings::init_server_region(*settings);
+    settings::restore_user_scope_from_settings(*settings);
+    if (auto loaded = recording::init_recording_preferences(*settings); !loaded)
+        log::warn(target, "recording preferences unavailable", {{"error", loaded.error().text()}});
+    log::info(target, "settings ready", {{"path", settings->path().string()}});
+    diagnostics::mark_startup_milestone("settings_ready");
+    return settings;
+}
+
+// Links that lead out of the program open in the user's browser.
+void open_outside(const CommandAuthority& authority, const std::string& url) {
+    if (!authority.may_open_url(url)) return;
+    if (auto opened = open_url(url); !opened)
+        log::warn(target, "link could not be opened", {{"error", opened.error().text()}});
+}
+
+// Returns whether the program is to start again.
+std::pair<int, bool> run_application(settings::Settings& settings) {
+    TaskPool tasks;
+    bridge::BridgeState bridge;
+    bridge.inner.lock()->settings = &settings;
+    const CommandAuthority authority;
+    commands::CommandRegistry commands(tasks);
+
+    Application* running = nullptr;
+    const auto data = app_data_dir();
+    Application application({
+        .name = "Tarnivel Beta",
+        .identifier = std::string(app_identifier),
+        .data_folder = data ? *data / "web" : fs::path(),
+        .cache_folder = data ? *data / "web-cache" : fs::path(),
+        .pages = serve_front_end(front_end()),
+        .access = [&](std::string_view command,
+                      const Caller& caller) { return authority.check(command, caller.window, caller.own_page); },
+        .commands = [&](Invocation& invocation) { return commands.handle(*running, invocation); },
+        .leave = [&](const WebWindow&, const std::string& url) { open_outside(authority, url); },
+    });
+    running = &application;
+
+    Program program(application, settings, bridge, tasks, commands);
+    const auto code = application.run([&]() -> Result<> {
+        program.set_up();
+        return {};
+    });
+    // Every task may still use what is declared above.
+    tasks.stop_all();
+    if (!code) panic("error while running the application: " + code.error().text());
+    return {*code, program.restarts()};
+}
+
+int run_unguarded(InstanceGuard& guard, std::span<char*> arguments) {
+    install_runtime_log(app_data_dir());
+    diagnostics::mark_startup_milestone("logging_ready");
+    install_panic_hook();
+    log_start_banner();
+
+    const auto settings = load_user_settings();
+    diagnostics::register_crash_dumps();
+    diagnostics::start_health_telemetry_session(program_version);
+
+    const auto [code, restarts] = run_application(*settings);
+    if (restarts) {
+        guard.held.reset();
+        std::vector<std::string> same(arguments.begin() + 1, arguments.end());
+        if (auto program = executable_path())
+            if (auto started = start_detached({.path = *program, .arguments = std::move(same)}); !started)
+                log::error(target, "restart failed", {{"error", started.error().text()}});
+    }
+    return code;
+}
+
+}
+
+int run(int count, char** arguments) {
+    if (relaunch_wait_requested()) detach_console_for_relaunch();
+
+    InstanceGuard guard = acquire_single_instance_guard(app_identifier);
+    if (guard.outcome == InstanceGuard::Outcome::already_running) {
+        show_already_running_notice();
+        return 0;
+    }
+    if (guard.outcome == InstanceGuard::Outcome::unavailable)
+        std::fprintf(stderr, "Tarnivel single-instance guard unavailable: %s\n", guard.error.c_str());
+
+    try {
+        return run_unguarded(guard, {arguments, static_cast<std::size_t>(count)});
+    } catch (...) {
+        report_current_failure("main");
+        return fatal_exit_code;
+    }
+}
+
+}

@@ -1,0 +1,129 @@
+#include "app/main_window.hpp"
+#include "base/core/log.hpp"
+#include "platform/system/runtime_env.hpp"
+#include "services/diagnostics/startup.hpp"
+#include "services/settings/release_channel.hpp"
+
+namespace tarnivel::app {
+
+namespace {
+
+constexpr log::Target target{"tarnivel_app_lib"};
+
+// Pages create their style sheets with the nonce of the policy. It is read when it is needed, because this runs before
+// the page is parsed; and as a property, because browsers blank the attribute.
+constexpr std::string_view nonce_script = R"js((() => {
+  if (!Object.prototype.hasOwnProperty.call(window, "__nonce__"))
+    Object.defineProperty(window, "__nonce__", {
+      configurable: true,
+      get() {
+        for (const style of document.querySelectorAll("style")) {
+          const nonce = style.nonce || style.getAttribute("nonce");
+          if (nonce) return nonce;
+        }
+        return undefined;
+      },
+    });
+})();
+)js";
+
+// Tells how far the main page has come, for a start that never finishes.
+constexpr std::string_view reporter_script = R"js((() => {
+  if (window.top !== window) return;
+  const report = (stage) =>
+    window.tarnivel?.invoke?.("runtime_report_renderer_diagnostic", { payload: { kind: "main_startup", stage } })
+      .catch(() => {});
+  const loaded = () => {
+    report("dom_content_loaded");
+    requestAnimationFrame(() => requestAnimationFrame(() => report("dom_animation_frame")));
+  };
+  if (document.readyState === "loading") document.addEventListener("DOMContentLoaded", loaded, { once: true });
+  else loaded();
+})();
+)js";
+
+void handle_main_window_event(const MainWindowParts& parts, const WebWindow& window, WindowEvent& event) {
+    switch (event.kind) {
+        case WindowEvent::Kind::load_started:
+            diagnostics::mark_startup_milestone("navigation_started", window);
+            break;
+        case WindowEvent::Kind::load_finished:
+            static_cast<void>(parts.scale.reset_main_webview_zoom(window));
+            diagnostics::mark_startup_milestone("navigation_finished", window);
+            break;
+        case WindowEvent::Kind::focused:
+            diagnostics::mark_startup_milestone("first_focus", window);
+            if (auto zoomed = parts.scale.reset_main_webview_zoom(window); !zoomed)
+                log::warn(target, "window: failed to restore main WebView zoom", {{"err", zoomed.error().text()}});
+            parts.scale.geometry_changed(window);
+            break;
+        case WindowEvent::Kind::moved:
+        case WindowEvent::Kind::resized:
+        case WindowEvent::Kind::scale_changed:
+            parts.scale.geometry_changed(window);
+            break;
+        case WindowEvent::Kind::close_requested:
+            diagnostics::mark_startup_milestone("close_requested", window);
+            event.refuse_close = parts.control.keep_open_on_close("main_close_requested");
+            break;
+        default:
+            break;
+    }
+}
+
+}
+
+std::string main_window_init_payload(std::string_view api_base) {
+    std::string renderer_base = settings::trim_base_url(api_base);
+    if (renderer_base.empty()) renderer_base = settings::compiled_api_base_url();
+
+    JsonWriter bootstrap;
+    bootstrap.object().member("mayhemServer", settings::server_region_is_riot() ? "riot" : "tencent");
+    bootstrap.key("runtime").object();
+    write_runtime_environment_info(bootstrap,
+                                   {.api_base_override = std::string(api_base), .renderer_api_base = renderer_base});
+    bootstrap.end().end();
+    return fmt::format("{}window.__TARN_APP_BOOTSTRAP__ = {};\nwindow.__TARN_API_BASE_URL = {};\n", nonce_script,
+                       bootstrap.text(), Json(renderer_base).to_text());
+}
+
+Result<WebWindow> create_main_webview(const MainWindowParts& parts) {
+    const auto monitors = list_monitors();
+    const auto remembered = commands::read_main_window_position(parts.settings);
+    std::optional<Monitor> monitor;
+    if (monitors && remembered) monitor = commands::monitor_containing_point(*monitors, *remembered);
+    const bool position_usable = monitor.has_value();
+    if (!monitor && monitors) monitor = monitors->front();
+    const auto scale = commands::compute_display_scale(monitor, commands::read_display_scale_setting(parts.settings));
+
+    diagnostics::mark_startup_milestone("webview_create_started");
+    auto created = parts.application.create_window({
+        .label = "main",
+        .title = "Tarnivel",
+        .size = scale.logical,
+        .centred = true,
+        .resizable = false,
+        .maximisable = false,
+        .decorated = false,
+        .transparent = true,
+        .visible = false,
+        .scripts = {parts.application.managed().get<InitScript>().text, std::string(reporter_script)},
+        .on_event = [parts](const WebWindow& window,
+                            WindowEvent& event) { handle_main_window_event(parts, window, event); },
+    });
+    if (!created) {
+        diagnostics::mark_startup_milestone("webview_create_failed");
+        return created;
+    }
+    const WebWindow& window = *created;
+    diagnostics::mark_startup_milestone("webview_created", window);
+
+    if (position_usable) static_cast<void>(window.set_position(*remembered));
+    if (auto applied = parts.scale.apply_main_viewport_contract(window); !applied)
+        log::warn(target, "window: failed to apply complete main viewport contract", {{"err", applied.error().text()}});
+    if (!position_usable) static_cast<void>(parts.scale.center(window));
+    parts.sync_tray_menu();
+    return created;
+}
+
+}

@@ -1,0 +1,217 @@
+#include "app/setup.hpp"
+#include "base/core/log.hpp"
+#include "coach/runtime/realtime_coach.hpp"
+#include "commands/program/window_commands.hpp"
+#include "commands/settings/client_locale_commands.hpp"
+#include "platform/system/runtime_env.hpp"
+#include "services/bridge/bridge.hpp"
+#include "services/bridge/champ_select.hpp"
+#include "services/bridge/gameflow.hpp"
+#include "services/bridge/service_context.hpp"
+#include "services/bridge/tracker_bridge.hpp"
+#include "services/bridge/ws_server.hpp"
+#include "services/companion/window_shell.hpp"
+#include "services/diagnostics/checkpoints.hpp"
+#include "services/diagnostics/health_telemetry.hpp"
+#include "services/diagnostics/startup.hpp"
+#include "services/draft/draft_runtimes.hpp"
+#include "services/input/input_hook.hpp"
+#include "services/lcu/client_link.hpp"
+#include "services/match_store/match_data_hub.hpp"
+#include "services/mayhem/mayhem.hpp"
+#include "services/overlays/orchestrator.hpp"
+#include "services/recording/recording.hpp"
+#include "services/rooms/coach_room.hpp"
+#include "services/settings/account_identity.hpp"
+#include "services/settings/client_locale.hpp"
+#include "services/settings/release_channel.hpp"
+#include "services/sidecar/ostrel.hpp"
+#include "services/telemetry/telemetry_runtimes.hpp"
+#include "services/updates/self_update.hpp"
+
+namespace tarnivel::app {
+
+namespace {
+
+constexpr log::Target target{"tarnivel_app_lib"};
+
+// What readers of the overlays' state see when there are no overlays.
+Json disabled_overlay_snapshot(const bridge::BridgeState& state, std::string_view switched_off_by) {
+    const std::string phase = bridge::current_gameflow_phase(state);
+    return Json::object({
+        {"schemaVersion", "overlay_runtime_snapshot_v1"},
+        {"scene", "hidden"},
+        {"presentation", "hidden"},
+        {"coachMode", "smart"},
+        {"authRequired", false},
+        {"phase", phase},
+        {"rawPhase", bridge::current_raw_gameflow_phase(state)},
+        {"effectivePhase", phase},
+        {"isMayhem", bridge::is_current_session_mayhem(state)},
+        {"mayhemAugmentReady", false},
+        {"desiredOverlays", Json::array()},
+        {"visibleOverlays", Json::array()},
+        {"manualHidden", false},
+        {"manualHiddenOverlays", Json::array()},
+        {"mouseIgnored", true},
+        {"boundsKey", "overlay-main"},
+        {"boundsKeys", Json::object()},
+        {"lcuSummary", Json::object()},
+        {"mayhemSummary", Json::object()},
+        {"reason", fmt::format("overlay_runtime_disabled:{}", switched_off_by)},
+        {"generatedAt", system_clock().unix_ms()},
+    });
+}
+
+void initialize_match_data_hub_blocking() {
+    auto status = match_store::initialize_match_data_hub();
+    if (!status) {
+        log::warn(target, "match data hub initialization failed; legacy cache compatibility remains available",
+                  {{"err", status.error().text()}});
+        return;
+    }
+    log::info(target, "match data hub initialized", {{"status", *status}});
+    if (auto swept = match_store::run_replay_artifact_retention(); !swept)
+        log::warn(target, "startup replay retention sweep failed", {{"err", swept.error().text()}});
+}
+
+}
+
+Program::Program(Application& application, settings::Settings& settings, bridge::BridgeState& bridge, TaskPool& tasks,
+                 commands::CommandRegistry& commands)
+    : application_(application),
+      settings_(settings),
+      bridge_(bridge),
+      tasks_(tasks),
+      commands_(commands),
+      context_{application, bridge, settings, tasks},
+      exit_(application, tasks),
+      windows_(application, settings, tasks, exit_),
+      tray_(application, settings, windows_, exit_),
+      scale_(application, settings, tasks, [this] { tray_.sync(); }),
+      launcher_(
+          {.application = application,
+           .settings = settings,
+           .tasks = tasks,
+           .exit = exit_,
+           .startup = startup_,
+           .create_main_webview =
+               [this] {
+                   return create_main_webview({application_, settings_, windows_, scale_, [this] { tray_.sync(); }});
+               },
+           .main_window_shown = [this] { start_overlay_windows_runtime(); }}) {
+    auto managed = [&](auto& object) {
+        application.managed().manage(std::shared_ptr<std::remove_reference_t<decltype(object)>>(&object, [](auto*) {}));
+    };
+    managed(settings);
+    managed(startup_);
+    managed(bridge);
+    managed(exit_);
+    managed(windows_);
+    managed(scale_);
+    managed(tray_);
+    managed(launcher_);
+
+    auto rooms = std::make_shared<rooms::CoachRoomManager>();
+    application.managed().manage(rooms);
+    application.managed().manage(std::make_shared<bridge::AllWindowEventTap>(bridge::AllWindowEventTap{
+        [rooms](std::string_view channel, const Json* argument) { rooms->forward_event(channel, argument); }}));
+    register_commands();
+}
+
+void Program::set_up() {
+    diagnostics::mark_startup_milestone("setup_entered");
+    if (auto opened = launcher_.open_launcher_window(); !opened)
+        log::warn(target, "startup: launcher WebView unavailable", {{"error", opened.error().text()}});
+    diagnostics::start_checkpoint_writer(application_, tasks_);
+
+    if (settings_.take_coach_features_migrated())
+        if (const auto features = settings_.read_setting_value("betaCoachFeatures"))
+            bridge::emit_to_all(application_, "beta-coach-features-updated", {*features});
+
+    const std::string api_base = settings::resolve_api_base_url(settings_);
+    log::info(target, "building main window with initialization_script",
+              {{"is_packaged", true},
+               {"uses_dev_server", false},
+               {"packaged_version", program_version},
+               {"environment", "production"},
+               {"app_dir_name", app_identifier},
+               {"api_base_override", api_base},
+               {"local_dev_runtime_auth_bypass", false}});
+    application_.managed().manage(std::make_shared<InitScript>(InitScript{main_window_init_payload(api_base)}));
+
+    if (auto tray = tray_.set_up(scale_); !tray)
+        log::warn(target, "window: system tray setup failed", {{"err", tray.error().text()}});
+    settings::restore_user_scope_from_settings(settings_);
+    start_components();
+
+    diagnostics::mark_startup_milestone("setup_finished");
+    diagnostics::start_health_telemetry_report(application_, tasks_);
+    tasks_.start("launcher startup", [this](Scope& scope) { run_launcher_startup(scope); });
+}
+
+void Program::start_components() {
+    auto runs = [](const RuntimeComponent& component) { return !component_disabled_by_env(component); };
+
+    tasks_.start("match data hub", [](Scope&) { initialize_match_data_hub_blocking(); });
+    lcu::refresh_sgp_config(context_);
+    bridge::start_ws_server(context_);
+    lcu::start_lcu_detector(context_);
+    if (runs(components::overlay_tracker))
+        if (auto started = bridge::init_tracker_bridge(context_); !started)
+            log::warn(target, "overlay-tracker init failed", {{"err", started.error().text()}});
+    if (runs(components::input_hook)) {
+        input::start_input_hook(context_);
+        overlays::start_passive_overlay_pointer(context_);
+    }
+    application_.managed().manage(std::make_shared<sidecar::SidecarManager>(context_));
+    if (runs(components::bp_algo)) {
+        draft::start_bp_pool(context_);
+        draft::start_draft_algorithm(context_);
+    }
+    draft::start_build_plan(context_);
+    if (runs(components::realtime_coach)) coach::start_realtime_coach(context_);
+    application_.managed().manage(std::make_shared<recording::RecordingRuntime>(context_));
+    telemetry::start_game_telemetry_upload(context_);
+    telemetry::start_training_coverage_ledger(context_);
+    if (runs(components::mayhem_runtime)) mayhem::start_mayhem_recommendations(context_);
+    if (runs(components::mayhem_ocr)) mayhem::start_mayhem_recognition(context_);
+}
+
+void Program::run_launcher_startup(Scope& scope) {
+    constexpr log::Target startup{"commands/app/startup"};
+    tasks_.start("main window preload", [this](Scope& own) {
+        if (auto made = launcher_.ensure_main_window(own); !made && !own.stopping())
+            log::warn(startup, "launcher: main preload failed", {{"error", made.error().text()}});
+    });
+    if (auto updated = updates::update_before_start(scope); !updated)
+        log::warn(startup, "launcher: continuing with current client", {{"error", updated.error().text()}});
+
+    if (auto handed_over = launcher_.hand_over_to_main_window(scope); !handed_over && !scope.stopping()) {
+        log::error(startup, "launcher: could not create the main window", {{"error", handed_over.error().text()}});
+        application_.exit(1);
+    }
+}
+
+void Program::start_overlay_windows_runtime() {
+    if (auto source = component_disabled_by_env(components::overlay_windows)) {
+        Json snapshot = disabled_overlay_snapshot(bridge_, *source);
+        auto inner = bridge_.inner.lock();
+        inner->overlay_main_mouse_ignored = true;
+        inner->overlay_runtime_snapshot = std::move(snapshot);
+    } else {
+        overlays::start_overlay_windows(context_);
+    }
+    companion::open_companion_at_startup(context_);
+}
+
+void Program::register_commands() {
+    using commands::CommandCall;
+    commands::add_window_commands(commands_, windows_, scale_);
+    commands::add_client_locale_commands(commands_, settings_, [this] { tray_.sync(); });
+    commands_.add("launcher_retry", [this](CommandCall& call) { return launcher_.launcher_retry(call.window); });
+    commands_.add("runtime_mark_main_ready",
+                  [this](CommandCall& call) { return launcher_.runtime_mark_main_ready(call.window); });
+}
+
+}

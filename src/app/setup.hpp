@@ -1,0 +1,44 @@
+#pragma once
+#include "app/main_window.hpp"
+#include "app/startup_launcher.hpp"
+#include "commands/dispatch/command_handler.hpp"
+#include "commands/program/system_tray.hpp"
+#include "services/bridge/bridge_state.hpp"
+#include "services/bridge/service_context.hpp"
+
+namespace tarnivel::app {
+
+// The running program: everything that lives as long as it does, in the order in which the parts need each other.
+class Program {
+public:
+    Program(Application& application, settings::Settings& settings, bridge::BridgeState& bridge, TaskPool& tasks,
+            commands::CommandRegistry& commands);
+
+    // Starts every runtime component in its fixed order, as far as the environment doesn't switch it off. Nothing here
+    // keeps the program from starting.
+    void set_up();
+
+    bool restarts() const { return exit_.restarts(); }
+
+private:
+    void register_commands();
+    void start_components();
+    void start_overlay_windows_runtime();
+    void run_launcher_startup(Scope& scope);
+
+    Application& application_;
+    settings::Settings& settings_;
+    bridge::BridgeState& bridge_;
+    TaskPool& tasks_;
+    commands::CommandRegistry& commands_;
+    bridge::ServiceContext context_;
+
+    commands::Startup startup_;
+    commands::ProgramExit exit_;
+    commands::MainWindowControl windows_;
+    commands::SystemTray tray_;
+    commands::MainWindowScale scale_;
+    StartupLauncher launcher_;
+};
+
+}
