@@ -60,7 +60,7 @@ void open_outside(const CommandAuthority& authority, const std::string& url) {
 }
 
 // Returns whether the program is to start again.
-std::pair<int, bool> run_application(settings::Settings& settings) {
+std::pair<int, bool> run_application(settings::Settings& settings, AssetTable pages) {
     TaskPool tasks;
     bridge::BridgeState bridge;
     bridge.inner.lock()->settings = &settings;
@@ -74,7 +74,7 @@ std::pair<int, bool> run_application(settings::Settings& settings) {
         .identifier = std::string(app_identifier),
         .data_folder = data ? *data / "web" : fs::path(),
         .cache_folder = data ? *data / "web-cache" : fs::path(),
-        .pages = serve_front_end(front_end()),
+        .pages = serve_front_end(pages),
         .access = [&](std::string_view command,
                       const Caller& caller) { return authority.check(command, caller.window, caller.own_page); },
         .commands = [&](Invocation& invocation) { return commands.handle(*running, invocation); },
@@ -93,7 +93,7 @@ std::pair<int, bool> run_application(settings::Settings& settings) {
     return {*code, program.restarts()};
 }
 
-int run_unguarded(InstanceGuard& guard, std::span<char*> arguments) {
+int run_unguarded(InstanceGuard& guard, AssetTable pages, std::span<char*> arguments) {
     install_runtime_log(app_data_dir());
     diagnostics::mark_startup_milestone("logging_ready");
     install_panic_hook();
@@ -103,7 +103,7 @@ int run_unguarded(InstanceGuard& guard, std::span<char*> arguments) {
     diagnostics::register_crash_dumps();
     diagnostics::start_health_telemetry_session(program_version);
 
-    const auto [code, restarts] = run_application(*settings);
+    const auto [code, restarts] = run_application(*settings, pages);
     if (restarts) {
         guard.held.reset();
         std::vector<std::string> same(arguments.begin() + 1, arguments.end());
@@ -116,7 +116,7 @@ int run_unguarded(InstanceGuard& guard, std::span<char*> arguments) {
 
 }
 
-int run(int count, char** arguments) {
+int run(AssetTable pages, int count, char** arguments) {
     if (relaunch_wait_requested()) detach_console_for_relaunch();
 
     InstanceGuard guard = acquire_single_instance_guard(app_identifier);
@@ -128,7 +128,7 @@ int run(int count, char** arguments) {
         std::fprintf(stderr, "Tarnivel single-instance guard unavailable: %s\n", guard.error.c_str());
 
     try {
-        return run_unguarded(guard, {arguments, static_cast<std::size_t>(count)});
+        return run_unguarded(guard, pages, {arguments, static_cast<std::size_t>(count)});
     } catch (...) {
         report_current_failure("main");
         return fatal_exit_code;

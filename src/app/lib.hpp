@@ -1,8 +1,9 @@
 #pragma once
+#include "app/asset_table.hpp"
 
 namespace tarnivel::app {
 
 // The desktop application, from the single-instance guard to the end of its event loop. Returns the exit code.
-int run(int count, char** arguments);
+int run(AssetTable pages, int count, char** arguments);
 
 }
