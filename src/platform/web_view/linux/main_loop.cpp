@@ -16,6 +16,17 @@ bool has_graphics_card() {
         if (entry.path().filename().string().starts_with("renderD")) return true;
     return false;
 }
+
+// The toolkit talks to the desktop over the session's bus, and by default ends the program when that goes away.
+void outlive_session_bus() {
+    auto keep_running = [](GObject*, GAsyncResult* result, gpointer) {
+        if (GDBusConnection* bus = g_bus_get_finish(result, nullptr)) {
+            g_dbus_connection_set_exit_on_close(bus, FALSE);
+            g_object_unref(bus);
+        }
+    };
+    g_bus_get(G_BUS_TYPE_SESSION, nullptr, keep_running, nullptr);
+}
 }
 
 Result<std::unique_ptr<MainLoop>> MainLoop::create(const ApplicationOptions& options) {
@@ -25,6 +36,7 @@ Result<std::unique_ptr<MainLoop>> MainLoop::create(const ApplicationOptions& opt
     gdk_set_allowed_backends("x11");
     if (!gtk_init_check(nullptr, nullptr)) return fail("no display");
     answer_restore_requests();
+    outlive_session_bus();
     return std::unique_ptr<MainLoop>(new MainLoop(options));
 }
 
