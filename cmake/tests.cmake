@@ -71,9 +71,11 @@ add_dependencies(tn_program_test_support tarnivel_for_tests)
 tn_add_tests(program tn_program_test_support)
 
 # Every test NAME has a target NAME_tests that builds what it needs: for the pages' own tests the installed packages, for
-# the last one nothing.
+# the last two nothing.
 add_test(NAME web COMMAND npm --silent test WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}/web)
 add_custom_target(web_tests)
 add_dependencies(web_tests tn_front_end)
+add_test(NAME resources COMMAND node --test WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}/resources/tools)
+add_custom_target(resources_tests)
 add_test(NAME format COMMAND ${CMAKE_SOURCE_DIR}/scripts/format --check)
 add_custom_target(format_tests)

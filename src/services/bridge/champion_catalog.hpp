@@ -1,0 +1,15 @@
+#pragma once
+#include "services/bridge/bridge_state.hpp"
+
+// The champions as the connected League client names them; those that it hasn't told stand there as the program itself
+// knows them.
+namespace tarnivel::bridge {
+
+using ChampionEntries = std::unordered_map<std::uint64_t, ChampionEntry>;
+void store_champion_catalog(BridgeState& state, ChampionEntries from_client);
+void insert_champion_catalog_entry(BridgeState& state, std::uint64_t id, ChampionEntry champion);
+
+std::optional<ChampionEntry> champion_entry_for_id(const BridgeState& state, std::int64_t id);
+std::optional<std::uint64_t> champion_id_for_key(const BridgeState& state, std::string_view key);  // in any ASCII case
+
+}
