@@ -60,7 +60,11 @@ public:
         return connected;
     }
 
-    Result<std::string> read(const Scope& scope) { return messages_.pop(scope); }
+    Result<std::string> read(const Scope& scope) {
+        auto message = messages_.pop(scope);
+        if (!message && message.error().cause() == "closed" && broken_) return std::unexpected(*broken_);
+        return message;
+    }
 
     Result<> write(const Scope& scope, std::string text) {
         auto written = std::make_shared<Outcome>();
@@ -140,7 +144,10 @@ private:
 
     void read_next() {
         socket_.async_read(buffer_, [self = this->shared_from_this()](error_code failed, std::size_t) {
-            if (failed) return self->messages_.close();
+            if (failed) {
+                if (failed != websocket::error::closed) self->broken_ = failure(http_failure::broken, failed);
+                return self->messages_.close();
+            }
             self->messages_.offer(beast::buffers_to_string(self->buffer_.data()));
             self->buffer_.consume(self->buffer_.size());
             self->read_next();
@@ -166,6 +173,7 @@ private:
     std::deque<std::pair<std::string, std::shared_ptr<Outcome>>> writes_;
     Outcome connected_;
     Queue<std::string> messages_;
+    std::optional<Error> broken_;  // set before the queue is closed, read after
 };
 
 template <class Stream>

@@ -1,7 +1,59 @@
 #pragma once
+#include "base/core/observers.hpp"
+#include "platform/net/http.hpp"
 #include "services/bridge/service_context.hpp"
+#include "services/lcu/candidate_selection.hpp"
+#include "services/lcu/connection_timeline.hpp"
 
+// The program's link to the League client: it finds the running client and follows the player from the lobby to the end
+// of a match.
 namespace tarnivel::lcu {
+
+struct PhaseChange {
+    const std::string& old_phase;
+    const std::string& phase;
+};
+
+struct PhaseReport {
+    const std::string& old_phase;
+    const std::string& phase;            // as the client names it
+    const std::string& effective_phase;  // the one that counts
+    bool in_game = false;
+    bool changed = false;
+};
+
+// What other parts of the program hear of the client, on the link's own threads: whoever needs time starts a task.
+struct ClientObservers {
+    Observers<bool> connected;  // a client was found, replaced or lost
+    Observers<const Json&> account_bound;
+    Observers<const PhaseChange&> phase_changing;  // before it is stored
+    Observers<const PhaseReport&> phase_reported;  // every report, also one that changes nothing
+    Observers<const std::string&> phase_announced;
+    Observers<const Json&> session_reported;
+    Observers<const Json&> raw_event;  // for developers' captures, while these are switched on
+};
+
+// One managed object, from the detector's start to the end of the program.
+struct ClientLink {
+    explicit ClientLink(const bridge::ServiceContext& context, std::unique_ptr<HttpClient> client = make_http_client())
+        : application(context.application),
+          bridge(context.bridge),
+          settings(context.settings),
+          tasks(context.tasks),
+          http(std::move(client)) {}
+
+    Application& application;
+    bridge::BridgeState& bridge;
+    settings::Settings& settings;
+    TaskPool& tasks;
+    const std::unique_ptr<HttpClient> http;
+
+    ClientObservers observers;
+    Guarded<ClientSelectionState> selection;
+    Signal redetect;  // raised: forget the client and look anew
+    LcuConnectionTimeline timeline;
+    Guarded<std::optional<TimePoint>> last_sgp_recovery;
+};
 
 // Looks for the League client and follows it, from now to the end of the program.
 void start_lcu_detector(const bridge::ServiceContext& context);

@@ -19,6 +19,7 @@ struct DiscoverySources {
     std::optional<int> uxWin32, ownedLockfile, manualLockfile, knownLockfile;
     std::string_view uxOwnedRelation = "unavailable";  // or "same", "overlap", "different"
     Json to_json() const;
+    bool operator==(const DiscoverySources&) const = default;
 };
 
 struct DiscoveryResult {

@@ -1,7 +1,10 @@
 #include "services/settings/beta_coach_features.hpp"
 #include <algorithm>
 #include <array>
+#include <atomic>
+#include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
+#include "services/settings/settings.hpp"
 
 namespace tarnivel::settings {
 
@@ -83,5 +86,16 @@ std::optional<SettingsDocument> migrate_beta_coach_features(const SettingsDocume
     migrated.set("betaCoachFeaturesMigrations", std::move(migrations));
     return migrated;
 }
+
+static std::atomic<bool> raw_capture = false;
+
+bool quest_debug_flags(const Settings& settings) {
+    const auto debugging = settings.read_setting_value("minimapDebugOverlay");
+    const Json* wanted = first_member(*debugging, {"questRawCaptureEnabled", "quest_raw_capture_enabled"});
+    raw_capture = debugging["debugModeEnabled"].as_bool() == true && wanted && wanted->as_bool() == true;
+    return raw_capture;
+}
+
+bool raw_capture_enabled() { return raw_capture; }
 
 }

@@ -7,6 +7,8 @@
 // The user's choices of newer coach features for each role, kept under `betaCoachFeatures`.
 namespace tarnivel::settings {
 
+class Settings;
+
 // Whatever is stored, as one complete document: five roles with four switches each, the quests' difficulty and their
 // display. A middle lane with everything off comes from an old fault and is switched on again, unless the document has
 // been migrated since.
@@ -18,5 +20,10 @@ bool status_lights_migrated(const Json& migrations);
 
 // Does that, once for each settings document; nothing when it has been done.
 std::optional<SettingsDocument> migrate_beta_coach_features(const SettingsDocument& document);
+
+// Whether a developer has switched on the capture of raw events and answers.
+bool quest_debug_flags(const Settings& settings);
+// The same as it was last asked for, where the settings aren't at hand.
+bool raw_capture_enabled();
 
 }

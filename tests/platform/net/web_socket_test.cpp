@@ -45,7 +45,7 @@ TEST_F(WebSockets, SpeakBothWaysInOrder) {
     for (int i = 0; i < 100; ++i) ASSERT_EQ(client->read(Scope()), fmt::format("<{}>", i));
     EXPECT_EQ(client->read(Scope().within(10ms)).error().cause(), timed_out);
     server.reset();
-    EXPECT_EQ(client->read(Scope()).error().text(), "closed");
+    EXPECT_EQ(client->read(Scope()).error().cause(), http_failure::broken);  // it went without a word
 }
 
 TEST_F(WebSockets, DropAClientThatNeverReads) {

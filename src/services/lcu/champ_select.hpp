@@ -1,0 +1,31 @@
+#pragma once
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+#include "base/core/json.hpp"
+
+// Champion-select documents in the several shapes that the League client has for them.
+namespace tarnivel::lcu {
+
+// The positive ids of a list, or of all lists in an object: sorted, each once. Entries may be objects with a
+// championId.
+std::vector<std::int64_t> champion_id_list(const Json& value);
+
+// The team builder's session, bare or wrapped in messages, in the shape of a normal session; nothing when it holds no
+// champion select.
+std::optional<Json> team_builder_champ_select_session(const Json& payload);
+
+// A champion's key, or its id in decimal; nothing when a team member or action names none.
+std::optional<std::string> pick_champion_reference(const Json& entry);
+
+// Who has picked what, at most five on each side
+struct DraftPicksSummary {
+    std::vector<std::string> ally_picks, enemy_picks;
+    std::map<std::int64_t, std::string> ally_picks_by_cell, enemy_picks_by_cell;
+    bool pick_actions_seen = false;
+};
+DraftPicksSummary champ_select_draft_summary(const Json& session);
+
+}

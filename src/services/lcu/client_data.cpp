@@ -1,0 +1,104 @@
+#include "services/lcu/client_data.hpp"
+#include "services/bridge/champ_select.hpp"
+#include "services/bridge/ws_messages.hpp"
+
+namespace tarnivel::lcu {
+
+void set_current_summoner(BridgeState& state, Json summoner) {
+    {
+        auto inner = state.inner.lock();
+        if (inner->current_summoner["puuid"].as_text() != summoner["puuid"].as_text()) {
+            ++inner->connection_generation;
+            inner->rank_bracket.reset();
+        }
+        inner->current_summoner = summoner;
+    }
+    bridge::broadcast(state, {"LCU_PROFILE_UPDATE", std::move(summoner)});
+}
+
+Json current_summoner(const BridgeState& state) { return state.inner.lock()->current_summoner; }
+
+void store_champ_select_session(BridgeState& state, Json session) {
+    {
+        auto inner = state.inner.lock();
+        if (!bridge::accept_champ_select_session(*inner, session)) return;
+        inner->champ_select_session = session;
+        // Misses counted before this draft must not end it.
+        if (bridge::is_filled_object(session)) inner->champ_select_miss_count = 0;
+    }
+    bridge::broadcast(state, {"CHAMP_SELECT", std::move(session)});
+}
+
+Json current_primary_champ_select_session(const BridgeState& state) { return state.inner.lock()->champ_select_session; }
+
+bool store_teambuilder_session(BridgeState& state, Json session) {
+    const bool filled = bridge::is_filled_object(session);
+    if (!bridge::set_team_builder_session(state, std::move(session))) return false;
+    if (filled) reset_champ_select_miss_count(state);
+    return true;
+}
+
+Json current_teambuilder_session(const BridgeState& state) { return state.inner.lock()->team_builder_session; }
+void clear_teambuilder_session(BridgeState& state) { state.inner.lock()->team_builder_session = {}; }
+
+void clear_teambuilder_and_mayhem_state(BridgeState& state) { bridge::clear_mayhem_draft_state(*state.inner.lock()); }
+
+void store_teambuilder_subset_champion_ids(BridgeState& state, std::vector<std::int64_t> ids) {
+    state.inner.lock()->teambuilder_subset_champion_ids = std::move(ids);
+}
+
+std::vector<std::int64_t> teambuilder_subset_champion_ids(const BridgeState& state) {
+    return state.inner.lock()->teambuilder_subset_champion_ids;
+}
+
+void store_pickable_champion_ids(BridgeState& state, std::vector<std::int64_t> ids) {
+    state.inner.lock()->teambuilder_pickable_champion_ids = std::move(ids);
+}
+
+std::uint32_t bump_champ_select_miss_count(BridgeState& state) {
+    auto inner = state.inner.lock();
+    if (inner->champ_select_miss_count < UINT32_MAX) ++inner->champ_select_miss_count;
+    return inner->champ_select_miss_count;
+}
+
+void reset_champ_select_miss_count(BridgeState& state) { state.inner.lock()->champ_select_miss_count = 0; }
+
+void clear_match_context_caches(BridgeState& state) {
+    auto inner = state.inner.lock();
+    inner->algo_result = {};
+    inner->coach_plan = {};
+    inner->coach_session_profile = {};
+    inner->coach_notes.clear();
+    inner->quest_progress = {};
+    inner->runtime_evidence = {};
+    inner->runtime_evidence_received_at_ms = 0;
+}
+
+void store_champion_cache(BridgeState& state, ChampionEntries champions) {
+    state.inner.lock()->champion_catalog = std::move(champions);
+}
+
+void champion_cache_insert(BridgeState& state, std::int64_t id, bridge::ChampionEntry champion) {
+    state.inner.lock()->champion_catalog[static_cast<std::uint64_t>(id)] = std::move(champion);
+}
+
+std::optional<bridge::ChampionEntry> champion_entry_for_id(const BridgeState& state, std::int64_t id) {
+    auto inner = state.inner.lock();
+    const auto found = inner->champion_catalog.find(static_cast<std::uint64_t>(id));
+    if (found == inner->champion_catalog.end()) return {};
+    return found->second;
+}
+
+bool store_lcu_runtime_catalog(BridgeState& state, const LcuConnection& connection, Json catalog) {
+    auto inner = state.inner.lock();
+    if (inner->lcu_connection != connection) return false;
+    inner->lcu_runtime_catalog = std::move(catalog);
+    return true;
+}
+
+void store_end_of_game_stats(BridgeState& state, Json stats) {
+    state.inner.lock()->end_of_game_stats = std::move(stats);
+}
+void clear_end_of_game_stats(BridgeState& state) { store_end_of_game_stats(state, {}); }
+
+}

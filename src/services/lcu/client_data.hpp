@@ -1,0 +1,41 @@
+#pragma once
+#include <unordered_map>
+#include "services/bridge/bridge_state.hpp"
+
+// What the League client has told, kept in the bridge state for everybody. Each of these takes the state's lock for
+// itself alone.
+namespace tarnivel::lcu {
+
+using bridge::BridgeState;
+using bridge::LcuConnection;
+
+// Another account, or none, ends what was known of the one before. The local WebSocket clients are told.
+void set_current_summoner(BridgeState& state, Json summoner);
+Json current_summoner(const BridgeState& state);
+
+// Champion select. A session of a game that has been left already is dropped in silence.
+void store_champ_select_session(BridgeState& state, Json session);
+Json current_primary_champ_select_session(const BridgeState& state);
+bool store_teambuilder_session(BridgeState& state, Json session);
+Json current_teambuilder_session(const BridgeState& state);
+void clear_teambuilder_session(BridgeState& state);
+void clear_teambuilder_and_mayhem_state(BridgeState& state);
+void store_teambuilder_subset_champion_ids(BridgeState& state, std::vector<std::int64_t> ids);
+std::vector<std::int64_t> teambuilder_subset_champion_ids(const BridgeState& state);
+void store_pickable_champion_ids(BridgeState& state, std::vector<std::int64_t> ids);
+std::uint32_t bump_champ_select_miss_count(BridgeState& state);  // the new count
+void reset_champ_select_miss_count(BridgeState& state);
+// Draft result, coach plan and what else belonged to the match that has been left
+void clear_match_context_caches(BridgeState& state);
+
+// Catalogues and results
+using ChampionEntries = std::unordered_map<std::uint64_t, bridge::ChampionEntry>;
+void store_champion_cache(BridgeState& state, ChampionEntries champions);
+void champion_cache_insert(BridgeState& state, std::int64_t id, bridge::ChampionEntry champion);
+std::optional<bridge::ChampionEntry> champion_entry_for_id(const BridgeState& state, std::int64_t id);
+// False when the catalogue comes from a client that is no longer the connected one.
+bool store_lcu_runtime_catalog(BridgeState& state, const LcuConnection& connection, Json catalog);
+void store_end_of_game_stats(BridgeState& state, Json stats);
+void clear_end_of_game_stats(BridgeState& state);
+
+}

@@ -1,0 +1,49 @@
+#pragma once
+#include <array>
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include "base/core/json.hpp"
+#include "platform/net/http.hpp"
+#include "services/bridge/lcu_connection.hpp"
+
+// Requests to the API that the League client serves on this machine.
+namespace tarnivel::lcu {
+
+using bridge::LcuConnection;
+
+// What the client tells both by requests and by events
+namespace resource {
+inline constexpr std::string_view current_summoner = "/lol-summoner/v1/current-summoner";
+inline constexpr std::string_view gameflow_phase = "/lol-gameflow/v1/gameflow-phase";
+inline constexpr std::string_view gameflow_session = "/lol-gameflow/v1/session";
+inline constexpr std::string_view champ_select_session = "/lol-champ-select/v1/session";
+inline constexpr std::string_view team_builder_session = "/lol-lobby-team-builder/champ-select/v1/session";
+inline constexpr std::string_view subset_champions = "/lol-lobby-team-builder/champ-select/v1/subset-champion-list";
+inline constexpr std::string_view pickable_champions = "/lol-lobby-team-builder/champ-select/v1/pickable-champion-ids";
+inline constexpr std::string_view end_of_game_stats = "/lol-end-of-game/v1/eog-stats-block";
+inline constexpr std::string_view game_client_end_of_game_stats = "/lol-end-of-game/v1/gameclient-eog-stats-block";
+inline constexpr std::string_view game_version = "/lol-patch/v1/game-version";
+inline constexpr std::string_view queues = "/lol-game-queues/v1/queues";
+inline constexpr std::string_view local_challenges = "/lol-challenges/v1/summary-player-data/local-player";
+inline constexpr std::string_view champion_summary = "/lol-game-data/assets/v1/champions/summary.json";
+std::string champion_detail(std::int64_t champion_id);
+std::string own_matches(std::uint32_t begin, std::uint32_t end);
+std::string matches_of(std::string_view puuid, std::uint32_t begin, std::uint32_t end);
+std::string game_detail(std::int64_t game_id);
+std::string champion_mastery(std::string_view puuid);
+}
+
+std::string lcu_base_url(const LcuConnection& connection);
+std::string lcu_basic_authorization(const LcuConnection& connection);  // a secret
+
+// A blank answer is null. The path starts with a slash and may have a query; without a body none is sent.
+Result<Json> lcu_request_json(const Scope& scope, HttpClient& http, const LcuConnection& connection,
+                              std::string_view method, std::string_view path, const Json* body = nullptr);
+Result<Json> lcu_get_json(const Scope& scope, HttpClient& http, const LcuConnection& connection, std::string_view path);
+
+// Of a request's error: the status of the answer, when there was one.
+std::optional<int> lcu_error_status(const Error& error);
+bool is_not_found_or_bad_request(const Error& error);
+
+}

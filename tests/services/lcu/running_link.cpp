@@ -1,0 +1,76 @@
+#include "services/lcu/running_link.hpp"
+#include <algorithm>
+#include "services/bridge/bridge.hpp"
+#include "services/bridge/ws_messages.hpp"
+
+namespace tarnivel::lcu {
+
+void Told::add(std::string line) {
+    {
+        std::lock_guard lock(mutex_);
+        lines_.push_back(std::move(line));
+    }
+    changed_.notify_all();
+}
+
+std::vector<std::string> Told::lines() const {
+    std::lock_guard lock(mutex_);
+    return lines_;
+}
+
+bool Told::wait_briefly() const {
+    std::unique_lock lock(mutex_);
+    return changed_.wait_for(lock, 10ms, [&, before = lines_.size()] { return lines_.size() > before; });
+}
+
+LinkSurroundings::LinkSurroundings() {
+    application.managed().manage(
+        std::make_shared<bridge::AllWindowEventTap>([this](std::string_view channel, const Json* argument) {
+            told.add(fmt::format("tarn:{} {}", channel, argument ? argument->to_text() : "none"));
+        }));
+    bridge::register_ws_client(
+        bridge, {.send = [this](std::shared_ptr<const std::string> text) {
+            const Json message = *parse_json(*text);
+            told.add(fmt::format("{} {}", *message["type"].as_text(), message["data"].to_text()));
+            return true;
+        }});
+}
+
+bool LinkSurroundings::wait_until(const std::function<bool()>& test) {
+    const auto end = std::chrono::steady_clock::now() + 10s;
+    while (!test()) {
+        if (std::chrono::steady_clock::now() > end) return false;
+        // While it has nothing to say it waits for the time to pass.
+        if (!told.wait_briefly()) clock.advance(200ms);
+    }
+    return true;
+}
+
+Json LinkSurroundings::next(std::string_view type, const std::function<bool(const Json&)>& test) {
+    Json found;
+    const bool there = wait_until([&] {
+        const auto lines = told.lines();
+        for (; place < lines.size(); ++place) {
+            const std::string_view line = lines[place];
+            const std::size_t space = line.find(' ');
+            if (line.substr(0, space) != type) continue;
+            found = *parse_json(line.substr(space + 1));
+            if (test && !test(found)) continue;
+            ++place;
+            return true;
+        }
+        return false;
+    });
+    return there ? found : Json();
+}
+
+Json LinkSurroundings::next(std::string_view type, const Json& content) {
+    return next(type, [&](const Json& found) { return found == content; });
+}
+
+int LinkSurroundings::count(std::string_view part) const {
+    return static_cast<int>(
+        std::ranges::count_if(told.lines(), [&](const std::string& line) { return line.contains(part); }));
+}
+
+}
