@@ -1,4 +1,6 @@
-#include "page_test.hpp"
+#include "platform/system/process_snapshot.hpp"
+#include "support/pages/page_test.hpp"
+#include "support/surroundings.hpp"
 
 namespace tarnivel::test {
 
@@ -83,6 +85,54 @@ TEST_F(Applications, TellWhyAPageDidNotLoad) {
     });
     EXPECT_EQ(found, Json("loaded at last"));
     EXPECT_NE(reason, "");
+}
+
+TEST_F(Applications, KeepWhatPagesStoreInTheirFolder) {
+    TemporaryFolder folder;
+    ApplicationOptions options = application->options();
+    options.data_folder = folder.path();
+    const std::string script =
+        "const before = localStorage.kept ?? 'nothing'; localStorage.kept = 'this'; finish(before)";
+    std::vector<Json> found;
+    for (int time = 0; time < 2; ++time) {
+        application = std::make_unique<Application>(options);
+        found.push_back(run(script));
+    }
+    EXPECT_EQ(found, (std::vector<Json>{"nothing", "this"}));
+}
+
+// The one that this program started: its parents lead here.
+void end_own_web_process() {
+    std::map<std::uint32_t, ProcessEntry> all;
+    for (const ProcessEntry& process : list_processes()) all[process.pid] = process;
+    for (const auto& [pid, process] : all) {
+        std::uint32_t ancestor = pid;
+        while (ancestor > 1 && ancestor != own_process_id()) ancestor = all[ancestor].parent;
+        if (process.name != "WebKitWebProcess" || ancestor != own_process_id()) continue;
+        EXPECT_TRUE(ProcessHandle::open(pid)->end());
+    }
+}
+
+TEST_F(Applications, ComeBackAfterTheirWebProcessDied) {
+    pages["index.html"] = page("invoke('ready', tarnivel.window.label);");
+    std::multiset<std::string> ready, ended;
+    commands["ready"] = [&](Invocation invocation) {
+        ready.emplace(*invocation.arguments().as_text());
+        invocation.resolve({});
+        if (ready.size() == 2) end_own_web_process();
+        if (ready.size() == 4) finish("done");
+    };
+    auto reload = [&](const WebWindow& window, WindowEvent& event) {
+        if (event.kind != WindowEvent::Kind::process_ended) return;
+        ended.insert(window.label() + " " + event.reason);
+        EXPECT_TRUE(window.reload());
+    };
+    run([&] {
+        open({.label = "a", .on_event = reload});
+        open({.label = "b", .on_event = reload});
+    });
+    EXPECT_EQ(ended, (std::multiset<std::string>{"a crashed", "b crashed"})) << "they share a process";
+    EXPECT_EQ(ready, (std::multiset<std::string>{"a", "a", "b", "b"}));
 }
 
 TEST(ManagedObjects, AreFoundByTypeAndEndInReverse) {

@@ -13,7 +13,8 @@ protected:
         GList* windows = gtk_window_list_toplevels();
         GtkWidget* found = nullptr;
         for (GList* each = windows; each; each = each->next)
-            if (GTK_IS_DIALOG(each->data)) found = GTK_WIDGET(each->data);
+            if (GTK_IS_DIALOG(each->data) && gtk_widget_get_visible(GTK_WIDGET(each->data)))
+                found = GTK_WIDGET(each->data);
         g_list_free(windows);
         return found;
     }

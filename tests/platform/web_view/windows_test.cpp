@@ -73,11 +73,11 @@ TEST_F(Windows, OverlaysLeaveClicksAndFocusToTheGameBelow) {
 }
 
 TEST_F(Windows, KnowAtOnceWhatWasAskedOfThem) {
-    pages["index.html"] = page("await invoke('ready', [innerWidth, innerHeight]);");
+    pages["index.html"] = page("requestAnimationFrame(() => invoke('ready', [innerWidth, innerHeight]));");
     std::vector<std::string> events;
     WebWindow window;
     commands["ready"] = [&](Invocation invocation) {
-        EXPECT_EQ(invocation.arguments().to_text(), "[300,200]") << "hidden pages lay out at their real size";
+        EXPECT_EQ(invocation.arguments().to_text(), "[300,200]") << "hidden pages are drawn at their real size";
         EXPECT_FALSE(is_mapped(window));
         EXPECT_EQ(window.inner_size(), (PhysicalSize{300, 200}));
         EXPECT_TRUE(window.show());

@@ -11,6 +11,10 @@ Display& PageTest::display() {
 
 PageTest::PageTest() {
     setenv("DISPLAY", display().name().c_str(), 1);
+    // Else a message bus would be started for this screen, and when that ends it ends the test too.
+    setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
+    setenv("GSETTINGS_BACKEND", "memory", 1);
+    setenv("NO_AT_BRIDGE", "1", 1);
     display().move_pointer(1279, 799);
     ApplicationOptions options{.name = "Test", .identifier = "tarnivel-test"};
     options.pages = [this](SchemeRequest request, SchemeResponder responder) {

@@ -17,8 +17,16 @@ GtkWindow* native_window(const WebWindow& window) {
 void run(GtkWidget* dialog, std::function<void(int response)> answered) {
     auto respond = [](GtkDialog* self, int response, void* kept) {
         auto answer = std::exchange(*static_cast<std::function<void(int)>*>(kept), nullptr);
-        if (answer) guarded([&] { answer(response); });
-        gtk_widget_destroy(GTK_WIDGET(self));
+        if (!answer) return;
+        guarded([&] { answer(response); });
+        // A file chooser that ends while it reads a folder trips over its own queued work; that runs before this. The
+        // toolkit may have ended the dialog itself by then, when its frame was closed.
+        gtk_widget_hide(GTK_WIDGET(self));
+        auto end = [](void* ended) -> gboolean {
+            gtk_widget_destroy(static_cast<GtkWidget*>(ended));
+            return G_SOURCE_REMOVE;
+        };
+        g_idle_add_full(G_PRIORITY_LOW, end, g_object_ref(self), g_object_unref);
     };
     auto forget = [](void* kept, GClosure*) { delete static_cast<std::function<void(int)>*>(kept); };
     auto* kept = new std::function<void(int)>(std::move(answered));

@@ -66,7 +66,10 @@ NativeWindow::NativeWindow(WebWindow::State& state)
     }
     if (options.centred) centre();
     if (options.position) move({physical(options.position->x), physical(options.position->y)});
-    if (options.visible) show();
+    if (options.visible)
+        show();
+    else
+        keep_page_awake();
 }
 
 NativeWindow::~NativeWindow() {
@@ -82,7 +85,16 @@ void NativeWindow::show() {
     if (state_.options.overlay) gdk_window_raise(surface());
 }
 
-void NativeWindow::hide() { gtk_widget_hide(GTK_WIDGET(window_.get())); }
+void NativeWindow::hide() {
+    gtk_widget_hide(GTK_WIDGET(window_.get()));
+    keep_page_awake();
+}
+
+// The engine slows the timers of a page whose view isn't mapped to one tick a second and stops its animation frames.
+// Pages work while their window is hidden, and must be ready when it is shown; so their view alone stays mapped.
+void NativeWindow::keep_page_awake() {
+    if (!gtk_widget_get_mapped(page_.widget())) gtk_widget_map(page_.widget());
+}
 
 void NativeWindow::focus() {
     if (!gtk_widget_get_visible(GTK_WIDGET(window_.get()))) return;

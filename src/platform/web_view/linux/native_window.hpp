@@ -38,6 +38,7 @@ public:
     void start_dragging();
 
 private:
+    void keep_page_awake();
     void apply_size_limits();
     void set_input_region(cairo_region_t* region);
     void note_geometry();
