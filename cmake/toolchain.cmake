@@ -20,6 +20,9 @@ if(TN_SANITIZE)
   add_link_options(-fsanitize=${TN_SANITIZE})
   # Sanitizer code confuses the flow analysis behind these two.
   add_compile_options($<$<COMPILE_LANGUAGE:CXX>:-Wno-maybe-uninitialized> $<$<COMPILE_LANGUAGE:CXX>:-Wno-stringop-overflow>)
+  if(TN_SANITIZE STREQUAL "thread")
+    add_compile_options($<$<COMPILE_LANGUAGE:CXX>:-Wno-tsan>)  # Boost.Asio's fences aren't understood; it says so each time
+  endif()
 endif()
 
 find_program(MOLD mold)
