@@ -1,24 +1,86 @@
-#include "app/asset_table.hpp"
-#include "app/front_end_pages.hpp"
-#include "support/pages/page_test.hpp"
+#include "front_end_page.hpp"
 
 namespace tarnivel::test {
 namespace {
 
-class MainPage : public PageTest {
+class MainPage : public FrontEndPage {
 protected:
-    MainPage() { other_pages = app::serve_front_end(app::front_end()); }
+    MainPage() {
+        answer("settings_get_client_locale", Json::object({{"locale", "en-US"}, {"configured", true}}));
+        answer("runtime_get_app_version", "2.4.7");
+        answer("runtime_get_lcu_diagnostic", Json::object({{"status", "waiting"}}));
+        answer("runtime_mark_main_ready", Json());
+    }
+    Json look(const std::string& script) {
+        return FrontEndPage::look({.label = "main", .size = {1440, 900}, .decorated = false, .transparent = true},
+                                  script);
+    }
 };
 
-TEST_F(MainPage, ReportsReady) {
-    commands["runtime_get_app_version"] = [](Invocation invocation) { invocation.resolve("1.2.3"); };
+TEST_F(MainPage, ReportsReadyOnceItStandsAndThenFollowsTheConnection) {
+    commands["runtime_mark_main_ready"] = [this](Invocation invocation) {
+        const Json player = Json::object({{"gameName", "Ana"}, {"tagLine", "EUW"}});
+        const Json diagnostic = Json::object({{"status", "ready"}, {"currentSummoner", player}});
+        invocation.window().evaluate("document.querySelector('h2').innerText", [=, this](const Result<Json>& heading) {
+            EXPECT_EQ(heading.value(), Json("Settings"));
+            EXPECT_TRUE(application->emit("tarn:lcu-diagnostic", Json::array({diagnostic})));
+        });
+        invocation.resolve({});
+    };
+    const Json found = look(R"(await until(() => text("h1") === "Ana #EUW"); finish(text("footer"));)");
+    EXPECT_EQ(found, Json("Tarnivel 2.4.7")) << found.to_text();
+}
+
+TEST_F(MainPage, ChangesItsLanguageWhenTheProgramHas) {
+    commands["settings_set_client_locale"] = [this](Invocation invocation) {
+        EXPECT_TRUE(application->emit("tarn:client-locale-changed", Json::array({invocation.arguments()})));
+        invocation.resolve(invocation.arguments());
+    };
+    const Json found = look(R"(
+        await until(() => find("[role=radio]"));
+        find("[role=radio][aria-checked=false]").click();
+        await until(() => text("h2") === "设置");
+        finish([document.documentElement.lang, text("[role=radio][aria-checked=true]")]);)");
+    EXPECT_EQ(found, Json::array({"zh-CN", "中文"})) << found.to_text();
+}
+
+TEST_F(MainPage, ShowsTheSettingsThatThereAreAndPutsBackWhatWasNotSaved) {
+    answer("settings_get_launch_on_startup", Json());  // not an installed copy
+    answer("settings_get_visuals", Json::object({{"coachVoiceEnabled", true}, {"volume", 50}}));
+    commands["settings_update_visuals"] = [](Invocation invocation) {
+        EXPECT_EQ(invocation.arguments().to_text(), R"({"payload":{"coachVoiceEnabled":false}})");
+        invocation.reject("disk full");
+    };
+    const Json found = look(R"(
+        await until(() => find(".switch"));
+        const labels = [...document.querySelectorAll(".row")].map((row) => row.innerText.split("\n")[0]);
+        const voice = find(".switch");
+        voice.click();
+        await until(() => shown(".failed"));
+        finish([labels, voice.checked]);)");
+    const Json labels = Json::array({"Language", "Spoken reminders", "Volume", "Answer questions during a match"});
+    EXPECT_EQ(found, Json::array({labels, true})) << found.to_text();
+}
+
+TEST_F(MainPage, AsksWhatClosingShouldMean) {
+    answer("window_close_prompt_ack", Json::object({{"accepted", true}}));
+    std::string choice;
+    commands["window_close_prompt_resolve"] = [&](Invocation invocation) {
+        choice = invocation.arguments().to_text();
+        invocation.resolve(Json::object({{"success", true}}));
+    };
     commands["runtime_mark_main_ready"] = [this](Invocation invocation) {
         invocation.resolve({});
-        EXPECT_TRUE(application->emit("tarn:lcu-diagnostic", Json::array()));
-        invocation.window().evaluate("document.body.textContent + document.querySelector('script').nonce",
-                                     [this](Result<Json> text) { finish(text.value()); });
+        const Json request = Json::object({{"requestId", 7}, {"trayAvailable", true}});
+        EXPECT_TRUE(application->emit_to("main", "tarn:main-close-requested", request));
     };
-    EXPECT_EQ(run([this] { open({.label = "main"}); }), Json("1.2.3 heard"));
+    const Json found = look(R"(
+        await until(() => find("dialog[open]"));
+        [...document.querySelectorAll("dialog button")].find((button) => button.innerText === "Quit").click();
+        await until(() => !find("dialog"));
+        finish("answered");)");
+    EXPECT_EQ(found, Json("answered")) << found.to_text();
+    EXPECT_EQ(choice, R"({"choice":"exit","requestId":7})");
 }
 
 }

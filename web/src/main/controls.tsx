@@ -1,0 +1,64 @@
+import type { ComponentChildren } from "preact";
+import { useTexts } from "./texts";
+
+export const Row = (props: { label: string; note?: string; failed?: boolean; children: ComponentChildren }) => {
+    const texts = useTexts();
+    return (
+        <label class="row">
+            <span>
+                {props.label}
+                {props.failed ? <small class="failed">{texts.notSaved}</small> : props.note && <small>{props.note}</small>}
+            </span>
+            {props.children}
+        </label>
+    );
+};
+
+export const Switch = (props: { on: boolean; change: (on: boolean) => void }) => (
+    <input type="checkbox" role="switch" class="switch" checked={props.on} onChange={(event) => props.change(event.currentTarget.checked)} />
+);
+
+export const Choice = <T extends string>(props: { label: string; value: T; options: Record<T, string>; change: (value: T) => void }) => (
+    <div class="choice" role="radiogroup" aria-label={props.label}>
+        {(Object.entries(props.options) as [T, string][]).map(([value, text]) => (
+            <button type="button" role="radio" aria-checked={value === props.value} onClick={() => props.change(value)}>
+                {text}
+            </button>
+        ))}
+    </div>
+);
+
+/** Reports the value when the player lets go of it. */
+export const Slider = (props: { value: number; change: (value: number) => void }) => (
+    <input
+        type="range"
+        class="slider"
+        min="0"
+        max="100"
+        value={props.value}
+        ref={(input) => input?.style.setProperty("--filled", `${props.value}%`)}
+        onInput={({ currentTarget }) => currentTarget.style.setProperty("--filled", `${currentTarget.value}%`)}
+        onChange={(event) => props.change(event.currentTarget.valueAsNumber)}
+    />
+);
+
+export const Stepper = (props: { value: number; step: number; from: number; to: number; change: (value: number) => void }) => {
+    const texts = useTexts();
+    const button = (by: number, name: string, sign: string) => (
+        <button
+            type="button"
+            aria-label={name}
+            disabled={props.value + by < props.from || props.value + by > props.to}
+            onClick={() => props.change(props.value + by)}
+        >
+            {sign}
+        </button>
+    );
+    return (
+        <div class="stepper">
+            {button(-props.step, texts.smaller, "−")}
+            <output>{props.value}%</output>
+            {button(props.step, texts.larger, "+")}
+        </div>
+    );
+};

@@ -1,0 +1,129 @@
+import { useState } from "preact/hooks";
+import { useAnswer } from "../shared/hooks";
+import { native } from "../shared/native";
+import { Choice, Row, Slider, Stepper, Switch } from "./controls";
+import { type Locale, useTexts } from "./texts";
+
+// A group of settings that the program keeps. Shown at once as the player wants it, and put back if it can't be saved.
+const useSetting = <T,>(command: string, event?: string) => {
+    const [value, setValue] = useAnswer<T>(command, event);
+    const [failed, setFailed] = useState(false);
+    const save = async (wanted: T, saving: Promise<T>) => {
+        setValue(wanted);
+        try {
+            setValue(await saving);
+            setFailed(false);
+        } catch {
+            setValue(value);
+            setFailed(true);
+        }
+    };
+    return { value, failed, save };
+};
+
+const Language = ({ locale }: { locale: Locale }) => {
+    const texts = useTexts();
+    const [failed, setFailed] = useState(false);
+    // The page changes its language when it hears that the program has.
+    const change = (wanted: Locale) =>
+        native.invoke("settings_set_client_locale", { locale: wanted }).then(
+            () => setFailed(false),
+            () => setFailed(true),
+        );
+    return (
+        <Row label={texts.language} failed={failed}>
+            <Choice label={texts.language} value={locale} options={{ "zh-CN": "中文", "en-US": "English" }} change={change} />
+        </Row>
+    );
+};
+
+interface DisplayScale {
+    userScalePercent: number;
+    actualScalePercent: number;
+    autoFitted: boolean;
+}
+
+const Scale = () => {
+    const texts = useTexts();
+    const { value, failed, save } = useSetting<DisplayScale>("window_get_display_scale");
+    if (!value) return null;
+    const change = (userScalePercent: number) =>
+        save({ ...value, userScalePercent, autoFitted: false }, native.invoke("window_set_display_scale", { userScalePercent }));
+    return (
+        <Row label={texts.scale} note={value.autoFitted ? texts.scaleFitted(value.actualScalePercent) : undefined} failed={failed}>
+            <Stepper value={value.userScalePercent} step={10} from={50} to={200} change={change} />
+        </Row>
+    );
+};
+
+const Startup = () => {
+    const texts = useTexts();
+    const { value, failed, save } = useSetting<boolean>("settings_get_launch_on_startup");
+    if (typeof value !== "boolean") return null; // only an installed copy can be started with the system
+    return (
+        <Row label={texts.startup} failed={failed}>
+            <Switch on={value} change={(enabled) => save(enabled, native.invoke("settings_set_launch_on_startup", { enabled }))} />
+        </Row>
+    );
+};
+
+interface Visuals {
+    coachVoiceEnabled: boolean;
+    liveQuestionAnswersEnabled: boolean;
+    volume: number;
+}
+
+const Coach = () => {
+    const texts = useTexts();
+    const visuals = useSetting<Visuals>("settings_get_visuals", "tarn:update-visuals");
+    const automatic = useSetting<{ recordingEnabled?: boolean }>("settings_get_auto_config", "tarn:auto-config-updated");
+    const change = (payload: Partial<Visuals>) =>
+        visuals.save({ ...visuals.value!, ...payload }, native.invoke("settings_update_visuals", { payload }));
+    const record = (recordingEnabled: boolean) =>
+        automatic.save(
+            { ...automatic.value, recordingEnabled },
+            native.invoke("settings_update_auto_config", { payload: { recordingEnabled } }),
+        );
+    if (!visuals.value && !automatic.value) return null;
+    return (
+        <>
+            <h3>{texts.coach}</h3>
+            {visuals.value && (
+                <>
+                    <Row label={texts.voice} failed={visuals.failed}>
+                        <Switch on={visuals.value.coachVoiceEnabled} change={(on) => change({ coachVoiceEnabled: on })} />
+                    </Row>
+                    <Row label={texts.volume}>
+                        <Slider value={visuals.value.volume} change={(volume) => change({ volume })} />
+                    </Row>
+                    <Row label={texts.answers}>
+                        <Switch
+                            on={visuals.value.liveQuestionAnswersEnabled}
+                            change={(on) => change({ liveQuestionAnswersEnabled: on })}
+                        />
+                    </Row>
+                </>
+            )}
+            {automatic.value && (
+                <Row label={texts.recording} failed={automatic.failed}>
+                    <Switch on={automatic.value.recordingEnabled === true} change={record} />
+                </Row>
+            )}
+        </>
+    );
+};
+
+/** Shows the settings that the program answers for. */
+export const Settings = ({ locale }: { locale: Locale }) => {
+    const texts = useTexts();
+    return (
+        <section class="settings">
+            <h2>{texts.settings}</h2>
+            <h3>{texts.program}</h3>
+            <Language locale={locale} />
+            <Scale />
+            <Startup />
+            <Coach />
+        </section>
+    );
+};
