@@ -7,15 +7,15 @@ import { type Locale, useTexts } from "./texts";
 // A group of settings that the program keeps. Shown at once as the player wants it, and put back if it can't be saved.
 const useSetting = <T,>(command: string, event?: string) => {
     const [value, setValue] = useAnswer<T>(command, event);
-    const [failed, setFailed] = useState(false);
-    const save = async (wanted: T, saving: Promise<T>) => {
+    const [failed, setFailed] = useState<string | null>(null); // the member that couldn't be saved
+    const save = async (wanted: T, saving: Promise<T>, member = "") => {
         setValue(wanted);
         try {
             setValue(await saving);
-            setFailed(false);
+            setFailed(null);
         } catch {
             setValue(value);
-            setFailed(true);
+            setFailed(member);
         }
     };
     return { value, failed, save };
@@ -50,7 +50,7 @@ const Scale = () => {
     const change = (userScalePercent: number) =>
         save({ ...value, userScalePercent, autoFitted: false }, native.invoke("window_set_display_scale", { userScalePercent }));
     return (
-        <Row label={texts.scale} note={value.autoFitted ? texts.scaleFitted(value.actualScalePercent) : undefined} failed={failed}>
+        <Row label={texts.scale} note={value.autoFitted ? texts.scaleFitted(value.actualScalePercent) : undefined} failed={failed !== null}>
             <Stepper value={value.userScalePercent} step={10} from={50} to={200} change={change} />
         </Row>
     );
@@ -61,7 +61,7 @@ const Startup = () => {
     const { value, failed, save } = useSetting<boolean>("settings_get_launch_on_startup");
     if (typeof value !== "boolean") return null; // only an installed copy can be started with the system
     return (
-        <Row label={texts.startup} failed={failed}>
+        <Row label={texts.startup} failed={failed !== null}>
             <Switch on={value} change={(enabled) => save(enabled, native.invoke("settings_set_launch_on_startup", { enabled }))} />
         </Row>
     );
@@ -77,8 +77,10 @@ const Coach = () => {
     const texts = useTexts();
     const visuals = useSetting<Visuals>("settings_get_visuals", "tarn:update-visuals");
     const automatic = useSetting<{ recordingEnabled?: boolean }>("settings_get_auto_config", "tarn:auto-config-updated");
-    const change = (payload: Partial<Visuals>) =>
-        visuals.save({ ...visuals.value!, ...payload }, native.invoke("settings_update_visuals", { payload }));
+    const change = (member: keyof Visuals, to: boolean | number) => {
+        const payload = { [member]: to };
+        void visuals.save({ ...visuals.value!, ...payload }, native.invoke("settings_update_visuals", { payload }), member);
+    };
     const record = (recordingEnabled: boolean) =>
         automatic.save(
             { ...automatic.value, recordingEnabled },
@@ -90,22 +92,22 @@ const Coach = () => {
             <h3>{texts.coach}</h3>
             {visuals.value && (
                 <>
-                    <Row label={texts.voice} failed={visuals.failed}>
-                        <Switch on={visuals.value.coachVoiceEnabled} change={(on) => change({ coachVoiceEnabled: on })} />
+                    <Row label={texts.voice} failed={visuals.failed === "coachVoiceEnabled"}>
+                        <Switch on={visuals.value.coachVoiceEnabled} change={(on) => change("coachVoiceEnabled", on)} />
                     </Row>
-                    <Row label={texts.volume}>
-                        <Slider value={visuals.value.volume} change={(volume) => change({ volume })} />
+                    <Row label={texts.volume} failed={visuals.failed === "volume"}>
+                        <Slider value={visuals.value.volume} change={(volume) => change("volume", volume)} />
                     </Row>
-                    <Row label={texts.answers}>
+                    <Row label={texts.answers} failed={visuals.failed === "liveQuestionAnswersEnabled"}>
                         <Switch
                             on={visuals.value.liveQuestionAnswersEnabled}
-                            change={(on) => change({ liveQuestionAnswersEnabled: on })}
+                            change={(on) => change("liveQuestionAnswersEnabled", on)}
                         />
                     </Row>
                 </>
             )}
             {automatic.value && (
-                <Row label={texts.recording} failed={automatic.failed}>
+                <Row label={texts.recording} failed={automatic.failed !== null}>
                     <Switch on={automatic.value.recordingEnabled === true} change={record} />
                 </Row>
             )}
