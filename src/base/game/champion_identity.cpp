@@ -183,6 +183,8 @@ std::optional<std::string_view> canonical_champion_key(std::string_view name) {
     return id ? champion_key_by_id(*id) : std::nullopt;
 }
 
+bool names_known_champion(std::string_view text) { return canonical_champion_key(text).has_value(); }
+
 std::optional<std::string_view> champion_localized_name(std::int64_t id, std::string_view locale) {
     const Json& champion = champion_localization_catalog()["champions"][std::to_string(id)];
     const auto common = champion["commonNames"][locale].as_text();

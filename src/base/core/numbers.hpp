@@ -1,0 +1,18 @@
+#pragma once
+#include <cmath>
+#include <cstdint>
+#include <limits>
+
+namespace tarnivel {
+
+// To the nearest whole number, halves away from zero. What is too large gives the limit, what is no number gives 0.
+inline std::int64_t rounded_i64(double value) {
+    using Limits = std::numeric_limits<std::int64_t>;
+    constexpr double beyond = 9223372036854775808.0;  // the first value that doesn't fit
+    const double rounded = std::round(value);
+    if (std::isnan(rounded)) return 0;
+    if (rounded >= beyond) return Limits::max();
+    return rounded < -beyond ? Limits::min() : static_cast<std::int64_t>(rounded);
+}
+
+}

@@ -1,0 +1,17 @@
+#include "coach/combo/skill_impact.hpp"
+#include <algorithm>
+#include "base/core/numbers.hpp"
+
+namespace tarnivel::coach {
+
+std::vector<std::string> skill_impact_lines(std::span<const SkillImpact> entries, bool english, std::size_t limit) {
+    std::vector<std::string> lines;
+    for (const auto& [skill, left] : entries.first(std::min(limit, entries.size()))) {
+        const std::int64_t about = rounded_i64(left / 10) * 10;
+        lines.push_back(english ? fmt::format("missing {} leaves about {}", skill, about)
+                                : fmt::format("{}空了剩约{}", skill, about));
+    }
+    return lines;
+}
+
+}
