@@ -34,8 +34,14 @@ endif()
 # header's time stamps don't count.
 find_program(CCACHE ccache)
 if(CCACHE)
+  # Comments don't count for the cache, but GCC knows a precompiled header's parts by their every byte.
+  file(STRINGS ${CMAKE_SOURCE_DIR}/src/precompiled.hpp precompiled REGEX "#include \"")
+  list(TRANSFORM precompiled REPLACE "#include \"(.*)\"" "${CMAKE_SOURCE_DIR}/src/\\1")
+  list(JOIN precompiled ":" precompiled)
   set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1
-    CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+    CCACHE_EXTRAFILES=${precompiled}
+    CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime
+    ${CMAKE_SOURCE_DIR}/cmake/compile ${CCACHE})
   add_compile_options($<$<COMPILE_LANGUAGE:CXX>:-fpch-preprocess>)
 endif()
 

@@ -1,4 +1,5 @@
 #pragma once
+#include <cmath>
 #include <concepts>
 #include <cstdint>
 #include <initializer_list>
@@ -19,22 +20,26 @@ class Json {
 public:
     enum class Kind : std::uint8_t { null, boolean, integer, big_integer, real, text, array, object };
     struct Member;
+    class MemberRange;
     using Items = std::vector<Json>;
     using Members = std::vector<Member>;
 
-    Json() noexcept : kind_(Kind::null), bits_{} {}
-    Json(std::nullptr_t) noexcept : Json() {}
+    Json() noexcept = default;
+    Json(std::nullptr_t) noexcept {}
     template <std::same_as<bool> T>
-    Json(T value) noexcept : kind_(Kind::boolean), bits_{.boolean = value} {}
+    Json(T value) noexcept : content_{.boolean = value, .tag = tag_of(Kind::boolean)} {}
     template <std::integral T>
     requires(!std::same_as<T, bool> && !std::same_as<T, char>) Json(T value)
-    noexcept : kind_(Kind::integer), bits_{.integer = static_cast<std::int64_t>(value)} {
-        if (std::is_unsigned_v<T> && bits_.integer < 0) kind_ = Kind::big_integer;
+    noexcept : content_{.integer = static_cast<std::int64_t>(value), .tag = tag_of(Kind::integer)} {
+        if (std::is_unsigned_v<T> && content_.integer < 0) content_.tag = tag_of(Kind::big_integer);
     }
     template <std::floating_point T>
-    Json(T value) noexcept : kind_(Kind::real), bits_{.real = static_cast<double>(value)} {}
-    Json(std::string value);
+    Json(T value) noexcept {  // null for what is no number
+        const auto real = static_cast<double>(value);
+        if (std::isfinite(real)) content_ = {.real = real, .tag = tag_of(Kind::real)};
+    }
     Json(std::string_view value);
+    Json(const std::string& value) : Json(std::string_view(value)) {}
     Json(const char* value) : Json(std::string_view(value)) {}
     Json(Items items);
     template <class T>
@@ -44,22 +49,23 @@ public:
         : Json(Items(values.begin(), values.end())) {}
 
     Json(const Json& other);
-    Json(Json&& other) noexcept : kind_(other.kind_), bits_(other.bits_) { other.kind_ = Kind::null; }
-    Json& operator=(const Json& other);
+    Json(Json&& other) noexcept : content_(std::exchange(other.content_, {})) {}
+    Json& operator=(const Json& other) { return *this = Json(other); }
     Json& operator=(Json&& other) noexcept {
-        std::swap(kind_, other.kind_);
-        std::swap(bits_, other.bits_);
+        // The other may be a part of this value, so it is taken out before this value goes.
+        Json taken(std::move(other));
+        std::swap(content_, taken.content_);
         return *this;
     }
     ~Json() {
-        if (kind_ >= Kind::text) release();
+        if (content_.tag >= tag_of(Kind::text) && content_.tag <= tag_of(Kind::object)) release();
     }
 
     static Json array(std::initializer_list<Json> items = {});
     static Json object(std::initializer_list<std::pair<std::string_view, Json>> members = {});
-    static Json object_from(Members members);  // sorted by key already, each key once
+    static Json object_from(Members members);  // in any order; the last of equal keys counts
 
-    Kind kind() const { return kind_; }
+    Kind kind() const { return content_.tag < short_text ? static_cast<Kind>(content_.tag) : Kind::text; }
     bool is_null() const { return kind() == Kind::null; }
     bool is_text() const { return kind() == Kind::text; }
     bool is_array() const { return kind() == Kind::array; }
@@ -88,7 +94,7 @@ public:
 
     // Empty for other kinds.
     std::span<const Json> items() const;
-    std::span<const Member> members() const;
+    MemberRange members() const;  // in the order of their keys
     std::size_t size() const;
     bool empty() const { return size() == 0; }
 
@@ -107,25 +113,87 @@ public:
     bool operator==(const Json& other) const;
 
 private:
+    struct LongText;
+    struct Pages;
+    static constexpr std::uint8_t short_text = 16;      // the tag of an empty one; the length is added
+    static constexpr std::size_t short_text_size = 15;  // what lies before the tag
+    static constexpr std::uint8_t tag_of(Kind kind) { return static_cast<std::uint8_t>(kind); }
+
+    // A short text lies in the value itself, over everything before the tag. What is larger lies behind a pointer, so
+    // that a value takes 16 bytes and moves for nothing.
+    struct Content {
+        union {
+            std::int64_t integer = 0;  // also the bits of a big integer
+            bool boolean;
+            double real;
+            LongText* text;
+            Items* items;
+            Pages* members;
+        };
+        char more[7] = {};
+        std::uint8_t tag = 0;
+    };
+
     void release() noexcept;
 
-    // Texts, arrays and objects lie behind a pointer, so that a value takes 16 bytes and moves for nothing.
-    union Bits {
-        bool boolean;
-        std::int64_t integer;  // also the bits of a big integer
-        double real;
-        std::string* text;
-        Items* items;
-        Members* members;
-    };
-    Kind kind_;
-    Bits bits_;
+    Content content_;
 };
 
 struct Json::Member {
     std::string key;
     Json value;
     bool operator==(const Member&) const = default;
+};
+
+// The members of large objects lie in several pages, so that a new one doesn't move all that come behind it.
+class Json::MemberRange : public std::ranges::view_base {
+public:
+    class Iterator {
+    public:
+        using value_type = Member;
+        using difference_type = std::ptrdiff_t;
+
+        Iterator() = default;
+        Iterator(std::span<const Member> page, std::span<const Members> more) : more_(more) { open(page); }
+
+        const Member& operator*() const { return *at_; }
+        const Member* operator->() const { return at_; }
+        Iterator& operator++() {
+            if (++at_ != page_end_) return *this;
+            at_ = nullptr;
+            if (!more_.empty()) {
+                open(more_.front());
+                more_ = more_.subspan(1);
+            }
+            return *this;
+        }
+        Iterator operator++(int) {
+            Iterator before = *this;
+            ++*this;
+            return before;
+        }
+        bool operator==(const Iterator& other) const { return at_ == other.at_; }
+
+    private:
+        void open(std::span<const Member> page) {
+            at_ = page.empty() ? nullptr : page.data();
+            page_end_ = page.data() + page.size();
+        }
+
+        const Member* at_ = nullptr;  // none at the end
+        const Member* page_end_ = nullptr;
+        std::span<const Members> more_;
+    };
+
+    MemberRange() = default;
+    explicit MemberRange(Iterator begin) : begin_(begin) {}
+    Iterator begin() const { return begin_; }
+    Iterator end() const { return {}; }
+    bool empty() const { return begin_ == Iterator(); }
+    const Member& front() const { return *begin_; }
+
+private:
+    Iterator begin_;
 };
 
 struct JsonOptions {
@@ -161,3 +229,6 @@ private:
 };
 
 }
+
+template <>
+inline constexpr bool std::ranges::enable_borrowed_range<tarnivel::Json::MemberRange> = true;

@@ -1,181 +1,266 @@
 #include <locale.h>
-#include <simdjson.h>
 #include <stdlib.h>
 #include <algorithm>
 #include <charconv>
-#include <cmath>
 #include "base/core/json.hpp"
+#include "base/core/json_special.hpp"
+#include "base/core/text.hpp"
 
 namespace tarnivel {
 
 namespace {
 
-using namespace simdjson;
-
-Result<> check(error_code code) {
-    if (code == SUCCESS) return {};
-    return fail(std::string("invalid JSON: ") + error_message(code));
-}
-
-template <class T>
-Result<T> checked(simdjson_result<T> result) {
-    T value;
-    if (auto code = std::move(result).get(value); code != SUCCESS) return std::unexpected(check(code).error());
-    return value;
-}
-
 bool is_digit(char c) { return c >= '0' && c <= '9'; }
 
-// The parser finds where numbers begin but doesn't read them: its release 3.0 gives wrong values for more than 19
-// digits after the point. The token is what stands before the next one, white space included.
-Result<Json> number(std::string_view token) {
-    const auto bad = [] { return fail("invalid JSON: bad number"); };
-    const char* const begin = token.data();
-    const char* const end = begin + token.size();
-    const bool negative = *begin == '-';
-    const char* const digits = begin + negative;
-    const char* at = digits;
-    std::uint64_t integer = 0;
-    for (; at != end && is_digit(*at); ++at) integer = integer * 10 + static_cast<std::uint64_t>(*at - '0');
-    if (at == digits || (*digits == '0' && at - digits > 1)) return bad();
-
-    const bool integral = at == end || (*at != '.' && *at != 'e' && *at != 'E');
-    const auto skip_digits = [&] {
-        const char* const first = at;
-        while (at != end && is_digit(*at)) ++at;
-        return at != first;
-    };
-    if (at != end && *at == '.') {
-        ++at;
-        if (!skip_digits()) return bad();
-    }
-    if (at != end && (*at == 'e' || *at == 'E')) {
-        ++at;
-        if (at != end && (*at == '+' || *at == '-')) ++at;
-        if (!skip_digits()) return bad();
-    }
-    if (std::string_view(at, end).find_first_not_of(" \t\r\n") != std::string_view::npos) return bad();
-
-    if (integral && at - digits < 19) {
-        // An integer has no negative zero.
-        if (negative) return integer == 0 ? Json(-0.0) : Json(-static_cast<std::int64_t>(integer));
-        return Json(integer);
-    }
-    if (integral) {
-        std::int64_t small = 0;
-        std::uint64_t large = 0;
-        if (std::from_chars(begin, at, small).ec == std::errc()) return Json(small);
-        if (std::from_chars(begin, at, large).ec == std::errc()) return Json(large);
-    }
-    double real = 0;
-    if (std::from_chars(begin, at, real).ec != std::errc()) {
-        // Out of range: too small is zero, too large is refused.
-        static const locale_t no_locale = newlocale(LC_ALL_MASK, "C", nullptr);
-        real = strtod_l(std::string(begin, at).c_str(), nullptr, no_locale);
-        if (std::isinf(real)) return fail("invalid JSON: number out of range");
-    }
-    return Json(real);
-}
-
-class Builder {
+// Reads the text once from front to back. Functions that fail say why and return false.
+class Parser {
 public:
-    explicit Builder(JsonOptions options) : options_(options) {}
+    Parser(std::string_view text, JsonOptions options)
+        : begin_(text.data()), at_(begin_), end_(begin_ + text.size()), options_(options) {}
 
-    Result<Json> value(ondemand::value value, int depth) {
-        switch (TRY(checked(value.type()))) {
-            case ondemand::json_type::object:
-                return object(value, depth + 1);
-            case ondemand::json_type::array:
-                return array(value, depth + 1);
-            case ondemand::json_type::number:
-                return number(value.raw_json_token());
-            case ondemand::json_type::string:
-                return Json(TRY(checked(value.get_string())));
-            case ondemand::json_type::boolean:
-                return Json(TRY(checked(value.get_bool())));
-            case ondemand::json_type::null:
-                break;
+    Result<Json> document() {
+        if (value(0)) {
+            next();
+            if (at_ == end_) return std::move(values_.back());
+            fail("trailing characters");
         }
-        if (!TRY(checked(value.is_null()))) return fail("invalid JSON: unknown word");
-        return Json();
+        return tarnivel::fail("invalid JSON: " + failure_ + " at byte " + std::to_string(at_ - begin_));
     }
 
 private:
-    Result<Json> array(ondemand::value value, int depth) {
-        if (depth > options_.nesting) return fail("invalid JSON: nested too deeply");
-        ondemand::array array = TRY(checked(value.get_array()));
-        Json::Items items;
-        for (auto item : array) items.push_back(TRY(this->value(TRY(checked(std::move(item))), depth)));
-        return Json(std::move(items));
+    static constexpr char end_of_text = '\0';  // no JSON has this byte, so it equals nothing that is looked for
+
+    bool fail(std::string why) {
+        failure_ = std::move(why);
+        return false;
     }
 
-    Result<Json> object(ondemand::value value, int depth) {
-        if (depth > options_.nesting) return fail("invalid JSON: nested too deeply");
-        ondemand::object object = TRY(checked(value.get_object()));
+    char peek() const { return at_ == end_ ? end_of_text : *at_; }
+    char next() {  // behind white space
+        while (at_ != end_ && (*at_ == ' ' || *at_ == '\n' || *at_ == '\r' || *at_ == '\t')) ++at_;
+        return peek();
+    }
+    bool take(char expected) {
+        if (next() != expected) return false;
+        ++at_;
+        return true;
+    }
+
+    // Puts the value on the stack, where the elements of all open lists lie, the innermost last. So each list is
+    // allocated once and in its final size.
+    bool value(int depth) {
+        switch (next()) {
+            case '{':
+                return object(depth);
+            case '[':
+                return array(depth);
+            case '"': {
+                std::string_view content;
+                if (!text(content)) return false;
+                values_.emplace_back(content);
+                return true;
+            }
+            case 't':
+                return word("true", true);
+            case 'f':
+                return word("false", false);
+            case 'n':
+                return word("null", nullptr);
+            default:
+                return number();
+        }
+    }
+
+    template <class T>
+    bool word(std::string_view expected, T meaning) {
+        if (!std::string_view(at_, end_).starts_with(expected)) return fail("unknown word");
+        at_ += expected.size();
+        values_.emplace_back(meaning);
+        return true;
+    }
+
+    bool array(int depth) {
+        if (depth == options_.nesting) return fail("nested too deeply");
+        ++at_;
+        const std::size_t first = values_.size();
+        if (!take(']')) {
+            do {
+                if (!value(depth + 1)) return false;
+            } while (take(','));
+            if (!take(']')) return fail("expected , or ]");
+        }
+        const auto begin = values_.begin() + static_cast<std::ptrdiff_t>(first);
+        Json::Items items(std::make_move_iterator(begin), std::make_move_iterator(values_.end()));
+        values_.resize(first);
+        values_.emplace_back(std::move(items));
+        return true;
+    }
+
+    bool object(int depth) {
+        if (depth == options_.nesting) return fail("nested too deeply");
+        ++at_;
+        const std::size_t first_key = keys_.size();
+        const std::size_t first = values_.size();
+        if (!take('}')) {
+            do {
+                if (next() != '"') return fail("expected a key");
+                if (!text(keys_.emplace_back())) return false;
+                if (!take(':')) return fail("expected :");
+                if (!value(depth + 1)) return false;
+            } while (take(','));
+            if (!take('}')) return fail("expected , or }");
+        }
+        if (options_.refuse_equal_keys &&
+            !are_different({keys_.begin() + static_cast<std::ptrdiff_t>(first_key), keys_.end()}))
+            return false;
+
         Json::Members members;
-        bool sorted = true;
-        for (auto member : object) {
-            ondemand::field field = TRY(checked(std::move(member)));
-            std::string key(TRY(checked(field.unescaped_key())));
-            if (!members.empty() && members.back().key >= key) sorted = false;
-            Json content = TRY(this->value(field.value(), depth));
-            members.push_back({std::move(key), std::move(content)});
-        }
-        if (!sorted) TRY(sort(members));
-        return Json::object_from(std::move(members));
+        members.reserve(values_.size() - first);
+        for (std::size_t key = first_key, value = first; value < values_.size(); ++key, ++value)
+            members.emplace_back(std::string(keys_[key]), std::move(values_[value]));
+        keys_.resize(first_key);
+        values_.resize(first);
+        values_.push_back(Json::object_from(std::move(members)));
+        return true;
     }
 
-    Result<> sort(Json::Members& members) {
-        std::ranges::stable_sort(members, {}, &Json::Member::key);
-        std::size_t kept = 0;
-        for (std::size_t i = 1; i < members.size(); ++i) {
-            if (members[i].key != members[kept].key)
-                ++kept;
-            else if (options_.refuse_equal_keys)
-                return fail("duplicate field `" + members[i].key + "`");
-            if (kept != i) members[kept] = std::move(members[i]);
-        }
-        members.erase(members.begin() + static_cast<std::ptrdiff_t>(kept) + 1, members.end());
-        return {};
+    bool are_different(std::vector<std::string_view> keys) {
+        std::ranges::sort(keys);
+        const auto equal = std::ranges::adjacent_find(keys);
+        return equal == keys.end() || fail("duplicate field `" + std::string(*equal) + "`");
     }
 
-    JsonOptions options_;
+    // The content lies in the input as a rule. One with escapes is put together in `unescaped_`, which has room for all
+    // of them from the start and so never moves.
+    bool text(std::string_view& content) {
+        const char* plain = ++at_;
+        at_ = find_special(at_, end_);
+        if (peek() == '"') {
+            content = {plain, at_++};
+            return true;
+        }
+        if (unescaped_.empty()) unescaped_.reserve(static_cast<std::size_t>(end_ - begin_));
+        const std::size_t first = unescaped_.size();
+        unescaped_.append(plain, at_);
+        while (peek() == '\\') {
+            ++at_;
+            if (!escape()) return false;
+            plain = at_;
+            at_ = find_special(at_, end_);
+            unescaped_.append(plain, at_);
+        }
+        if (at_ == end_) return fail("unfinished text");
+        if (*at_ != '"') return fail("control character in a text");
+        ++at_;
+        content = std::string_view(unescaped_).substr(first);
+        return true;
+    }
+
+    bool escape() {
+        constexpr std::string_view letters = "\"\\/bfnrt";
+        constexpr std::string_view meanings = "\"\\/\b\f\n\r\t";
+        if (peek() == 'u') return escaped_character();
+        const std::size_t found = letters.find(peek());
+        if (found == letters.npos) return fail("unknown escape");
+        unescaped_ += meanings[found];
+        ++at_;
+        return true;
+    }
+
+    // Characters above U+FFFF are written as two escapes, the halves of a surrogate pair.
+    bool escaped_character() {
+        std::uint32_t character = 0;
+        if (!code_unit(character)) return false;
+        if (character >= 0xD800 && character < 0xE000) {
+            std::uint32_t low = 0;
+            if (character >= 0xDC00 || !std::string_view(at_, end_).starts_with("\\u")) return fail("half a character");
+            ++at_;
+            if (!code_unit(low)) return false;
+            if (low < 0xDC00 || low >= 0xE000) return fail("half a character");
+            character = 0x10000 + ((character - 0xD800) << 10) + (low - 0xDC00);
+        }
+        append_character(unescaped_, character);
+        return true;
+    }
+
+    bool code_unit(std::uint32_t& unit) {
+        ++at_;
+        const char* const digits_end = at_ + std::min<std::ptrdiff_t>(4, end_ - at_);
+        const auto [end, code] = std::from_chars(at_, digits_end, unit, 16);
+        if (end != at_ + 4) return fail("bad escape");
+        at_ = end;
+        return true;
+    }
+
+    bool number() {
+        const char* const begin = at_;
+        const bool negative = peek() == '-';
+        if (negative) ++at_;
+        const char* const digits = at_;
+        std::uint64_t integer = 0;
+        for (; at_ != end_ && is_digit(*at_); ++at_) integer = integer * 10 + static_cast<std::uint64_t>(*at_ - '0');
+        if (at_ == digits) return fail(begin == end_ ? "unexpected end" : "expected a value");
+        if (*digits == '0' && at_ - digits > 1) return fail("number with a leading zero");
+
+        const char* const integer_end = at_;
+        if (peek() == '.' && (++at_, !skip_digits())) return fail("bad number");
+        if (peek() == 'e' || peek() == 'E') {
+            ++at_;
+            if (peek() == '+' || peek() == '-') ++at_;
+            if (!skip_digits()) return fail("bad number");
+        }
+        if (at_ != integer_end || (negative && integer == 0)) return real(begin);  // there is no integer -0
+
+        constexpr int always_fit = 18;
+        if (at_ - digits <= always_fit) {
+            values_.emplace_back(negative ? -static_cast<std::int64_t>(integer) : static_cast<std::int64_t>(integer));
+            return true;
+        }
+        std::int64_t small = 0;
+        std::uint64_t large = 0;
+        if (std::from_chars(begin, at_, small).ec == std::errc()) {
+            values_.emplace_back(small);
+        } else if (std::from_chars(begin, at_, large).ec == std::errc()) {
+            values_.emplace_back(large);
+        } else {
+            return real(begin);
+        }
+        return true;
+    }
+
+    bool skip_digits() {
+        const char* const first = at_;
+        while (at_ != end_ && is_digit(*at_)) ++at_;
+        return at_ != first;
+    }
+
+    bool real(const char* begin) {
+        double real = 0;
+        if (std::from_chars(begin, at_, real).ec != std::errc()) {
+            // Out of range: too small is zero, too large is refused.
+            static const locale_t no_locale = newlocale(LC_ALL_MASK, "C", nullptr);
+            real = strtod_l(std::string(begin, at_).c_str(), nullptr, no_locale);
+            if (std::isinf(real)) return fail("number out of range");
+        }
+        values_.emplace_back(real);
+        return true;
+    }
+
+    const char* const begin_;
+    const char* at_;
+    const char* const end_;
+    const JsonOptions options_;
+    std::vector<Json> values_;
+    std::vector<std::string_view> keys_;
+    std::string unescaped_;
+    std::string failure_;
 };
 
 }
 
 Result<Json> parse_json(std::string_view text, JsonOptions options) {
-    // The parser reads a little beyond the end, so the text is copied into a buffer of this thread, which is kept. In
-    // brackets, because a lone number or text is then nothing special.
-    thread_local ondemand::parser parser;
-    thread_local std::string buffer;
-    constexpr std::size_t kept_bytes = 4 << 20;
-
-    if (!validate_utf8(text)) return fail("invalid JSON: not UTF-8");
-    buffer.clear();
-    buffer.reserve(text.size() + 2 + SIMDJSON_PADDING);
-    buffer.append("[").append(text).append("]");
-
-    Result<Json> result = [&]() -> Result<Json> {
-        ondemand::document document;
-        TRY(check(parser.iterate(buffer.data(), buffer.size(), buffer.capacity()).get(document)));
-        ondemand::array outer;
-        TRY(check(document.get_array().get(outer)));
-        std::optional<Json> found;
-        for (auto item : outer) {
-            if (found) return fail("invalid JSON: trailing characters");
-            found = TRY(Builder(options).value(TRY(checked(std::move(item))), 0));
-        }
-        if (!found) return fail("invalid JSON: empty");
-        if (document.current_location().error() != OUT_OF_BOUNDS) return fail("invalid JSON: trailing characters");
-        return std::move(*found);
-    }();
-
-    if (buffer.capacity() > kept_bytes) {
-        buffer = {};
-        parser = ondemand::parser();
-    }
-    return result;
+    if (!is_utf8(text)) return fail("invalid JSON: not UTF-8");
+    return Parser(text, options).document();
 }
 
 }

@@ -1,153 +1,168 @@
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include "base/core/json.hpp"
+#include "base/core/json_special.hpp"
 
 namespace tarnivel {
 
 namespace {
 
-void write_text(std::string& out, std::string_view text) {
-    constexpr char hex[] = "0123456789abcdef";
-    out += '"';
-    std::size_t plain = 0;
-    for (std::size_t i = 0; i < text.size(); ++i) {
-        const auto c = static_cast<unsigned char>(text[i]);
-        if (c >= 0x20 && c != '"' && c != '\\') [[likely]]
-            continue;
-        out.append(text, plain, i - plain);
-        plain = i + 1;
-        out += '\\';
-        switch (c) {
-            case '"':
-            case '\\':
-                out += static_cast<char>(c);
-                break;
-            case '\b':
-                out += 'b';
-                break;
-            case '\f':
-                out += 'f';
-                break;
-            case '\n':
-                out += 'n';
-                break;
-            case '\r':
-                out += 'r';
-                break;
-            case '\t':
-                out += 't';
-                break;
-            default:
-                out.append("u00").append(1, hex[c >> 4]).append(1, hex[c & 15]);
-        }
-    }
-    out.append(text, plain, text.npos);
-    out += '"';
+// About the size of the compact text. Growing a large text step by step costs more than this count.
+std::size_t estimated_size(const Json& value) {
+    std::size_t size = 8;
+    if (const auto text = value.as_text()) return size + text->size();
+    for (const Json& item : value.items()) size += estimated_size(item);
+    for (const Json::Member& member : value.members()) size += member.key.size() + 4 + estimated_size(member.value);
+    return size;
 }
 
-template <class T>
-void write_integer(std::string& out, T value) {
-    char digits[24];
-    out.append(digits, std::to_chars(digits, digits + sizeof digits, value).ptr);
-}
-
-// The shortest text that reads back; an integral one keeps its ".0", so that it stays a float.
-void write_real(std::string& out, double value) {
-    if (!std::isfinite(value)) {
-        out += "null";
-        return;
-    }
-    char digits[40];
-    const double size = std::fabs(value);
-    const bool plain = size == 0 || (size >= 1e-5 && size < 1e16);
-    const auto format = plain ? std::chars_format::fixed : std::chars_format::scientific;
-    std::string_view text(digits, std::to_chars(digits, digits + sizeof digits, value, format).ptr);
-    if (plain) {
-        out += text;
-        if (text.find('.') == text.npos) out += ".0";
-        return;
-    }
-    const std::size_t exponent = text.find('e');
-    out.append(text.substr(0, exponent)).append("e");
-    std::string_view power = text.substr(exponent + 1);
-    if (power.front() == '-') out += '-';
-    power.remove_prefix(1);
-    while (power.size() > 1 && power.front() == '0') power.remove_prefix(1);
-    out += power;
-}
-
+// Appends to a text. Each step first makes room for all it may write and then writes without further checks.
 class Writer {
 public:
-    Writer(std::string& out, bool pretty, std::size_t depth) : out_(out), pretty_(pretty), depth_(depth) {}
+    Writer(std::string& out, bool pretty, std::size_t depth = 0)
+        : out_(out), pretty_(pretty), depth_(depth), at_(out.data() + out.size()), end_(at_) {}
+    ~Writer() { out_.resize(used()); }
+    Writer(const Writer&) = delete;
 
-    void write(const Json& value) {
+    void value(const Json& value) {
         switch (value.kind()) {
             case Json::Kind::null:
-                out_ += "null";
-                break;
+                return plain("null");
             case Json::Kind::boolean:
-                out_ += *value.as_bool() ? "true" : "false";
-                break;
+                return plain(*value.as_bool() ? "true" : "false");
             case Json::Kind::integer:
-                write_integer(out_, *value.as_i64());
-                break;
+                return integer(*value.as_i64());
             case Json::Kind::big_integer:
-                write_integer(out_, *value.as_u64());
-                break;
+                return integer(*value.as_u64());
             case Json::Kind::real:
-                write_real(out_, *value.as_f64());
-                break;
+                return real(*value.as_f64());
             case Json::Kind::text:
-                write_text(out_, *value.as_text());
-                break;
+                return text(*value.as_text());
             case Json::Kind::array:
-                list('[', ']', value.items(), [&](const Json& item) { write(item); });
-                break;
+                return list('[', ']', value.items(), [&](const Json& item) { this->value(item); });
             case Json::Kind::object:
-                list('{', '}', value.members(), [&](const Json::Member& member) {
-                    write_text(out_, member.key);
-                    out_ += pretty_ ? ": " : ":";
-                    write(member.value);
+                return list('{', '}', value.members(), [&](const Json::Member& member) {
+                    text(member.key);
+                    plain(pretty_ ? ": " : ":");
+                    this->value(member.value);
                 });
         }
     }
 
+    void text(std::string_view text) {
+        const char* from = text.data();
+        const char* const end = from + text.size();
+        make_room(text.size() + 2);
+        *at_++ = '"';
+        for (;;) {
+            const char* const special = find_special(from, end);
+            at_ = std::copy(from, special, at_);
+            if (special == end) break;
+            from = special + 1;
+            make_room(longest_escape + static_cast<std::size_t>(end - from) + 1);
+            escape(*special);
+        }
+        *at_++ = '"';
+    }
+
 private:
-    template <class T, class F>
-    void list(char open, char close, std::span<const T> elements, F element) {
-        out_ += open;
+    static constexpr std::size_t longest_escape = 6;
+    static constexpr std::size_t longest_number = 32;
+
+    std::size_t used() const { return static_cast<std::size_t>(at_ - out_.data()); }
+
+    void make_room(std::size_t bytes) {
+        if (static_cast<std::size_t>(end_ - at_) < bytes) grow(bytes);
+    }
+    void grow(std::size_t bytes) {
+        const std::size_t before = used();
+        const std::size_t size = std::max({before + bytes, 2 * before, out_.capacity()});
+        out_.resize_and_overwrite(size, [](char*, std::size_t all) { return all; });
+        at_ = out_.data() + before;
+        end_ = out_.data() + size;
+    }
+
+    void plain(std::string_view text) {
+        make_room(text.size());
+        at_ = std::ranges::copy(text, at_).out;
+    }
+
+    void escape(char c) {
+        constexpr std::string_view named = "\"\\\b\f\n\r\t";
+        constexpr std::string_view letters = "\"\\bfnrt";
+        constexpr std::string_view digits = "0123456789abcdef";
+        *at_++ = '\\';
+        if (const std::size_t found = named.find(c); found != named.npos) {
+            *at_++ = letters[found];
+            return;
+        }
+        for (char digit : {'u', '0', '0', digits[static_cast<std::size_t>(c >> 4)], digits[c & 15]}) *at_++ = digit;
+    }
+
+    template <class T>
+    void integer(T value) {
+        make_room(longest_number);
+        at_ = std::to_chars(at_, end_, value).ptr;
+    }
+
+    // The shortest text that reads back. An integral one keeps its ".0", so that it stays a float.
+    void real(double value) {
+        make_room(longest_number);
+        const double size = std::fabs(value);
+        char* const begin = at_;
+        if (size == 0 || (size >= 1e-5 && size < 1e16)) {
+            at_ = std::to_chars(at_, end_, value, std::chars_format::fixed).ptr;
+            if (std::find(begin, at_, '.') == at_) plain(".0");
+            return;
+        }
+        at_ = std::to_chars(at_, end_, value, std::chars_format::scientific).ptr;
+        // "1e+20" and "1e-07" as "1e20" and "1e-7".
+        char* const sign = std::find(begin, at_, 'e') + 1;
+        char* const power = std::find_if(sign + 1, at_, [](char c) { return c != '0'; });
+        at_ = std::copy(power, at_, *sign == '-' ? sign + 1 : sign);
+    }
+
+    template <class Elements, class F>
+    void list(char open, char close, const Elements& elements, F write) {
+        plain({&open, 1});
         ++depth_;
         bool first = true;
-        for (const T& each : elements) {
-            if (!first) out_ += ',';
-            first = false;
+        for (const auto& element : elements) {
+            if (!std::exchange(first, false)) plain(",");
             new_line();
-            element(each);
+            write(element);
         }
         --depth_;
-        if (!first) new_line();
-        out_ += close;
+        if (!elements.empty()) new_line();
+        plain({&close, 1});
     }
     void new_line() {
-        if (pretty_) out_.append("\n").append(2 * depth_, ' ');
+        if (!pretty_) return;
+        make_room(1 + 2 * depth_);
+        *at_++ = '\n';
+        at_ = std::fill_n(at_, 2 * depth_, ' ');
     }
 
     std::string& out_;
-    bool pretty_;
+    const bool pretty_;
     std::size_t depth_;
+    char* at_;
+    char* end_;
 };
 
 }
 
 std::string Json::to_text() const {
     std::string text;
-    Writer(text, false, 0).write(*this);
+    text.reserve(estimated_size(*this));
+    Writer(text, false).value(*this);
     return text;
 }
 
 std::string Json::to_pretty_text() const {
     std::string text;
-    Writer(text, true, 0).write(*this);
+    Writer(text, true).value(*this);
     return text;
 }
 
@@ -185,7 +200,7 @@ JsonWriter& JsonWriter::end() {
 
 JsonWriter& JsonWriter::key(std::string_view key) {
     before_value();
-    write_text(text_, key);
+    Writer(text_, false).text(key);
     text_ += style_ == Style::pretty ? ": " : ":";
     after_key_ = true;
     return *this;
@@ -193,7 +208,7 @@ JsonWriter& JsonWriter::key(std::string_view key) {
 
 JsonWriter& JsonWriter::value(const Json& value) {
     before_value();
-    Writer(text_, style_ == Style::pretty, open_.size()).write(value);
+    Writer(text_, style_ == Style::pretty, open_.size()).value(value);
     return *this;
 }
 

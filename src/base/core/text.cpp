@@ -1,4 +1,5 @@
 #include "base/core/text.hpp"
+#include <simdjson.h>
 #include <unicode/ucasemap.h>
 #include <unicode/uchar.h>
 #include <unicode/utf8.h>
@@ -161,16 +162,7 @@ std::string from_characters(std::u32string_view characters) {
     return text;
 }
 
-bool is_utf8(std::string_view text) {
-    const auto* bytes = reinterpret_cast<const std::uint8_t*>(text.data());
-    const auto size = static_cast<std::int32_t>(text.size());
-    for (std::int32_t at = 0; at < size;) {
-        UChar32 character = 0;
-        U8_NEXT(bytes, at, size, character);
-        if (character < 0) return false;
-    }
-    return true;
-}
+bool is_utf8(std::string_view text) { return simdjson::validate_utf8(text); }
 
 std::string repair_utf8(std::string_view text) {
     if (is_utf8(text)) return std::string(text);

@@ -1,5 +1,6 @@
 #include "services/bridge/coach_documents.hpp"
 #include <algorithm>
+#include <ranges>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "services/bridge/champ_select.hpp"
@@ -139,7 +140,7 @@ Json sanitize_json(const Json& value, int depth) {
         return kept;
     }
     Json::Members kept;
-    for (const auto& [key, member] : value.members().first(std::min(value.size(), object_members)))
+    for (const auto& [key, member] : value.members() | std::views::take(object_members))
         if (Json clean = sanitize_json(member, depth - 1); json_is_present(clean))
             kept.push_back({key, std::move(clean)});
     return Json::object_from(std::move(kept));

@@ -59,8 +59,8 @@ std::string_view recording_notice_name(RecordingNotice notice) {
 }
 
 std::optional<RecordingNotice> parse_recording_notice(const Json& value) {
-    const bool is_wrapped = value.size() == 1 && value.is_object() && value.members()[0].value.is_null();
-    const auto text = is_wrapped ? std::optional<std::string_view>(value.members()[0].key) : value.as_text();
+    const bool is_wrapped = value.size() == 1 && value.is_object() && value.members().front().value.is_null();
+    const auto text = is_wrapped ? std::optional<std::string_view>(value.members().front().key) : value.as_text();
     for (const auto& [notice, name] : notice_names)
         if (text == name) return notice;
     return {};

@@ -5,6 +5,8 @@
 namespace tarnivel {
 namespace {
 
+using namespace std::literals;
+
 std::string again(std::string_view text) {
     auto value = parse_json(text);
     return value ? value->to_text() : "error";
@@ -57,6 +59,15 @@ TEST(Json, ReadsAndWrites) {
         {"\"a", "error"},
         {"\"\xff\"", "error"},
         {R"("a\u00e9\n\u0001\/\"")", "\"a\xc3\xa9\\n\\u0001/\\\"\""},
+        {R"("\ud83d\ude00\u0000\u007f\b\f\t\r")", "\"😀\\u0000\x7f\\b\\f\\t\\r\""},
+        {R"("\ud83d")", "error"},
+        {R"("\ud83d\u0041")", "error"},
+        {R"("\ude00\ud83d")", "error"},
+        {R"("\u12g4")", "error"},
+        {R"("\u12")", "error"},
+        {R"("\x")", "error"},
+        {"\"a\nb\"", "error"},
+        {R"({"\u0061":1,"a":2})", R"({"a":2})"},
         {R"({"b":1,"a":[true,null],"b":2})", R"({"a":[true,null],"b":2})"},
         {"{}", "{}"},
         {"[]", "[]"},
@@ -67,14 +78,95 @@ TEST(Json, ReadsAndWrites) {
 }
 
 TEST(Json, RefusesEqualKeysWhenAsked) {
-    EXPECT_FALSE(parse_json(R"({"a":1,"b":2,"a":3})", {.refuse_equal_keys = true}));
-    EXPECT_TRUE(parse_json(R"({"a":1,"b":2})", {.refuse_equal_keys = true}));
+    const JsonOptions strict{.refuse_equal_keys = true};
+    EXPECT_EQ(parse_json(R"({"a":1,"b":2,"\u0061":3})", strict).error().text(),
+              "invalid JSON: duplicate field `a` at byte 24");
+    EXPECT_EQ(parse_json(R"({"b":1,"a":{"b":2,"a":3}})", strict).value().to_text(), R"({"a":{"a":3,"b":2},"b":1})");
 }
 
 TEST(Json, LimitsNesting) {
     EXPECT_TRUE(parse_json(std::string(128, '[') + std::string(128, ']')));
     EXPECT_FALSE(parse_json(std::string(129, '[') + std::string(129, ']')));
     EXPECT_FALSE(parse_json(std::string(100'000, '[')));
+}
+
+TEST(Json, SaysWhereATextIsWrong) {
+    EXPECT_EQ(parse_json(R"({"a":1,})").error().text(), "invalid JSON: expected a key at byte 7");
+    EXPECT_EQ(parse_json("\0"sv).error().text(), "invalid JSON: expected a value at byte 0");
+    EXPECT_EQ(parse_json("1\0"sv).error().text(), "invalid JSON: trailing characters at byte 1");
+}
+
+// Short texts lie in the value itself, long ones elsewhere.
+TEST(Json, KeepsTextsOfEveryLength) {
+    Json list;
+    for (std::size_t size = 0; size < 40; ++size) list.push(std::string(size, 'a') + "\"" + std::string(size, 'b'));
+    const Json copy = list;
+    const Json moved = std::move(list);
+    for (std::size_t size = 0; size < 40; ++size) {
+        const std::string text = std::string(size, 'a') + "\"" + std::string(size, 'b');
+        EXPECT_EQ(copy[size].as_text(), text);
+        EXPECT_EQ(parse_json(copy[size].to_text())->as_text(), text);
+    }
+    EXPECT_EQ(copy, moved);
+    EXPECT_NE(Json("a"), Json("b"));
+}
+
+TEST(Json, TakesAValueOutOfItself) {
+    Json value = parse_json(R"({"a":{"b":[1,{"c":"a text that lies elsewhere"}]}})").value();
+    value = std::move(value.member("a"));
+    value = std::move(value.member("b").item(1));
+    value.set("self", value);
+    EXPECT_EQ(value.to_text(), R"({"c":"a text that lies elsewhere","self":{"c":"a text that lies elsewhere"}})");
+}
+
+TEST(Json, HoldsNothingThatIsNoNumber) {
+    EXPECT_EQ(Json::array({0.0 / 0.0, HUGE_VAL, -HUGE_VALF, 1.5F}).to_text(), "[null,null,null,1.5]");
+    EXPECT_TRUE(Json(0.0 / 0.0).is_null());
+}
+
+TEST(Json, KeepsManyMembersInOrder) {
+    std::mt19937 random(3);
+    std::map<std::string, int> expected;
+    Json object;
+    const auto matches = [&](const Json& value) {
+        return value.size() == expected.size() &&
+               std::ranges::equal(value.members(), expected, [](const Json::Member& member, const auto& pair) {
+                   return member.key == pair.first && member.value == pair.second;
+               });
+    };
+    for (int round = 0; round < 60'000; ++round) {
+        // Grows first, then shrinks until nothing is left.
+        const std::string key = std::to_string(random() % 5000);
+        if (random() % 100 < (round < 20'000 ? 10U : 95U)) {
+            ASSERT_EQ(object.erase(key), expected.erase(key) == 1);
+        } else {
+            object.set(key, round);
+            expected[key] = round;
+        }
+        if (round % 5000 == 0) {
+            ASSERT_TRUE(matches(object)) << round;
+        }
+        ASSERT_EQ(object.find(key) != nullptr, expected.contains(key));
+    }
+    ASSERT_TRUE(matches(object));
+
+    // Read from a text it lies in one piece, which changes break up.
+    object = parse_json(object.to_text()).value();
+    for (int round = 0; round < 2000; ++round) {
+        const std::string key = std::to_string(random() % 5000);
+        object.set(key, round);
+        expected[key] = round;
+    }
+    EXPECT_TRUE(matches(object));
+    EXPECT_EQ(parse_json(object.to_pretty_text()).value(), object);
+    while (!expected.empty()) ASSERT_TRUE(object.erase(expected.extract(expected.begin()).key()));
+    EXPECT_TRUE(object.members().empty());
+    EXPECT_EQ(object.to_text(), "{}");
+}
+
+TEST(Json, TakesMembersInAnyOrder) {
+    EXPECT_EQ(Json::object_from({{"b", 1}, {"a", 2}, {"b", 3}, {"a", 4}, {"c", 5}}).to_text(),
+              R"({"a":4,"b":3,"c":5})");
 }
 
 TEST(Json, ReadsLeniently) {
@@ -122,12 +214,11 @@ TEST(JsonWriter, KeepsTheDeclaredOrder) {
 TEST(Json, NeverCrashesOnBadInput) {
     const std::string seed =
         R"({"a":[1,-2.5e3,"x\u0041\n",{"b":null,"c":[true,false]}],"d":18446744073709551615,"e":{}})";
+    const std::string_view alphabet = R"({}[]",:0123456789.-+eEtrufalsn\ )";
     std::mt19937 random(7);
-    const std::string alphabet = R"({}[]",:0123456789.-+eEtrufalsn\ )";
-    int parsed = 0;
-    for (int round = 0; round < 40'000; ++round) {
+    const auto mutated = [&] {
         std::string text = seed;
-        for (unsigned changes = random() % 4 + 1; changes > 0; --changes) {
+        for (unsigned changes = random() % 4 + 1; changes > 0 && !text.empty(); --changes) {
             const std::size_t at = random() % text.size();
             switch (random() % 4) {
                 case 0:
@@ -143,18 +234,30 @@ TEST(Json, NeverCrashesOnBadInput) {
                     text.resize(at + 1);
                     break;
             }
-            if (text.empty()) text = "0";
         }
-        if (auto value = parse_json(text)) {
-            ++parsed;
-            const std::string written = value->to_text();
-            auto back = parse_json(written);
-            ASSERT_TRUE(back) << text;
-            ASSERT_EQ(*back, *value) << text;
-            ASSERT_EQ(back->to_text(), written) << text;
-        }
+        return text;
+    };
+    const auto made_up = [&] {
+        std::string text(random() % 12, '\0');
+        for (char& c : text)
+            c = random() % 20 == 0 ? static_cast<char>(random()) : alphabet[random() % alphabet.size()];
+        return text;
+    };
+    int parsed = 0;
+    for (int round = 0; round < 100'000; ++round) {
+        // Ends exactly where its memory does, so that a step too far is noticed.
+        const std::string text = random() % 2 ? mutated() : made_up();
+        const std::vector<char> bytes(text.begin(), text.end());
+        const auto value = parse_json({bytes.data(), bytes.size()});
+        if (!value) continue;
+        ++parsed;
+        const std::string written = value->to_text();
+        const auto back = parse_json(written);
+        ASSERT_TRUE(back) << text;
+        ASSERT_EQ(*back, *value) << text;
+        ASSERT_EQ(back->to_text(), written) << text;
     }
-    EXPECT_GT(parsed, 100);
+    EXPECT_GT(parsed, 1000);
 }
 
 }
