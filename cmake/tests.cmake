@@ -30,6 +30,14 @@ endfunction()
 
 foreach(folder IN LISTS TN_LIBRARIES)
   string(REPLACE "/" "_" name ${folder})
+  if(folder STREQUAL "platform/net")
+    # From here up, tests can script what the network answers.
+    file(GLOB net_sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/support/net/*.cpp)
+    add_library(tn_net_test_support STATIC ${net_sources})
+    target_precompile_headers(tn_net_test_support REUSE_FROM tn_headers)
+    target_link_libraries(tn_net_test_support PUBLIC tn_test_support tn_platform_net)
+    list(APPEND shared_support tn_net_test_support)
+  endif()
   if(folder STREQUAL "platform/web_view")
     # From here up, tests can show pages.
     file(GLOB page_sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/support/pages/*.cpp)

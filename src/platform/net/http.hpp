@@ -27,8 +27,8 @@ struct CertificateRule {
 
 struct HttpLimits {
     Duration connect = 10s;
-    Duration total = 30s;          // from the start to the last byte of the body
-    std::optional<Duration> idle;  // without a single byte
+    Duration total = 30s;          // from the start to the last byte of the body, redirects included
+    std::optional<Duration> idle;  // without a single byte; whole seconds
     std::size_t body = 64 << 20;
 };
 
@@ -41,9 +41,9 @@ struct HttpRequest {
     std::string body;
     HttpLimits limits;
     CertificateRule certificates;
-    bool system_proxy = true;
-    bool decoded = true;  // asks for compression and undoes it
-    int redirects = 0;    // how many are followed
+    bool system_proxy = true;  // never for this machine itself
+    bool decoded = true;       // asks for compression and undoes it
+    int redirects = 0;         // how many are followed
     // Asked before each hop, the first address included. Its error is the request's.
     std::function<Result<>(const Url&)> allow;
     // Gets the answer's head, before anything of its body is handed over; an error ends the request.
@@ -53,6 +53,8 @@ struct HttpRequest {
 
     // Sent as JSON.
     HttpRequest& json(const Json& content);
+
+    bool follows(int status) const;  // such an answer leads elsewhere, and this request goes there
 };
 
 struct HttpResponse {
@@ -65,9 +67,9 @@ struct HttpResponse {
     std::optional<std::string_view> header(std::string_view name) const;  // in any case
 };
 
-// Why no answer came; the innermost text of the error. A status is an answer, not a failure.
+// Why no answer came; the innermost text of the error, beside `cancelled`. A status is an answer, not a failure.
 namespace http_failure {
-inline constexpr std::string_view timeout = "timeout";
+inline constexpr std::string_view timeout = timed_out;  // the request's limit or the scope's
 inline constexpr std::string_view connect = "connect";
 inline constexpr std::string_view tls = "tls";
 inline constexpr std::string_view decode = "decode";
@@ -81,11 +83,18 @@ public:
     virtual ~HttpClient() = default;
 
     // Returns within moments of the scope's end. Errors never name headers or bodies.
-    virtual Result<HttpResponse> send(const Scope& scope, HttpRequest request) = 0;
+    Result<HttpResponse> send(const Scope& scope, HttpRequest request);
 
     // Anything but a status from 200 to 299 fails with "status" and the number; a body that isn't JSON with "decode".
     Result<Json> get_json(const Scope& scope, HttpRequest request);
+
+protected:
+    // One request and its answer, on a road that has been checked; redirects come back as they are. The request may be
+    // needed for some moments longer than the call takes.
+    virtual Result<HttpResponse> exchange(const Scope& scope, std::shared_ptr<const HttpRequest> request) = 0;
 };
+
+std::optional<int> status_of(const Error& error);  // of "status 404"
 
 // All requests of the program run on the one thread of this client.
 std::unique_ptr<HttpClient> make_http_client();

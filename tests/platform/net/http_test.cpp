@@ -3,6 +3,7 @@
 #include "base/core/codecs.hpp"
 #include "platform/net/loopback_server.hpp"
 #include "support/certificates.hpp"
+#include "support/net/scripted_http.hpp"
 
 namespace tarnivel {
 namespace {
@@ -39,6 +40,12 @@ TEST_F(Http, SendsAndReceives) {
     EXPECT_EQ(response.body, R"(POST /p?q=1 d {"k":1})");
     EXPECT_EQ(response.status, 201);
     EXPECT_EQ(response.header("x-a"), "b");
+}
+
+TEST_F(Http, ASecretWithALineBreakSendsNothingElse) {
+    serve([](const ServerRequest&) { return HttpResponse{.status = 200}; });
+    EXPECT_EQ(outcome({.url = base, .headers = {{"Authorization", "a\r\nX-Admin: 1"}}}),
+              "request: line break in a header");
 }
 
 TEST_F(Http, ChecksCertificatesAsAsked) {
@@ -127,6 +134,20 @@ TEST_F(Http, TellsFailuresApart) {
     EXPECT_EQ(outcome({.url = base}), "connect");
 }
 
+TEST(ScriptedHttpClient, KeepsTheRulesOfTheRealOne) {
+    test::ScriptedHttp http;
+    http.answer("GET https://a.example/old", {.status = 302, .headers = {{"Location", "/new?x=1"}}});
+    http.answer("GET https://a.example/new", Json::array({1}));
+    EXPECT_EQ(http.get_json(Scope(), {.url = "https://a.example/old", .redirects = 1}), Json::array({1}));
+    EXPECT_EQ(status_of(http.get_json(Scope(), {.url = "https://a.example/old"}).error()), 302);
+    EXPECT_EQ(http.send(Scope(), {.url = "https://a.example/new", .limits = {.body = 2}}).error().cause(), "too_large");
+    EXPECT_EQ(http.send(Scope(), {.url = "https://a.example/"}).error().cause(), "connect");
+    EXPECT_EQ(http.times_seen("GET https://a.example/new"), 2);
+
+    http.hold("GET https://a.example/new");
+    EXPECT_EQ(http.send(Scope().within(1ms), {.url = "https://a.example/new"}).error().cause(), http_failure::timeout);
+}
+
 // A server that takes the request and never answers.
 struct Silence {
     std::stop_source release;
@@ -139,7 +160,7 @@ struct Silence {
 TEST_F(Http, EndsWhenItsScopeOrItsLimitDoes) {
     Silence silence;
     serve(silence);
-    EXPECT_EQ(outcome({.url = base, .limits = {.total = 50ms}}), "timeout");
+    EXPECT_EQ(outcome({.url = base, .limits = {.total = 50ms}}), http_failure::timeout);
 
     // The best of a few, because other tests keep the machine busy.
     auto fastest = Duration::max();

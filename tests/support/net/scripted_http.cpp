@@ -1,0 +1,77 @@
+#include "support/net/scripted_http.hpp"
+#include <algorithm>
+
+namespace tarnivel::test {
+
+// "GET https://host/path?query", and the same without its query.
+static std::string name_of(const HttpRequest& request) { return request.method + " " + request.url; }
+static std::string_view without_query(std::string_view name) { return name.substr(0, name.find('?')); }
+
+void ScriptedHttp::answer(std::string_view request, HttpResponse response) { set(request, std::move(response)); }
+void ScriptedHttp::answer(std::string_view request, const Json& body, int status) {
+    answer(request, {.status = status, .headers = {{"Content-Type", "application/json"}}, .body = body.to_text()});
+}
+void ScriptedHttp::fail(std::string_view request, std::string_view kind) {
+    set(request, std::unexpected(Error(std::string(kind))));
+}
+void ScriptedHttp::hold(std::string_view request) { set(request, std::nullopt); }
+
+void ScriptedHttp::set(std::string_view request, Answer answer) {
+    std::lock_guard lock(mutex_);
+    answers_.insert_or_assign(std::string(request), std::move(answer));
+    changed_.notify_all();
+}
+
+std::vector<HttpRequest> ScriptedHttp::seen() const {
+    std::lock_guard lock(mutex_);
+    return seen_;
+}
+int ScriptedHttp::times_seen(std::string_view request) const {
+    std::lock_guard lock(mutex_);
+    return count(request);
+}
+bool ScriptedHttp::wait_for(std::string_view request, int times) const {
+    std::unique_lock lock(mutex_);
+    return Scope().within(10s).wait(lock, changed_, [&] { return count(request) >= times; }).has_value();
+}
+
+int ScriptedHttp::count(std::string_view request) const {
+    return static_cast<int>(std::ranges::count_if(seen_, [&](const HttpRequest& one) {
+        const std::string name = name_of(one);
+        return name == request || without_query(name) == request;
+    }));
+}
+
+const ScriptedHttp::Answer* ScriptedHttp::find(const HttpRequest& request) const {
+    const std::string name = name_of(request);
+    auto found = answers_.find(name);
+    if (found == answers_.end()) found = answers_.find(without_query(name));
+    return found == answers_.end() ? nullptr : &found->second;
+}
+
+Result<HttpResponse> ScriptedHttp::exchange(const Scope& scope, std::shared_ptr<const HttpRequest> request) {
+    HttpResponse response;
+    {
+        std::unique_lock lock(mutex_);
+        seen_.push_back(*request);
+        changed_.notify_all();
+        const Answer* answer = nullptr;
+        TRY(scope.wait(lock, changed_, [&] {
+            answer = find(*request);
+            return !answer || *answer;
+        }));
+        if (!answer) return tarnivel::fail(std::string(http_failure::connect));
+        response = TRY(Result<HttpResponse>(**answer));
+    }
+    response.url = request->url;
+    if (response.body.size() > request->limits.body) return tarnivel::fail(std::string(http_failure::too_large));
+    if (request->answered && !request->follows(response.status)) {
+        HttpResponse head = response;
+        head.body.clear();
+        TRY(request->answered(head));
+    }
+    if (request->receive && response.ok()) TRY(request->receive(std::exchange(response.body, {})));
+    return response;
+}
+
+}
