@@ -17,8 +17,8 @@ bool is_ascii_digit(char c) { return c >= '0' && c <= '9'; }
 
 // Marks that one source writes and another leaves out
 bool is_ignored_in_names(std::string_view character) {
-    constexpr std::string_view marks[] = {"'", "-", ".", "_", "·", "ʼ",  "‐",  "‑",
-                                          "–", "—", "‘", "’", "‧", "・", "＇", "．"};
+    constexpr std::string_view marks[] = {"·", "ʼ", "‐", "‑", "–", "—", "‘", "’", "‧", "・", "＇", "．"};
+    if (character.size() == 1) return std::string_view("'-._ \t\n\v\f\r").contains(character);
     return trim(character).empty() || std::ranges::find(marks, character) != std::end(marks);
 }
 
