@@ -17,6 +17,7 @@ void emit_champ_select_session(ClientLink& link, const Json& session) {
 }
 
 void publish_lcu_update(ClientLink& link) {
+    std::lock_guard in_order(link.publishing);
     Json payload = bridge::lcu_update_payload(link.bridge);
     if (!payload.is_object() || payload.empty()) return;
     emit(link, "lcu-update", payload);

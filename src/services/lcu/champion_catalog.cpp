@@ -2,9 +2,9 @@
 #include <set>
 #include "base/core/log.hpp"
 #include "services/bridge/champ_select.hpp"
+#include "services/bridge/champion_catalog.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/lcu/announce.hpp"
-#include "services/lcu/client_data.hpp"
 #include "services/lcu/client_http.hpp"
 #include "services/lcu/mayhem_select.hpp"
 
@@ -47,7 +47,7 @@ void backfill_champion_cache(ClientLink& link, const Scope& scope, const Json& s
             continue;
         }
         if (auto entry = entry_of(*champion); !entry.key.empty())
-            champion_cache_insert(link.bridge, id, std::move(entry));
+            bridge::insert_champion_catalog_entry(link.bridge, static_cast<std::uint64_t>(id), std::move(entry));
     }
 }
 
@@ -59,14 +59,14 @@ void load_champion_summary(ClientLink& link, const Scope& scope, const LcuConnec
         if (!scope.stopping()) log::warn(target, "champion_summary fetch failed", {{"err", summary.error().text()}});
         return;
     }
-    ChampionEntries champions;
+    bridge::ChampionEntries champions;
     for (const Json& champion : summary->items()) {
         const std::int64_t id = champion["id"].as_i64().value_or(0);
         if (auto entry = entry_of(champion); id > 0 && !entry.key.empty())
             champions[static_cast<std::uint64_t>(id)] = std::move(entry);
     }
     log::info(target, "champion cache loaded", {{"count", champions.size()}});
-    store_champion_cache(link.bridge, std::move(champions));
+    bridge::store_champion_catalog(link.bridge, std::move(champions));
 }
 
 void start_champion_catalogue_backfill(ClientLink& link, Json session) {

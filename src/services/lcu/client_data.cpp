@@ -74,21 +74,6 @@ void clear_match_context_caches(BridgeState& state) {
     inner->runtime_evidence_received_at_ms = 0;
 }
 
-void store_champion_cache(BridgeState& state, ChampionEntries champions) {
-    state.inner.lock()->champion_catalog = std::move(champions);
-}
-
-void champion_cache_insert(BridgeState& state, std::int64_t id, bridge::ChampionEntry champion) {
-    state.inner.lock()->champion_catalog[static_cast<std::uint64_t>(id)] = std::move(champion);
-}
-
-std::optional<bridge::ChampionEntry> champion_entry_for_id(const BridgeState& state, std::int64_t id) {
-    auto inner = state.inner.lock();
-    const auto found = inner->champion_catalog.find(static_cast<std::uint64_t>(id));
-    if (found == inner->champion_catalog.end()) return {};
-    return found->second;
-}
-
 bool store_lcu_runtime_catalog(BridgeState& state, const LcuConnection& connection, Json catalog) {
     auto inner = state.inner.lock();
     if (inner->lcu_connection != connection) return false;

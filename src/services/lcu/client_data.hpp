@@ -1,5 +1,4 @@
 #pragma once
-#include <unordered_map>
 #include "services/bridge/bridge_state.hpp"
 
 // What the League client has told, kept in the bridge state for everybody. Each of these takes the state's lock for
@@ -29,10 +28,6 @@ void reset_champ_select_miss_count(BridgeState& state);
 void clear_match_context_caches(BridgeState& state);
 
 // Catalogues and results
-using ChampionEntries = std::unordered_map<std::uint64_t, bridge::ChampionEntry>;
-void store_champion_cache(BridgeState& state, ChampionEntries champions);
-void champion_cache_insert(BridgeState& state, std::int64_t id, bridge::ChampionEntry champion);
-std::optional<bridge::ChampionEntry> champion_entry_for_id(const BridgeState& state, std::int64_t id);
 // False when the catalogue comes from a client that is no longer the connected one.
 bool store_lcu_runtime_catalog(BridgeState& state, const LcuConnection& connection, Json catalog);
 void store_end_of_game_stats(BridgeState& state, Json stats);

@@ -53,6 +53,7 @@ struct ClientLink {
     Signal redetect;  // raised: forget the client and look anew
     LcuConnectionTimeline timeline;
     Guarded<std::optional<TimePoint>> last_sgp_recovery;
+    std::mutex publishing;  // several threads publish the client's state, and the newest must be told last
 };
 
 // Looks for the League client and follows it, from now to the end of the program.

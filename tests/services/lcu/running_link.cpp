@@ -1,7 +1,11 @@
 #include "services/lcu/running_link.hpp"
 #include <algorithm>
+#include <stdexcept>
+#include "base/core/text.hpp"
 #include "services/bridge/bridge.hpp"
+#include "services/bridge/gameflow.hpp"
 #include "services/bridge/ws_messages.hpp"
+#include "services/lcu/event_dispatch.hpp"
 
 namespace tarnivel::lcu {
 
@@ -61,7 +65,9 @@ Json LinkSurroundings::next(std::string_view type, const std::function<bool(cons
         }
         return false;
     });
-    return there ? found : Json();
+    if (!there)
+        throw std::runtime_error(fmt::format("nothing more came of {}; so far:\n{}", type, join(told.lines(), "\n")));
+    return found;
 }
 
 Json LinkSurroundings::next(std::string_view type, const Json& content) {
@@ -71,6 +77,28 @@ Json LinkSurroundings::next(std::string_view type, const Json& content) {
 int LinkSurroundings::count(std::string_view part) const {
     return static_cast<int>(
         std::ranges::count_if(told.lines(), [&](const std::string& line) { return line.contains(part); }));
+}
+
+ScriptedLink::ScriptedLink() : ScriptedLink(std::make_unique<ScriptedHttp>()) {}
+
+ScriptedLink::ScriptedLink(std::unique_ptr<ScriptedHttp> client) : http(*client), link(context(), std::move(client)) {
+    bridge::set_current_lcu_connection(bridge, connection);
+    bridge::set_lcu_transport_available(bridge, connection, true);
+}
+
+void ScriptedLink::send_event(std::string_view uri, std::string_view data, std::string_view type) {
+    dispatch_lcu_ws_event(
+        link, fmt::format(R"([8,"OnJsonApiEvent",{{"data":{},"eventType":"{}","uri":"{}"}}])", data, type, uri));
+}
+
+std::vector<std::string> ScriptedLink::news() {
+    wait_until([&] { return tasks.running().empty(); });
+    const auto lines = told.lines();
+    std::vector<std::string> fresh(lines.begin() + static_cast<std::ptrdiff_t>(place), lines.end());
+    place = lines.size();
+    for (std::string& line : fresh)
+        if (line.starts_with("LCU_UPDATE") || line.starts_with("tarn:lcu-update")) line.resize(line.find(' '));
+    return fresh;
 }
 
 }

@@ -7,6 +7,7 @@
 #include "platform/web_view/application.hpp"
 #include "services/bridge/bridge_state.hpp"
 #include "services/lcu/client_link.hpp"
+#include "services/lcu/scripted_http.hpp"
 #include "services/settings/settings.hpp"
 #include "support/captured.hpp"
 #include "support/surroundings.hpp"
@@ -34,8 +35,8 @@ struct LinkSurroundings {
     bridge::ServiceContext context() { return {application, bridge, settings, tasks}; }
 
     // Messages read `CHAMP_SELECT {...}`, events `tarn:champ-select {...}`. From the place where the last search ended,
-    // finds the next line of this type whose content passes the test. The clock moves on until there is one; null after
-    // ten seconds of real time.
+    // finds the next line of this type whose content passes the test. The clock moves on until there is one; throws
+    // after ten seconds of real time.
     Json next(std::string_view type, const std::function<bool(const Json&)>& test = {});
     Json next(std::string_view type, const Json& content);
     int count(std::string_view part) const;  // lines that contain it
@@ -51,6 +52,23 @@ struct LinkSurroundings {
     Application application{ApplicationOptions()};
     bridge::BridgeState bridge{clock};
     TaskPool tasks{clock};
+};
+
+// A link that looks for nobody: the client is always the same one, and its answers are the test's.
+struct ScriptedLink : LinkSurroundings {
+    ScriptedLink();
+    ~ScriptedLink() { tasks.stop_all(); }
+
+    void send_event(std::string_view uri, std::string_view data, std::string_view type = "Update");
+    // What was told since the last call, after all tasks have ended; the content of updates is left out.
+    std::vector<std::string> news();
+
+    const LcuConnection connection{.password = "s", .protocol = "https", .region = "EUW", .pid = 7, .port = 50123};
+    ScriptedHttp& http;
+    ClientLink link;
+
+private:
+    explicit ScriptedLink(std::unique_ptr<ScriptedHttp> client);
 };
 
 // The whole link, looking for clients among this machine's processes.

@@ -79,14 +79,14 @@ void ScriptedLeagueClient::refuse_connections(int status) {
 void ScriptedLeagueClient::close_connections() { step(Json::object({{"do", "close"}})); }
 void ScriptedLeagueClient::cut_connections() { step(Json::object({{"do", "cut"}})); }
 
-std::vector<std::string> ScriptedLeagueClient::seen() const {
+std::vector<std::string> ScriptedLeagueClient::seen() {
+    step(Json::object());  // what it saw before this has been told once the step is done
     std::lock_guard lock(mutex_);
     return seen_;
 }
 
-int ScriptedLeagueClient::times_seen(std::string_view what) const {
-    std::lock_guard lock(mutex_);
-    return static_cast<int>(std::ranges::count(seen_, what));
+int ScriptedLeagueClient::times_seen(std::string_view what) {
+    return static_cast<int>(std::ranges::count(seen(), what));
 }
 
 bool ScriptedLeagueClient::wait_for(std::string_view what, int times) const {

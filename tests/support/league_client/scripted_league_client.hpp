@@ -47,8 +47,8 @@ public:
 
     // What it has seen, in this order: "GET /path", "PUT /path {...}", "connected", "frame [5,...]", "refused 503",
     // "subprotocol x", "disconnected".
-    std::vector<std::string> seen() const;
-    int times_seen(std::string_view what) const;
+    std::vector<std::string> seen();
+    int times_seen(std::string_view what);
     // Until it has seen this so many times in all; false after ten seconds.
     bool wait_for(std::string_view what, int times = 1) const;
 
