@@ -7,13 +7,12 @@ namespace tarnivel::lcu {
 namespace {
 
 constexpr std::size_t shown_body_characters = 200;
-constexpr std::string_view status_cause = "status ";
 
 constexpr HttpLimits limits{.connect = 2s, .total = 5s};
 
 Error status_error(const HttpResponse& response, std::string_view method, std::string_view url) {
     const std::string body = repair_utf8(response.body);
-    return Error(fmt::format("{}{}", status_cause, response.status))
+    return Error(fmt::format("status {}", response.status))
         .in(fmt::format("LCU {} {} responded {} {}: {}", method, url, response.status, reason_phrase(response.status),
                         first_characters(body, shown_body_characters)));
 }
@@ -77,15 +76,8 @@ Result<Json> lcu_get_json(const Scope& scope, HttpClient& http, const LcuConnect
     return lcu_request_json(scope, http, connection, "GET", path);
 }
 
-std::optional<int> lcu_error_status(const Error& error) {
-    const std::string_view cause = error.cause();
-    if (!cause.starts_with(status_cause)) return {};
-    const auto status = parse_i64(cause.substr(status_cause.size()));
-    return status ? std::optional(static_cast<int>(*status)) : std::nullopt;
-}
-
 bool is_not_found_or_bad_request(const Error& error) {
-    const auto status = lcu_error_status(error);
+    const auto status = status_of(error);
     return status == 404 || status == 400;
 }
 

@@ -42,8 +42,6 @@ Result<Json> lcu_request_json(const Scope& scope, HttpClient& http, const LcuCon
                               std::string_view method, std::string_view path, const Json* body = nullptr);
 Result<Json> lcu_get_json(const Scope& scope, HttpClient& http, const LcuConnection& connection, std::string_view path);
 
-// Of a request's error: the status of the answer, when there was one.
-std::optional<int> lcu_error_status(const Error& error);
 bool is_not_found_or_bad_request(const Error& error);
 
 }

@@ -29,7 +29,7 @@ std::string_view outcome_text(ProbeOutcome code) {
 
 ProbeOutcome failed_probe(const Error& error) {
     using enum ProbeOutcome;
-    if (const auto status = lcu_error_status(error)) switch (*status) {
+    if (const auto status = status_of(error)) switch (*status) {
             case 401:
                 return http_unauthorized;
             case 403:
@@ -39,7 +39,7 @@ ProbeOutcome failed_probe(const Error& error) {
             default:
                 return http_status_error;
         }
-    if (error.cause() == http_failure::timeout || error.cause() == timed_out) return http_timeout;
+    if (error.cause() == http_failure::timeout) return http_timeout;
     if (error.cause() == http_failure::connect) return http_connect_failed;
     if (error.cause() == http_failure::decode) return http_decode_failed;
     return http_request_failed;
@@ -61,7 +61,7 @@ LcuConnectionObservation classify_connection_probe(const std::optional<Result<Js
         seen.code =
             seen.fresh_identity_available ? ProbeOutcome::summoner_ready : ProbeOutcome::summoner_identity_missing;
     } else {
-        seen.http_status = lcu_error_status(probe->error());
+        seen.http_status = status_of(probe->error());
         seen.code = failed_probe(probe->error());
     }
     return seen;

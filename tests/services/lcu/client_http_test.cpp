@@ -34,7 +34,7 @@ TEST(ClientHttp, AsksAndReadsAnswers) {
     EXPECT_EQ(requests.back(),
               "GET /lol-match-history/v1/products/lol/a%2F..%2Fb%3Fc/matches?begIndex=0&endIndex=20 - ");
     EXPECT_THAT(missing.message(), testing::EndsWith(" responded 404 Not Found: " + std::string(200, 'x')));
-    EXPECT_EQ(lcu_error_status(missing), 404);
+    EXPECT_EQ(status_of(missing), 404);
     EXPECT_TRUE(is_not_found_or_bad_request(missing));
 
     const Json body = Json::object({{"a", 1}});
@@ -72,7 +72,7 @@ TEST(ConnectionTimeline, NamesWhatAProbeFound) {
         {failed("status 403"), "http_forbidden", 403},
         {failed("status 404"), "summoner_not_ready", 404},
         {failed("status 500"), "http_status_error", 500},
-        {failed("timeout"), "http_timeout", {}},
+        {failed("timed_out"), "http_timeout", {}},
         {failed("connect"), "http_connect_failed", {}},
         {failed("decode"), "http_decode_failed", {}},
         {failed("tls"), "http_request_failed", {}},

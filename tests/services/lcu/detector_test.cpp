@@ -93,7 +93,7 @@ TEST(Detector, TellsOnlyWhatHasChanged) {
     DiscoveryResult world = found({}, 0);
     Detector detector(client.link, [&] { return world; });
     const std::string summoner(resource::current_summoner);
-    client.http.answer(summoner, R"({"puuid":"p"})");
+    client.answer(summoner, R"({"puuid":"p"})");
     auto statuses = [&] {
         detector.run_cycle(Scope(client.clock), Detector::Cycle::usual);
         int count = 0;
@@ -129,24 +129,26 @@ TEST(SgpCredentials, AreAskedForAgainAfterAWhile) {
     ScriptedLink client;
     auto recover = [&] { return recover_sgp_tokens(client.link, Scope(client.clock)); };
     EXPECT_FALSE(recover());
-    client.http.answer("/entitlements/v1/token", R"({"accessToken":"t"})");
+    client.answer("/entitlements/v1/token", R"({"accessToken":"t"})");
     client.clock.advance(29s);
     EXPECT_FALSE(recover());
-    EXPECT_EQ(client.http.asked().size(), 2u);
+    EXPECT_EQ(client.http.seen().size(), 2u);
     client.clock.advance(1s);
     EXPECT_TRUE(recover());
     EXPECT_TRUE(recover());
-    EXPECT_EQ(client.http.asked().size(), 4u);
+    EXPECT_EQ(client.http.seen().size(), 4u);
     EXPECT_EQ(client.bridge.inner.lock()->sgp.server_key, "EUW");
 }
 
 TEST(ClientData, IsDroppedWhenTheClientHasBeenReplaced) {
     ScriptedLink client;
-    client.http.answer("/entitlements/v1/token", R"({"accessToken":"t"})");
-    client.http.on_request = [&](const std::string&) {
-        bridge::set_current_lcu_connection(client.bridge, client_at(2));
-    };
-    bootstrap_sgp_credentials(client.link, Scope(), client.connection);
+    client.http.hold(client.address("/entitlements/v1/token"));
+    const Task bootstrap = client.tasks.start(
+        "credentials", [&](const Scope& scope) { bootstrap_sgp_credentials(client.link, scope, client.connection); });
+    ASSERT_TRUE(client.http.wait_for(client.address("/entitlements/v1/token")));
+    bridge::set_current_lcu_connection(client.bridge, client_at(2));
+    client.answer("/entitlements/v1/token", R"({"accessToken":"t"})");
+    bootstrap.join();
     EXPECT_FALSE(client.bridge.inner.lock()->sgp.entitlements_token);
     EXPECT_TRUE(refresh_lcu_runtime_catalogs(client.link, Scope(), client.connection).is_null());
     EXPECT_TRUE(client.bridge.inner.lock()->lcu_runtime_catalog.is_null());
@@ -154,14 +156,14 @@ TEST(ClientData, IsDroppedWhenTheClientHasBeenReplaced) {
 
 TEST(RuntimeCatalog, TakesWhatTheClientHas) {
     ScriptedLink client;
-    client.http.answer("/lol-patch/v1/game-version", R"("16.18")");
-    client.http.answer("/lol-game-queues/v1/queues", "[]");
+    client.answer("/lol-patch/v1/game-version", R"("16.18")");
+    client.answer("/lol-game-queues/v1/queues", "[]");
     const Json catalog = refresh_lcu_runtime_catalogs(client.link, Scope(client.clock), client.connection);
     EXPECT_EQ(catalog["gameVersion"], "16.18");
     EXPECT_EQ(catalog["availability"].to_text(),
               R"({"gameVersion":true,"localChallengeSummary":false,"queues":false})");
 
-    client.http.answer("/lol-end-of-game/v1/gameclient-eog-stats-block", R"({"gameId":7002})");
+    client.answer("/lol-end-of-game/v1/gameclient-eog-stats-block", R"({"gameId":7002})");
     maybe_capture_end_of_game(client.link, " EndOfGame");
     client.news();
     EXPECT_TRUE(client.bridge.inner.lock()->end_of_game_stats.is_null());

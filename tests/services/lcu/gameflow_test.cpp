@@ -90,20 +90,20 @@ TEST(ChampSelectProbe, EndsADraftThatTheClientHasNoMore) {
     for (int i = 0; i < 3; ++i) probe();
     EXPECT_TRUE(stored()) << "what was missed before the draft doesn't count";
 
-    client.http.answer(path, draft);
+    client.answer(path, draft);
     client.news();
     probe();
     EXPECT_THAT(client.news(), testing::IsEmpty()) << "the same session again";
 
-    client.http.answer(path, "{}");
+    client.answer(path, "{}");
     for (int i = 0; i < 3; ++i) probe();
-    client.http.fail_with(path, "timeout");
+    client.http.fail(client.address(path), http_failure::timeout);
     for (int i = 0; i < 5; ++i) probe();
-    client.http.answer(path, "{}", 500);
+    client.answer(path, "{}", 500);
     probe();
     EXPECT_TRUE(stored()) << "a client that doesn't answer says nothing";
 
-    client.http.answer(path, "{}", 400);
+    client.answer(path, "{}", 400);
     probe();
     EXPECT_FALSE(stored());
     EXPECT_THAT(client.news(), testing::IsSupersetOf({"CHAMP_SELECT null", "tarn:champ-select null",

@@ -5,6 +5,7 @@
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/ws_messages.hpp"
+#include "services/lcu/client_http.hpp"
 #include "services/lcu/event_dispatch.hpp"
 
 namespace tarnivel::lcu {
@@ -79,11 +80,22 @@ int LinkSurroundings::count(std::string_view part) const {
         std::ranges::count_if(told.lines(), [&](const std::string& line) { return line.contains(part); }));
 }
 
-ScriptedLink::ScriptedLink() : ScriptedLink(std::make_unique<ScriptedHttp>()) {}
+ScriptedLink::ScriptedLink() : ScriptedLink(std::make_unique<test::ScriptedHttp>()) {}
 
-ScriptedLink::ScriptedLink(std::unique_ptr<ScriptedHttp> client) : http(*client), link(context(), std::move(client)) {
+ScriptedLink::ScriptedLink(std::unique_ptr<test::ScriptedHttp> client)
+    : http(*client), link(context(), std::move(client)) {
     bridge::set_current_lcu_connection(bridge, connection);
     bridge::set_lcu_transport_available(bridge, connection, true);
+    for (const std::string_view path : {resource::champ_select_session, resource::team_builder_session})
+        answer(path, "{}", 404);
+}
+
+std::string ScriptedLink::address(std::string_view path) const {
+    return fmt::format("GET {}{}", lcu_base_url(connection), path);
+}
+
+void ScriptedLink::answer(std::string_view path, std::string_view body, int status) {
+    http.answer(address(path), {.status = status, .body = std::string(body)});
 }
 
 void ScriptedLink::send_event(std::string_view uri, std::string_view data, std::string_view type) {

@@ -7,9 +7,9 @@
 #include "platform/web_view/application.hpp"
 #include "services/bridge/bridge_state.hpp"
 #include "services/lcu/client_link.hpp"
-#include "services/lcu/scripted_http.hpp"
 #include "services/settings/settings.hpp"
 #include "support/captured.hpp"
+#include "support/net/scripted_http.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel::lcu {
@@ -59,16 +59,18 @@ struct ScriptedLink : LinkSurroundings {
     ScriptedLink();
     ~ScriptedLink() { tasks.stop_all(); }
 
+    void answer(std::string_view path, std::string_view body, int status = 200);
+    std::string address(std::string_view path) const;  // as http names the request
     void send_event(std::string_view uri, std::string_view data, std::string_view type = "Update");
     // What was told since the last call, after all tasks have ended; the content of updates is left out.
     std::vector<std::string> news();
 
     const LcuConnection connection{.password = "s", .protocol = "https", .region = "EUW", .pid = 7, .port = 50123};
-    ScriptedHttp& http;
+    test::ScriptedHttp& http;
     ClientLink link;
 
 private:
-    explicit ScriptedLink(std::unique_ptr<ScriptedHttp> client);
+    explicit ScriptedLink(std::unique_ptr<test::ScriptedHttp> client);
 };
 
 // The whole link, looking for clients among this machine's processes.
