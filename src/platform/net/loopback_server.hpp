@@ -24,7 +24,7 @@ struct ServerRequest {
     std::optional<std::string> query(std::string_view name) const;        // decoded
 };
 
-// One connected client. Usable from any thread while the server lives; keep a weak pointer where it may end first.
+// One connected client. Usable from any thread, and harmless when the client or the server has gone.
 class WebSocketConnection {
 public:
     virtual ~WebSocketConnection() = default;
@@ -45,9 +45,11 @@ struct WebSocketRules {
     std::function<std::vector<std::string>(const WebSocketHandle&, const ServerRequest&)> opened;
     std::function<void(const WebSocketHandle&, std::string)> text;  // one after the other, in their order
     std::function<void(const WebSocketHandle&)> binary;
-    std::function<void(const WebSocketHandle&, std::string_view error)> closed;  // once; empty for a proper end
+    // Once, also when the client left during the upgrade; the error is empty for a proper end. Not when the server
+    // ends.
+    std::function<void(const WebSocketHandle&, std::string_view error)> closed;
     std::size_t message_limit = 64 << 20;
-    std::size_t queue_limit = 256 << 20;  // bytes that a client may leave unread
+    std::size_t queue_limit = 64 << 20;  // bytes that a client may leave unread before it is dropped
 };
 
 struct ServerIdentity {
@@ -55,12 +57,20 @@ struct ServerIdentity {
     std::string key;
 };
 
+using HttpReply = std::function<void(HttpResponse)>;  // at any time, from any thread; the first one counts
+
+// Handlers run on the server's few threads, those of one connection one after the other.
 struct LoopbackServerOptions {
     std::uint16_t port = 0;  // 0: any that is free
     std::optional<ServerIdentity> tls;
-    std::function<HttpResponse(const ServerRequest&)> http;  // without one: 404
+    std::function<HttpResponse(const ServerRequest&)> http;           // without one: 404
+    std::function<void(const ServerRequest&, HttpReply)> http_later;  // in its place, for answers that take their time
     std::optional<WebSocketRules> web_socket;
+
+    std::size_t head_limit = 8 << 10;
     std::size_t body_limit = 16 << 20;
+    Duration request_within = 30s;
+    HttpResponse unreadable{.status = 400};  // for what is no request, too large or too slow
 };
 
 class LoopbackServer {

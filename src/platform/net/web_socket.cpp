@@ -1,23 +1,14 @@
 #include "platform/net/web_socket.hpp"
-#include <boost/asio/ip/tcp.hpp>
-#include <boost/asio/ssl.hpp>
-#include <boost/asio/strand.hpp>
-#include <boost/beast/core.hpp>
-#include <boost/beast/ssl.hpp>
-#include <boost/beast/websocket.hpp>
-#include <boost/beast/websocket/ssl.hpp>
+#include <deque>
+#include "platform/net/beast.hpp"
 #include "platform/net/io_threads.hpp"
 
 namespace tarnivel {
 
 namespace {
 
-namespace asio = boost::asio;
-namespace beast = boost::beast;
-namespace websocket = beast::websocket;
-using tcp = asio::ip::tcp;
-using boost::system::error_code;
-using TlsStream = beast::ssl_stream<beast::tcp_stream>;
+constexpr std::size_t most_unread_bytes = 64 << 20;
+constexpr auto goodbye_within = 1s;
 
 // One thread for all client connections; they only pass messages on.
 IoThreads& io_thread() {
@@ -45,24 +36,38 @@ struct Outcome {
     }
 };
 
-Error failure(std::string_view kind, const error_code& code) { return Error(std::string(kind)).in(code.message()); }
+Error failure(std::string_view kind, const error_code& code) {
+    return Error(std::string(code == beast::error::timeout ? http_failure::timeout : kind)).in(code.message());
+}
 
 template <class Stream>
 class Connection : public std::enable_shared_from_this<Connection<Stream>> {
 public:
     Connection(Stream stream, WebSocketRequest request, Url url)
-        : request_(std::move(request)), url_(std::move(url)), socket_(std::move(stream)) {}
+        : request_(std::move(request)),
+          url_(std::move(url)),
+          socket_(std::move(stream)),
+          resolver_(socket_.get_executor()),
+          goodbye_(socket_.get_executor()) {}
 
     Result<> connect(const Scope& scope) {
-        asio::post(socket_.get_executor(), [self = this->shared_from_this()] { self->begin(); });
+        asio::post(socket_.get_executor(), [self = this->shared_from_this()] { self->look_up(); });
         auto connected = connected_.wait(scope.within(request_.connect));
-        if (!connected) drop();
+        if (!connected) leave();
         return connected;
     }
 
     Result<std::string> read(const Scope& scope) {
-        auto message = messages_.pop(scope);
-        if (!message && message.error().cause() == "closed" && broken_) return std::unexpected(*broken_);
+        std::unique_lock lock(mutex_);
+        TRY(scope.wait(lock, changed_, [&] { return !messages_.empty() || ended_; }));
+        if (messages_.empty()) return std::unexpected(*ended_);
+        std::string message = std::move(messages_.front());
+        messages_.pop_front();
+        unread_bytes_ -= message.size();
+        if (paused_ && unread_bytes_ < most_unread_bytes) {
+            paused_ = false;
+            asio::post(socket_.get_executor(), [self = this->shared_from_this()] { self->read_next(); });
+        }
         return message;
     }
 
@@ -76,25 +81,37 @@ public:
         return written->wait(scope);
     }
 
-    void drop() {
+    // Says goodbye, but doesn't wait long for an answer.
+    void leave() {
         asio::post(socket_.get_executor(), [self = this->shared_from_this()] {
-            error_code ignored;
-            self->lowest().socket().close(ignored);
+            self->left_ = true;
+            if (!self->socket_.is_open()) return self->drop();
+            self->goodbye_.expires_after(goodbye_within);
+            self->goodbye_.async_wait([self](error_code) { self->drop(); });
+            self->socket_.async_close(websocket::close_code::normal, [self](error_code) { self->goodbye_.cancel(); });
         });
     }
 
 private:
     beast::tcp_stream& lowest() { return beast::get_lowest_layer(socket_); }
+    void drop() { lowest().close(); }
 
-    void begin() {
+    // The steps of connecting, one after the other.
+
+    void look_up() {
+        resolver_.async_resolve(
+            url_.host, std::to_string(url_.effective_port()),
+            [self = this->shared_from_this()](error_code failed, const tcp::resolver::results_type& addresses) {
+                if (failed) return self->refuse(failure(http_failure::connect, failed));
+                if (!self->left_) self->reach(addresses);
+            });
+    }
+
+    void reach(const tcp::resolver::results_type& addresses) {
         lowest().expires_after(request_.connect);
-        // Names are only looked up for this machine; everything else comes with an address.
-        error_code failed;
-        tcp::resolver resolver(socket_.get_executor());
-        const auto addresses = resolver.resolve(url_.host, std::to_string(url_.effective_port()), failed);
-        if (failed) return refuse(failure(http_failure::connect, failed));
-        lowest().async_connect(addresses, [self = this->shared_from_this()](error_code refused, const tcp::endpoint&) {
-            if (refused) return self->refuse(failure(http_failure::connect, refused));
+        lowest().async_connect(addresses, [self = this->shared_from_this()](error_code failed, const tcp::endpoint&) {
+            if (failed) return self->refuse(failure(http_failure::connect, failed));
+            self->lowest().socket().set_option(tcp::no_delay(true), failed);
             self->secure();
         });
     }
@@ -115,11 +132,11 @@ private:
 
     void upgrade() {
         lowest().expires_never();
-        auto timeout = websocket::stream_base::timeout::suggested(beast::role_type::client);
-        timeout.handshake_timeout = request_.connect;
-        timeout.idle_timeout = websocket::stream_base::none();
-        socket_.set_option(timeout);
+        socket_.set_option(websocket::stream_base::timeout{.handshake_timeout = request_.connect,
+                                                           .idle_timeout = websocket::stream_base::none(),
+                                                           .keep_alive_pings = false});
         socket_.read_message_max(request_.message_limit);
+        socket_.auto_fragment(false);
         socket_.set_option(
             websocket::stream_base::decorator([headers = request_.headers](websocket::request_type& message) {
                 for (const auto& [name, value] : headers) message.set(name, value);
@@ -137,21 +154,32 @@ private:
                                 });
     }
 
-    void refuse(Error error) {
-        connected_.set(std::unexpected(std::move(error)));
-        messages_.close();
-    }
+    void refuse(Error error) { connected_.set(std::unexpected(std::move(error))); }
 
     void read_next() {
         socket_.async_read(buffer_, [self = this->shared_from_this()](error_code failed, std::size_t) {
-            if (failed) {
-                if (failed != websocket::error::closed) self->broken_ = failure(http_failure::broken, failed);
-                return self->messages_.close();
-            }
-            self->messages_.offer(beast::buffers_to_string(self->buffer_.data()));
+            if (failed && said_goodbye(self->socket_, failed)) return self->end(Error("closed"));
+            if (failed) return self->end(failure(http_failure::broken, failed));
+            std::string message = beast::buffers_to_string(self->buffer_.data());
             self->buffer_.consume(self->buffer_.size());
-            self->read_next();
+            if (self->keep(std::move(message))) self->read_next();
         });
+    }
+
+    // False when so much lies unread that the server has to wait.
+    bool keep(std::string message) {
+        std::lock_guard lock(mutex_);
+        unread_bytes_ += message.size();
+        messages_.push_back(std::move(message));
+        paused_ = unread_bytes_ >= most_unread_bytes;
+        changed_.notify_all();
+        return !paused_;
+    }
+
+    void end(Error why) {
+        std::lock_guard lock(mutex_);
+        ended_ = std::move(why);
+        changed_.notify_all();
     }
 
     void write_next() {
@@ -169,18 +197,26 @@ private:
     const WebSocketRequest request_;
     const Url url_;
     websocket::stream<Stream> socket_;
+    tcp::resolver resolver_;
+    asio::steady_timer goodbye_;
     beast::flat_buffer buffer_;
     std::deque<std::pair<std::string, std::shared_ptr<Outcome>>> writes_;
     Outcome connected_;
-    Queue<std::string> messages_;
-    std::optional<Error> broken_;  // set before the queue is closed, read after
+    bool left_ = false;
+
+    std::mutex mutex_;
+    std::condition_variable_any changed_;
+    std::deque<std::string> messages_;
+    std::size_t unread_bytes_ = 0;
+    bool paused_ = false;
+    std::optional<Error> ended_;
 };
 
 template <class Stream>
 class Client final : public WebSocketClient {
 public:
     explicit Client(std::shared_ptr<Connection<Stream>> connection) : connection_(std::move(connection)) {}
-    ~Client() override { connection_->drop(); }
+    ~Client() override { connection_->leave(); }
     Result<std::string> read(const Scope& scope) override { return connection_->read(scope); }
     Result<> write(const Scope& scope, std::string text) override { return connection_->write(scope, std::move(text)); }
 

@@ -3,6 +3,7 @@
 #include "base/core/codecs.hpp"
 #include "platform/net/loopback_server.hpp"
 #include "support/certificates.hpp"
+#include "support/net/raw_socket.hpp"
 #include "support/net/scripted_http.hpp"
 
 namespace tarnivel {
@@ -134,6 +135,39 @@ TEST_F(Http, TellsFailuresApart) {
     EXPECT_EQ(outcome({.url = base}), "connect");
 }
 
+TEST_F(Http, TheServerAnswersWhenItCan) {
+    Queue<HttpReply> waiting;
+    server = LoopbackServer::start({.http_later = [&](const ServerRequest&, HttpReply reply) {
+                 waiting.offer(std::move(reply));
+             }}).value();
+    base = fmt::format("http://127.0.0.1:{}", server->port());
+    std::string first;
+    std::jthread asking([&] { first = outcome({.url = base}); });
+    const HttpReply reply = waiting.pop(Scope().within(10s)).value();
+    reply({.status = 200, .headers = {{"Connection", "close"}}, .body = "one"});
+    reply({.status = 200, .body = "two"});
+    asking.join();
+    EXPECT_EQ(first, "200 one");
+
+    std::jthread asking_again([&] { first = outcome({.url = base}); });
+    const HttpReply late = waiting.pop(Scope().within(10s)).value();
+    server.reset();
+    late({.status = 200});
+    asking_again.join();
+    EXPECT_EQ(first, "broken");
+}
+
+TEST_F(Http, TheServerRefusesWhatIsNoRequest) {
+    server = LoopbackServer::start({.request_within = 20ms, .unreadable = {.status = 400, .body = "what?"}}).value();
+    for (const std::string& request : {std::string("\r\n\r\nnonsense\r\n\r\n"), std::string("GET / HT"),
+                                       "GET / HTTP/1.1\r\nA: " + std::string(9000, 'a') + "\r\n\r\n", std::string()}) {
+        test::RawSocket asking(server->port());
+        asking.send(request);
+        EXPECT_TRUE(asking.receive_up_to("what?").starts_with("HTTP/1.1 400 Bad Request\r\n")) << request;
+        EXPECT_TRUE(asking.ended());
+    }
+}
+
 TEST(ScriptedHttpClient, KeepsTheRulesOfTheRealOne) {
     test::ScriptedHttp http;
     http.answer("GET https://a.example/old", {.status = 302, .headers = {{"Location", "/new?x=1"}}});
@@ -161,6 +195,15 @@ TEST_F(Http, EndsWhenItsScopeOrItsLimitDoes) {
     Silence silence;
     serve(silence);
     EXPECT_EQ(outcome({.url = base, .limits = {.total = 50ms}}), http_failure::timeout);
+    test::RawListener half;
+    std::jthread answering([&] {
+        test::RawSocket asking = half.accept();
+        asking.receive_up_to("\r\n\r\n");
+        asking.send("HTTP/1.1 200 OK\r\nContent-Length: 9\r\n\r\nhalf");
+        asking.ended();
+    });
+    EXPECT_EQ(outcome({.url = fmt::format("http://127.0.0.1:{}", half.port()), .limits = {.total = 50ms}}),
+              http_failure::timeout);
 
     // The best of a few, because other tests keep the machine busy.
     auto fastest = Duration::max();

@@ -2,7 +2,9 @@
 #include <gmock/gmock.h>
 #include <random>
 #include "platform/net/loopback_server.hpp"
+#include "support/captured.hpp"
 #include "support/certificates.hpp"
+#include "support/net/raw_socket.hpp"
 
 namespace tarnivel {
 namespace {
@@ -48,76 +50,196 @@ TEST_F(WebSockets, SpeakBothWaysInOrder) {
     EXPECT_EQ(client->read(Scope()).error().cause(), http_failure::broken);  // it went without a word
 }
 
+SharedText shared(std::string text) { return std::make_shared<const std::string>(std::move(text)); }
+
 TEST_F(WebSockets, DropAClientThatNeverReads) {
-    std::vector<WebSocketHandle> clients;
-    Queue<std::string> closed;
-    Signal opened;
+    Queue<WebSocketHandle> opened;
+    Signal closed;
     serve({.opened =
                [&](const WebSocketHandle& client, const ServerRequest&) {
-                   clients.push_back(client);
-                   opened.raise();
+                   opened.offer(client);
                    return std::vector<std::string>();
                },
-           .closed = [&](const WebSocketHandle&, std::string_view) { closed.offer("closed"); },
+           .closed = [&](const WebSocketHandle&, std::string_view) { closed.raise(); },
            .queue_limit = 8 << 20});
-    // Its one thread can't read on while the test holds the messages back: nobody takes them, so memory would grow.
-    auto client = connect("/", {.message_limit = 100}).value();
-    ASSERT_TRUE(opened.wait(Scope()));
-    const auto text = std::make_shared<const std::string>(1 << 20, 'x');
+    test::RawSocket silent(server->port());
+    silent.ask_for_web_socket();
+    const WebSocketHandle handle = opened.pop(Scope().within(10s)).value();
+    const SharedText text = shared(std::string(1 << 20, 'x'));
     int sent = 0;
-    while (sent < 10'000 && clients[0]->send(text)) ++sent;
-    EXPECT_LT(sent, 10'000);
-    EXPECT_TRUE(closed.pop(Scope().within(10s)));
-    EXPECT_FALSE(clients[0]->send(text));
-    clients.clear();
+    while (sent < 100 && handle->send(text)) ++sent;
+    EXPECT_GE(sent, 8);
+    EXPECT_LT(sent, 100);
+    EXPECT_TRUE(closed.wait(Scope().within(10s)));
+    EXPECT_FALSE(handle->send(text));
+}
+
+TEST_F(WebSockets, AHandleMayOutliveItsServer) {
+    Queue<WebSocketHandle> opened;
+    serve({.opened = [&](const WebSocketHandle& client, const ServerRequest&) {
+        opened.offer(client);
+        return std::vector<std::string>();
+    }});
+    auto client = connect().value();
+    const WebSocketHandle handle = opened.pop(Scope().within(10s)).value();
+    std::jthread sender([&](const std::stop_token& stop) {
+        while (!stop.stop_requested()) handle->send(shared("x"));
+    });
+    ASSERT_EQ(client->read(Scope().within(10s)), "x");
+    server.reset();
+    handle->close();
 }
 
 TEST_F(WebSockets, GiveUpOnAServerThatDoesNotAnswer) {
-    serve({.refuse = [](const ServerRequest&) -> std::optional<int> {
-        std::this_thread::sleep_for(300ms);
-        return {};
-    }});
-    auto fastest = Duration::max();
-    for (int round = 0; round < 5; ++round) {
-        const auto before = std::chrono::steady_clock::now();
-        EXPECT_EQ(connect("/", {.connect = 30ms}).error().cause(), timed_out);
-        fastest = std::min(fastest, std::chrono::steady_clock::now() - before);
+    test::RawListener silent;
+    const WebSocketRequest request{.url = fmt::format("ws://127.0.0.1:{}/", silent.port()), .connect = 30ms};
+    const auto before = std::chrono::steady_clock::now();
+    EXPECT_EQ(WebSocketClient::connect(Scope(), request).error().cause(), http_failure::timeout);
+    EXPECT_LT(std::chrono::steady_clock::now() - before, 130ms);
+}
+
+// How long a task that waits in `body` takes to end once it is told to, and what it failed with.
+std::pair<Duration, std::string> stop_while(const std::function<Error(const Scope&)>& body) {
+    TaskPool tasks;
+    Signal started;
+    std::string cause;
+    const Task task = tasks.start("waits", [&](Scope& scope) {
+        started.raise();
+        cause = body(scope).cause();
+    });
+    static_cast<void>(started.wait(Scope()));
+    const auto before = std::chrono::steady_clock::now();
+    task.request_stop();
+    task.join();
+    return {std::chrono::steady_clock::now() - before, cause};
+}
+
+TEST_F(WebSockets, AStopEndsEveryWait) {
+    test::RawListener silent;
+    auto [connecting, why] = stop_while([&](const Scope& scope) {
+        return WebSocketClient::connect(scope, {.url = fmt::format("ws://127.0.0.1:{}/", silent.port())}).error();
+    });
+    EXPECT_LT(connecting, 100ms);
+    EXPECT_EQ(why, cancelled);
+
+    serve({});
+    auto client = connect().value();
+    auto [reading, why_read] = stop_while([&](const Scope& scope) { return client->read(scope).error(); });
+    EXPECT_LT(reading, 100ms);
+    EXPECT_EQ(why_read, cancelled);
+}
+
+TEST_F(WebSockets, ReadWhatComesInPieces) {
+    test::RawListener listener;
+    std::unique_ptr<WebSocketClient> client;
+    std::jthread connecting([&] {
+        client = WebSocketClient::connect(Scope(), {.url = fmt::format("ws://127.0.0.1:{}/", listener.port())}).value();
+    });
+    test::RawSocket peer = listener.accept_web_socket();
+    connecting.join();
+
+    peer.send("\x81\x05he");
+    EXPECT_EQ(client->read(Scope().within(10ms)).error().cause(), timed_out);
+    // A ping between two fragments: answered once, by itself, though nobody reads.
+    peer.send("llo\x01\x03one\x89\x02hi");
+    const std::string pong = peer.receive(8);
+    EXPECT_EQ(pong.substr(0, 2), "\x8a\x82");
+    EXPECT_EQ(pong[6] ^ pong[2], 'h');
+    peer.send("\x80\x03two");
+    EXPECT_EQ(client->read(Scope().within(10s)), "hello");
+    EXPECT_EQ(client->read(Scope().within(10s)), "onetwo");
+
+    client.reset();  // and nothing else came but a goodbye
+    EXPECT_EQ(peer.receive(2), "\x88\x82");
+}
+
+TEST_F(WebSockets, TellAGoodbyeFromABreak) {
+    test::RawListener listener;
+    for (const auto& [last, cause] : {std::pair("\x88\x02\x03\xe8", "closed"), std::pair("\x81\x05he", "broken")}) {
+        std::jthread server_side([&, last = last] { listener.accept_web_socket().send(last); });
+        auto client =
+            WebSocketClient::connect(Scope(), {.url = fmt::format("ws://127.0.0.1:{}/", listener.port())}).value();
+        EXPECT_EQ(client->read(Scope().within(10s)).error().cause(), cause);
     }
-    EXPECT_LT(fastest, 130ms);
+}
+
+std::string random_bytes_of(std::mt19937& random) {
+    std::string bytes;
+    for (unsigned count = random() % 40 + 2; count > 0; --count) bytes += static_cast<char>(random());
+    return bytes;
 }
 
 // Whatever bytes a client sends, others are served on.
-TEST_F(WebSockets, SurviveBadFrames) {
-    std::atomic<int> closed = 0;
-    serve({.text = [](const WebSocketHandle& client,
-                      std::string text) { client->send(std::make_shared<const std::string>(text)); },
-           .closed = [&](const WebSocketHandle&, std::string_view) { ++closed; }});
-    // A server of ours sends the bytes, and our client has to stand them as well.
+TEST_F(WebSockets, TheServerSurvivesBadFrames) {
+    Queue<std::string> closed;
+    serve({.text = [](const WebSocketHandle& client, std::string text) { client->send(shared(std::move(text))); },
+           .closed = [&](const WebSocketHandle&, std::string_view error) { closed.offer(std::string(error)); },
+           .message_limit = 1000});
     std::mt19937 random(3);
-    std::vector<WebSocketHandle> peers;
-    Signal opened;
-    auto hostile = LoopbackServer::start(
-                       {.web_socket = WebSocketRules{.opened =
-                                                         [&](const WebSocketHandle& client, const ServerRequest&) {
-                                                             peers.push_back(client);
-                                                             opened.raise();
-                                                             return std::vector<std::string>();
-                                                         }}})
-                       .value();
-    for (int round = 0; round < 60; ++round) {
-        auto client = WebSocketClient::connect(
-                          Scope(), {.url = fmt::format("ws://127.0.0.1:{}/", hostile->port()), .message_limit = 1000})
-                          .value();
-        ASSERT_TRUE(opened.wait(Scope()));
-        std::string bytes;
-        for (unsigned count = random() % 40 + 2; count > 0; --count) bytes += static_cast<char>(random());
-        peers.back()->send_raw(bytes);
-        static_cast<void>(client->read(Scope().within(5ms)));
+    for (int round = 0; round < 200; ++round) {
+        test::RawSocket hostile(server->port());
+        if (round % 4 != 0) hostile.ask_for_web_socket();
+        // Half of them look like frames for a while.
+        if (round % 2 != 0) hostile.send(std::string(1, static_cast<char>(0x80 | (random() % 16))) + "\x84");
+        hostile.send(random_bytes_of(random));
     }
-    peers.clear();
     auto client = connect().value();
     ASSERT_TRUE(client->write(Scope(), "still here"));
-    EXPECT_EQ(client->read(Scope()), "still here");
+    EXPECT_EQ(client->read(Scope().within(10s)), "still here");
+    for (int i = 0; i < 150; ++i) EXPECT_TRUE(closed.pop(Scope().within(10s)));
+}
+
+TEST_F(WebSockets, TheClientSurvivesBadFrames) {
+    std::mt19937 random(3);
+    test::RawListener hostile;
+    for (int round = 0; round < 60; ++round) {
+        std::jthread server_side([&] { hostile.accept_web_socket().send(random_bytes_of(random)); });
+        auto client = WebSocketClient::connect(
+                          Scope(), {.url = fmt::format("ws://127.0.0.1:{}/", hostile.port()), .message_limit = 1000})
+                          .value();
+        while (client->read(Scope().within(10s))) {
+        }
+    }
+}
+
+TEST_F(WebSockets, AHandlersDefectEndsNothing) {
+    const test::CapturedFailures failures;
+    serve({.text = [](const WebSocketHandle& client, std::string text) {
+        if (text == "bad") throw std::runtime_error("defect");
+        client->send(shared(std::move(text)));
+    }});
+    auto client = connect().value();
+    ASSERT_TRUE(client->write(Scope(), "bad"));
+    ASSERT_TRUE(client->write(Scope(), "good"));
+    EXPECT_EQ(client->read(Scope().within(10s)), "good");
+}
+
+// Long texts for many, while one of them never reads.
+TEST_F(WebSockets, BroadcastsReachEveryoneWhoReads) {
+    constexpr int readers = 20, texts = 200;
+    Guarded<std::vector<WebSocketHandle>> handles;
+    serve({.opened =
+               [&](const WebSocketHandle& client, const ServerRequest&) {
+                   handles.lock()->push_back(client);
+                   return std::vector<std::string>{"welcome"};
+               },
+           .queue_limit = 16 << 20});
+    test::RawSocket silent(server->port());
+    silent.ask_for_web_socket();
+    std::vector<std::unique_ptr<WebSocketClient>> clients;
+    for (int i = 0; i < readers; ++i) {
+        clients.push_back(connect().value());
+        ASSERT_EQ(clients.back()->read(Scope().within(10s)), "welcome");
+    }
+    for (int i = 0; i < texts; ++i) {
+        const SharedText text = shared(std::to_string(i) + std::string(50'000, 'x'));
+        for (const auto& handle : *handles.lock()) handle->send(text);
+    }
+    for (auto& client : clients)
+        for (int i = 0; i < texts; ++i) {
+            const auto text = client->read(Scope().within(10s));
+            ASSERT_TRUE(text && text->starts_with(std::to_string(i) + "x")) << i;
+        }
 }
 
 }
