@@ -51,7 +51,7 @@ foreach(folder IN LISTS TN_LIBRARIES)
     # From here up, tests can start a League client: a program that they copy under its name.
     add_executable(scripted_league_client ${CMAKE_SOURCE_DIR}/tests/support/league_client/program.cpp)
     target_precompile_headers(scripted_league_client REUSE_FROM tn_headers)
-    target_link_libraries(scripted_league_client PRIVATE tn_test_support tn_platform_net)
+    target_link_libraries(scripted_league_client PRIVATE tn_net_test_support)
     add_library(tn_league_client_support STATIC ${CMAKE_SOURCE_DIR}/tests/support/league_client/scripted_league_client.cpp)
     target_precompile_headers(tn_league_client_support REUSE_FROM tn_headers)
     target_link_libraries(tn_league_client_support PUBLIC tn_test_support tn_platform_system)
@@ -76,7 +76,7 @@ target_precompile_headers(tn_program_test_support REUSE_FROM tn_headers)
 target_compile_definitions(tn_program_test_support PRIVATE TN_PROGRAM_FOR_TESTS="$<TARGET_FILE:tarnivel_for_tests>")
 target_link_libraries(tn_program_test_support PUBLIC tn_test_support ${TN_TOP_LIBRARY})
 add_dependencies(tn_program_test_support tarnivel_for_tests)
-tn_add_tests(program tn_program_test_support)
+tn_add_tests(program ${shared_support} tn_program_test_support)
 
 # Every test NAME has a target NAME_tests that builds what it needs: for the pages' own tests the installed packages, for
 # the last two nothing.

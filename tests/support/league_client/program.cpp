@@ -3,11 +3,9 @@
 #include <algorithm>
 #include <cstring>
 #include <iostream>
-#include <map>
 #include "base/core/codecs.hpp"
 #include "base/core/text.hpp"
-#include "platform/net/loopback_server.hpp"
-#include "support/certificates.hpp"
+#include "support/net/scripted_server.hpp"
 
 // Stands in for the League client: started under its name and with its arguments, it serves the same API on one port.
 // Each line on its standard input is a step to take, in JSON; on its standard output it says what it has seen (a text)
@@ -18,15 +16,8 @@ namespace {
 constexpr std::string_view port_flag = "--app-port=";
 constexpr std::string_view password_flag = "--remoting-auth-token=";
 
-struct Answer {
-    int status = 200;
-    Json body;
-    bool held = false;  // until another answer takes its place
-};
-
-std::map<std::string, Answer, std::less<>> first_answers() {
-    std::map<std::string, Answer, std::less<>> answers;
-    auto get = [&](const std::string& path, const char* body) { answers["GET " + path].body = *parse_json(body); };
+void sign_in_player(test::ScriptedServer& server) {
+    auto get = [&](const std::string& path, const char* body) { server.answer("GET " + path, *parse_json(body)); };
     get("/lol-summoner/v1/current-summoner",
         R"({"puuid":"p-1","gameName":"Tester","tagLine":"EUW","summonerLevel":30})");
     get("/lol-gameflow/v1/gameflow-phase", R"("None")");
@@ -41,7 +32,6 @@ std::map<std::string, Answer, std::less<>> first_answers() {
     get("/lol-challenges/v1/summary-player-data/local-player", "{}");
     get("/entitlements/v1/token", R"({"accessToken":"secret3"})");
     get("/lol-league-session/v1/league-session-token", R"("secret4")");
-    return answers;
 }
 
 std::uint16_t port_of(const std::string& peer) {
@@ -63,22 +53,20 @@ int socket_to(std::uint16_t peer_port) {
 class Client {
 public:
     Client(std::uint16_t port, std::string_view password)
-        : authorization_("Basic " + to_base64(fmt::format("riot:{}", password))) {
-        const auto& identity = test::local_certificate();
-        auto started = LoopbackServer::start(
-            {.port = port,
-             .tls = ServerIdentity{identity.certificate, identity.key},
-             .http = [this](const ServerRequest& request) { return answer(request); },
-             .web_socket = WebSocketRules{
-                 .refuse = [this](const ServerRequest& request) { return refuse(request); },
-                 .opened = [this](const WebSocketHandle& socket, const ServerRequest&) { return open(socket); },
-                 .text = [this](const WebSocketHandle&, std::string text) { say("frame " + text); },
-                 .closed = [this](const WebSocketHandle& socket, std::string_view) { forget(socket); }}});
-        if (!started) throw std::runtime_error(started.error().text());
-        server_ = *std::move(started);
+        : authorization_("Basic " + to_base64(fmt::format("riot:{}", password))),
+          server_({.port = port,
+                   .encrypted = true,
+                   .check = [this](const ServerRequest& request) { return check(request); },
+                   .web_socket = WebSocketRules{
+                       .refuse = [this](const ServerRequest& request) { return refuse(request); },
+                       .opened = [this](const WebSocketHandle& socket, const ServerRequest&) { return open(socket); },
+                       .text = [this](const WebSocketHandle&, std::string text) { say("frame " + text); },
+                       .closed = [this](const WebSocketHandle& socket, std::string_view) { forget(socket); }},
+                   .unknown = {.status = 404, .body = R"({"httpStatus":404})"}}) {
+        sign_in_player(server_);
     }
 
-    std::uint16_t port() const { return server_->port(); }
+    std::uint16_t port() const { return server_.port(); }
 
     void say(const Json& what) {
         std::lock_guard lock(output_);
@@ -87,48 +75,23 @@ public:
 
     void take_step(const Json& step) {
         const auto what = step["do"].as_text().value_or("");
-        if (what == "answer") set_answer(step);
+        const auto request = step["request"].as_text().value_or("");
+        if (what == "answer")
+            server_.answer(request, step["body"], static_cast<int>(step["status"].as_i64().value_or(200)));
+        if (what == "hold") server_.hold(request);
         if (what == "refuse") refused_ = static_cast<int>(step["status"].as_i64().value_or(0));
-        if (what == "frame")
-            for (const auto& socket : sockets())
-                socket->send(std::make_shared<const std::string>(step["text"].as_text().value_or("")));
-        if (what == "raw")
-            for (const auto& socket : sockets()) socket->send_raw(*from_base64(step["bytes"].as_text().value_or("")));
-        if (what == "close")
-            for (const auto& socket : sockets()) socket->close();
-        if (what == "cut")
-            for (const auto& socket : sockets()) cut(*socket);
-    }
-
-    void release() {
-        std::lock_guard lock(mutex_);
-        for (auto& [path, answer] : answers_) answer.held = false;
-        changed_.notify_all();
+        for (const auto& socket : sockets_.copy()) {
+            if (what == "frame") socket->send(std::make_shared<const std::string>(step["text"].as_text().value_or("")));
+            if (what == "raw") socket->send_raw(*from_base64(step["bytes"].as_text().value_or("")));
+            if (what == "close") socket->close();
+            if (what == "cut") cut(*socket);
+        }
     }
 
 private:
-    void set_answer(const Json& step) {
-        std::lock_guard lock(mutex_);
-        answers_[std::string(step["request"].as_text().value_or(""))] = {
-            static_cast<int>(step["status"].as_i64().value_or(200)), step["body"],
-            step["held"].as_bool().value_or(false)};
-        changed_.notify_all();
-    }
-
-    HttpResponse answer(const ServerRequest& request) {
+    std::optional<int> check(const ServerRequest& request) {
         say(fmt::format("{} {}{}{}", request.method, request.target, request.body.empty() ? "" : " ", request.body));
-        if (request.header("authorization") != authorization_) return {.status = 401};
-        std::unique_lock lock(mutex_);
-        for (;;) {
-            auto found = answers_.find(fmt::format("{} {}", request.method, request.target));
-            if (found == answers_.end()) found = answers_.find(fmt::format("{} {}", request.method, request.path()));
-            if (found == answers_.end()) return {.status = 404, .body = R"({"httpStatus":404})"};
-            if (!found->second.held)
-                return {.status = found->second.status,
-                        .headers = {{"Content-Type", "application/json"}},
-                        .body = found->second.body.to_text()};
-            changed_.wait(lock);
-        }
+        return request.header("authorization") == authorization_ ? std::nullopt : std::optional(401);
     }
 
     std::optional<int> refuse(const ServerRequest& request) {
@@ -142,25 +105,14 @@ private:
     }
 
     std::vector<std::string> open(const WebSocketHandle& socket) {
-        {
-            std::lock_guard lock(mutex_);
-            sockets_.push_back(socket);
-        }
+        sockets_.lock()->push_back(socket);
         say("connected");
         return {};
     }
 
     void forget(const WebSocketHandle& socket) {
-        {
-            std::lock_guard lock(mutex_);
-            std::erase(sockets_, socket);
-        }
+        std::erase(*sockets_.lock(), socket);
         say("disconnected");
-    }
-
-    std::vector<WebSocketHandle> sockets() {
-        std::lock_guard lock(mutex_);
-        return sockets_;
     }
 
     // Ends the connection in the middle of an encrypted record.
@@ -173,12 +125,9 @@ private:
 
     const std::string authorization_;
     std::mutex output_;
-    std::mutex mutex_;
-    std::condition_variable changed_;
-    std::map<std::string, Answer, std::less<>> answers_ = first_answers();
-    std::vector<WebSocketHandle> sockets_;
+    Guarded<std::vector<WebSocketHandle>> sockets_;
     std::atomic<int> refused_ = 0;
-    std::unique_ptr<LoopbackServer> server_;
+    test::ScriptedServer server_;
 };
 
 // Like the real client, it can be found by its arguments alone. A port that was left open ("00000") is filled in there.
@@ -208,7 +157,6 @@ int run(std::span<char*> arguments) {
         client.take_step(parse_json(line).value_or(Json()));
         client.say(number);
     }
-    client.release();
     return 0;
 }
 

@@ -48,7 +48,7 @@ void ScriptedLeagueClient::answer(std::string_view path, Json body, int status, 
 }
 
 void ScriptedLeagueClient::hold(std::string_view path) {
-    step(Json::object({{"do", "answer"}, {"request", fmt::format("GET {}", path)}, {"held", true}}));
+    step(Json::object({{"do", "hold"}, {"request", fmt::format("GET {}", path)}}));
 }
 
 void ScriptedLeagueClient::update(std::string_view path, Json data) {

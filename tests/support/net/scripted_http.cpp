@@ -1,11 +1,10 @@
 #include "support/net/scripted_http.hpp"
 #include <algorithm>
+#include "support/net/request_names.hpp"
 
 namespace tarnivel::test {
 
-// "GET https://host/path?query", and the same without its query.
 static std::string name_of(const HttpRequest& request) { return request.method + " " + request.url; }
-static std::string_view without_query(std::string_view name) { return name.substr(0, name.find('?')); }
 
 void ScriptedHttp::answer(std::string_view request, HttpResponse response) { set(request, std::move(response)); }
 void ScriptedHttp::answer(std::string_view request, const Json& body, int status) {
@@ -36,17 +35,8 @@ bool ScriptedHttp::wait_for(std::string_view request, int times) const {
 }
 
 int ScriptedHttp::count(std::string_view request) const {
-    return static_cast<int>(std::ranges::count_if(seen_, [&](const HttpRequest& one) {
-        const std::string name = name_of(one);
-        return name == request || without_query(name) == request;
-    }));
-}
-
-const ScriptedHttp::Answer* ScriptedHttp::find(const HttpRequest& request) const {
-    const std::string name = name_of(request);
-    auto found = answers_.find(name);
-    if (found == answers_.end()) found = answers_.find(without_query(name));
-    return found == answers_.end() ? nullptr : &found->second;
+    return static_cast<int>(
+        std::ranges::count_if(seen_, [&](const HttpRequest& one) { return is_named(name_of(one), request); }));
 }
 
 Result<HttpResponse> ScriptedHttp::exchange(const Scope& scope, std::shared_ptr<const HttpRequest> request) {
@@ -57,7 +47,7 @@ Result<HttpResponse> ScriptedHttp::exchange(const Scope& scope, std::shared_ptr<
         changed_.notify_all();
         const Answer* answer = nullptr;
         TRY(scope.wait(lock, changed_, [&] {
-            answer = find(*request);
+            answer = find_by_name(answers_, name_of(*request));
             return !answer || *answer;
         }));
         if (!answer) return tarnivel::fail(std::string(http_failure::connect));

@@ -25,7 +25,6 @@ public:
 private:
     using Answer = std::optional<Result<HttpResponse>>;  // nothing: held
     Result<HttpResponse> exchange(const Scope& scope, std::shared_ptr<const HttpRequest> request) override;
-    const Answer* find(const HttpRequest& request) const;
     int count(std::string_view request) const;
     void set(std::string_view request, Answer answer);
 

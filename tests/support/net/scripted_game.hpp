@@ -1,0 +1,19 @@
+#pragma once
+#include "support/net/scripted_server.hpp"
+
+namespace tarnivel::test {
+
+// The API that the game itself serves during a match. It begins with a small one: the scripted League client's player
+// on Aatrox against Ahri, after a minute.
+class ScriptedGame : public ScriptedServer {
+public:
+    explicit ScriptedGame(std::uint16_t port = 2999);
+
+    const Json& match() const { return match_; }
+    void show(Json match);  // the whole document from now on
+
+private:
+    Json match_;
+};
+
+}
