@@ -1,5 +1,6 @@
 #include "commands/program/window_commands.hpp"
 #include "platform/system/clipboard.hpp"
+#include "platform/system/runtime_env.hpp"
 #include "platform/system/shell.hpp"
 
 namespace tarnivel::commands {
@@ -90,6 +91,7 @@ void add_window_commands(CommandRegistry& registry, MainWindowControl& control, 
         return scale.payload(best, TRY(scale.apply_display_scale(best)));
     });
 
+    registry.add("runtime_get_app_version", [](CommandCall&) -> Result<Json> { return Json(program_version); });
     registry.add("runtime_open_external", [](CommandCall& call) { return open_external(call.text("url")); });
     registry.add("runtime_copy_and_lock", [](CommandCall& call) -> Result<Json> {
         TRY(copy_text(call.scope, call.text("text")));
