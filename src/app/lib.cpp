@@ -59,6 +59,28 @@ void open_outside(const CommandAuthority& authority, const std::string& url) {
         log::warn(target, "link could not be opened", {{"error", opened.error().text()}});
 }
 
+// Waits for all tasks, because they use what lives in this function's caller. One that hangs in code that can't be
+// stopped mustn't keep the program alive: files are whole at any moment.
+void end_tasks(TaskPool& tasks, int exit_code) {
+    constexpr auto patience = 15s;
+    std::mutex mutex;
+    std::condition_variable ended;
+    bool done = false;
+    std::thread limit([&] {
+        std::unique_lock lock(mutex);
+        if (ended.wait_for(lock, patience, [&] { return done; })) return;
+        log::error(target, "tasks did not end; leaving without them", {{"tasks", tasks.running()}});
+        std::_Exit(exit_code);
+    });
+    tasks.stop_all();
+    {
+        std::lock_guard lock(mutex);
+        done = true;
+    }
+    ended.notify_all();
+    limit.join();
+}
+
 // Returns whether the program is to start again.
 std::pair<int, bool> run_application(settings::Settings& settings, AssetTable pages) {
     TaskPool tasks;
@@ -87,8 +109,7 @@ std::pair<int, bool> run_application(settings::Settings& settings, AssetTable pa
         program.set_up();
         return {};
     });
-    // Every task may still use what is declared above.
-    tasks.stop_all();
+    end_tasks(tasks, code.value_or(fatal_exit_code));
     if (!code) panic("error while running the application: " + code.error().text());
     return {*code, program.restarts()};
 }
