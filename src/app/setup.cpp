@@ -1,6 +1,7 @@
 #include "app/setup.hpp"
 #include "base/core/log.hpp"
 #include "coach/runtime/realtime_coach.hpp"
+#include "commands/matches/lcu_runtime.hpp"
 #include "commands/program/window_commands.hpp"
 #include "commands/settings/client_locale_commands.hpp"
 #include "platform/system/runtime_env.hpp"
@@ -207,6 +208,7 @@ void Program::start_overlay_windows_runtime() {
 
 void Program::register_commands() {
     using commands::CommandCall;
+    commands::add_lcu_runtime_commands(commands_);
     commands::add_window_commands(commands_, windows_, scale_);
     commands::add_client_locale_commands(commands_, settings_, [this] { tray_.sync(); });
     commands_.add("launcher_retry", [this](CommandCall& call) { return launcher_.launcher_retry(call.window); });

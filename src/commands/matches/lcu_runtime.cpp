@@ -1,0 +1,63 @@
+#include "commands/matches/lcu_runtime.hpp"
+#include <algorithm>
+#include "services/bridge/bridge.hpp"
+#include "services/bridge/gameflow.hpp"
+#include "services/lcu/client_link.hpp"
+#include "services/lcu/detector_status.hpp"
+
+namespace tarnivel::commands {
+
+namespace {
+
+Json list_lcu_clients(Application& application) {
+    Json clients = Json::array();
+    if (auto* link = application.managed().find<lcu::ClientLink>())
+        for (const lcu::ClientChoice& choice : link->selection.lock()->choices()) clients.push(choice.to_json());
+    return Json::object({{"clients", std::move(clients)}});
+}
+
+Result<Json> select_lcu_client_candidate(Application& application, std::string_view id) {
+    auto* link = application.managed().find<lcu::ClientLink>();
+    if (!link) return fail("lcu_selection_unavailable");
+    {
+        auto selection = link->selection.lock();
+        if (std::ranges::none_of(selection->choices(), [&](const auto& choice) { return choice.id == id; }))
+            return fail("lcu_selection_expired");
+        selection->selected_id = id;
+    }
+    link->redetect.raise();
+    return Json::object({{"success", true}});
+}
+
+}
+
+bool redetect_lcu_client(Application& application) {
+    const Json diagnostic = Json::object({{"connected", false},
+                                          {"status", "waiting"},
+                                          {"reason", "manual-redetect-requested"},
+                                          {"currentSummoner", nullptr}});
+    auto& bridge = application.managed().get<bridge::BridgeState>();
+    bridge::set_current_lcu_connection(bridge, {});
+    lcu::set_lcu_detector_status(bridge, false, diagnostic);
+    bridge::emit_to_all(application, "lcu-diagnostic", {diagnostic});
+
+    auto* link = application.managed().find<lcu::ClientLink>();
+    if (link) link->redetect.raise();
+    return link != nullptr;
+}
+
+void add_lcu_runtime_commands(CommandRegistry& registry) {
+    registry.add("runtime_get_lcu_diagnostic", [](CommandCall& call) -> Result<Json> {
+        return call.application.managed().get<bridge::BridgeState>().inner.lock()->lcu_diagnostic;
+    });
+    registry.add("runtime_request_lcu_redetect", [](CommandCall& call) -> Result<Json> {
+        return Json::object({{"success", true}, {"requested", redetect_lcu_client(call.application)}});
+    });
+    registry.add("runtime_list_lcu_clients",
+                 [](CommandCall& call) -> Result<Json> { return list_lcu_clients(call.application); });
+    registry.add("runtime_select_lcu_client", [](CommandCall& call) {
+        return select_lcu_client_candidate(call.application, call.text("candidateId"));
+    });
+}
+
+}
