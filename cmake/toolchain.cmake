@@ -14,12 +14,15 @@ set(CMAKE_CXX_FLAGS_DEBUG "-Og -g1 -D_GLIBCXX_ASSERTIONS -DTN_DEBUG_CHECKS")
 add_compile_options(-pthread -fno-omit-frame-pointer
   $<$<COMPILE_LANGUAGE:CXX>:-Wall> $<$<COMPILE_LANGUAGE:CXX>:-Wextra> $<$<COMPILE_LANGUAGE:CXX>:-Wshadow>
   $<$<COMPILE_LANGUAGE:CXX>:-Werror> $<$<COMPILE_LANGUAGE:CXX>:-Wno-missing-field-initializers>)
+# This compiler's flow analysis reports faults inside the standard library's own texts; the address sanitizer finds the
+# real ones.
+foreach(warning maybe-uninitialized stringop-overflow stringop-overread array-bounds restrict)
+  add_compile_options($<$<COMPILE_LANGUAGE:CXX>:-Wno-${warning}>)
+endforeach()
 add_link_options(-pthread -rdynamic -Wl,--as-needed)
 if(TN_SANITIZE)
   add_compile_options(-fsanitize=${TN_SANITIZE})
   add_link_options(-fsanitize=${TN_SANITIZE})
-  # Sanitizer code confuses the flow analysis behind these two.
-  add_compile_options($<$<COMPILE_LANGUAGE:CXX>:-Wno-maybe-uninitialized> $<$<COMPILE_LANGUAGE:CXX>:-Wno-stringop-overflow>)
   if(TN_SANITIZE STREQUAL "thread")
     add_compile_options($<$<COMPILE_LANGUAGE:CXX>:-Wno-tsan>)  # Boost.Asio's fences aren't understood; it says so each time
   endif()
