@@ -82,7 +82,8 @@ void end_tasks(TaskPool& tasks, int exit_code) {
 }
 
 // Returns whether the program is to start again.
-std::pair<int, bool> run_application(settings::Settings& settings, AssetTable pages) {
+std::pair<int, bool> run_application(settings::Settings& settings, AssetTable pages,
+                                     const std::function<void(Application&)>& set_up) {
     TaskPool tasks;
     bridge::BridgeState bridge;
     bridge.inner.lock()->settings = &settings;
@@ -107,6 +108,7 @@ std::pair<int, bool> run_application(settings::Settings& settings, AssetTable pa
     Program program(application, settings, bridge, tasks, commands);
     const auto code = application.run([&]() -> Result<> {
         program.set_up();
+        if (set_up) set_up(application);
         return {};
     });
     end_tasks(tasks, code.value_or(fatal_exit_code));
@@ -114,7 +116,8 @@ std::pair<int, bool> run_application(settings::Settings& settings, AssetTable pa
     return {*code, program.restarts()};
 }
 
-int run_unguarded(InstanceGuard& guard, AssetTable pages, std::span<char*> arguments) {
+int run_unguarded(InstanceGuard& guard, AssetTable pages, std::span<char*> arguments,
+                  const std::function<void(Application&)>& set_up) {
     install_runtime_log(app_data_dir());
     diagnostics::mark_startup_milestone("logging_ready");
     install_panic_hook();
@@ -124,7 +127,7 @@ int run_unguarded(InstanceGuard& guard, AssetTable pages, std::span<char*> argum
     diagnostics::register_crash_dumps();
     diagnostics::start_health_telemetry_session(program_version);
 
-    const auto [code, restarts] = run_application(*settings, pages);
+    const auto [code, restarts] = run_application(*settings, pages, set_up);
     if (restarts) {
         guard.held.reset();
         std::vector<std::string> same(arguments.begin() + 1, arguments.end());
@@ -137,7 +140,7 @@ int run_unguarded(InstanceGuard& guard, AssetTable pages, std::span<char*> argum
 
 }
 
-int run(AssetTable pages, int count, char** arguments) {
+int run(AssetTable pages, int count, char** arguments, const std::function<void(Application&)>& set_up) {
     if (relaunch_wait_requested()) detach_console_for_relaunch();
 
     InstanceGuard guard = acquire_single_instance_guard(app_identifier);
@@ -149,7 +152,7 @@ int run(AssetTable pages, int count, char** arguments) {
         std::fprintf(stderr, "Tarnivel single-instance guard unavailable: %s\n", guard.error.c_str());
 
     try {
-        return run_unguarded(guard, pages, {arguments, static_cast<std::size_t>(count)});
+        return run_unguarded(guard, pages, {arguments, static_cast<std::size_t>(count)}, set_up);
     } catch (...) {
         report_current_failure("main");
         return fatal_exit_code;

@@ -4,11 +4,12 @@
 namespace tarnivel::test {
 namespace {
 
-TEST(StartedProgram, ShowsItsPages) {
+TEST(StartedProgram, BecomesReadyAndShowsItsMainPage) {
     Profile profile;
     Display display;
     StartedProgram program(profile, display);
-    EXPECT_EQ(program.wait_until("main", "document.getElementById('status')?.textContent"), Json("正在检查更新"));
+    EXPECT_EQ(program.wait_for("main_ready")["windowVisible"], Json(true));
+    EXPECT_EQ(program.evaluate("main", "document.querySelector('h2').innerText"), Json("设置"));
     EXPECT_TRUE(program.picture("main").starts_with("\x89PNG"));
 }
 

@@ -5,8 +5,8 @@
 #include "base/core/json.hpp"
 
 // What this program asks of the desktop can be written down instead of done, so that a run can be watched from outside:
-// with TARNIVEL_SYSTEM_JOURNAL=FILE every message box, every opened address or folder and every start of an installer or
-// with other rights becomes a line {"kind": ..., ...} of that file. Registry writes are done and written down.
+// with TARNIVEL_SYSTEM_JOURNAL=FILE every message box, every opened address or folder and every start of an installer
+// or with other rights becomes a line {"kind": ..., ...} of that file. Registry writes are done and written down.
 namespace tarnivel::journal {
 
 bool active();
