@@ -63,6 +63,7 @@ WebWindow::State::State(WindowOptions asked, std::weak_ptr<Application::State> o
     known->always_on_top = options.always_on_top;
     known->click_through = options.click_through;
     known->title = options.title;
+    known->inner_size = known->outer_size = {physical(options.size.width, 1), physical(options.size.height, 1)};
     if (options.on_event) handlers.add(options.on_event);
 }
 

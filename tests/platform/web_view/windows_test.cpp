@@ -104,6 +104,22 @@ TEST_F(Windows, KnowAtOnceWhatWasAskedOfThem) {
     });
 }
 
+TEST_F(Windows, AreMadeFromAnyThread) {
+    run([&] {
+        std::jthread([&] {
+            WebWindow window = open({.label = "main", .size = {300, 200}, .visible = false});
+            EXPECT_TRUE(window.set_size(LogicalSize{350, 250}));
+            EXPECT_TRUE(window.set_position(PhysicalPosition{70, 80}));
+            application->post([this, window] {
+                EXPECT_EQ(window.inner_size(), (PhysicalSize{350, 250}));
+                EXPECT_EQ(window.outer_position(), (PhysicalPosition{70, 80}));
+                EXPECT_TRUE(window.native_handle());
+                finish("done");
+            });
+        }).join();
+    });
+}
+
 TEST_F(Windows, AskBeforeTheyClose) {
     std::vector<std::string> events;
     commands["ready"] = [](const Invocation& invocation) { EXPECT_TRUE(invocation.window().close()); };

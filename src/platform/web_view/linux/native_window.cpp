@@ -129,6 +129,10 @@ void NativeWindow::move(PhysicalPosition position) {
 }
 
 void NativeWindow::resize(PhysicalSize size) {
+    {
+        auto facts = state_.facts.lock();
+        facts->outer_size = facts->inner_size = size;
+    }
     size_ = {double(size.width) / scale(), double(size.height) / scale()};
     apply_size_limits();
     gtk_window_resize(window_, pixels(size_.width), pixels(size_.height));
