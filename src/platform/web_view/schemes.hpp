@@ -45,6 +45,8 @@ private:
 
 // Called on the user-interface thread; slow work moves the responder to a task. Ranges are the handler's: it sees the
 // request's header and answers with 206.
+// Pages fetch and show what a handler serves, but their video and audio elements only play from http, data: and blob:
+// addresses. Long recordings therefore need a loopback server; it works from own pages, ranges and seeking included.
 using SchemeHandler = std::function<void(SchemeRequest request, SchemeResponder responder)>;
 
 std::string_view content_type_of(std::string_view path);  // by the name's extension, in any case
