@@ -159,6 +159,8 @@ bool Url::is_loopback() const {
            });
 }
 
+bool Url::keeps_secrets() const { return scheme == "https" || (scheme == "http" && is_loopback()); }
+
 std::vector<std::pair<std::string, std::string>> Url::query_values() const {
     std::vector<std::pair<std::string, std::string>> values;
     if (!query) return values;

@@ -28,6 +28,7 @@ struct Url {
     int effective_port() const;  // 443 or 80 where none stands
     std::string origin() const;  // "https://host", with the port where it isn't the scheme's own
     bool is_loopback() const;    // 127.0.0.0/8, ::1 or localhost
+    bool keeps_secrets() const;  // HTTPS, or this machine: may be sent tokens and believed
     std::vector<std::pair<std::string, std::string>> query_values() const;  // decoded, in their order
 };
 

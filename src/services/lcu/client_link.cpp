@@ -1,17 +1,31 @@
 #include "services/lcu/client_link.hpp"
-#include "base/core/missing.hpp"
+#include "base/core/log.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/lcu/detector.hpp"
 
 namespace tarnivel::lcu {
 
-void start_lcu_detector(const bridge::ServiceContext& context) {
-    auto link = std::make_shared<ClientLink>(context);
-    context.application.managed().manage(link);
-    context.tasks.start("League client detector",
-                        [link = link.get()](Scope& scope) { run_lcu_detector_loop(*link, scope); });
+static constexpr log::Target target{"tarnivel_app_lib::lcu::sgp"};
+
+// Whichever part of the link is started first makes it.
+static ClientLink& link_of(const bridge::ServiceContext& context) {
+    ManagedObjects& managed = context.application.managed();
+    if (!managed.find<ClientLink>()) managed.manage(std::make_shared<ClientLink>(context));
+    return managed.get<ClientLink>();
 }
 
-void refresh_sgp_config(const bridge::ServiceContext&) { missing<"lcu: match history servers">(); }
+void start_lcu_detector(const bridge::ServiceContext& context) {
+    context.tasks.start("League client detector",
+                        [&link = link_of(context)](Scope& scope) { run_lcu_detector_loop(link, scope); });
+}
+
+void refresh_sgp_config(const bridge::ServiceContext& context) {
+    context.tasks.start("match history servers", [&link = link_of(context)](const Scope& scope) {
+        const auto refreshed = link.sgp_servers.refresh_sgp_runtime_config(scope, *link.http);
+        if (!refreshed && !scope.stopping())
+            log::debug(target, "initial SGP runtime config refresh failed; using cache/builtin",
+                       {{"err", refreshed.error().text()}});
+    });
+}
 
 }

@@ -4,6 +4,7 @@
 #include "services/bridge/service_context.hpp"
 #include "services/lcu/candidate_selection.hpp"
 #include "services/lcu/connection_timeline.hpp"
+#include "services/lcu/sgp_servers.hpp"
 
 // The program's link to the League client: it finds the running client and follows the player from the lobby to the end
 // of a match.
@@ -30,7 +31,9 @@ struct ClientObservers {
     Observers<const PhaseReport&> phase_reported;  // every report, also one that changes nothing
     Observers<const std::string&> phase_announced;
     Observers<const Json&> session_reported;
-    Observers<const Json&> raw_event;  // for developers' captures, while these are switched on
+    // For developers' captures, while these are switched on
+    Observers<const Json&> raw_event;
+    Observers<const Json&> sgp_response;
 };
 
 // One managed object, from the detector's start to the end of the program.
@@ -52,6 +55,7 @@ struct ClientLink {
     Guarded<ClientSelectionState> selection;
     Signal redetect;  // raised: forget the client and look anew
     LcuConnectionTimeline timeline;
+    SgpServers sgp_servers;
     Guarded<std::optional<TimePoint>> last_sgp_recovery;
     std::mutex publishing;  // several threads publish the client's state, and the newest must be told last
 };
@@ -59,7 +63,7 @@ struct ClientLink {
 // Looks for the League client and follows it, from now to the end of the program.
 void start_lcu_detector(const bridge::ServiceContext& context);
 
-// Where the match history services are; the cached or built-in list stays when the backend doesn't answer.
+// Where the match history services are; the kept or built-in list stays when the backend doesn't answer.
 void refresh_sgp_config(const bridge::ServiceContext& context);
 
 }

@@ -1,6 +1,5 @@
 #include "services/lcu/sgp_credentials.hpp"
 #include "base/core/log.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/text.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/lcu/client_http.hpp"
@@ -70,7 +69,7 @@ void bootstrap_sgp_credentials(ClientLink& link, const Scope& scope, const LcuCo
     if (!tokens.league_session)
         log::debug(target, "fetch_league_session_token failed", {{"err", tokens.league_session.error().text()}});
 
-    const auto server = sgp_server_key(connection.region, connection.rsoPlatformId);
+    const auto server = sgp_server_key(link.sgp_servers, connection.region, connection.rsoPlatformId);
     if (tokens.entitlements && tokens.league_session)
         log::info(target, "SGP tokens cached", {{"server_id", server}});
     else
@@ -88,8 +87,9 @@ bool recover_sgp_tokens(ClientLink& link, const Scope& scope) {
     if (!connection || !begin_recovery(link)) return false;
 
     const FetchedTokens tokens = fetch_sgp_tokens(link, scope, *connection);
-    const auto server =
-        before.server_key ? before.server_key : sgp_server_key(connection->region, connection->rsoPlatformId);
+    const auto server = before.server_key
+                            ? before.server_key
+                            : sgp_server_key(link.sgp_servers, connection->region, connection->rsoPlatformId);
     const bool recovered = tokens.entitlements && server;
     if (!store_tokens_of(link, *connection,
                          {tokens.entitlements ? *tokens.entitlements : before.entitlements_token,
@@ -103,7 +103,8 @@ bool recover_sgp_tokens(ClientLink& link, const Scope& scope) {
     return recovered;
 }
 
-std::optional<std::string> sgp_server_key(std::string_view region_text, std::string_view platform_text) {
+std::optional<std::string> sgp_server_key(const SgpServers& servers, std::string_view region_text,
+                                          std::string_view platform_text) {
     std::string region = ascii_upper(trim(region_text)), platform = ascii_upper(trim(platform_text));
     if (region == "TENCENT") {
         if (platform.empty()) return {};
@@ -111,9 +112,7 @@ std::optional<std::string> sgp_server_key(std::string_view region_text, std::str
     }
     if (region.empty()) std::swap(region, platform);
     if (region.empty()) return {};
-    return !has_sgp_server(region) && has_sgp_server(platform) ? platform : region;
+    return !servers.sgp_server_known(region) && servers.sgp_server_known(platform) ? platform : region;
 }
-
-bool has_sgp_server(std::string_view) { return missing<"lcu: map of match history servers", bool>(); }
 
 }

@@ -18,7 +18,7 @@ void bootstrap_sgp_credentials(ClientLink& link, const Scope& scope, const LcuCo
 bool recover_sgp_tokens(ClientLink& link, const Scope& scope);
 
 // The server's name in the map of match history servers: "EUW", "TENCENT_HN1".
-std::optional<std::string> sgp_server_key(std::string_view region, std::string_view platform_id);
-bool has_sgp_server(std::string_view key);
+std::optional<std::string> sgp_server_key(const SgpServers& servers, std::string_view region,
+                                          std::string_view platform_id);
 
 }

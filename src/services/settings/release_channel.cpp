@@ -25,7 +25,7 @@ std::string beta_base(const ReleaseBuild& build) { return build.china_origin + "
 
 bool may_receive_token(const std::string& base) {
     const auto url = Url::parse(base);
-    return url && (url->scheme == "https" || (url->scheme == "http" && url->is_loopback()));
+    return url && url->keeps_secrets();
 }
 
 }

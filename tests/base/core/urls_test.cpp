@@ -25,6 +25,10 @@ TEST(Urls, ReadsAndWrites) {
         EXPECT_EQ(url->origin(), c.origin) << c.text;
         EXPECT_EQ(url->is_loopback(), c.loopback) << c.text;
     }
+    EXPECT_TRUE(Url::parse("https://example.org")->keeps_secrets());
+    EXPECT_TRUE(Url::parse("http://127.0.0.1:80")->keeps_secrets());
+    EXPECT_FALSE(Url::parse("http://example.org")->keeps_secrets());
+    EXPECT_FALSE(Url::parse("ftp://127.0.0.1")->keeps_secrets());
     for (const char* text : {"", "example.org", "http://", "http:///x", "https:x", "http://a b/", "http://a:99999/",
                              "http://a:x/", "http://127.0.0.1\\@example.org/", "http://[zz]/", "://x", "http://a%2eb/"})
         EXPECT_FALSE(Url::parse(text)) << text;

@@ -46,6 +46,7 @@ struct LinkSurroundings {
     test::CapturedLog log;
     test::TemporaryFolder folder;
     test::Variable drives{"TARNIVEL_DRIVES", folder.path().string()};
+    test::Variable roaming{"APPDATA", (folder.path() / "roaming").string()};
     settings::Settings settings{folder.path() / "settings.json", settings::SettingsDocument()};
     Told told;
     std::size_t place = 0;
@@ -68,6 +69,7 @@ struct ScriptedLink : LinkSurroundings {
     const LcuConnection connection{.password = "s", .protocol = "https", .region = "EUW", .pid = 7, .port = 50123};
     test::ScriptedHttp& http;
     ClientLink link;
+    Scope scope{clock};
 
 private:
     explicit ScriptedLink(std::unique_ptr<test::ScriptedHttp> client);
