@@ -15,4 +15,11 @@ inline std::int64_t rounded_i64(double value) {
     return rounded < -beyond ? Limits::min() : static_cast<std::int64_t>(rounded);
 }
 
+// Stays at the limit instead of overflowing.
+inline std::int64_t saturating_add(std::int64_t a, std::int64_t b) {
+    std::int64_t sum = 0;
+    if (!__builtin_add_overflow(a, b, &sum)) return sum;
+    return b > 0 ? std::numeric_limits<std::int64_t>::max() : std::numeric_limits<std::int64_t>::min();
+}
+
 }

@@ -164,9 +164,9 @@ struct BridgeInner {
     Json inspector_snapshot;
     std::string inspector_key;
     std::uint64_t inspector_generation = 0;
-    std::unordered_map<std::string, std::uint64_t> inspector_watchers;
-    bool inspector_active = false;
-    Json inspector_list;
+    std::set<std::string, std::less<>> inspector_watchers;  // who has it switched on
+    bool inspector_active = false;                          // kept on by a share room
+    std::vector<std::string> inspector_list;                // the puuids that may be looked up
 
     // Local WebSocket clients
     std::unordered_map<std::uint64_t, WsClient> ws_clients;

@@ -33,6 +33,12 @@ std::string resource::matches_of(std::string_view puuid, std::uint32_t begin, st
 std::string resource::game_detail(std::int64_t game_id) {
     return fmt::format("/lol-match-history/v1/games/{}", game_id);
 }
+std::string resource::summoner_of(std::string_view puuid) {
+    return fmt::format("/lol-summoner/v2/summoners/puuid/{}", encode_segment(puuid));
+}
+std::string resource::ranked_stats_of(std::string_view puuid) {
+    return fmt::format("/lol-ranked/v1/ranked-stats/{}", encode_segment(puuid));
+}
 std::string resource::champion_mastery(std::string_view puuid) {
     return fmt::format("/lol-champion-mastery/v1/{}/champion-mastery", encode_segment(puuid));
 }

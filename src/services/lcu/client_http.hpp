@@ -31,6 +31,8 @@ std::string champion_detail(std::int64_t champion_id);
 std::string own_matches(std::uint32_t begin, std::uint32_t end);
 std::string matches_of(std::string_view puuid, std::uint32_t begin, std::uint32_t end);
 std::string game_detail(std::int64_t game_id);
+std::string summoner_of(std::string_view puuid);
+std::string ranked_stats_of(std::string_view puuid);
 std::string champion_mastery(std::string_view puuid);
 }
 

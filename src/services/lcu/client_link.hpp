@@ -4,6 +4,7 @@
 #include "services/bridge/service_context.hpp"
 #include "services/lcu/candidate_selection.hpp"
 #include "services/lcu/connection_timeline.hpp"
+#include "services/lcu/inspector/work.hpp"
 #include "services/lcu/sgp_servers.hpp"
 
 // The program's link to the League client: it finds the running client and follows the player from the lobby to the end
@@ -55,6 +56,7 @@ struct ClientLink {
     Guarded<ClientSelectionState> selection;
     Signal redetect;  // raised: forget the client and look anew
     LcuConnectionTimeline timeline;
+    InspectorWork inspector;
     SgpServers sgp_servers;
     Guarded<std::optional<TimePoint>> last_sgp_recovery;
     std::mutex publishing;  // several threads publish the client's state, and the newest must be told last
