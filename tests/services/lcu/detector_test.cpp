@@ -119,10 +119,14 @@ TEST(SgpCredentials, NameTheServer) {
     };
     const Case cases[] = {{"tencent", "hn1", "TENCENT_HN1"},
                           {" ", "euw1", "EUW1"},
-                          {"EUW", "", "EUW"},
+                          {"EUW", "euw1", "EUW"},
+                          {"NA", "na1", "NA1"},
+                          {"XX", "YY", "XX"},
                           {"Tencent", " ", ""},
                           {"", "", ""}};
-    for (const Case& c : cases) EXPECT_EQ(sgp_server_key(c.region, c.platform).value_or(""), c.key) << c.region;
+    const ScriptedLink client;
+    for (const Case& c : cases)
+        EXPECT_EQ(sgp_server_key(client.link.sgp_servers, c.region, c.platform).value_or(""), c.key) << c.region;
 }
 
 TEST(SgpCredentials, AreAskedForAgainAfterAWhile) {

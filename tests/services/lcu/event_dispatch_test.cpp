@@ -14,6 +14,7 @@ using testing::IsEmpty;
 using Lines = std::vector<std::string>;
 
 const std::string published = "tarn:lcu-update|LCU_UPDATE";
+const std::string nobody_inspected = "tarn:player-inspector-update|tarn:player-inspector:clear";
 
 // "a|b" as two lines
 Lines lines(std::string_view text) {
@@ -61,7 +62,8 @@ TEST(EventDispatch, TellsWhatEachEventChanges) {
          fmt::format("CHAMP_SELECT {0}|tarn:champ-select-session {0}|tarn:champ-select {0}|{1}{2}", champ_select,
                      published, backfill)},
         {"its end", resource::champ_select_session, "null", "Delete",
-         fmt::format("CHAMP_SELECT null|tarn:champ-select-session null|tarn:champ-select null|{0}|{0}", published)},
+         fmt::format("CHAMP_SELECT null|tarn:champ-select-session null|tarn:champ-select null|{0}|{1}|{0}", published,
+                     nobody_inspected)},
         {"a phase", resource::gameflow_phase, R"("Lobby")", "Update",
          R"(GAMEFLOW_PHASE "Lobby"|tarn:gameflow-phase "Lobby"|tarn:game-phase "Lobby"|)" + published},
         {"the same phase", resource::gameflow_phase, R"("Lobby")", "Update",
@@ -73,7 +75,7 @@ TEST(EventDispatch, TellsWhatEachEventChanges) {
          "Update", published + backfill},
         {"the same again", resource::team_builder_session, R"({"cells":{"alliedTeam":[{"championId":266}]}})", "Update",
          ""},
-        {"its end", resource::team_builder_session, "null", "Delete", published},
+        {"its end", resource::team_builder_session, "null", "Delete", published + "|" + nobody_inspected},
         {"not a champion select", resource::team_builder_session, "{}", "Update", ""},
         {"ids outside the Mayhem mode", resource::pickable_champions, "[1]", "Update", ""},
         {"a player", resource::current_summoner, R"({"puuid":"p"})", "Update",

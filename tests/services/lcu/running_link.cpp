@@ -109,7 +109,8 @@ std::vector<std::string> ScriptedLink::news() {
     std::vector<std::string> fresh(lines.begin() + static_cast<std::ptrdiff_t>(place), lines.end());
     place = lines.size();
     for (std::string& line : fresh)
-        if (line.starts_with("LCU_UPDATE") || line.starts_with("tarn:lcu-update")) line.resize(line.find(' '));
+        for (const char* told_at_length : {"LCU_UPDATE", "tarn:lcu-update", "tarn:player-inspector"})
+            if (line.starts_with(told_at_length)) line.resize(line.find(' '));
     return fresh;
 }
 

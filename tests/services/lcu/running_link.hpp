@@ -63,7 +63,7 @@ struct ScriptedLink : LinkSurroundings {
     void answer(std::string_view path, std::string_view body, int status = 200);
     std::string address(std::string_view path) const;  // as http names the request
     void send_event(std::string_view uri, std::string_view data, std::string_view type = "Update");
-    // What was told since the last call, after all tasks have ended; the content of updates is left out.
+    // What was told since the last call, after all tasks have ended; the content of long documents is left out.
     std::vector<std::string> news();
 
     const LcuConnection connection{.password = "s", .protocol = "https", .region = "EUW", .pid = 7, .port = 50123};

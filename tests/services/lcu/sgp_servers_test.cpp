@@ -1,7 +1,6 @@
 #include "services/lcu/sgp_servers.hpp"
 #include <gmock/gmock.h>
 #include "base/core/atomic_file.hpp"
-#include "services/lcu/sgp_credentials.hpp"
 #include "support/captured.hpp"
 #include "support/net/scripted_http.hpp"
 #include "support/surroundings.hpp"
@@ -39,24 +38,6 @@ TEST_F(SgpServersTest, BuiltInListNamesEveryServer) {
     const std::pair<const char*, const char*> regions[] = {
         {"TENCENT_NJ100", "NJ100"}, {"JP", "JP1"}, {"PBE", "PBE1"}, {"EUW", "EUW"}, {"XYZ", "XYZ"}};
     for (const auto& [key, region] : regions) EXPECT_EQ(servers.sgp_region_path_param(key), region);
-}
-
-TEST_F(SgpServersTest, ChoosesTheServerOfAClient) {
-    const SgpServers servers;
-    struct Case {
-        const char *region, *platform;
-        std::optional<std::string> key;
-    };
-    const Case cases[] = {
-        {" tencent ", "hn1", "TENCENT_HN1"},
-        {"TENCENT", " ", {}},
-        {"", "kr", "KR"},
-        {"", "", {}},
-        {"euw", "EUW1", "EUW"},
-        {"NA", "na1", "NA1"},
-        {"XX", "YY", "XX"},
-    };
-    for (const Case& c : cases) EXPECT_EQ(sgp_server_key(servers, c.region, c.platform), c.key) << c.region;
 }
 
 TEST_F(SgpServersTest, KeptListLiesOverTheBuiltInOne) {
