@@ -10,7 +10,8 @@ endif()
 target_include_directories(tn_headers PUBLIC ${CMAKE_SOURCE_DIR}/src)
 tn_package(fmt package)
 target_link_libraries(tn_headers PUBLIC ${package} Threads::Threads)
-target_precompile_headers(tn_headers PRIVATE ${CMAKE_SOURCE_DIR}/src/precompiled.hpp)
+# Named without its folder, so that every checkout has the same one and the cache serves them all.
+target_precompile_headers(tn_headers PRIVATE <precompiled.hpp>)
 
 set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/libraries.txt)
 file(STRINGS ${CMAKE_SOURCE_DIR}/src/libraries.txt lines REGEX "^[a-z]")
