@@ -1,8 +1,156 @@
 #include "services/bridge/ws_server.hpp"
-#include "base/core/missing.hpp"
+#include <atomic>
+#include <unordered_map>
+#include "base/core/codecs.hpp"
+#include "base/core/hashing.hpp"
+#include "base/core/log.hpp"
+#include "platform/net/loopback_server.hpp"
+#include "platform/web_view/application.hpp"
+#include "services/bridge/lcu_payload.hpp"
 
 namespace tarnivel::bridge {
 
-void start_ws_server(const ServiceContext&) { missing<"bridge: local WebSocket server">(); }
+namespace {
+
+constexpr log::Target target{"tarnivel_app_lib::ws_server"};
+
+// A client that has left so much unread will never catch up: a suspended page, say.
+constexpr std::size_t most_unread_bytes = 64 << 20;
+
+SharedText shared(std::string text) { return std::make_shared<const std::string>(std::move(text)); }
+
+class Server final : public WsServer {
+public:
+    Server(BridgeState& state, const InboundMessages& inbound, std::string client_key)
+        : state_(state), inbound_(inbound), client_key_(std::move(client_key)) {}
+
+    ~Server() override {
+        // Broadcasts of other threads must not reach connections that end with the server.
+        stopping_ = true;
+        for (const auto& [connection, client] : *clients_.lock()) unregister_ws_client(state_, client.id);
+        server_.reset();
+    }
+
+    Result<> listen(std::uint16_t port) {
+        LoopbackServerOptions options{.port = port, .web_socket = rules()};
+        server_ = TRY(LoopbackServer::start(std::move(options)));
+        return {};
+    }
+    std::uint16_t port() const override { return server_->port(); }
+
+private:
+    struct Client {
+        std::uint64_t id = 0;
+        bool authenticated = false;
+    };
+
+    WebSocketRules rules() {
+        WebSocketRules rules;
+        rules.refuse = [](const ServerRequest& request) { return refuse(request); };
+        rules.opened = [this](const WebSocketHandle& connection, const ServerRequest& request) {
+            return welcome(connection, request);
+        };
+        rules.text = [this](const WebSocketHandle& connection, const std::string& text) {
+            const InboundPeer peer{.authenticated = clients_.lock()->at(connection.get()).authenticated,
+                                   .reply = [&](std::string answer) { connection->send(shared(std::move(answer))); }};
+            inbound_.handle_inbound_message(text, peer);
+        };
+        rules.binary = [](const WebSocketHandle&) { log::debug(target, "ignoring binary frame"); };
+        rules.closed = [this](const WebSocketHandle& connection, std::string_view error) { forget(connection, error); };
+        rules.queue_limit = most_unread_bytes;
+        return rules;
+    }
+
+    static std::optional<int> refuse(const ServerRequest& request) {
+        log::debug(target, "incoming WS connection", {{"peer", request.peer}});
+        const auto origin = request.header("origin");
+        if (!origin || is_allowed_origin(*origin)) return {};
+        log::debug(target, "WS connection ended with error",
+                   {{"peer", request.peer}, {"err", "origin not allowed"}, {"origin", *origin}});
+        return 403;
+    }
+
+    // Registered before the snapshot is made, so that no change in between is lost: what is broadcast from here on
+    // waits behind the snapshot.
+    std::vector<std::string> welcome(const WebSocketHandle& connection, const ServerRequest& request) {
+        Client client{.authenticated = equal_in_constant_time(request.query("key").value_or(""), client_key_)};
+        client.id = register_ws_client(state_, {.send =
+                                                    [connection = std::weak_ptr(connection)](const SharedText& text) {
+                                                        const auto open = connection.lock();
+                                                        return open && open->send(text);
+                                                    },
+                                                .authenticated = client.authenticated});
+        clients_.lock()->emplace(connection.get(), client);
+        if (stopping_) unregister_ws_client(state_, client.id);
+
+        std::vector<std::string> texts;
+        const auto messages = ws_initial_messages(*state_.inner.lock());
+        for (const WsMessage& message : messages) texts.push_back(message.text());
+        if (Json payload = build_lcu_update_payload(state_); payload.is_object() && !payload.empty())
+            texts.push_back(WsMessage{"LCU_UPDATE", std::move(payload)}.text());
+        return texts;
+    }
+
+    void forget(const WebSocketHandle& connection, std::string_view error) {
+        const auto client = clients_.lock()->extract(connection.get());
+        if (client.empty()) {
+            log::debug(target, "WS connection ended with error", {{"peer", connection->peer()}, {"err", error}});
+            return;
+        }
+        unregister_ws_client(state_, client.mapped().id);
+        if (!error.empty()) log::debug(target, "WS inbound error", {{"err", error}});
+    }
+
+    BridgeState& state_;
+    const InboundMessages& inbound_;
+    const std::string client_key_;
+    std::atomic<bool> stopping_ = false;
+    Guarded<std::unordered_map<const WebSocketConnection*, Client>> clients_;
+    std::unique_ptr<LoopbackServer> server_;
+};
+
+}
+
+std::string new_ws_client_key() { return to_base64(random_bytes(32), Base64::url_safe, false); }
+
+std::vector<WsMessage> ws_initial_messages(const BridgeInner& inner) {
+    std::vector<WsMessage> messages{status_message(inner.lcu_connected), lcu_diagnostic_message(inner.lcu_diagnostic),
+                                    shortcuts_sync_message(inner.shortcuts_sync)};
+    const auto add = [&](const char* type, const Json& data) {
+        if (!data.is_null()) messages.push_back({type, data});
+    };
+    add("CHAMP_SELECT", inner.champ_select_session);
+    if (!inner.raw_gameflow_phase.empty()) add("GAMEFLOW_PHASE", inner.raw_gameflow_phase);
+    add("LCU_PROFILE_UPDATE", inner.current_summoner);
+    add("MAYHEM_OVERLAY_DATA", inner.mayhem_overlay_data);
+    return messages;
+}
+
+bool is_allowed_origin(std::string_view origin) {
+    const auto url = Url::parse(origin);
+    if (!url) return false;
+    if (url->scheme == "http" || url->scheme == "https") return url->is_loopback();
+    const std::string own_page = Application::page_url("");
+    return origin == "tarn-overlay://localhost" || origin == own_page.substr(0, own_page.size() - 1);
+}
+
+Result<std::unique_ptr<WsServer>> WsServer::start(BridgeState& state, const InboundMessages& inbound,
+                                                  std::string client_key, std::uint16_t port) {
+    auto server = std::make_unique<Server>(state, inbound, std::move(client_key));
+    TRY(server->listen(port));
+    return server;
+}
+
+void run_ws_server(const Scope& scope, BridgeState& state, const InboundMessages& inbound, std::string client_key) {
+    const std::string address = fmt::format("127.0.0.1:{}", ws_port);
+    const auto server = WsServer::start(state, inbound, std::move(client_key));
+    if (!server) {
+        log::warn(target, "WebSocket bridge could not bind its port; an older copy of the program may still hold it",
+                  {{"addr", address}, {"err", server.error().text()}});
+        return;
+    }
+    log::info(target, "WebSocket bridge listening", {{"addr", address}});
+    static_cast<void>(Signal().wait(scope));
+}
 
 }

@@ -1,9 +1,38 @@
 #pragma once
-#include "services/bridge/service_context.hpp"
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include "base/core/async.hpp"
+#include "services/bridge/inbound.hpp"
+#include "services/bridge/ws_messages.hpp"
 
+// Offers the live state to clients on this machine. Each one gets a snapshot, then every change.
 namespace tarnivel::bridge {
 
-// Offers the live state to local clients on 127.0.0.1:29150.
-void start_ws_server(const ServiceContext& context);
+inline constexpr std::uint16_t ws_port = 29150;
+
+// Proves to the server that a client was started or served by this program: "ws://127.0.0.1:29150/?key=...". Made anew
+// for every run; our own pages get it before their scripts run.
+std::string new_ws_client_key();
+
+// What a new client is told first, in this order.
+std::vector<WsMessage> ws_initial_messages(const BridgeInner& inner);
+
+// Every web page that the user visits could reach the server. Browsers name the page's origin, other programs don't.
+bool is_allowed_origin(std::string_view origin);
+
+class WsServer {
+public:
+    virtual ~WsServer() = default;  // closes all connections
+    virtual std::uint16_t port() const = 0;
+
+    // The state and the messages outlive it.
+    static Result<std::unique_ptr<WsServer>> start(BridgeState& state, const InboundMessages& inbound,
+                                                   std::string client_key, std::uint16_t port = ws_port);
+};
+
+// Serves until the scope ends. The program runs on without it when the port is taken.
+void run_ws_server(const Scope& scope, BridgeState& state, const InboundMessages& inbound, std::string client_key);
 
 }

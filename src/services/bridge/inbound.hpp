@@ -1,0 +1,50 @@
+#pragma once
+#include <functional>
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include "base/core/json.hpp"
+#include "services/bridge/service_context.hpp"
+
+// What local WebSocket clients tell the program. Nothing here answers with an error: bad input is logged and dropped.
+namespace tarnivel::bridge {
+
+struct InboundMessage {
+    std::string type;  // trimmed
+    Json data;
+    std::optional<std::string> token;
+};
+
+// The client that a message came from.
+struct InboundPeer {
+    bool authenticated = false;  // it knows this run's secret
+    std::function<void(std::string text)> reply;
+};
+
+class InboundMessages {
+public:
+    // An error is logged with the message's type; nobody else hears of it.
+    using Handler = std::function<Result<>(const InboundMessage&, const InboundPeer&)>;
+    enum class From { any_client, authenticated_clients };
+
+    explicit InboundMessages(const ServiceContext& context);
+
+    // For owners above the bridge. All are added before the server starts; a type with two handlers is a defect.
+    void add(std::string_view type, Handler handler, From from = From::any_client);
+
+    // Messages of one client come one after the other, those of different clients at the same time.
+    void handle_inbound_message(std::string_view text, const InboundPeer& peer) const;
+
+private:
+    struct Entry {
+        Handler handler;
+        From from;
+    };
+    void act_on(const InboundMessage& message, const InboundPeer& peer) const;
+
+    ServiceContext context_;
+    std::map<std::string, Entry, std::less<>> handlers_;
+};
+
+}

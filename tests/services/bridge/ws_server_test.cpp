@@ -1,0 +1,235 @@
+#include "services/bridge/ws_server.hpp"
+#include <gmock/gmock.h>
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include "base/core/file_streams.hpp"
+#include "platform/net/web_socket.hpp"
+#include "services/bridge/bridge.hpp"
+#include "services/settings/settings.hpp"
+#include "support/captured.hpp"
+
+namespace tarnivel::bridge {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+Json json(std::string_view text) { return parse_json(text).value(); }
+
+// The server with real sockets; what goes to the windows is heard at the tap.
+struct WsServerTest : testing::Test {
+    BridgeState state;
+    settings::Settings settings{"/nowhere/settings.json", settings::SettingsDocument()};
+    Guarded<std::vector<std::string>> events;
+    Application application{{}};
+    TaskPool tasks;
+    ServiceContext context{application, state, settings, tasks};
+    InboundMessages inbound{context};
+    std::unique_ptr<WsServer> server;
+
+    void SetUp() override {
+        application.managed().manage(
+            std::make_shared<AllWindowEventTap>(AllWindowEventTap{[this](std::string_view channel, const Json* first) {
+                events.lock()->push_back(fmt::format("{} {}", channel, first ? first->to_text() : ""));
+            }}));
+        server = WsServer::start(state, inbound, "key-1", 0).value();
+    }
+
+    using Client = std::unique_ptr<WebSocketClient>;
+    Result<Client> connect(HttpHeaders headers = {}, std::string_view path = "/") {
+        return WebSocketClient::connect(
+            Scope(), {.url = fmt::format("ws://127.0.0.1:{}{}", server->port(), path), .headers = std::move(headers)});
+    }
+    static std::string next(const Client& client) { return client->read(Scope().within(10s)).value_or("nothing"); }
+    static void write(const Client& client, std::string text) { ASSERT_TRUE(client->write(Scope(), std::move(text))); }
+    // All that the client gets up to its own sign.
+    static std::vector<std::string> told(const Client& client) {
+        write(client, R"({"type":"REQ_LCU_PROFILE"})");
+        std::vector<std::string> texts;
+        for (std::string text = next(client); text != R"({"data":null,"type":"LCU_PROFILE_UPDATE"})";
+             text = next(client)) {
+            if (text == "nothing") return {"no answer"};
+            texts.push_back(std::move(text));
+        }
+        return texts;
+    }
+    Client greeted(std::string_view path = "/") {
+        auto client = connect({}, path).value();
+        told(client);
+        return client;
+    }
+    std::vector<std::string> take_events() { return std::exchange(*events.lock(), {}); }
+};
+
+TEST_F(WsServerTest, GreetsWithWhatIsKnown) {
+    EXPECT_THAT(
+        told(connect().value()),
+        ElementsAre(R"({"type":"STATUS","data":"waiting"})", R"({"type":"LCU_DIAGNOSTIC","data":{"connected":true}})",
+                    R"({"type":"SHORTCUTS_SYNC","data":{}})", testing::HasSubstr(R"({"type":"LCU_UPDATE","data":{)")));
+    {
+        auto inner = state.inner.lock();
+        inner->lcu_connected = true;
+        inner->champ_select_session = json(R"({"gameId":7})");
+        inner->raw_gameflow_phase = " ChampSelect";
+        inner->mayhem_overlay_data = json("[]");
+    }
+    std::vector<std::string> types;
+    for (const std::string& text : told(connect().value())) types.emplace_back(*json(text)["type"].as_text());
+    EXPECT_THAT(types, ElementsAre("STATUS", "LCU_DIAGNOSTIC", "SHORTCUTS_SYNC", "CHAMP_SELECT", "GAMEFLOW_PHASE",
+                                   "MAYHEM_OVERLAY_DATA", "LCU_UPDATE"));
+}
+
+TEST_F(WsServerTest, RefusesPagesOfOtherOriginsBeforeTheUpgrade) {
+    for (const char* origin : {"https://example.com", "null", "", "http://localhost.example.com", "file://",
+                               "http://127.0.0.1.example.com", "tarnivel://example", "https://localhost@example.com",
+                               "tarnivel://localhost.example.com", "chrome-extension://localhost"}) {
+        const auto refused = connect({{"Origin", origin}});
+        EXPECT_EQ(refused ? "let in" : refused.error().text(), "status 403") << origin;
+    }
+    EXPECT_TRUE(state.inner.lock()->ws_clients.empty());
+    for (const char* origin : {"http://localhost:5173", "https://127.0.0.1", "http://[::1]:80", "tarnivel://localhost",
+                               "tarn-overlay://localhost"})
+        EXPECT_TRUE(connect({{"Origin", origin}})) << origin;
+}
+
+TEST_F(WsServerTest, PassesMessagesOn) {
+    struct Case {
+        const char* sent;
+        std::vector<std::string> told;    // to every client
+        std::vector<std::string> events;  // to the windows
+    };
+    const Case cases[] = {
+        {R"({"type":" SYNC_NOTE ","data":1})",
+         {R"({"data":1,"type":"SYNC_NOTE"})"},
+         {R"(broadcast-sync {"data":1,"type":"SYNC_NOTE"})"}},
+        {R"({"type":"UPDATE_OF_TOMORROW"})",
+         {R"({"data":null,"type":"UPDATE_OF_TOMORROW"})"},
+         {R"(broadcast-sync {"data":null,"type":"UPDATE_OF_TOMORROW"})"}},
+        {R"({"type":"REQUEST_SYNC","token":null})",
+         {R"({"data":null,"type":"REQUEST_SYNC"})"},
+         {R"(broadcast-sync {"data":null,"type":"REQUEST_SYNC"})"}},
+        {R"({"type":"MINIMAP_RUNTIME_UPDATE","data":{"a":1}})",
+         {R"({"type":"RUNTIME_EVIDENCE_UPDATE","data":{"a":1}})"},
+         {R"(runtime-evidence-update {"a":1})"}},
+        {R"({"type":"PROXY_ANALYZE_REQUEST","data":[1.0]})", {R"({"type":"EXECUTE_ANALYZE","data":[1.0]})"}, {}},
+        {R"({"type":"STREAM_CHUNK","data":"x","more":1})", {}, {R"(ai-stream-chunk "x")"}},
+        {R"({"type":"SELECT_ROLE_FOR_BP","data":"mid"})", {}, {R"(select-role-for-bp "mid")"}},
+        {R"({"type":"  ","data":1})", {}, {}},
+        {R"({"type":"sync_note","data":1})", {}, {}},
+        {R"({"type":"SYNC_NOTE"} trailing)", {}, {}},
+        {R"({"type":1,"data":1})", {}, {}},
+        {R"({"type":"SYNC_NOTE","token":1})", {}, {}},
+        {R"("SYNC_NOTE")", {}, {}},
+        {"{", {}, {}},
+    };
+    const Client sender = greeted(), other = greeted();
+    for (const Case& c : cases) {
+        write(sender, c.sent);
+        EXPECT_EQ(told(sender), c.told) << c.sent;
+        EXPECT_EQ(told(other), c.told) << c.sent;
+        EXPECT_EQ(take_events(), c.events) << c.sent;
+    }
+}
+
+TEST_F(WsServerTest, AnswersOnlyWhoAsks) {
+    state.inner.lock()->mayhem_overlay_data = json(R"({"a":1})");
+    const Client sender = greeted(), other = greeted();
+    write(sender, R"({"type":"FETCH_MAYHEM_OVERLAY"})");
+    EXPECT_THAT(told(sender), ElementsAre(R"({"data":{"a":1},"type":"MAYHEM_OVERLAY_DATA"})"));
+    EXPECT_THAT(told(other), IsEmpty());
+}
+
+TEST_F(WsServerTest, KeepsSomeMessagesForClientsThatKnowTheKey) {
+    server.reset();
+    inbound.add(
+        "ASK",
+        [](const InboundMessage& message, const InboundPeer& peer) -> Result<> {
+            peer.reply("secret " + message.token.value_or(""));
+            return fail("told");
+        },
+        InboundMessages::From::authenticated_clients);
+    server = WsServer::start(state, inbound, "key-1", 0).value();
+
+    const test::CapturedLog log;
+    const Client trusted = greeted("/any/path?key=key-1");
+    for (const char* path : {"/", "/?key=", "/?key=key-2", "/key-1"}) {
+        const Client stranger = greeted(path);
+        write(stranger, R"({"type":"ASK","token":"t1"})");
+        EXPECT_THAT(told(stranger), IsEmpty()) << path;
+        broadcast_to_authenticated(state, {"TOKEN", 1});
+        EXPECT_THAT(told(stranger), IsEmpty()) << path;
+        EXPECT_THAT(told(trusted), ElementsAre(R"({"type":"TOKEN","data":1})")) << path;
+    }
+    write(trusted, R"({"type":"ASK","token":"t1"})");
+    EXPECT_THAT(told(trusted), ElementsAre("secret t1"));
+    EXPECT_EQ(log.count("WS inbound (unhandled) kind=ASK"), 4);
+    EXPECT_EQ(log.count("ASK handle failed err=told"), 1);
+    EXPECT_EQ(log.count("key-1") + log.count("t1"), 0);
+}
+
+TEST_F(WsServerTest, ForgetsClientsThatGo) {
+    Client client = greeted();
+    const Client other = greeted();
+    EXPECT_EQ(state.inner.lock()->ws_clients.size(), 2u);
+    client.reset();
+    for (int i = 0; i < 1000 && state.inner.lock()->ws_clients.size() > 1; ++i) std::this_thread::sleep_for(5ms);
+    EXPECT_EQ(state.inner.lock()->ws_clients.size(), 1u);
+    EXPECT_THAT(told(other), IsEmpty());
+    server.reset();
+    EXPECT_TRUE(state.inner.lock()->ws_clients.empty());
+    broadcast(state, {"STATUS", "connected"});
+}
+
+TEST_F(WsServerTest, LosesNothingWhileAClientConnects) {
+    std::jthread changes([this](const std::stop_token& stop) {
+        for (int i = 1; !stop.stop_requested(); ++i) {
+            state.inner.lock()->current_summoner = i;
+            broadcast(state, {"LCU_PROFILE_UPDATE", i});
+        }
+    });
+    for (int round = 0; round < 20; ++round) {
+        const Client client = connect().value();
+        std::int64_t known = 0;
+        for (int i = 0; i < 50; ++i) {
+            const Json message = json(next(client));
+            if (message["type"].as_text() != "LCU_PROFILE_UPDATE") continue;
+            // The snapshot may already hold what is told again after it.
+            const auto value = message["data"].as_i64().value();
+            ASSERT_TRUE(known == 0 || value <= known + 1) << value << " after " << known;
+            known = std::max(known, value);
+        }
+    }
+}
+
+OpenFile connect_and_never_read(std::uint16_t port) {
+    OpenFile socket(::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0));
+    const sockaddr_in address{.sin_family = AF_INET, .sin_port = htons(port), .sin_addr = {htonl(INADDR_LOOPBACK)}};
+    EXPECT_EQ(::connect(socket.descriptor(), reinterpret_cast<const sockaddr*>(&address), sizeof address), 0);
+    constexpr std::string_view upgrade =
+        "GET / HTTP/1.1\r\nHost: localhost\r\nUpgrade: websocket\r\nConnection: Upgrade\r\n"
+        "Sec-WebSocket-Version: 13\r\nSec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\n\r\n";
+    EXPECT_EQ(::send(socket.descriptor(), upgrade.data(), upgrade.size(), 0), ssize_t(upgrade.size()));
+    return socket;
+}
+
+// One client that never reads; all others get everything, and no broadcast waits.
+TEST_F(WsServerTest, ServesManyClientsBesideOneThatNeverReads) {
+    constexpr int count = 200, broadcasts = 10;
+    std::vector<Client> clients;
+    for (int i = 0; i < count; ++i) clients.push_back(greeted());
+    const OpenFile stalled = connect_and_never_read(server->port());
+    while (state.inner.lock()->ws_clients.size() <= count) std::this_thread::sleep_for(1ms);
+    const std::string filling(50'000, 'x');
+    for (int i = 0; i < broadcasts; ++i) broadcast(state, {"FILL", Json::array({i, filling})});
+    for (const Client& client : clients)
+        for (int i = 0; i < broadcasts; ++i) ASSERT_EQ(json(next(client))["data"][0].as_i64(), i);
+}
+
+TEST_F(WsServerTest, TellsWhenItsPortIsTaken) {
+    const auto second = WsServer::start(state, inbound, "key", server->port());
+    ASSERT_FALSE(second);
+    EXPECT_EQ(second.error().text(), "Address already in use");
+}
+
+}
+}
