@@ -73,7 +73,7 @@ void handle_main_window_event(const MainWindowParts& parts, const WebWindow& win
 
 }
 
-std::string main_window_init_payload(std::string_view api_base) {
+std::string main_window_init_payload(std::string_view api_base, std::string_view ws_client_key) {
     std::string renderer_base = settings::trim_base_url(api_base);
     if (renderer_base.empty()) renderer_base = settings::compiled_api_base_url();
 
@@ -82,7 +82,7 @@ std::string main_window_init_payload(std::string_view api_base) {
     bootstrap.key("runtime").object();
     write_runtime_environment_info(bootstrap,
                                    {.api_base_override = std::string(api_base), .renderer_api_base = renderer_base});
-    bootstrap.end().end();
+    bootstrap.end().member("wsClientKey", ws_client_key).end();
     return fmt::format("{}window.__TARN_APP_BOOTSTRAP__ = {};\nwindow.__TARN_API_BASE_URL = {};\n", nonce_script,
                        bootstrap.text(), Json(renderer_base).to_text());
 }

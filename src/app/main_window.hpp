@@ -11,7 +11,7 @@ struct InitScript {
     std::string text;
 };
 
-std::string main_window_init_payload(std::string_view api_base);
+std::string main_window_init_payload(std::string_view api_base, std::string_view ws_client_key);
 
 struct MainWindowParts {
     Application& application;

@@ -2,6 +2,8 @@
 #include "base/core/log.hpp"
 #include "coach/runtime/realtime_coach.hpp"
 #include "commands/matches/lcu_runtime.hpp"
+#include "commands/overlay/main_bootstrap.hpp"
+#include "commands/overlay/relay_commands.hpp"
 #include "commands/program/window_commands.hpp"
 #include "commands/settings/client_locale_commands.hpp"
 #include "platform/system/runtime_env.hpp"
@@ -86,10 +88,14 @@ Program::Program(Application& application, settings::Settings& settings, bridge:
       tasks_(tasks),
       commands_(commands),
       context_{application, bridge, settings, tasks},
+      inbound_(context_),
+      webview_events_(context_),
+      ws_client_key_(bridge::new_ws_client_key()),
       exit_(application, tasks),
       windows_(application, settings, tasks, exit_),
       tray_(application, settings, windows_, exit_),
       scale_(application, settings, tasks, [this] { tray_.sync(); }),
+      setting_services_(context_, [this] { tray_.sync(); }),
       launcher_(
           {.application = application,
            .settings = settings,
@@ -139,7 +145,8 @@ void Program::set_up() {
                {"app_dir_name", app_identifier},
                {"api_base_override", api_base},
                {"local_dev_runtime_auth_bypass", false}});
-    application_.managed().manage(std::make_shared<InitScript>(InitScript{main_window_init_payload(api_base)}));
+    application_.managed().manage(
+        std::make_shared<InitScript>(InitScript{main_window_init_payload(api_base, ws_client_key_)}));
 
     if (auto tray = tray_.set_up(scale_); !tray)
         log::warn(target, "window: system tray setup failed", {{"err", tray.error().text()}});
@@ -156,7 +163,8 @@ void Program::start_components() {
 
     tasks_.start("match data hub", [](Scope&) { initialize_match_data_hub_blocking(); });
     lcu::refresh_sgp_config(context_);
-    bridge::start_ws_server(context_);
+    tasks_.start("local WebSocket server",
+                 [this](Scope& scope) { bridge::run_ws_server(scope, bridge_, inbound_, ws_client_key_); });
     lcu::start_lcu_detector(context_);
     if (runs(components::overlay_tracker))
         if (auto started = bridge::init_tracker_bridge(context_); !started)
@@ -211,6 +219,10 @@ void Program::register_commands() {
     commands::add_lcu_runtime_commands(commands_);
     commands::add_window_commands(commands_, windows_, scale_);
     commands::add_client_locale_commands(commands_, settings_, [this] { tray_.sync(); });
+    setting_services_.register_commands(commands_);
+    setting_services_.register_messages(inbound_);
+    commands::add_overlay_events(webview_events_, context_);
+    commands::add_relay_commands(commands_, context_, webview_events_);
     commands_.add("launcher_retry", [this](CommandCall& call) { return launcher_.launcher_retry(call.window); });
     commands_.add("runtime_mark_main_ready",
                   [this](CommandCall& call) { return launcher_.runtime_mark_main_ready(call.window); });

@@ -1,10 +1,13 @@
 #pragma once
 #include "app/main_window.hpp"
+#include "app/setting_services.hpp"
 #include "app/startup_launcher.hpp"
 #include "commands/dispatch/command_handler.hpp"
 #include "commands/program/system_tray.hpp"
 #include "services/bridge/bridge_state.hpp"
+#include "services/bridge/inbound.hpp"
 #include "services/bridge/service_context.hpp"
+#include "services/bridge/webview_events.hpp"
 
 namespace tarnivel::app {
 
@@ -32,12 +35,16 @@ private:
     TaskPool& tasks_;
     commands::CommandRegistry& commands_;
     bridge::ServiceContext context_;
+    bridge::InboundMessages inbound_;
+    bridge::WebviewEvents webview_events_;
+    const std::string ws_client_key_;
 
     commands::Startup startup_;
     commands::ProgramExit exit_;
     commands::MainWindowControl windows_;
     commands::SystemTray tray_;
     commands::MainWindowScale scale_;
+    SettingServices setting_services_;
     StartupLauncher launcher_;
 };
 

@@ -230,6 +230,14 @@ LiveGameSessionView current_live_game_session(BridgeState& state) {
     return observe(*state.inner.lock(), monotonic_ms(state));
 }
 
+bool is_match_in_progress(BridgeState& state) {
+    using State = LiveGameSessionView::State;
+    auto inner = state.inner.lock();
+    const State seen = observe(*inner, monotonic_ms(state)).state;
+    if (seen == State::idle) return is_in_game_phase(effective_phase(*inner));
+    return seen != State::ended;
+}
+
 LiveGameSessionView report_live_client_failure(BridgeState& state) {
     auto inner = state.inner.lock();
     const std::uint64_t now = monotonic_ms(state);

@@ -36,6 +36,7 @@ std::optional<std::int64_t> current_game_id(const BridgeState& state);
 std::optional<AuthoritativeGameRecord> authoritative_game_record(BridgeState& state);
 
 LiveGameSessionView current_live_game_session(BridgeState& state);
+bool is_match_in_progress(BridgeState& state);  // by the game's own word, else by the client's
 LiveGameSessionView report_live_client_failure(BridgeState& state);
 LiveGameSessionView report_live_client_snapshot(BridgeState& state, bool time_valid, double game_time,
                                                 std::optional<std::string> roster);

@@ -6,4 +6,7 @@ namespace tarnivel::companion {
 // Opens the companion's window by itself after a start, when the user wants that.
 void open_companion_at_startup(const bridge::ServiceContext& context);
 
+// What the companion shows belongs to the user who was signed in.
+void hide_companion_windows_after_auth_change(const bridge::ServiceContext& context);
+
 }

@@ -4,5 +4,6 @@
 namespace tarnivel::input {
 
 void start_input_hook(const bridge::ServiceContext&) { missing<"input: keyboard hook">(); }
+void reload_shortcut_bindings(const bridge::ServiceContext&) { missing<"input: changed shortcuts">(); }
 
 }

@@ -6,4 +6,7 @@ namespace tarnivel::input {
 // Listens to the keyboard for the user's shortcuts, from a thread of its own.
 void start_input_hook(const bridge::ServiceContext& context);
 
+// Takes over the shortcuts that the settings hold now.
+void reload_shortcut_bindings(const bridge::ServiceContext& context);
+
 }

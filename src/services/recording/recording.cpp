@@ -5,6 +5,7 @@ namespace tarnivel::recording {
 
 Result<> init_recording_preferences(settings::Settings&) { return missing<"recording: preferences">(); }
 RecordingRuntime::RecordingRuntime(const bridge::ServiceContext&) { missing<"recording: runtime">(); }
+void RecordingRuntime::apply_smooth_mode() { missing<"recording: smooth mode">(); }
 Result<> RecordingRuntime::shut_down(const Scope&, std::string_view) { return missing<"recording: shutdown">(); }
 
 }

@@ -13,6 +13,8 @@ class RecordingRuntime {
 public:
     explicit RecordingRuntime(const bridge::ServiceContext& context);
 
+    void apply_smooth_mode();  // to a recording that is under way; never waits
+
     // Ends a recording that is under way so that its files are whole.
     Result<> shut_down(const Scope& scope, std::string_view reason);
 };

@@ -12,6 +12,9 @@ class SidecarManager {
 public:
     explicit SidecarManager(const bridge::ServiceContext& context);
 
+    void pause_for_smooth_mode();
+    void refresh(std::string_view reason);  // looks again whether it should run; never waits
+
     // For the end of the program: marks it as stopping for this reason, and ends it.
     void shut_down(const Scope& scope, std::string_view reason);
 };

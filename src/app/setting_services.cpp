@@ -1,0 +1,85 @@
+#include "app/setting_services.hpp"
+#include "commands/account/auth.hpp"
+#include "commands/postgame/postgame.hpp"
+#include "commands/settings/setting_commands.hpp"
+#include "commands/settings/visual_effects.hpp"
+#include "services/bridge/gameflow.hpp"
+#include "services/companion/window_shell.hpp"
+#include "services/input/input_hook.hpp"
+#include "services/match_store/connected_accounts.hpp"
+#include "services/rooms/voice_room.hpp"
+#include "services/settings/account_identity.hpp"
+#include "services/voice/game_voice.hpp"
+
+namespace tarnivel::app {
+
+namespace {
+
+std::optional<settings::RuntimeLoadPolicy::Match> current_match(bridge::BridgeState& state) {
+    if (!bridge::is_match_in_progress(state)) return {};
+    return settings::RuntimeLoadPolicy::Match{bridge::current_game_id(state), settings::current_account_key()};
+}
+
+// The player at the client is the new user's, too.
+void remember_connected_account(const bridge::BridgeState& state) {
+    const Json summoner = [&] {
+        const auto inner = state.inner.lock();
+        return inner->lcu_connected ? inner->current_summoner : Json();
+    }();
+    if (!summoner["puuid"].as_text().value_or("").empty())
+        match_store::remember_last_connected_account(settings::current_user_scope_key(), summoner);
+}
+
+}
+
+SettingServices::SettingServices(const bridge::ServiceContext& context, std::function<void()> sync_tray_menu)
+    : context_(context),
+      load_policy_(context.settings, [&state = context.bridge] { return current_match(state); }),
+      visuals_(context.settings),
+      shortcuts_(context.settings),
+      session_(context.settings) {
+    auto& managed = context.application.managed();
+    const auto manage = [&]<class T>(T& object) { managed.manage(std::shared_ptr<T>(&object, [](T*) {})); };
+    manage(load_policy_);
+    manage(visuals_);
+    manage(shortcuts_);
+    manage(session_);
+
+    visuals_.changed.add([this](const settings::VisualChange& change) {
+        commands::apply_visual_change(context_, load_policy_, change);
+    });
+    shortcuts_.saved.add([this](const Json& shortcuts) {
+        context_.bridge.inner.lock()->shortcuts_sync = shortcuts;
+        input::reload_shortcut_bindings(context_);
+    });
+    follow_sign_in(sync_tray_menu);
+}
+
+void SettingServices::follow_sign_in(const std::function<void()>& sync_tray_menu) {
+    session_.shell.add([this](const settings::AuthChange& change) {
+        if (change.token_changed()) companion::hide_companion_windows_after_auth_change(context_);
+    });
+    session_.shell.add([sync_tray_menu](const settings::AuthChange&) { sync_tray_menu(); });
+    session_.user_changed.add([this] { remember_connected_account(context_.bridge); });
+    session_.changed.add([this](const settings::AuthChange& change) {
+        if (change.token) {
+            rooms::voice_room_on_auth_token_changed(context_, *change.token);
+            commands::retry_pending_debrief_after_auth(context_);
+        } else {
+            voice::stop_game_voice_for_sign_out(context_);
+            rooms::reset_voice_room(context_);
+        }
+    });
+}
+
+void SettingServices::register_commands(commands::CommandRegistry& registry) {
+    commands::add_setting_commands(registry, {context_, visuals_, shortcuts_});
+    commands::add_auth_commands(registry, context_, session_);
+}
+
+void SettingServices::register_messages(bridge::InboundMessages& inbound) {
+    commands::add_setting_messages(inbound, {context_, visuals_, shortcuts_});
+    commands::add_token_messages(inbound, context_, session_);
+}
+
+}

@@ -1,0 +1,13 @@
+#pragma once
+#include <string_view>
+#include "base/core/json.hpp"
+#include "services/bridge/service_context.hpp"
+
+namespace tarnivel::coach {
+
+// What the champion-select overlay asks the player about the chosen training challenge, in the client's language. Null
+// when there is nothing to ask.
+Json build_training_challenge_bp_prompt(const bridge::ServiceContext& context, std::string_view session_key,
+                                        std::string_view role, std::string_view decision);
+
+}

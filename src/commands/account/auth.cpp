@@ -1,0 +1,89 @@
+#include "commands/account/auth.hpp"
+#include "base/core/log.hpp"
+#include "base/core/text.hpp"
+#include "services/bridge/bridge.hpp"
+#include "services/bridge/ws_messages.hpp"
+
+namespace tarnivel::commands {
+
+namespace {
+
+constexpr log::Target target{"tarnivel_app_lib::ws_server::inbound"};
+const Json success = Json::object({{"success", true}});
+
+Result<Json> persist_remembered_login(settings::Settings& settings, const Json& payload) {
+    const Json login = settings::normalise_remembered_login(payload, system_clock().unix_ms());
+    TRY(settings.store_setting_value("rememberedLogin", login));
+    if (login.is_null()) return Json::object({{"success", false}, {"cleared", true}, {"error", "invalid_payload"}});
+    return success;
+}
+
+void tell_pages(const bridge::ServiceContext& context, std::string_view token) {
+    bridge::emit_to_all(context.application, "token-updated", {token});
+}
+
+}
+
+void add_auth_commands(CommandRegistry& registry, const bridge::ServiceContext& context,
+                       settings::AuthSession& session) {
+    settings::Settings& settings = context.settings;
+    registry.add("auth_read_session", [&session](CommandCall&) -> Result<Json> { return session.read_auth_session(); });
+    registry.add("auth_clear_session", [&session](CommandCall&) -> Result<Json> {
+        TRY(session.clear_auth_session());
+        return success;
+    });
+    registry.add("auth_sync_token_to_runtime", [context, &session](CommandCall& call) -> Result<Json> {
+        Json written = TRY(session.sync_session_token(call.text("token")));
+        tell_pages(context, written["token"].as_text().value_or(""));
+        return written;
+    });
+    registry.add("auth_request_token_sync", [context, &session](CommandCall&) -> Result<Json> {
+        const Json stored = session.read_auth_session();
+        const Json* own = stored.find("token");
+        const std::string_view token = (own ? *own : stored["access_token"]).as_text().value_or("");
+        if (!token.empty()) tell_pages(context, token);
+        return Json::object({{"success", true}, {"hasToken", !token.empty()}});
+    });
+
+    registry.add("auth_read_remembered_login",
+                 [&settings](CommandCall&) { return settings::migrate_legacy_remembered_login(settings); });
+    registry.add("auth_persist_remembered_login",
+                 [&settings](CommandCall& call) { return persist_remembered_login(settings, call["payload"]); });
+    registry.add("auth_clear_remembered_login", [&settings](CommandCall&) -> Result<Json> {
+        TRY(settings.store_setting_value("rememberedLogin", nullptr));
+        return success;
+    });
+}
+
+void add_token_messages(bridge::InboundMessages& inbound, const bridge::ServiceContext& context,
+                        settings::AuthSession& session) {
+    using bridge::InboundMessage;
+    using bridge::InboundPeer;
+    constexpr auto trusted = bridge::InboundMessages::From::authenticated_clients;
+
+    inbound.add(
+        "ASK_FOR_TOKEN",
+        [&session](const InboundMessage&, const InboundPeer& peer) -> Result<> {
+            const Json stored = session.read_auth_session();
+            peer.reply(Json::object({{"type", "BROADCAST_TOKEN"}, {"token", stored["token"].as_text().value_or("")}})
+                           .to_text());
+            return {};
+        },
+        trusted);
+    inbound.add(
+        "BROADCAST_TOKEN",
+        [context, &session](const InboundMessage& message, const InboundPeer&) -> Result<> {
+            const std::string_view token = trim(message.token ? std::string_view(*message.token) : "");
+            if (token.empty()) return {};
+            if (auto stored = session.sync_session_token(token); !stored) {
+                log::warn(target, "BROADCAST_TOKEN persist failed", {{"err", stored.error().text()}});
+                return {};
+            }
+            bridge::broadcast_to_authenticated(context.bridge, {"BROADCAST_TOKEN", Json::object({{"token", token}})});
+            tell_pages(context, token);
+            return {};
+        },
+        trusted);
+}
+
+}

@@ -1,0 +1,174 @@
+#include "commands/overlay/main_bootstrap.hpp"
+#include "coach/quests/training_challenge/prompt.hpp"
+#include "coach/reminders/engine/coach_notices_runtime.hpp"
+#include "services/bridge/bridge.hpp"
+#include "services/bridge/draft_session.hpp"
+#include "services/bridge/gameflow.hpp"
+#include "services/bridge/lcu_payload.hpp"
+#include "services/draft/draft_roles.hpp"
+#include "services/draft/lane_corrections.hpp"
+#include "services/overlays/runtime_snapshot.hpp"
+#include "services/settings/setting_readers.hpp"
+
+namespace tarnivel::commands {
+
+namespace {
+
+using bridge::ServiceContext;
+
+constexpr std::string_view reason = "overlay_main_bootstrap";
+constexpr std::size_t full_team = 5;
+
+std::string_view text_or(const Json& value, std::string_view fallback) { return value.as_text().value_or(fallback); }
+
+std::string_view presentation_of(std::string_view scene) {
+    if (scene == "ingame_mayhem") return "classic_ingame";
+    if (scene == "ingame_classic") return "live_minimal";
+    if (scene == "champ_select_mayhem") return "draft_mayhem";
+    if (scene == "champ_select_classic") return "draft_bp";
+    return "";
+}
+
+Json overlay_presentation(const Json& snapshot) {
+    const std::string_view scene = text_or(snapshot["scene"], "hidden");
+    std::string_view presentation = text_or(snapshot["presentation"], "");
+    if (presentation.empty()) presentation = presentation_of(scene);
+    return Json::object(
+        {{"presentation", presentation}, {"reason", reason}, {"show", scene != "hidden"}, {"scene", scene}});
+}
+
+std::string game_phase(const ServiceContext& context, const Json& snapshot) {
+    for (const char* key : {"effectivePhase", "phase"})
+        if (const auto phase = snapshot[key].as_text()) return std::string(*phase);
+    return bridge::current_gameflow_phase(context.bridge);
+}
+
+Json classic_draft_session(const ServiceContext& context, const Json& client) {
+    const std::size_t allies = client["myTeam"].items().size();
+    const Json& enemy_team = client["enemyTeam"].is_array() ? client["enemyTeam"] : client["theirTeam"];
+    const std::size_t enemies = enemy_team.items().size();
+    const bool allies_there = allies >= full_team;
+
+    const std::string session_key = bridge::ensure_draft_session_id(context.bridge);
+    const auto assigned = draft::local_player_assigned_position(client);
+    const std::string role =
+        context.bridge.inner.lock()->draft_focus_role.value_or(std::string(assigned.value_or("UNKNOWN")));
+    const Json prompt = coach::build_training_challenge_bp_prompt(context, session_key, assigned.value_or(role),
+                                                                  bridge::draft_challenge_decision(context.bridge));
+    return Json::object({{"gamePhase", "ChampSelect"},
+                         {"modeKind", "ranked_bp"},
+                         {"sessionKey", session_key},
+                         {"allLocked", allies_there && enemies >= full_team},
+                         {"myHeroLocked", allies_there},
+                         {"allyLocked", allies_there},
+                         {"laneConfirmed", false},
+                         {"laneConfirmedAt", nullptr},
+                         {"pendingClassicAutoAnalyze", false},
+                         {"classicAutoAnalyzeDeadlineAt", nullptr},
+                         {"bpFocusedRole", role},
+                         {"detectedUserRole", role},
+                         {"allyVisibleCount", allies},
+                         {"enemyVisibleCount", enemies},
+                         {"trainingChallengePrompt", prompt},
+                         {"training_challenge_prompt", prompt}});
+}
+
+Json mayhem_draft_session(const ServiceContext& context, const Json& client, const Json& mayhem) {
+    Json session = Json::object({{"gamePhase", "ChampSelect"},
+                                 {"isMayhem", true},
+                                 {"modeKind", "mayhem"},
+                                 {"mayhem", mayhem},
+                                 {"sessionKey", text_or(mayhem["sessionKey"], "")},
+                                 {"queueId", context.bridge.inner.lock()->queue_id},
+                                 {"autoOpenBp", true},
+                                 {"partialBpReady", false},
+                                 {"allyVisibleCount", client["myTeam"].items().size()}});
+    for (const char* key : {"rawGamePhase", "myTeam", "enemyTeam", "theirTeam", "localPlayerCellId", "laneAuthority",
+                            "laneAuthorityReason", "matchContext"})
+        if (const Json* value = client.find(key)) session.set(key, *value);
+    return session;
+}
+
+Json draft_session(const ServiceContext& context, const Json& client) {
+    if (client["gamePhase"].as_text() != "ChampSelect") return {};
+    const Json* own = client.find("mayhem");
+    const Json mayhem = own ? *own : bridge::current_mayhem_draft_context(context.bridge);
+    const bool is_mayhem = client["isMayhem"].as_bool().value_or(false) || mayhem["isMayhem"].as_bool().value_or(false);
+    return is_mayhem ? mayhem_draft_session(context, client, mayhem) : classic_draft_session(context, client);
+}
+
+struct Replay {
+    std::string_view member, channel;
+    bool even_if_empty = true;
+};
+constexpr Replay replays[] = {{"coachMode", "coach-mode-update"},
+                              {"visuals", "update-visuals", false},
+                              {"shortcuts", "shortcuts-updated", false},
+                              {"lcuUpdate", "lcu-update"},
+                              {"draftSession", "draft-session-update"},
+                              {"overlayPresentation", "overlay-presentation-update"},
+                              {"algoResult", "algo-result"},
+                              {"mayhemRuntimeOverlay", "mayhem-runtime-overlay"},
+                              {"mayhemOverlayData", "mayhem-overlay-data"}};
+
+}
+
+Json build_overlay_main_bootstrap(const ServiceContext& context) {
+    const Json client = bridge::build_lcu_update_payload(context.bridge);
+    const Json snapshot = overlays::build_overlay_runtime_snapshot(context, reason);
+    const auto [algo_result, mayhem_data, mouse_ignored] = [&] {
+        const auto inner = context.bridge.inner.lock();
+        return std::tuple(inner->algo_result, inner->mayhem_overlay_data, inner->overlay_main_mouse_ignored);
+    }();
+    const bool shows_augments = mayhem_data["presentation"].as_text() == "overlay_mayhem_augments";
+
+    return Json::object({{"lcuUpdate", client},
+                         {"gamePhase", game_phase(context, snapshot)},
+                         {"mouseIgnored", mouse_ignored},
+                         {"algoResult", algo_result},
+                         {"draftSession", draft_session(context, client)},
+                         {"overlayPresentation", overlay_presentation(snapshot)},
+                         {"mayhemRuntimeOverlay", shows_augments ? mayhem_data["choicePayload"] : Json()},
+                         {"mayhemOverlayData", mayhem_data},
+                         {"coachMode", settings::read_coach_mode_config()},
+                         {"visuals", settings::read_object_setting(context.settings, "activeVisualConfig")},
+                         {"shortcuts", settings::without_auto_config_keys(
+                                           settings::read_object_setting(context.settings, "activeShortcuts"))},
+                         {"overlayRuntimeSnapshot", snapshot},
+                         {"renderState", snapshot},
+                         {"generatedAt", context.bridge.clock().unix_ms_u64()}});
+}
+
+void send_overlay_main_bootstrap(Application& application, const Json& bootstrap) {
+    bridge::emit_to_overlay_main(application, "overlay-main-bootstrap", {bootstrap});
+    if (const Json& state = bootstrap["renderState"]; !state.is_null())
+        for (const char* channel : {"overlay-runtime-snapshot", "overlay-main-render-state"})
+            bridge::emit_to_overlay_main(application, channel, {state});
+    if (const Json& phase = bootstrap["gamePhase"]; !text_or(phase, "").empty())
+        bridge::emit_to_overlay_main(application, "game-phase", {phase});
+
+    for (const Replay& replay : replays) {
+        const Json& part = bootstrap[replay.member];
+        if (part.is_null() || (part.empty() && !replay.even_if_empty)) continue;
+        bridge::emit_to_overlay_main(application, replay.channel, {part});
+    }
+}
+
+void add_overlay_events(bridge::WebviewEvents& events, const ServiceContext& context) {
+    const auto send = [context] {
+        send_overlay_main_bootstrap(context.application, build_overlay_main_bootstrap(context));
+    };
+    events.add("fetch-overlay-main-bootstrap", [send](const Json&, const Json::Items&) { send(); });
+    events.add("overlay-main-ready", [send, context](const Json&, const Json::Items&) {
+        send();
+        coach::mark_overlay_main_ready(context);
+    });
+    events.add("lane-correction", [context](const Json& event, const Json::Items&) {
+        const auto correction = draft::apply_lane_corrections(event);
+        if (!correction) return;
+        context.bridge.inner.lock()->lane_correction = *correction;
+        bridge::emit_to_all(context.application, "lane-correction-update", {*correction});
+    });
+}
+
+}

@@ -1,0 +1,61 @@
+#pragma once
+#include <atomic>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include "base/core/observers.hpp"
+#include "services/settings/settings.hpp"
+
+namespace tarnivel::settings {
+
+// The user that a token was issued for, as it says itself; its signature isn't looked at. Empty when it names none.
+std::string token_subject(std::string_view token);
+std::string session_user_name(std::string_view given, std::string_view token);
+
+// The login that the user wants to find filled in: {identifier, savedAt}, or null. Other forms come from older
+// versions and are rewritten when they are read.
+Json normalise_remembered_login(const Json& stored, std::int64_t now);
+Result<Json> migrate_legacy_remembered_login(Settings& settings, Clock& clock = system_clock());
+
+// What a change of the sign-in session means for others. Tokens are those that requests to the backend carry.
+struct AuthChange {
+    std::optional<std::string> token_before;
+    std::optional<std::string> token;  // nothing when nobody is signed in any more
+
+    bool token_changed() const { return token_before != token; }
+};
+
+// The signed-in user's session: one record under `authSession`.
+class AuthSession {
+public:
+    explicit AuthSession(Settings& settings, Clock& clock = system_clock()) : settings_(settings), clock_(clock) {}
+
+    Json read_auth_session();  // null when nobody is signed in
+
+    // Takes over the token that a page or a local client has. Privileges that the backend confirmed stay only with the
+    // same token. An empty one signs out. Returns the new record, or null.
+    Result<Json> sync_session_token(std::string_view token);
+    Result<> clear_auth_session();
+
+    // Grows with every attempt to change the session, so that an earlier one which still waits for the network can
+    // tell that it is out of date.
+    std::uint64_t auth_session_generation() const { return generation_; }
+    std::uint64_t bump_auth_session_generation() { return ++generation_; }
+
+    // The records that are written from now on belong to another user.
+    Observers<> user_changed;
+
+    // Told of every change, in this order: what the user sees, then, once the records belong to the new user, the rest.
+    Observers<const AuthChange&> shell, changed;
+
+private:
+    Result<> replace_session(Json session);
+    void bind_user_scope_from_session(const Json& session);
+
+    Settings& settings_;
+    Clock& clock_;
+    std::atomic<std::uint64_t> generation_ = 0;
+};
+
+}

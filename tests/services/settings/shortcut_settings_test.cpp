@@ -1,0 +1,46 @@
+#include "services/settings/shortcut_settings.hpp"
+#include <gmock/gmock.h>
+#include "support/surroundings.hpp"
+
+namespace tarnivel::settings {
+namespace {
+
+Json parse(std::string_view text) { return parse_json(text).value(); }
+
+struct ShortcutSettingsTest : testing::Test {
+    test::TemporaryFolder folder;
+    Settings settings{folder.path() / "settings.json", SettingsDocument(parse(R"({"activeShortcuts":{"tabWin":1}})"))};
+    ShortcutSettings shortcuts{settings};
+    int saved = 0;
+
+    void SetUp() override {
+        shortcuts.saved.add([this](const Json&) { ++saved; });
+    }
+    std::string stored() const { return (*settings.read_setting_value("activeShortcuts")).to_text(); }
+};
+
+TEST_F(ShortcutSettingsTest, SavesAPatchAndReturnsAllShortcuts) {
+    const Json all = shortcuts.save_shortcut_settings(parse(R"({"refresh":"","tabPlan":"Ctrl+P"})")).value();
+    EXPECT_EQ(stored(), R"({"refresh":""})");
+    EXPECT_EQ(all.to_text(), R"({"mayhemConfirmLeft":"Alt+Z","mayhemConfirmMiddle":"Alt+X",)"
+                             R"("mayhemConfirmRight":"Alt+C","refresh":"","skipCoachVoiceLine":"Ctrl+Space"})");
+    EXPECT_TRUE(shortcuts.save_shortcut_settings(nullptr));
+    EXPECT_EQ(saved, 2);
+}
+
+TEST_F(ShortcutSettingsTest, RefusesACollisionWithADefaultAsAWhole) {
+    const Json patch = parse(R"({"refresh":"Ctrl+J","toggle":"End"})");
+    const std::string error = shortcuts.save_shortcut_settings(patch).error().text();
+    constexpr std::string_view prefix = "shortcut_registry_invalid:";
+    ASSERT_TRUE(error.starts_with(prefix)) << error;
+    EXPECT_EQ(parse(error.substr(prefix.size()))["conflicts"][0]["shortcutIds"].to_text(),
+              R"(["refresh","toggleSmoothMode"])");
+    EXPECT_EQ(stored(), R"({"tabWin":1})");
+    EXPECT_EQ(saved, 0);
+    EXPECT_EQ(shortcuts.inspect_shortcut_conflicts(patch).value()["valid"], Json(false));
+    EXPECT_EQ(shortcuts.inspect_shortcut_conflicts(nullptr).value()["valid"], Json(true));
+    EXPECT_EQ(shortcuts.save_shortcut_settings(7).error().text(), "expected object payload, got number");
+}
+
+}
+}
