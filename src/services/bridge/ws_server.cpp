@@ -1,5 +1,4 @@
 #include "services/bridge/ws_server.hpp"
-#include <atomic>
 #include <unordered_map>
 #include "base/core/codecs.hpp"
 #include "base/core/hashing.hpp"
@@ -14,9 +13,6 @@ namespace {
 
 constexpr log::Target target{"tarnivel_app_lib::ws_server"};
 
-// A client that has left so much unread will never catch up: a suspended page, say.
-constexpr std::size_t most_unread_bytes = 64 << 20;
-
 SharedText shared(std::string text) { return std::make_shared<const std::string>(std::move(text)); }
 
 class Server final : public WsServer {
@@ -25,10 +21,8 @@ public:
         : state_(state), inbound_(inbound), client_key_(std::move(client_key)) {}
 
     ~Server() override {
-        // Broadcasts of other threads must not reach connections that end with the server.
-        stopping_ = true;
-        for (const auto& [connection, client] : *clients_.lock()) unregister_ws_client(state_, client.id);
         server_.reset();
+        for (const auto& [connection, client] : clients_.copy()) unregister_ws_client(state_, client.id);
     }
 
     Result<> listen(std::uint16_t port) {
@@ -57,7 +51,6 @@ private:
         };
         rules.binary = [](const WebSocketHandle&) { log::debug(target, "ignoring binary frame"); };
         rules.closed = [this](const WebSocketHandle& connection, std::string_view error) { forget(connection, error); };
-        rules.queue_limit = most_unread_bytes;
         return rules;
     }
 
@@ -74,14 +67,10 @@ private:
     // waits behind the snapshot.
     std::vector<std::string> welcome(const WebSocketHandle& connection, const ServerRequest& request) {
         Client client{.authenticated = equal_in_constant_time(request.query("key").value_or(""), client_key_)};
-        client.id = register_ws_client(state_, {.send =
-                                                    [connection = std::weak_ptr(connection)](const SharedText& text) {
-                                                        const auto open = connection.lock();
-                                                        return open && open->send(text);
-                                                    },
-                                                .authenticated = client.authenticated});
+        client.id =
+            register_ws_client(state_, {.send = [connection](const SharedText& text) { return connection->send(text); },
+                                        .authenticated = client.authenticated});
         clients_.lock()->emplace(connection.get(), client);
-        if (stopping_) unregister_ws_client(state_, client.id);
 
         std::vector<std::string> texts;
         const auto messages = ws_initial_messages(*state_.inner.lock());
@@ -104,7 +93,6 @@ private:
     BridgeState& state_;
     const InboundMessages& inbound_;
     const std::string client_key_;
-    std::atomic<bool> stopping_ = false;
     Guarded<std::unordered_map<const WebSocketConnection*, Client>> clients_;
     std::unique_ptr<LoopbackServer> server_;
 };
