@@ -1,0 +1,114 @@
+#include <gmock/gmock.h>
+#include "base/core/atomic_file.hpp"
+#include "base/core/text.hpp"
+#include "platform/system/windows.hpp"
+#include "support/program/started_program.hpp"
+
+// What a player, or somebody who looks for a fault, sees from outside when the program starts.
+namespace tarnivel::test {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+struct Start : testing::Test {
+    Profile profile;
+    Display display;
+
+    std::string log() const { return read_file(profile.data_folder() / "logs" / "tarnivel.log").value_or(""); }
+    Json settings() const { return read_json(profile.data_folder() / "settings.json").value(); }
+
+    // The outcome of a command that the main page invokes: its JSON value, or the text that it was rejected with.
+    static Json invoked(StartedProgram& program, std::string_view command) {
+        program.evaluate("main",
+                         fmt::format("window.outcome = null; tarnivel.invoke('{}').then("
+                                     "value => (window.outcome = {{value}}),"
+                                     "error => (window.outcome = {{refused: String(error?.message ?? error)}})); true",
+                                     command));
+        return program.wait_until("main", "window.outcome");
+    }
+};
+
+TEST_F(Start, AFirstStartWritesItsSettings) {
+    StartedProgram program(profile, display);
+    program.wait_for("main_ready");
+    const Json written = settings();
+    EXPECT_EQ(written["activeVisualConfig"],
+              parse_json(R"({"coachVoiceEnabled":true,"liveQuestionAnswersEnabled":true,"volume":50})").value());
+    EXPECT_EQ(written["autoTriggerConfig"]["recordingEnabled"].as_bool(), true);
+    for (const char* role : {"TOP", "MID", "ADC", "SUPPORT"})
+        EXPECT_EQ(written["betaCoachFeatures"][role]["statusLights"].as_bool(), false) << role;
+    EXPECT_EQ(written["betaCoachFeatures"]["JUNGLE"]["statusLights"].as_bool(), true);
+    EXPECT_EQ(written["betaCoachFeaturesMigrations"], Json::array({"lane_status_lights_default_off_2026_10"}));
+    EXPECT_EQ(written["activeShortcutsMigrations"], Json::array({"left_hand_defaults_2026_11"}));
+    EXPECT_FALSE(written.contains("activeShortcuts"));
+    EXPECT_EQ(written["recordingDefaultOn"]["upgradePending"].as_bool(), false);
+    const std::string text = read_file(profile.data_folder() / "settings.json").value();
+    EXPECT_EQ(text, written.to_pretty_text()) << "sorted keys, two spaces, no final line break";
+}
+
+TEST_F(Start, APageMayDoOnlyWhatItsWindowIsGranted) {
+    StartedProgram program(profile, display);
+    program.wait_for("main_ready");
+    for (const char* command : {"companion_voice_activity_start", "match_data_storage_status", "quest_debug_emit_event",
+                                "launcher_retry", "no_such_command"})
+        EXPECT_EQ(invoked(program, command)["refused"].as_text(),
+                  fmt::format("Command {} not allowed by ACL", command));
+    EXPECT_EQ(invoked(program, "settings_get_client_locale")["value"],
+              Json::object({{"configured", false}, {"locale", "zh-CN"}}));
+
+    const Json runtime = program.evaluate("main", "window.__TARN_APP_BOOTSTRAP__.runtime");
+    EXPECT_EQ(runtime["buildChannel"].as_text(), "beta");
+    EXPECT_EQ(runtime["appDirName"].as_text(), "com.tarnivel.desktop.beta");
+    EXPECT_EQ(runtime["apiBaseOverride"].as_text(), "");
+}
+
+TEST_F(Start, ASecondCopyGivesWay) {
+    StartedProgram first(profile, display);
+    first.wait_for("main_ready");
+    EXPECT_EQ(StartedProgram(profile, display).wait_for_end(), 0);
+    const std::string all = log();
+    EXPECT_EQ(all.find("Tarnivel starting"), all.rfind("Tarnivel starting")) << "the second one writes no log";
+    EXPECT_TRUE(first.process().running());
+}
+
+TEST_F(Start, ASafeModeSwitchesEveryComponentOff) {
+    StartedProgram program(
+        profile, display, {.environment = {{"TARNIVEL_GAME_SAFE_MODE", " On "}, {"TARNIVEL_DISABLE_INPUT_HOOK", "1"}}});
+    program.wait_for("first_focus");
+    std::vector<std::string> off;
+    const std::string lines = log();
+    for (std::string_view line : split(lines, '\n')) {
+        if (line.find("runtime component disabled by environment") == line.npos) continue;
+        EXPECT_THAT(std::string(line), HasSubstr("disable_source=TARNIVEL_GAME_SAFE_MODE"));
+        const std::size_t at = line.find("component=", line.find("environment")) + 10;
+        off.emplace_back(line.substr(at, line.find(' ', at) - at));
+    }
+    EXPECT_THAT(off, ElementsAre("overlay_tracker", "input_hook", "bp_algo", "realtime_coach", "mayhem_runtime",
+                                 "mayhem_ocr", "overlay_windows"));
+}
+
+TEST_F(Start, BrokenSettingsAreKeptAndTheProgramRuns) {
+    ASSERT_TRUE(replace_file(profile.data_folder() / "settings.json", "{bad"));
+    StartedProgram program(profile, display);
+    program.wait_for("main_ready");
+    EXPECT_THAT(log(), HasSubstr("settings.json was unreadable, starting empty"));
+    EXPECT_EQ(settings()["recordingDefaultOn"]["upgradePending"].as_bool(), true);
+    EXPECT_FALSE(settings().contains("activeVisualConfig"));
+    std::vector<std::string> kept;
+    for (const auto& entry : fs::directory_iterator(profile.data_folder()))
+        if (entry.is_regular_file() && read_file(entry.path()).value_or("") == "{bad")
+            kept.push_back(entry.path().filename());
+    EXPECT_EQ(kept.size(), 1u);
+}
+
+TEST_F(Start, SettingsThatCannotBeReadAreLeftAlone) {
+    fs::create_directories(profile.data_folder() / "settings.json");
+    StartedProgram program(profile, display);
+    program.wait_for("main_ready");
+    EXPECT_THAT(log(), HasSubstr("settings load failed; continuing with empty document"));
+    EXPECT_TRUE(fs::is_directory(profile.data_folder() / "settings.json"));
+}
+
+}
+}
