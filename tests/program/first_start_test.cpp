@@ -63,6 +63,15 @@ TEST_F(Start, APageMayDoOnlyWhatItsWindowIsGranted) {
     EXPECT_EQ(runtime["apiBaseOverride"].as_text(), "");
 }
 
+TEST_F(Start, ClosingTheWindowAsksFirst) {
+    StartedProgram program(profile, display);
+    program.wait_for("main_ready");
+    program.evaluate("main", "tarnivel.window.close(); true");
+    EXPECT_EQ(program.wait_for("close_requested")["windowVisible"], Json(true));
+    program.wait_until("main", "document.querySelector('dialog[open], [role=dialog]') !== null");
+    EXPECT_TRUE(program.process().running());
+}
+
 TEST_F(Start, ASecondCopyGivesWay) {
     StartedProgram first(profile, display);
     first.wait_for("main_ready");
