@@ -27,7 +27,7 @@ void set_gameflow_phase(BridgeState& state, std::string phase, std::string_view 
 std::string current_gameflow_phase(const BridgeState& state);      // the phase that counts
 std::string current_raw_gameflow_phase(const BridgeState& state);  // as received
 
-// May wait while a recording is being changed: not for the thread that reads the client's events.
+// May wait while a recording is being changed: not for a thread that others wait for.
 void set_gameflow_session(BridgeState& state, Json session);
 Json current_gameflow_session(const BridgeState& state);
 std::optional<std::int64_t> current_game_id(const BridgeState& state);

@@ -28,6 +28,7 @@ ScriptedLeagueClient::ScriptedLeagueClient(Start start) : password_(start.passwo
     tasks_.start("scripted League client", [this](Scope& scope) { listen(scope); });
     if (!wait([this] { return last_number_ > 0; }))
         throw std::runtime_error("the scripted League client doesn't start");
+    std::lock_guard lock(mutex_);
     port_ = static_cast<std::uint16_t>(std::exchange(last_number_, 0));
 }
 
