@@ -29,6 +29,12 @@ TEST(ScriptedClient, IsFoundLikeTheRealOneAndDoesWhatItIsTold) {
     EXPECT_EQ(get("/lol-gameflow/v1/gameflow-phase", authorization)->body, "\"None\"");
     client.update("/lol-gameflow/v1/gameflow-phase", "Lobby");
     EXPECT_EQ(get("/lol-gameflow/v1/gameflow-phase?x", authorization)->body, "\"Lobby\"");
+    client.hold("/slow");
+    std::jthread answers([&] {
+        EXPECT_TRUE(client.wait_for("GET /slow"));
+        client.answer("/slow", 7);
+    });
+    EXPECT_EQ(get("/slow", authorization)->body, "7");
     EXPECT_EQ(get("/elsewhere", authorization)->status, 404);
     EXPECT_EQ(client.times_seen("GET /elsewhere"), 1);
 
