@@ -36,9 +36,13 @@ SharedText& scope_key() {
     return key;
 }
 
+std::atomic<std::uint64_t> binding_generation = 0;
+
 void change(SharedText& key, std::string value) {
     IdentityChange change;
-    if (key.get() != value) change.announce();
+    if (key.get() == value) return;
+    change.announce();
+    ++binding_generation;
     key.set(std::move(value));
 }
 
@@ -56,6 +60,7 @@ void IdentityChange::announce() {
     if (guard_) guard_->identity_changes();
 }
 
+std::uint64_t account_binding_generation() { return binding_generation; }
 std::string current_account_key() { return account_key().get(); }
 std::string current_user_scope_key() { return scope_key().get(); }
 std::string current_scope_account_key() { return current_user_scope_key() + separator + current_account_key(); }

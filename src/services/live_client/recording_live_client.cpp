@@ -1,0 +1,115 @@
+#include "services/live_client/recording_live_client.hpp"
+#include "base/core/atomic_file.hpp"
+#include "base/core/env_flags.hpp"
+#include "services/bridge/gameflow.hpp"
+#include "services/settings/account_identity.hpp"
+
+namespace tarnivel::live_client {
+
+namespace {
+
+constexpr auto request_limit = 2s;
+constexpr auto reuse_window = 1s;
+constexpr std::string_view identity_changed = "liveclient snapshot identity changed";
+
+std::string failure_text(std::string_view source, std::string_view kind, std::string_view status,
+                         std::string_view detail) {
+    return fmt::format("source={} kind={} status={} {}", source, kind, status, detail);
+}
+
+std::string_view kind_of(const Error& error) {
+    const std::string& cause = error.cause();
+    if (cause == http_failure::timeout || cause == timed_out) return "timeout";
+    if (cause == http_failure::connect) return "connect";
+    if (cause == http_failure::decode) return "decode";
+    if (cause == http_failure::broken || cause == http_failure::too_large) return "body";
+    return "request";
+}
+
+}
+
+Result<CertificateRule> live_client_certificates(const settings::Settings& settings) {
+    std::string path = env_or("TARNIVEL_LIVE_CLIENT_CA", "");
+    if (path.empty()) {
+        const auto setting = settings.read_setting_value("liveClientAuthority");
+        path = setting->as_text().value_or("");
+    }
+    if (path.empty()) return fail("live_client_authority_missing");
+    std::string authority = TRY(in("live_client_authority_unreadable", read_file(path, 1 << 20)));
+    return CertificateRule{CertificateRule::Kind::only, std::move(authority)};
+}
+
+// Read while no change of account, user or game is under way.
+LiveMatchIdentity LiveClientPoll::identity_now() const {
+    settings::IdentityChange none_meanwhile;
+    return live_match_identity_key(bridge_);
+}
+
+Result<SharedSnapshot> LiveClientPoll::fetch_live_client_snapshot(const Scope& scope) {
+    const LiveMatchIdentity identity = identity_now();
+    Result<SharedSnapshot> result;
+    {
+        const auto turn = TRY(turn_.acquire(scope));
+        const Clock& clock = scope.clock();
+        // A snapshot of a match that nobody can name belongs to whoever asked for it alone.
+        const bool reusable = last_ && last_->identity == identity && (!identity.game.empty() || !last_->result) &&
+                              clock.now() - last_->completed <= reuse_window;
+        if (!reusable) {
+            auto fetched = fetch(scope, identity);
+            TRY(scope.check());  // a caller that gave up says nothing about the game
+            last_ = Entry{std::move(fetched), clock.now(), identity};
+        }
+        result = last_->result;
+    }
+    if (identity_now() != identity) return fail(std::string(identity_changed));
+    return result;
+}
+
+Result<SharedSnapshot> LiveClientPoll::fetch(const Scope& scope, const LiveMatchIdentity& identity) {
+    auto snapshot = std::make_shared<LiveClientSnapshot>();
+    snapshot->identity = identity;
+    snapshot->request_started_at_ms = scope.clock().unix_ms_u64();
+    auto document = fetch_document(scope, "allgamedata");
+    if (document && !(*document)["gameData"].is_object()) document = fail("response missing gameData object");
+    if (document) {
+        snapshot->document = std::move(*document);
+        snapshot->received_at_ms = scope.clock().unix_ms_u64();
+        if (auto abilities = fetch_document(scope, "activeplayerabilities")) {
+            snapshot->document.set("activePlayerAbilities", std::move(*abilities));
+            snapshot->active_player_abilities_merged = true;
+        }
+    }
+    TRY(scope.check());
+
+    settings::IdentityChange none_meanwhile;
+    const bool unchanged = live_match_identity_key(bridge_) == identity;
+    if (!document) {
+        if (unchanged) bridge::report_live_client_failure(bridge_);
+        return std::unexpected(std::move(document).error());
+    }
+    if (!unchanged) return fail(std::string(identity_changed));
+    const auto game_time = snapshot->document.at_pointer("/gameData/gameTime").as_f64();
+    bridge::report_live_client_snapshot(bridge_, game_time.has_value(), game_time.value_or(0),
+                                        roster_signature(snapshot->document));
+    snapshot->request_finished_at_ms = scope.clock().unix_ms_u64();
+    return snapshot;
+}
+
+Result<Json> LiveClientPoll::fetch_document(const Scope& scope, std::string_view name) {
+    const std::string source = fmt::format("liveclientdata.{}", name);
+    HttpRequest request{.url = fmt::format("{}/liveclientdata/{}", base_, name)};
+    request.certificates = TRY(live_client_certificates(settings_));
+    request.limits.connect = request.limits.total = request_limit;
+    request.system_proxy = false;
+
+    auto response = http_.send(scope, std::move(request));
+    if (!response) return fail(failure_text(source, kind_of(response.error()), "none", response.error().text()));
+    if (!response->ok())
+        return fail(
+            failure_text(source, "http_status", std::to_string(response->status), reason_phrase(response->status)));
+    auto document = parse_json(response->body);
+    if (!document) return fail(failure_text(source, "decode", "none", document.error().text()));
+    return document;
+}
+
+}

@@ -1,0 +1,54 @@
+#pragma once
+#include <memory>
+#include <string>
+#include "platform/net/http.hpp"
+#include "services/live_client/live_match_identity.hpp"
+#include "services/settings/settings.hpp"
+
+// The one way in which the program reads the running game. Several parts ask within the same second; they share one
+// fetch.
+namespace tarnivel::live_client {
+
+struct LiveClientSnapshot {
+    Json document;  // "allgamedata", with the member activePlayerAbilities where the game gave it
+    bool active_player_abilities_merged = false;
+    std::uint64_t request_started_at_ms = 0;
+    std::uint64_t received_at_ms = 0;
+    std::uint64_t request_finished_at_ms = 0;
+    LiveMatchIdentity identity;
+};
+using SharedSnapshot = std::shared_ptr<const LiveClientSnapshot>;
+
+// The game's server shows a certificate of its maker's own authority. That authority's PEM file is named by the setting
+// "liveClientAuthority", or by TARNIVEL_LIVE_CLIENT_CA. Without it nothing is read; the check is never switched off.
+Result<CertificateRule> live_client_certificates(const settings::Settings& settings);
+
+class LiveClientPoll {
+public:
+    LiveClientPoll(HttpClient& http, bridge::BridgeState& bridge, const settings::Settings& settings,
+                   std::string base = "https://127.0.0.1:2999")
+        : http_(http), bridge_(bridge), settings_(settings), base_(std::move(base)) {}
+
+    // A reading at most a second old. Fails with the request's text, "response missing gameData object" or
+    // "liveclient snapshot identity changed".
+    Result<SharedSnapshot> fetch_live_client_snapshot(const Scope& scope);
+
+private:
+    struct Entry {
+        Result<SharedSnapshot> result;
+        TimePoint completed;
+        LiveMatchIdentity identity;
+    };
+    Result<SharedSnapshot> fetch(const Scope& scope, const LiveMatchIdentity& identity);
+    Result<Json> fetch_document(const Scope& scope, std::string_view name);
+    LiveMatchIdentity identity_now() const;
+
+    HttpClient& http_;
+    bridge::BridgeState& bridge_;
+    const settings::Settings& settings_;
+    const std::string base_;
+    Semaphore turn_{1};  // held across the requests: whoever comes meanwhile takes their result
+    std::optional<Entry> last_;
+};
+
+}

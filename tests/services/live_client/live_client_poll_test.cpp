@@ -1,0 +1,111 @@
+#include <gmock/gmock.h>
+#include "base/core/text.hpp"
+#include "services/bridge/gameflow.hpp"
+#include "services/live_client/recording_live_client.hpp"
+#include "services/settings/account_identity.hpp"
+#include "support/net/scripted_http.hpp"
+#include "support/surroundings.hpp"
+
+namespace tarnivel::live_client {
+namespace {
+
+constexpr std::string_view data = "GET https://127.0.0.1:2999/liveclientdata/allgamedata";
+constexpr std::string_view abilities = "GET https://127.0.0.1:2999/liveclientdata/activeplayerabilities";
+
+struct Poll : testing::Test {
+    test::TemporaryFolder folder;
+    test::Variable authority{"TARNIVEL_LIVE_CLIENT_CA", folder.write("ca.pem", "PEM").string()};
+    ManualClock clock;
+    bridge::BridgeState bridge{clock};
+    settings::Settings settings{folder.path() / "settings.json", {}};
+    test::ScriptedHttp http;
+    LiveClientPoll poll{http, bridge, settings};
+
+    void SetUp() override {
+        http.answer(data, parse_json(R"({"gameData":{"gameTime":12.5},"allPlayers":[]})").value());
+        bridge::set_gameflow_session(bridge, parse_json(R"({"gameId":7})").value());
+    }
+    Result<SharedSnapshot> read() { return poll.fetch_live_client_snapshot(Scope(clock)); }
+};
+
+TEST_F(Poll, IsSharedForASecond) {
+    EXPECT_FALSE(read().value()->active_player_abilities_merged);
+    http.answer(abilities, parse_json(R"({"Q":1})").value());
+    clock.advance(1s);
+    EXPECT_FALSE(read().value()->active_player_abilities_merged);
+    clock.advance(1ms);
+    EXPECT_EQ(read().value()->document.at_pointer("/activePlayerAbilities/Q"), Json(1));
+    EXPECT_EQ(http.times_seen(data), 2);
+}
+
+TEST_F(Poll, NeverMixesTwoMatchesOrPlayers) {
+    ASSERT_TRUE(read());
+    settings::set_current_account_puuid("somebody else");
+    EXPECT_EQ(read().value()->identity.account, "riot:somebody else");
+    bridge::set_gameflow_session(bridge, parse_json(R"({"gameId":8})").value());
+    EXPECT_EQ(read().value()->identity.game, "8");
+    EXPECT_EQ(http.times_seen(data), 3);
+    settings::set_current_account_puuid("");
+}
+
+TEST_F(Poll, TellsFailuresApart) {
+    struct Case {
+        const char* name;
+        std::function<void(Poll&)> prepare;
+        const char* expected;
+    };
+    const Case cases[] = {
+        {"no game", [](Poll& p) { p.http.fail(data, http_failure::connect); },
+         "source=liveclientdata.allgamedata kind=connect status=none"},
+        {"no such page", [](Poll& p) { p.http.answer(data, Json(), 404); },
+         "source=liveclientdata.allgamedata kind=http_status status=404 Not Found"},
+        {"another document", [](Poll& p) { p.http.answer(data, Json::object()); }, "response missing gameData object"},
+        {"no JSON", [](Poll& p) { p.http.answer(data, HttpResponse{.status = 200, .body = "hello"}); },
+         "source=liveclientdata.allgamedata kind=decode status=none"},
+    };
+    for (const Case& c : cases) {
+        c.prepare(*this);
+        clock.advance(2s);
+        auto snapshot = read();
+        ASSERT_FALSE(snapshot) << c.name;
+        EXPECT_TRUE(snapshot.error().text().starts_with(c.expected)) << snapshot.error().text();
+    }
+}
+
+TEST_F(Poll, ReadsNothingWithoutTheGamesAuthority) {
+    test::Variable none("TARNIVEL_LIVE_CLIENT_CA", std::nullopt);
+    EXPECT_EQ(read().error().text(), "live_client_authority_missing");
+    EXPECT_EQ(http.times_seen(data), 0);
+}
+
+TEST(LiveMatchIdentity, KnowsARosterInAnyOrder) {
+    struct Case {
+        const char* players;
+        std::optional<std::string> expected;
+    };
+    const Case cases[] = {
+        {R"([{"summonerName":" b "},{"riotIdGameName":"Foo","riotIdTagLine":"EUW"}])",
+         "Foo#EUW\x1f"
+         "b"},
+        {R"([{"riotId":"b"},{"summonerName":"a"}])",
+         "a\x1f"
+         "b"},
+        {R"([{"riotId":"b"},{"riotId":"b"}])", {}},
+        {R"([{"riotIdGameName":"Foo","riotIdTagLine":" "}])", {}},
+        {"[]", {}},
+        {"{}", {}},
+    };
+    for (const Case& c : cases) {
+        Json snapshot;
+        snapshot.set("allPlayers", parse_json(c.players).value());
+        EXPECT_EQ(roster_signature(snapshot), c.expected) << c.players;
+    }
+    const Json events =
+        parse_json(R"([{"EventName":"ChampionKill","EventTime":100.0},{"EventName":"Other","EventTime":111}])").value();
+    EXPECT_TRUE(has_recent_significant_event(events, 112));
+    EXPECT_FALSE(has_recent_significant_event(events, 112.1));
+    EXPECT_FALSE(has_recent_significant_event(events, 99));
+}
+
+}
+}
