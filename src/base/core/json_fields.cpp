@@ -1,4 +1,5 @@
 #include "base/core/json_fields.hpp"
+#include <algorithm>
 #include "base/core/text.hpp"
 
 namespace tarnivel {
@@ -37,6 +38,53 @@ std::optional<std::int64_t> json_i64_or_text(const Json& value) {
 std::string lenient_text(const Json& value) {
     if (auto text = value.as_text()) return std::string(trim(*text));
     return value.is_number() || value.as_bool() ? value.to_text() : std::string();
+}
+
+std::string_view json_first_string(const Json& value, Keys keys) {
+    for (std::string_view key : keys)
+        if (auto text = value[key].as_text()) return trim(*text);
+    return {};
+}
+
+std::string_view first_nonempty_text(const Json& value, Keys keys) {
+    for (std::string_view key : keys)
+        if (const std::string_view text = trim(value[key].as_text().value_or("")); !text.empty()) return text;
+    return {};
+}
+
+namespace {
+std::optional<std::int64_t> wrapped_i64(const Json& value) {
+    if (auto number = value.as_i64()) return number;
+    if (auto large = value.as_u64()) return static_cast<std::int64_t>(*large);
+    return {};
+}
+}
+
+std::optional<std::int64_t> json_first_integer(JsonValues values) {
+    for (const Json& value : values)
+        if (auto number = wrapped_i64(value)) return number;
+    return {};
+}
+
+std::optional<std::int64_t> json_first_integer(const Json& value, Keys keys) {
+    for (std::string_view key : keys)
+        if (auto number = wrapped_i64(value[key])) return number;
+    return {};
+}
+
+std::optional<double> json_first_number(JsonValues values) {
+    for (const Json& value : values)
+        if (auto number = value.as_f64()) return number;
+    return {};
+}
+
+bool is_truthy_text(std::string_view text) {
+    constexpr std::string_view says_nothing[] = {"", "0", "none", "null", "empty", "unknown", "general", "undefined"};
+    return std::ranges::none_of(says_nothing, [text = trim(text)](auto each) { return ascii_equal(text, each); });
+}
+
+void append_nonempty(Json& object, std::string_view key, std::string_view text) {
+    if (text = trim(text); !text.empty()) object.set(key, text);
 }
 
 }

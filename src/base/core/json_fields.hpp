@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <functional>
 #include <initializer_list>
 #include <optional>
 #include <string>
@@ -27,5 +28,22 @@ inline std::int64_t lenient_i64(const Json& value) { return json_i64_or_text(val
 
 // A trimmed text, or a number or boolean as it is written; else empty.
 std::string lenient_text(const Json& value);
+
+// Trimmed texts that point into the value; empty when there is none. The first key that holds a text decides, even an
+// empty one; or the first that holds more than white space.
+std::string_view json_first_string(const Json& value, Keys keys);
+std::string_view first_nonempty_text(const Json& value, Keys keys);
+
+// The first of the values that is an integer; what only fits without a sign wraps around. Or the first number.
+using JsonValues = std::initializer_list<std::reference_wrapper<const Json>>;
+std::optional<std::int64_t> json_first_integer(JsonValues values);
+std::optional<std::int64_t> json_first_integer(const Json& value, Keys keys);
+std::optional<double> json_first_number(JsonValues values);
+
+// False for texts that only say that there is nothing: empty ones, "0", "none", "unknown" and the like.
+bool is_truthy_text(std::string_view text);
+
+// Sets the member to the trimmed text, unless that is empty.
+void append_nonempty(Json& object, std::string_view key, std::string_view text);
 
 }

@@ -20,4 +20,9 @@ private:
     std::uint64_t held_back_ = 0;
 };
 
+// For what could be logged every second of a match
+struct MinuteLogGate : LogThrottle {
+    MinuteLogGate() : LogThrottle(1min) {}
+};
+
 }

@@ -36,7 +36,7 @@ Json ranked_queue_rows(const std::vector<NamedEntry>& entries, std::size_t limit
     Json rows = Json::array();
     for (const auto& [entry, name] : entries) {
         if (rows.size() >= limit) break;
-        std::string type = first_nonempty_text(*entry, {"queueType"});
+        std::string_view type = first_nonempty_text(*entry, {"queueType"});
         if (type.empty()) type = name;
         if (std::ranges::find(ranked_queues, type, &RankedQueue::type) == ranked_queues.end()) continue;
         rows.push(Json::object({{"queueType", type},
@@ -76,7 +76,7 @@ LoadedPlayer superseded_player_result(std::uint64_t now_ms) {
 }
 
 Json build_player_identity(const Json& profile) {
-    const std::string name = first_nonempty_text(profile, {"gameName", "name", "displayName"});
+    const std::string_view name = first_nonempty_text(profile, {"gameName", "name", "displayName"});
     if (name.empty()) return {};
     const auto level = json_i64_or_text(profile["summonerLevel"]);
     return Json::object({{"gameName", name},

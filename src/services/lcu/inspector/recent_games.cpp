@@ -22,7 +22,7 @@ std::span<const Json> games_of(const Json& history) {
 }
 
 std::string position_of(const Json& participant) {
-    std::string position =
+    std::string_view position =
         first_nonempty_text(participant, {"teamPosition", "individualPosition", "position", "lane", "role"});
     if (position.empty()) position = first_nonempty_text(participant["timeline"], {"lane", "role"});
     return position.empty() ? std::string(unknown_position) : ascii_upper(position);
@@ -178,13 +178,6 @@ Outcome participant_outcome(const Json& participant) {
     if (is_one_of({"win", "true", "victory"})) return Outcome::win;
     if (is_one_of({"loss", "fail", "false", "defeat"})) return Outcome::loss;
     return Outcome::unknown;
-}
-
-std::string first_nonempty_text(const Json& object, Keys keys) {
-    for (std::string_view key : keys)
-        if (const std::string_view text = trim(object[key].as_text().value_or("")); !text.empty())
-            return std::string(text);
-    return {};
 }
 
 }

@@ -27,6 +27,4 @@ const Json& participant_stat(const Json& participant, std::string_view key);  //
 enum class Outcome : std::uint8_t { unknown, win, loss };
 Outcome participant_outcome(const Json& participant);
 
-std::string first_nonempty_text(const Json& object, Keys keys);  // trimmed
-
 }

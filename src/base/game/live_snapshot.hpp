@@ -1,0 +1,13 @@
+#pragma once
+#include <optional>
+#include <span>
+#include "base/core/json.hpp"
+
+// Readers for the document in which the game itself tells a running match.
+namespace tarnivel {
+
+std::optional<double> snapshot_game_time(const Json& snapshot);  // seconds
+std::span<const Json> snapshot_all_players(const Json& snapshot);
+std::span<const Json> snapshot_events(const Json& snapshot);
+
+}

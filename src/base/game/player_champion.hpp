@@ -1,0 +1,39 @@
+#pragma once
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+#include "base/core/json.hpp"
+
+// Which champion a record speaks of. The game, the League client and the coach's own documents each name it under other
+// members and in other forms. Texts that are returned as a view point into the record or last for ever.
+namespace tarnivel {
+
+// From a number or a text that holds one
+std::optional<std::int64_t> champion_id_of_field(const Json& value);
+
+struct ResolvedChampion {
+    std::optional<std::int64_t> id;
+    bool conflict = false;  // the record names two different champions
+};
+ResolvedChampion resolve_champion_id(const Json& record);
+
+// The champion's key where it is known, else the name as it stands; empty when there is none, or two.
+std::string_view champion_name_of_player(const Json& player);
+// Only where it is a champion for sure
+std::optional<std::string_view> roster_entry_champion_key(const Json& entry);
+// Of an icon on the minimap, as it was recognised
+std::string_view player_champion_name(const Json& entry);
+
+// The form in which champions are compared: lower-case ASCII letters and digits, without the game's prefixes
+std::string normalize_champion_key(std::string_view text);
+std::string player_champion_key(const Json& player);
+std::string champion_key_from_json(const Json& record);
+std::string self_champion_key(const Json& player, const Json& snapshot);  // else of the snapshot's active player
+
+// All the keys under which a record names its champion, each once
+std::vector<std::string> champion_identity_from_json(const Json& record);
+bool player_matches_champion_key(const Json& player, std::string_view key);
+
+}

@@ -1,0 +1,20 @@
+#include "services/bridge/game_window.hpp"
+#include "base/core/text.hpp"
+
+namespace tarnivel::bridge {
+
+bool is_league_game_process(const BridgeState& state) {
+    const auto inner = state.inner.lock();
+    const auto& window = inner->latest_tracked_window;
+    if (!window || !window->is_foreground || window->is_minimized || window->bounds.width < 1 ||
+        window->bounds.height < 1)
+        return false;
+    const std::string name = to_lower(window->process_name);
+    return name == "league of legends.exe" || name == "league of legends";
+}
+
+bool in_game_gate(bool scoreboard_held, bool game_window, std::string_view phase, bool mayhem) {
+    return scoreboard_held && game_window && !mayhem && (phase == "Reconnect" || phase == "InProgress");
+}
+
+}

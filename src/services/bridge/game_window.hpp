@@ -1,0 +1,13 @@
+#pragma once
+#include <string_view>
+#include "services/bridge/bridge_state.hpp"
+
+namespace tarnivel::bridge {
+
+// The window that was last followed is the game's own, and it is being played.
+bool is_league_game_process(const BridgeState& state);
+
+// What is shown while the scoreboard is held open: only in a match, and never in the mode that has panels of its own.
+bool in_game_gate(bool scoreboard_held, bool game_window, std::string_view phase, bool mayhem);
+
+}

@@ -1,0 +1,50 @@
+#include "services/evidence/minimap_evidence.hpp"
+#include <algorithm>
+#include <cmath>
+#include "base/core/json_fields.hpp"
+
+namespace tarnivel::evidence {
+
+namespace {
+
+bool says(const Json& record, Keys keys, bool answer) {
+    return std::ranges::any_of(keys, [&](std::string_view key) { return record[key].as_bool() == answer; });
+}
+
+bool on_map(double value) { return value >= 0 && value <= map_extent; }
+
+const Json* coordinates_of(const Json& entry) {
+    if (const Json* point = first_member(entry, {"game_coord", "gameCoord"}); point && point->is_object()) return point;
+    const Json* space = first_member(entry, {"coordinateSpace", "coordinate_space"});
+    const auto name = space ? space->as_text() : std::nullopt;
+    return name == "riot_world_0_14820_bottom_left" || name == "lol_map_0_14820" ? &entry : nullptr;
+}
+
+}
+
+double distance(MapPoint a, MapPoint b) { return std::hypot(a.x - b.x, a.y - b.y); }
+
+bool visual_identity_ambiguous(const Json& entry) {
+    return says(entry, {"identityAmbiguous", "identity_ambiguous", "appearanceOnly", "appearance_only"}, true);
+}
+
+bool minimap_entry_confident(const Json& entry) {
+    const double confidence = entry["confidence"].as_f64().value_or(0);
+    return !visual_identity_ambiguous(entry) && confidence > 0 && confidence <= 1;
+}
+
+std::optional<MapPoint> minimap_evidence_from_entry(const Json& entry) {
+    const Json* point = coordinates_of(entry);
+    if (!point || says(entry, {"xy_valid", "xyValid"}, false) || says(*point, {"xy_valid", "xyValid"}, false))
+        return {};
+    const auto x = (*point)["x"].as_f64(), y = (*point)["y"].as_f64();
+    if (!x || !y || !on_map(*x) || !on_map(*y)) return {};
+    return MapPoint{*x, *y};
+}
+
+std::optional<MapPoint> usable_minimap_position(const Json& entry) {
+    if (entry["estimated"].as_bool() == true || !minimap_entry_confident(entry)) return {};
+    return minimap_evidence_from_entry(entry);
+}
+
+}

@@ -1,0 +1,68 @@
+#include "base/game/player_champion.hpp"
+#include <gmock/gmock.h>
+
+namespace tarnivel {
+namespace {
+
+Json parsed(std::string_view text) { return parse_json(text).value(); }
+
+TEST(PlayerChampion, ResolvesTheChampionThatARecordNames) {
+    struct Case {
+        const char *record, *name;
+        std::optional<std::string_view> roster_key;
+    };
+    const Case cases[] = {
+        {R"({"championId": 103, "championName": "Ahri"})", "Ahri", "Ahri"},
+        {R"({"championId": "62"})", "MonkeyKing", "MonkeyKing"},
+        {R"({"championId": 103, "championName": "Annie"})", "", {}},
+        {R"({"championId": 103.5, "championName": "悟空"})", "MonkeyKing", "MonkeyKing"},
+        {R"({"championID": 2147483648})", "", {}},
+        {R"({"championName": "4711"})", "", {}},
+        {R"({"rawChampionName": "game_character_displayname_FiddleSticks"})", "Fiddlesticks", "Fiddlesticks"},
+        {R"({"championName": "Newcomer"})", "Newcomer", {}},
+        {R"({"name": "Wukong"})", "", "MonkeyKing"},
+        {R"("Annie")", "Annie", "Annie"},
+        {R"(null)", "", {}},
+    };
+    for (const Case& c : cases) {
+        const Json record = parsed(c.record);
+        EXPECT_EQ(champion_name_of_player(record), c.name) << c.record;
+        EXPECT_EQ(roster_entry_champion_key(record), c.roster_key) << c.record;
+    }
+}
+
+TEST(PlayerChampion, ComparesNamesInOneForm) {
+    struct Case {
+        const char *text, *key;
+    };
+    const Case cases[] = {
+        {" Lee Sin ", "leesin"},
+        {"Kai'Sa", "kaisa"},
+        {"Nunu & Willump", "nunuwillump"},
+        {"game_character_displayname_Ahri", "ahri"},
+        {"GameCharacterDisplayNameJinx", "jinx"},
+        {"game_character_Jinx", "jinx"},
+        {"安妮", ""},
+        {"   ", ""},
+    };
+    for (const Case& c : cases) EXPECT_EQ(normalize_champion_key(c.text), c.key) << c.text;
+}
+
+TEST(PlayerChampion, AnIdentityHoldsEachKeyOnce) {
+    const Json player =
+        parsed(R"({"championName": "Lee Sin", "rawChampionName": "game_character_displayname_LeeSin", "name": 7})");
+    EXPECT_THAT(champion_identity_from_json(player), testing::ElementsAre("leesin"));
+    EXPECT_TRUE(player_matches_champion_key(player, "leesin"));
+    EXPECT_FALSE(player_matches_champion_key(player, ""));
+    EXPECT_THAT(champion_identity_from_json(Json("Dr. Mundo")), testing::ElementsAre("drmundo"));
+}
+
+TEST(PlayerChampion, TheSnapshotKnowsTheOwnChampionWhereThePlayerDoesNot) {
+    const Json snapshot = parsed(R"({"activePlayer": {"championName": "Ahri"}})");
+    EXPECT_EQ(self_champion_key(parsed(R"({"championName": "Jinx"})"), snapshot), "jinx");
+    EXPECT_EQ(self_champion_key(parsed(R"({"championName": " "})"), snapshot), "ahri");
+    EXPECT_EQ(self_champion_key({}, {}), "");
+}
+
+}
+}
