@@ -1,0 +1,39 @@
+#pragma once
+#include <cstdint>
+#include <string_view>
+#include "base/core/json.hpp"
+#include "services/bridge/service_context.hpp"
+
+namespace tarnivel {
+class HttpClient;
+}
+namespace tarnivel::live_client {
+class LiveClientPoll;
+}
+namespace tarnivel::sidecar {
+class SidecarManager;
+}
+
+namespace tarnivel::coach {
+
+class CoachJobQueue;
+
+// What a tick reasons over, made once and read by every stage.
+struct TickView {
+    const Json& snapshot;        // the game's own data
+    const Json& client_context;  // the League client's view, completed with the live lineup
+    std::string_view role;       // the user's: "TOP", "JUNGLE", "MID", "ADC", "SUPPORT" or "UNKNOWN"
+    double game_time = 0;        // seconds
+    std::uint64_t now_ms = 0;
+    std::string_view game_key;  // the game's id as text; empty when unknown
+};
+
+// What the coach's parts work with. All of it outlives them.
+struct CoachServices : bridge::ServiceContext {
+    sidecar::SidecarManager& sidecar;
+    live_client::LiveClientPoll& live_client;
+    HttpClient& backend;
+    CoachJobQueue& jobs;
+};
+
+}
