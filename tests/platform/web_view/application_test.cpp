@@ -1,4 +1,5 @@
 #include "platform/system/process_snapshot.hpp"
+#include "support/captured.hpp"
 #include "support/pages/page_test.hpp"
 #include "support/surroundings.hpp"
 
@@ -133,6 +134,13 @@ TEST_F(Applications, ComeBackAfterTheirWebProcessDied) {
     });
     EXPECT_EQ(ended, (std::multiset<std::string>{"a crashed", "b crashed"})) << "they share a process";
     EXPECT_EQ(ready, (std::multiset<std::string>{"a", "a", "b", "b"}));
+}
+
+TEST_F(Applications, ShowPagesWhereThereIsNoSandbox) {
+    Variable path("PATH", "/nowhere");
+    CapturedLog log;
+    EXPECT_EQ(run("finish('shown')"), Json("shown"));
+    EXPECT_EQ(log.count("pages run without a sandbox"), 1);
 }
 
 TEST(ManagedObjects, AreFoundByTypeAndEndInReverse) {

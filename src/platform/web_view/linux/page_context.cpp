@@ -1,8 +1,11 @@
 #include "platform/web_view/linux/page_context.hpp"
+#include "base/core/log.hpp"
+#include "platform/web_view/linux/sandbox.hpp"
 
 namespace tarnivel {
 
 namespace {
+constexpr log::Target target{"tarnivel_app_lib::web_view"};
 constexpr const char* window_key = "tarnivel-window";
 
 Ref<WebKitWebContext> create_context(const ApplicationOptions& options) {
@@ -25,7 +28,9 @@ std::string read_all(GInputStream* stream) {
 
 PageContext::PageContext(Application::State& application)
     : application_(application), context_(create_context(application.options)) {
-    webkit_web_context_set_sandbox_enabled(context_, TRUE);
+    auto sandbox = try_sandbox();
+    if (!sandbox) log::warn(target, "pages run without a sandbox", {{"error", sandbox.error().text()}});
+    webkit_web_context_set_sandbox_enabled(context_, sandbox.has_value());
 
     WebKitSecurityManager* security = webkit_web_context_get_security_manager(context_);
     auto serve = [](WebKitURISchemeRequest* request, void* self) {

@@ -1,0 +1,38 @@
+#include "platform/web_view/linux/sandbox.hpp"
+#include <gdk/gdk.h>
+#include <filesystem>
+
+namespace tarnivel {
+
+namespace {
+// Inside, the display is reached through the file of its socket alone: never over a network, and not when a private or
+// tidied temporary folder lacks that file.
+Result<> check_display() {
+    std::string_view name = gdk_display_get_name(gdk_display_get_default());
+    auto colon = name.find(':');
+    std::string_view host = name.substr(0, colon);
+    std::string_view number = name.substr(colon + 1);
+    std::error_code ignored;
+    auto socket = fmt::format("/tmp/.X11-unix/X{}", number.substr(0, number.find('.')));
+    bool reached = (host.empty() || host == "unix") && std::filesystem::exists(socket, ignored);
+    return reached ? Result<>() : fail(fmt::format("no socket file of display {}", name));
+}
+
+// Some containers don't allow the namespaces that it is made of.
+Result<> check_namespaces() {
+    const char* command[] = {"bwrap",  "--ro-bind", "/",     "/",    "--unshare-pid", "--unshare-net",
+                             "--proc", "/proc",     "--dev", "/dev", "true",          nullptr};
+    auto quiet = GSpawnFlags(G_SPAWN_SEARCH_PATH | G_SPAWN_STDOUT_TO_DEV_NULL | G_SPAWN_STDERR_TO_DEV_NULL);
+    int status = 0;
+    bool ran = g_spawn_sync(nullptr, const_cast<char**>(command), nullptr, quiet, nullptr, nullptr, nullptr, nullptr,
+                            &status, nullptr);
+    return ran && status == 0 ? Result<>() : fail("bwrap can't make one");
+}
+}
+
+Result<> try_sandbox() {
+    TRY(check_display());
+    return check_namespaces();
+}
+
+}
