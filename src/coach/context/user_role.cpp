@@ -1,0 +1,33 @@
+#include "coach/context/user_role.hpp"
+#include "base/core/json_fields.hpp"
+#include "base/game/lane_roles.hpp"
+#include "coach/context/lane_authority.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+std::optional<std::string_view> role_of_payload(const Json& payload) {
+    for (const Json* role :
+         {&payload["userRole"], &payload["detectedUserRole"], &payload["matchContext"]["focus"]["role"]})
+        if (auto known = normalize_role(role->as_text().value_or(""))) return known;
+    return {};
+}
+
+}
+
+bool is_official_in_game_payload(const Json& payload) {
+    return json_first_string(payload, {"laneAuthority"}) == official_in_game &&
+           json_first_string(payload["matchContext"]["match"], {"source"}) == official_in_game;
+}
+
+std::optional<std::string_view> resolve_user_role(const Json& payload, const bridge::BridgeState& bridge) {
+    const auto from_payload = role_of_payload(payload);
+    if (from_payload && is_official_in_game_payload(payload)) return from_payload;
+
+    const auto inner = bridge.inner.lock();
+    if (auto drafted = normalize_role(inner->draft_focus_role.value_or(""))) return drafted;
+    return from_payload ? from_payload : normalize_role(inner->algo_result["_role"].as_text().value_or(""));
+}
+
+}
