@@ -1,0 +1,61 @@
+#include <gmock/gmock.h>
+#include "base/core/atomic_file.hpp"
+#include "services/lcu/client_http.hpp"
+#include "support/league_client/scripted_league_client.hpp"
+#include "support/net/socket_listener.hpp"
+#include "support/program/started_program.hpp"
+
+// The program beside a League client, as a page or tool on this machine sees it.
+namespace tarnivel::test {
+namespace {
+
+namespace resource = lcu::resource;
+using testing::ElementsAre;
+
+struct BesideTheClient : testing::Test {
+    Profile profile;
+    Display display;
+    StartedProgram program{profile, display, {.environment = {{"TARNIVEL_PERF_SAFE_MODE", "1"}}}};
+
+    // The first messages that a new listener gets, up to the client's state
+    static std::vector<std::string> greeting(SocketListener& listener) {
+        std::vector<std::string> types;
+        do types.emplace_back(listener.next()["type"].as_text().value_or(""));
+        while (types.back() != "LCU_UPDATE");
+        return types;
+    }
+    static Json next(SocketListener& listener, std::string_view type, std::string_view key, const Json& value) {
+        for (;;)
+            if (Json found = listener.next(type); found[key] == value) return found;
+    }
+};
+
+TEST_F(BesideTheClient, TellsLocalListenersWhatThePlayerDoes) {
+    program.wait_for("main_ready");
+    SocketListener listener;
+    EXPECT_THAT(greeting(listener), ElementsAre("STATUS", "LCU_DIAGNOSTIC", "SHORTCUTS_SYNC", "LCU_UPDATE"));
+
+    ScriptedLeagueClient client;
+    EXPECT_EQ(listener.next("LCU_PROFILE_UPDATE")["gameName"], Json("Tester"));
+    EXPECT_EQ(next(listener, "LCU_DIAGNOSTIC", "status", "ready")["port"], Json(client.port()));
+
+    client.answer(resource::gameflow_phase, "Lobby");
+    client.update(resource::champ_select_session, parse_json(R"({"gameId":7001,"queueId":420,"localPlayerCellId":0,
+        "myTeam":[{"cellId":0,"championId":266,"assignedPosition":"top"}],"theirTeam":[],"actions":[]})")
+                                                      .value());
+    EXPECT_EQ(next(listener, "LCU_UPDATE", "gamePhase", "ChampSelect")["laneAuthority"], Json("draft_assigned"));
+
+    SocketListener second;
+    EXPECT_THAT(greeting(second), ElementsAre("STATUS", "LCU_DIAGNOSTIC", "SHORTCUTS_SYNC", "CHAMP_SELECT",
+                                              "GAMEFLOW_PHASE", "LCU_PROFILE_UPDATE", "LCU_UPDATE"));
+
+    for (const auto& entry : fs::recursive_directory_iterator(profile.data_folder())) {
+        if (!entry.is_regular_file()) continue;
+        const std::string content = read_file(entry.path()).value_or("");
+        for (const char* secret : {"secret1", "secret2", "secret3", "secret4"})
+            EXPECT_EQ(content.find(secret), std::string::npos) << entry.path();
+    }
+}
+
+}
+}
