@@ -1,5 +1,3 @@
-#include <locale.h>
-#include <stdlib.h>
 #include <algorithm>
 #include <charconv>
 #include "base/core/json.hpp"
@@ -235,13 +233,8 @@ private:
     }
 
     bool real(const char* begin) {
-        double real = 0;
-        if (std::from_chars(begin, at_, real).ec != std::errc()) {
-            // Out of range: too small is zero, too large is refused.
-            static const locale_t no_locale = newlocale(LC_ALL_MASK, "C", nullptr);
-            real = strtod_l(std::string(begin, at_).c_str(), nullptr, no_locale);
-            if (std::isinf(real)) return fail("number out of range");
-        }
+        const double real = parse_f64({begin, at_}).value();
+        if (std::isinf(real)) return fail("number out of range");
         values_.emplace_back(real);
         return true;
     }

@@ -1,5 +1,7 @@
 #include "base/core/text.hpp"
+#include <locale.h>
 #include <simdjson.h>
+#include <stdlib.h>
 #include <unicode/ucasemap.h>
 #include <unicode/uchar.h>
 #include <unicode/utf8.h>
@@ -61,12 +63,13 @@ std::string fold_case(std::string_view text, Fold fold) {
     }
 }
 
+std::string_view without_plus(std::string_view text) {
+    return text.starts_with('+') && !text.starts_with("+-") ? text.substr(1) : text;
+}
+
 template <class T>
-std::optional<T> parse_number(std::string_view text) {
-    if (text.starts_with('+')) {
-        text.remove_prefix(1);
-        if (text.starts_with('-')) return {};
-    }
+std::optional<T> parse_integer(std::string_view text) {
+    text = without_plus(text);
     T value{};
     const auto [end, code] = std::from_chars(text.data(), text.data() + text.size(), value);
     if (code != std::errc() || end != text.data() + text.size()) return {};
@@ -210,8 +213,20 @@ std::string replace_all(std::string text, std::string_view from, std::string_vie
     return text;
 }
 
-std::optional<std::int64_t> parse_i64(std::string_view text) { return parse_number<std::int64_t>(text); }
-std::optional<std::uint64_t> parse_u64(std::string_view text) { return parse_number<std::uint64_t>(text); }
-std::optional<double> parse_f64(std::string_view text) { return parse_number<double>(text); }
+std::optional<std::int64_t> parse_i64(std::string_view text) { return parse_integer<std::int64_t>(text); }
+std::optional<std::uint64_t> parse_u64(std::string_view text) { return parse_integer<std::uint64_t>(text); }
+
+std::optional<double> parse_f64(std::string_view text) {
+    text = without_plus(text);
+    double value = 0;
+    const auto [end, code] = std::from_chars(text.data(), text.data() + text.size(), value);
+    if (end != text.data() + text.size() || code == std::errc::invalid_argument) return {};
+    if (code == std::errc::result_out_of_range) {
+        // from_chars doesn't say on which side.
+        static const locale_t no_locale = newlocale(LC_ALL_MASK, "C", nullptr);
+        value = strtod_l(std::string(text).c_str(), nullptr, no_locale);
+    }
+    return value;
+}
 
 }

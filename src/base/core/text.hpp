@@ -38,6 +38,6 @@ std::string replace_all(std::string text, std::string_view from, std::string_vie
 // The whole text must be a number; a leading "+" is taken. Never looks at the locale.
 std::optional<std::int64_t> parse_i64(std::string_view text);
 std::optional<std::uint64_t> parse_u64(std::string_view text);
-std::optional<double> parse_f64(std::string_view text);
+std::optional<double> parse_f64(std::string_view text);  // infinity for what is too large, and for its names
 
 }

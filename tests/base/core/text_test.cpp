@@ -1,5 +1,6 @@
 #include "base/core/text.hpp"
 #include <gmock/gmock.h>
+#include <cmath>
 
 namespace tarnivel {
 namespace {
@@ -45,8 +46,28 @@ TEST(Text, ReadsWholeNumbersOnly) {
     EXPECT_EQ(parse_i64("-9223372036854775808"), INT64_MIN);
     for (const char* text : {"", "+", "-", "+-5", " 5", "5 ", "5x", "9223372036854775808", "0x10"})
         EXPECT_EQ(parse_i64(text), std::nullopt) << text;
-    EXPECT_EQ(parse_f64("1.5e2"), 150.0);
-    EXPECT_EQ(parse_f64("1,5"), std::nullopt);
+}
+
+TEST(Text, ReadsFloats) {
+    const std::pair<const char*, std::optional<double>> cases[] = {
+        {"1.5e2", 150.0},
+        {"+.5", 0.5},
+        {"5.", 5.0},
+        {"-Infinity", -HUGE_VAL},
+        {"1e999", HUGE_VAL},
+        {"-1e999", -HUGE_VAL},
+        {"1e-999", 0.0},
+        {"1,5", {}},
+        {"", {}},
+        {"+", {}},
+        {"+-1", {}},
+        {"1e999x", {}},
+        {" 1", {}},
+        {"0x10", {}},
+        {".", {}},
+    };
+    for (const auto& [text, expected] : cases) EXPECT_EQ(parse_f64(text), expected) << text;
+    EXPECT_TRUE(std::isnan(parse_f64("NaN").value()));
 }
 
 }
