@@ -1,4 +1,4 @@
-#include "bench/game_snapshot.hpp"
+#include "game_snapshot.hpp"
 #include <array>
 #include <random>
 #include <string_view>

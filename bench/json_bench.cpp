@@ -2,7 +2,7 @@
 #include <simdjson.h>
 #include <nlohmann/json.hpp>
 #include "base/core/json.hpp"
-#include "bench/game_snapshot.hpp"
+#include "game_snapshot.hpp"
 
 // Reading and writing a game's whole state, beside the fastest parser there is (which builds no value that can be
 // changed) and the best-known JSON library.

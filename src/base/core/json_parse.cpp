@@ -26,6 +26,8 @@ public:
     }
 
 private:
+    using Key = std::pair<std::string_view, std::size_t>;  // with the place of its value on the stack
+
     static constexpr char end_of_text = '\0';  // no JSON has this byte, so it equals nothing that is looked for
 
     bool fail(std::string why) {
@@ -101,31 +103,36 @@ private:
         const std::size_t first = values_.size();
         if (!take('}')) {
             do {
+                std::string_view key;
                 if (next() != '"') return fail("expected a key");
-                if (!text(keys_.emplace_back())) return false;
+                if (!text(key)) return false;
                 if (!take(':')) return fail("expected :");
+                keys_.emplace_back(key, values_.size());
                 if (!value(depth + 1)) return false;
             } while (take(','));
             if (!take('}')) return fail("expected , or }");
         }
-        if (options_.refuse_equal_keys &&
-            !are_different({keys_.begin() + static_cast<std::ptrdiff_t>(first_key), keys_.end()}))
-            return false;
-
         Json::Members members;
-        members.reserve(values_.size() - first);
-        for (std::size_t key = first_key, value = first; value < values_.size(); ++key, ++value)
-            members.emplace_back(std::string(keys_[key]), std::move(values_[value]));
+        if (!collect(std::span(keys_).subspan(first_key), members)) return false;
         keys_.resize(first_key);
         values_.resize(first);
         values_.push_back(Json::object_from(std::move(members)));
         return true;
     }
 
-    bool are_different(std::vector<std::string_view> keys) {
-        std::ranges::sort(keys);
-        const auto equal = std::ranges::adjacent_find(keys);
-        return equal == keys.end() || fail("duplicate field `" + std::string(*equal) + "`");
+    // Sorting the keys alone is cheaper than sorting members. Of equal keys the last is taken.
+    bool collect(std::span<Key> keys, Json::Members& members) {
+        if (!std::ranges::is_sorted(keys)) std::ranges::sort(keys);
+        members.reserve(keys.size());
+        for (std::size_t i = 0; i < keys.size(); ++i) {
+            const auto& [key, value] = keys[i];
+            if (i + 1 == keys.size() || keys[i + 1].first != key) {
+                members.emplace_back(std::string(key), std::move(values_[value]));
+            } else if (options_.refuse_equal_keys) {
+                return fail("duplicate field `" + std::string(key) + "`");
+            }
+        }
+        return true;
     }
 
     // The content lies in the input as a rule. One with escapes is put together in `unescaped_`, which has room for all
@@ -244,7 +251,7 @@ private:
     const char* const end_;
     const JsonOptions options_;
     std::vector<Json> values_;
-    std::vector<std::string_view> keys_;
+    std::vector<Key> keys_;
     std::string unescaped_;
     std::string failure_;
 };
