@@ -78,7 +78,7 @@ public:
     std::optional<std::int64_t> as_i64() const;
     std::optional<std::uint64_t> as_u64() const;
     std::optional<double> as_f64() const;
-    std::optional<std::string_view> as_text() const;
+    std::optional<std::string_view> as_text() const;  // lies in the value, so it doesn't outlast its move
 
     // A shared null where there is nothing.
     const Json& operator[](std::string_view key) const;
