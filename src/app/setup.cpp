@@ -2,6 +2,7 @@
 #include "base/core/log.hpp"
 #include "coach/runtime/realtime_coach.hpp"
 #include "commands/matches/lcu_runtime.hpp"
+#include "commands/matches/player_inspector.hpp"
 #include "commands/overlay/main_bootstrap.hpp"
 #include "commands/overlay/relay_commands.hpp"
 #include "commands/program/window_commands.hpp"
@@ -217,6 +218,7 @@ void Program::start_overlay_windows_runtime() {
 void Program::register_commands() {
     using commands::CommandCall;
     commands::add_lcu_runtime_commands(commands_);
+    commands::add_player_inspector_commands(commands_);
     commands::add_window_commands(commands_, windows_, scale_);
     commands::add_client_locale_commands(commands_, settings_, [this] { tray_.sync(); });
     setting_services_.register_commands(commands_);

@@ -28,4 +28,12 @@ std::optional<std::uint64_t> champion_id_for_key(const BridgeState& state, std::
     return {};
 }
 
+std::optional<std::string> normalize_champion_reference(const BridgeState& state, std::string_view reference) {
+    reference = trim(reference);
+    if (reference.empty() || reference == "None") return {};
+    if (const auto id = parse_i64(reference))
+        if (const auto champion = champion_entry_for_id(state, *id)) return ascii_lower(champion->key);
+    return ascii_lower(reference);
+}
+
 }

@@ -12,4 +12,7 @@ void insert_champion_catalog_entry(BridgeState& state, std::uint64_t id, Champio
 std::optional<ChampionEntry> champion_entry_for_id(const BridgeState& state, std::int64_t id);
 std::optional<std::uint64_t> champion_id_for_key(const BridgeState& state, std::string_view key);  // in any ASCII case
 
+// The key in lower case of a champion given by its id or key; another text stays, in lower case. Nothing for "None".
+std::optional<std::string> normalize_champion_reference(const BridgeState& state, std::string_view reference);
+
 }

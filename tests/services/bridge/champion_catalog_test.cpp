@@ -19,5 +19,15 @@ TEST(ChampionCatalog, TheClientsChampionsWin) {
     EXPECT_EQ(champion_entry_for_id(state, 0), std::nullopt);
 }
 
+TEST(ChampionCatalog, ReadsReferences) {
+    BridgeState state;
+    store_champion_catalog(state, {});
+    const std::pair<const char*, std::optional<std::string>> cases[] = {
+        {" None ", {}}, {" ", {}}, {"103", "ahri"}, {"+103", "ahri"}, {"AHRI", "ahri"}, {" Somebody", "somebody"},
+        {"-5", "-5"}};
+    for (const auto& [reference, key] : cases)
+        EXPECT_EQ(normalize_champion_reference(state, reference), key) << reference;
+}
+
 }
 }

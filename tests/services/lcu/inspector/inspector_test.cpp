@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include "services/bridge/gameflow.hpp"
 #include "services/lcu/client_http.hpp"
+#include "services/lcu/inspector/page_requests.hpp"
 #include "services/lcu/running_link.hpp"
 
 namespace tarnivel::lcu {
@@ -206,29 +207,61 @@ TEST(PlayerInspector, ShowsNoSeasonThatDoesntAddUp) {
     EXPECT_TRUE(program.player()["seasonChampion"].is_null());
 }
 
+TEST(PlayerInspector, DoesWhatPagesAsk) {
+    Inspected program;
+    ClientLink& link = program.link;
+    const Scope& scope = program.scope;
+    auto reload = [&](std::string_view puuid) { return reload_inspected_player(link, scope, puuid); };
+    constexpr std::string_view not_visible = "player-inspector player is not visible in the current roster";
+
+    bridge::set_gameflow_phase(program.bridge, "Lobby", "ws");
+    EXPECT_EQ(reload_player_inspector(link, scope)["queryStage"]["phase"], "lobby");
+    EXPECT_EQ(reload("a-1").error().text(), not_visible);
+
+    program.bridge.inner.lock()->champ_select_session = champ_select({"a-1"});
+    bridge::set_gameflow_phase(program.bridge, "ChampSelect", "ws");
+    EXPECT_EQ(set_player_inspector_active(link, scope, "overlay-main", true)["players"]["ally-0"]["status"], "loaded");
+    program.wait_for_tasks();
+    EXPECT_EQ(reload(" A-1 ").value()["players"]["ally-0"]["status"], "loaded");
+    EXPECT_EQ(program.http.times_seen(ranks("a-1")), 2);
+    EXPECT_EQ(reload("b-2").error().text(), not_visible);
+    program.wait_for_tasks();
+
+    // It stays on for the others.
+    EXPECT_EQ(set_player_inspector_active(link, scope, "main", false)["players"].size(), 1u);
+    program.news();
+    const Json off = set_player_inspector_active(link, scope, "overlay-main", false);
+    EXPECT_EQ(off["settings"]["enabled"], false);
+    EXPECT_TRUE(off["players"].empty());
+    EXPECT_THAT(program.news(), testing::ElementsAre(document_event, "tarn:player-inspector:analysis-updated",
+                                                     "tarn:player-inspector:clear"));
+    EXPECT_EQ(reload(" ").error().text(), "player-inspector:reload-player: missing puuid");
+    EXPECT_EQ(reload("a-1").error().text(), "player-inspector is inactive");
+}
+
 TEST(SharedLoads, FailedLoadsLeaveOthersToLoadThemselves) {
-    TaskPool tasks;
     SharedLoads<int> loads;
-    Signal first_runs, go_on;
-    Latest<int> second;
-    const test::CapturedFailures failures;
-    tasks.start("first", [&](const Scope& scope) {
-        static_cast<void>(loads.get(scope, "key", [&]() -> Result<int> {
-            first_runs.raise();
+    Signal loading, asks, go_on;
+    std::optional<int> found;
+    TaskPool tasks;
+    const Task first = tasks.start("first", [&](const Scope& scope) {
+        auto load = [&]() -> Result<int> {
+            loading.raise();
             static_cast<void>(go_on.wait(scope));
             throw std::runtime_error("defect");
-        }));
+        };
+        EXPECT_THROW(static_cast<void>(loads.get(scope, "key", load)), std::runtime_error);
     });
-    ASSERT_TRUE(first_runs.wait(Scope().within(10s)));
-    Signal asks;
-    const Task other = tasks.start("second", [&](const Scope& scope) {
+    ASSERT_TRUE(loading.wait(Scope().within(10s)));
+    const Task second = tasks.start("second", [&](const Scope& scope) {
         asks.raise();
-        second.send(loads.get(scope, "key", [] { return Result<int>(7); }).value());
+        found = loads.get(scope, "key", [] { return Result<int>(7); }).value();
     });
     ASSERT_TRUE(asks.wait(Scope().within(10s)));
     go_on.raise();
-    other.join();
-    EXPECT_EQ(second.get(), 7);
+    first.join();
+    second.join();
+    EXPECT_EQ(found, 7);
 }
 
 TEST(Claims, EndWithTheirHolder) {

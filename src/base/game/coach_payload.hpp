@@ -1,0 +1,19 @@
+#pragma once
+#include <string_view>
+#include "base/core/json_fields.hpp"
+
+// Bounds for documents that lane evaluations, status lights and coach notes pass on: without pictures and raw game
+// data, with texts and lists of a sensible length.
+namespace tarnivel {
+
+// What the top lane's status names as its source.
+inline constexpr std::string_view top_status_source = "local_top_status";
+
+Json compact_coach_payload(const Json& value);
+
+// What a note keeps of a status bubble. Only decisions that can be followed up keep their details.
+Json build_coach_note_fields(const Json& status);
+
+Json without_keys(const Json& value, Keys keys);  // at every depth
+
+}
