@@ -8,4 +8,18 @@ std::span<const Json> snapshot_all_players(const Json& snapshot) { return snapsh
 
 std::span<const Json> snapshot_events(const Json& snapshot) { return snapshot["events"]["Events"].items(); }
 
+bool advisor_game_supported(const Json& snapshot) {
+    constexpr std::uint64_t summoners_rift = 11;
+    const auto map = snapshot["gameData"]["mapNumber"].as_u64();
+    const auto mode = snapshot["gameData"]["gameMode"].as_text();
+    if (!mode) return map == summoners_rift;
+    return map.value_or(summoners_rift) == summoners_rift && (mode == "CLASSIC" || mode == "PRACTICETOOL");
+}
+
+bool is_practice_like_game(const Json& snapshot) {
+    const std::size_t players = snapshot_all_players(snapshot).size();
+    return advisor_game_supported(snapshot) &&
+           (snapshot["gameData"]["gameMode"].as_text() == "PRACTICETOOL" || (players > 0 && players < 10));
+}
+
 }

@@ -11,8 +11,7 @@ namespace {
 
 constexpr double largest_champion_id = 2147483647;
 constexpr std::string_view id_fields[] = {"championId", "championID", "champion_id"};
-constexpr std::string_view name_fields[] = {"rawChampionName", "championName", "championKey", "champion_key",
-                                            "champion"};
+const Keys player_name_fields = {"rawChampionName", "championName", "championKey", "champion_key", "champion"};
 constexpr std::string_view identity_fields[] = {"champion",       "championName", "championKey", "rawChampionName",
                                                 "rawDisplayName", "displayName",  "name",        "key",
                                                 "alias"};
@@ -34,7 +33,7 @@ std::optional<std::int64_t> champion_id_of_field(const Json& value) {
     return static_cast<std::int64_t>(*number);
 }
 
-ResolvedChampion resolve_champion_id(const Json& record) {
+ResolvedChampion resolve_champion_id(const Json& record, Keys name_fields) {
     ResolvedChampion found;
     auto take = [&](std::optional<std::int64_t> id) {
         if (id && found.id && *found.id != *id) found.conflict = true;
@@ -51,18 +50,27 @@ ResolvedChampion resolve_champion_id(const Json& record) {
 }
 
 std::string_view champion_name_of_player(const Json& player) {
-    const ResolvedChampion champion = resolve_champion_id(player);
+    const ResolvedChampion champion = resolve_champion_id(player, player_name_fields);
     if (champion.conflict) return {};
     if (champion.id)
         if (auto key = champion_key_by_id(*champion.id)) return *key;
-    for (std::string_view field : name_fields)
+    for (std::string_view field : player_name_fields)
         if (auto text = player[field].as_text())
             if (auto name = champion_key_from_localization_key(*text); has_more_than_digits(name)) return name;
     return {};
 }
 
+std::string resolve_champion_key(const Json& record, Keys name_fields) {
+    const ResolvedChampion champion = resolve_champion_id(record, name_fields);
+    if (champion.conflict) return {};
+    if (champion.id)
+        if (auto key = champion_key_by_id(*champion.id)) return ascii_lower(*key);
+    const auto key = first_champion_key_candidate(record, name_fields);
+    return key && !has_conflicting_champion_key(record, name_fields, *key) ? *key : std::string();
+}
+
 std::optional<std::string_view> roster_entry_champion_key(const Json& entry) {
-    const ResolvedChampion champion = resolve_champion_id(entry);
+    const ResolvedChampion champion = resolve_champion_id(entry, player_name_fields);
     if (champion.conflict) return {};
     if (!champion.id) return canonical_champion_key(entry["name"].as_text().value_or(""));
     const std::string_view key = champion_name_of_player(entry);

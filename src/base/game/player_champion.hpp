@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 #include "base/core/json.hpp"
+#include "base/core/json_fields.hpp"
 
 // Which champion a record speaks of. The game, the League client and the coach's own documents each name it under other
 // members and in other forms. Texts that are returned as a view point into the record or last for ever.
@@ -17,10 +18,12 @@ struct ResolvedChampion {
     std::optional<std::int64_t> id;
     bool conflict = false;  // the record names two different champions
 };
-ResolvedChampion resolve_champion_id(const Json& record);
+ResolvedChampion resolve_champion_id(const Json& record, Keys name_fields);
 
 // The champion's key where it is known, else the name as it stands; empty when there is none, or two.
 std::string_view champion_name_of_player(const Json& player);
+// The same over other members, in the form in which champions are compared
+std::string resolve_champion_key(const Json& record, Keys name_fields);
 // Only where it is a champion for sure
 std::optional<std::string_view> roster_entry_champion_key(const Json& entry);
 // Of an icon on the minimap, as it was recognised

@@ -13,11 +13,11 @@ bool says(const Json& record, Keys keys, bool answer) {
 
 bool on_map(double value) { return value >= 0 && value <= map_extent; }
 
-const Json* coordinates_of(const Json& entry) {
-    if (const Json* point = first_member(entry, {"game_coord", "gameCoord"}); point && point->is_object()) return point;
-    const Json* space = first_member(entry, {"coordinateSpace", "coordinate_space"});
-    const auto name = space ? space->as_text() : std::nullopt;
-    return name == "riot_world_0_14820_bottom_left" || name == "lol_map_0_14820" ? &entry : nullptr;
+std::optional<MapPoint> point_in(const Json& entry, const Json& holder) {
+    if (says(entry, {"xy_valid", "xyValid"}, false) || says(holder, {"xy_valid", "xyValid"}, false)) return {};
+    const auto x = holder["x"].as_f64(), y = holder["y"].as_f64();
+    if (!x || !y || !on_map(*x) || !on_map(*y)) return {};
+    return MapPoint{*x, *y};
 }
 
 }
@@ -33,13 +33,18 @@ bool minimap_entry_confident(const Json& entry) {
     return !visual_identity_ambiguous(entry) && confidence > 0 && confidence <= 1;
 }
 
+std::optional<MapPoint> entry_game_coord(const Json& entry) {
+    const Json* point = first_member(entry, {"game_coord", "gameCoord"});
+    return point ? point_in(entry, *point) : std::nullopt;
+}
+
 std::optional<MapPoint> minimap_evidence_from_entry(const Json& entry) {
-    const Json* point = coordinates_of(entry);
-    if (!point || says(entry, {"xy_valid", "xyValid"}, false) || says(*point, {"xy_valid", "xyValid"}, false))
-        return {};
-    const auto x = (*point)["x"].as_f64(), y = (*point)["y"].as_f64();
-    if (!x || !y || !on_map(*x) || !on_map(*y)) return {};
-    return MapPoint{*x, *y};
+    const Json* point = first_member(entry, {"game_coord", "gameCoord"});
+    if (point && point->is_object()) return point_in(entry, *point);
+    const Json* space = first_member(entry, {"coordinateSpace", "coordinate_space"});
+    const auto name = space ? space->as_text() : std::nullopt;
+    const bool on_this_map = name == "riot_world_0_14820_bottom_left" || name == "lol_map_0_14820";
+    return on_this_map ? point_in(entry, entry) : std::nullopt;
 }
 
 std::optional<MapPoint> usable_minimap_position(const Json& entry) {

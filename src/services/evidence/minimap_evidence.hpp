@@ -13,6 +13,7 @@ struct MapPoint {
 };
 double distance(MapPoint a, MapPoint b);
 
+std::optional<MapPoint> entry_game_coord(const Json& entry);  // as it was written there, however sure it is
 bool visual_identity_ambiguous(const Json& entry);
 bool minimap_entry_confident(const Json& entry);
 std::optional<MapPoint> minimap_evidence_from_entry(const Json& entry);

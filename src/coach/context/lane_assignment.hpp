@@ -1,0 +1,26 @@
+#pragma once
+#include <optional>
+#include <string_view>
+#include <vector>
+#include "services/bridge/bridge_state.hpp"
+
+// Which role a player of the match plays. The user's own corrections come first, then the position that the game gives,
+// then the draft. A lane map goes from role, in any spelling, to champion.
+namespace tarnivel::coach {
+
+struct LaneAssignment {
+    std::optional<std::string_view> lane;  // "TOP" … "SUPPORT"
+    std::string_view source;  // "manual", "official_live" or "assignment_fallback"; else "ambiguous" or "unknown"
+    bool operator==(const LaneAssignment&) const = default;
+};
+
+// The maps are those of the player's team.
+LaneAssignment resolve_lane_assignment(const Json& player, const Json& drafted_lanes, const Json& corrected_lanes);
+
+// The roles under which a lane map has the player's champion
+std::vector<std::string_view> matching_lanes(const Json& player, const Json& lanes);
+
+// The user's latest corrections: {myLaneAssignments, enemyLaneAssignments}, each from role to champion.
+Json build_lane_assignment_lists(const bridge::BridgeState& bridge);
+
+}

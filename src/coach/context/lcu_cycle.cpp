@@ -1,0 +1,49 @@
+#include "coach/context/lcu_cycle.hpp"
+#include "base/core/text.hpp"
+#include "base/game/live_snapshot.hpp"
+#include "base/game/player_lookup.hpp"
+#include "coach/context/lane_assignment.hpp"
+#include "coach/context/lcu_snapshot.hpp"
+#include "coach/context/user_role.hpp"
+#include "services/bridge/gameflow.hpp"
+#include "services/bridge/lcu_payload.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+constexpr std::string_view unknown_role = "UNKNOWN";
+
+bool has_smite(const Json& player) {
+    for (const char* slot : {"summonerSpellOne", "summonerSpellTwo"})
+        for (const char* key : {"rawDisplayName", "displayName"}) {
+            const std::string_view name = player["summonerSpells"][slot][key].as_text().value_or("");
+            if (name.contains("惩戒") || to_lower(name).contains("smite")) return true;
+        }
+    return false;
+}
+
+// A correction by the user is final, even one that contradicts itself.
+std::string_view role_for(const LaneAssignment& assignment, const Json& context, const bridge::BridgeState& bridge) {
+    if (assignment.source == "manual" || assignment.source == "ambiguous")
+        return assignment.lane.value_or(unknown_role);
+    return resolve_user_role(context, bridge).value_or(unknown_role);
+}
+
+}
+
+LcuCycleResult run_lcu_cycle(const bridge::BridgeState& bridge, const Json& snapshot) {
+    Json context = attach_match_context(bridge::lcu_update_payload(bridge), snapshot, bridge::current_game_id(bridge));
+    context.set("laneCorrections", build_lane_assignment_lists(bridge));
+    context.set("laneCorrectionsSource", "user_corrections");
+
+    const Json& read = context;
+    const Json& player = active_player_json(snapshot, context);
+    const auto assignment =
+        resolve_lane_assignment(player, read["myLaneAssignments"], read["laneCorrections"]["myLaneAssignments"]);
+    std::string_view role = role_for(assignment, context, bridge);
+    if (role == unknown_role && is_practice_like_game(snapshot) && has_smite(player)) role = "JUNGLE";
+    return {role, std::move(context)};
+}
+
+}

@@ -1,0 +1,127 @@
+#include "coach/context/lcu_snapshot.hpp"
+#include <gtest/gtest.h>
+#include "coach/context/lcu_cycle.hpp"
+
+namespace tarnivel::coach {
+namespace {
+
+Json parsed(std::string_view text) { return parse_json(text).value(); }
+
+constexpr const char* positions[] = {"TOP", "JUNGLE", "MIDDLE", "BOTTOM", "UTILITY"};
+constexpr const char* blue[] = {"Garen", "Vi", "Ahri", "Jinx", "Leona"};
+constexpr const char* red[] = {"Ornn", "Amumu", "Zed", "Caitlyn", "Thresh"};
+
+// Ten players; the user is Ahri in the middle lane.
+Json full_match() {
+    Json players = Json::array();
+    for (const char* team : {"ORDER", "CHAOS"})
+        for (std::size_t i = 0; i < 5; ++i) {
+            const char* champion = team == std::string_view("ORDER") ? blue[i] : red[i];
+            players.push(Json::object({{"championName", champion},
+                                       {"riotId", std::string(champion) + "#EUW"},
+                                       {"position", positions[i]},
+                                       {"team", team}}));
+        }
+    return Json::object({{"activePlayer", Json::object({{"riotId", "Ahri#EUW"}})},
+                         {"allPlayers", std::move(players)},
+                         {"gameData", Json::object({{"gameMode", "CLASSIC"}, {"mapNumber", 11}, {"gameId", 7}})}});
+}
+
+TEST(LiveSnapshot, TellsBothLineupsAndTheUsersOpponent) {
+    const Json live = build_lcu_live_snapshot(full_match(), {});
+    EXPECT_EQ(live["laneAuthority"], Json("official_in_game"));
+    EXPECT_EQ(live["myLaneAssignments"].to_text(),
+              R"({"ADC":"Jinx","JUNGLE":"Vi","MID":"Ahri","SUPPORT":"Leona","TOP":"Garen"})");
+    EXPECT_EQ(live["enemyHero"], Json("Zed"));
+    EXPECT_EQ(live["mapSide"], Json("blue"));
+    EXPECT_EQ(live["enemyTeam"][4]["slot"], Json("E5"));
+    EXPECT_EQ(live["matchContext"]["focus"]["championKey"], Json("Ahri"));
+    EXPECT_EQ(live["matchContext"]["laneOpponent"]["championKey"], Json("Zed"));
+    EXPECT_EQ(live["matchContext"]["quality"]["roleBoundCount"], Json(10));
+    EXPECT_FALSE(live.contains("allyTeam"));
+}
+
+TEST(LiveSnapshot, AnOpenLaneMakesItPartial) {
+    Json match = full_match();
+    match.member("allPlayers").item(7).erase("position");  // the user's opponent
+    const Json live = build_lcu_live_snapshot(match, {});
+    EXPECT_EQ(live["laneAuthority"], Json("official_in_game_partial"));
+    EXPECT_TRUE(live.contains("enemyHero") && live["enemyHero"].is_null());
+    EXPECT_EQ(live["matchContext"]["quality"]["missingRoles"], Json::array({"MID"}));
+    EXPECT_EQ(live["enemyTeam"][2]["slot"], Json("E3")) << "who is left out takes no number";
+    EXPECT_TRUE(live.contains("allyTeam") && live.contains("allyLaneAssignments") &&
+                live.contains("theirLaneAssignments"));
+}
+
+TEST(LiveSnapshot, SaysNothingWhenThePositionsCannotBeTrusted) {
+    Json nine = full_match();
+    nine.member("allPlayers") =
+        Json(Json::Items(nine["allPlayers"].items().begin(), nine["allPlayers"].items().end() - 1));
+    EXPECT_TRUE(build_lcu_live_snapshot(nine, {}).is_null());
+
+    Json two_in_one_lane = full_match();
+    two_in_one_lane.member("allPlayers").item(4).set("position", "ADC");
+    EXPECT_TRUE(build_lcu_live_snapshot(two_in_one_lane, {}).is_null());
+
+    Json no_position = full_match();
+    no_position.member("allPlayers").item(2).set("position", "");  // the user
+    EXPECT_TRUE(build_lcu_live_snapshot(no_position, {}).is_null());
+    EXPECT_TRUE(build_lcu_live_snapshot({}, {}).is_null());
+}
+
+TEST(MatchContext, TheGamesLineupReplacesTheClients) {
+    const Json context = attach_match_context(parsed(R"({"myHero": "Lux", "queueId": 420})"), full_match(), 4711);
+    EXPECT_EQ(context["myHero"], Json("Ahri"));
+    EXPECT_EQ(context["queueId"], Json(420));
+    EXPECT_EQ(context["matchContext"]["match"]["gameId"], Json(4711));
+    EXPECT_EQ(attach_match_context({}, full_match(), {})["matchContext"]["match"]["gameId"], Json(7));
+    EXPECT_EQ(attach_match_context(Json("text"), {}, {}), Json::object());
+}
+
+TEST(MatchContext, AnOfficialContextOnlyFillsWhatIsEmpty) {
+    Json official = build_lcu_live_snapshot(full_match(), {});
+    Json context = Json::object({{"laneAuthority", "official_in_game"},
+                                 {"matchContext", official["matchContext"]},
+                                 {"myHero", ""},
+                                 {"enemyHero", nullptr},
+                                 {"myTeam", Json::array()}});
+    context = attach_match_context(std::move(context), {}, {});
+    EXPECT_EQ(context["myHero"], Json("")) << "an empty text counts as filled";
+    EXPECT_EQ(context["enemyHero"], Json("Zed"));
+    EXPECT_EQ(context["myTeam"].size(), 5u);
+    EXPECT_EQ(context["userRole"], Json("MID"));
+    EXPECT_EQ(context["enemyLaneAssignments"]["TOP"], Json("Ornn"));
+}
+
+TEST(LcuCycle, TheUsersCorrectionDecidesTheRole) {
+    bridge::BridgeState bridge;
+    EXPECT_EQ(run_lcu_cycle(bridge, {}).role, "UNKNOWN");
+    EXPECT_EQ(run_lcu_cycle(bridge, full_match()).role, "MID");
+
+    bridge.inner.lock()->lane_correction = parsed(R"({"myLaneAssignments": {"SUPPORT": "Ahri"}})");
+    const LcuCycleResult corrected = run_lcu_cycle(bridge, full_match());
+    EXPECT_EQ(corrected.role, "SUPPORT");
+    EXPECT_EQ(corrected.context["laneCorrectionsSource"], Json("user_corrections"));
+    EXPECT_EQ(corrected.context["laneCorrections"]["myLaneAssignments"]["SUPPORT"], Json("Ahri"));
+
+    bridge.inner.lock()->lane_correction = parsed(R"({"myLaneAssignments": {"SUPPORT": "Ahri", "TOP": "Ahri"}})");
+    EXPECT_EQ(run_lcu_cycle(bridge, full_match()).role, "UNKNOWN");
+}
+
+TEST(LcuCycle, InPracticeSmiteMakesAJungler) {
+    bridge::BridgeState bridge;
+    auto practice = [](std::string_view name, std::string_view mode) {
+        Json player = Json::object({{"summonerName", "Foo"}, {"championName", "Vi"}, {"team", "ORDER"}});
+        player.set("summonerSpells", Json::object({{"summonerSpellTwo", Json::object({{"displayName", name}})}}));
+        return Json::object({{"activePlayer", Json::object({{"summonerName", "Foo"}})},
+                             {"allPlayers", Json::array({player})},
+                             {"gameData", Json::object({{"gameMode", mode}, {"mapNumber", 11}})}});
+    };
+    EXPECT_EQ(run_lcu_cycle(bridge, practice("SMITE", "PRACTICETOOL")).role, "JUNGLE");
+    EXPECT_EQ(run_lcu_cycle(bridge, practice("惩戒", "CLASSIC")).role, "JUNGLE");
+    EXPECT_EQ(run_lcu_cycle(bridge, practice("Flash", "PRACTICETOOL")).role, "UNKNOWN");
+    EXPECT_EQ(run_lcu_cycle(bridge, practice("Smite", "ARAM")).role, "UNKNOWN");
+}
+
+}
+}
