@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/atomic_file.hpp"
 #include "base/core/env_flags.hpp"
+#include "base/core/failures.hpp"
 #include "base/core/log.hpp"
 #include "base/core/resources.hpp"
 #include "base/core/text.hpp"
@@ -123,8 +124,12 @@ Result<SgpServersConfig> parse_sgp_servers_config(std::string_view text, std::st
 }
 
 const SgpServersConfig& embedded_sgp_servers_config() {
-    static const SgpServersConfig servers =
-        parse_sgp_servers_config(resource("sgp-servers.json"), "embedded SGP servers config").value();
+    static const SgpServersConfig servers = [] {
+        auto built_in = parse_sgp_servers_config(resource("sgp-servers.json"), "embedded SGP servers config");
+        if (!built_in)
+            panic("invalid embedded SGP servers config (resources/sgp-servers.json): " + built_in.error().text());
+        return *std::move(built_in);
+    }();
     return servers;
 }
 
