@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include "base/core/json_fields.hpp"
+#include "base/game/lane_roles.hpp"
 
 namespace tarnivel::evidence {
 
@@ -23,6 +24,17 @@ std::optional<MapPoint> point_in(const Json& entry, const Json& holder) {
 }
 
 double distance(MapPoint a, MapPoint b) { return std::hypot(a.x - b.x, a.y - b.y); }
+
+std::optional<PixelBox> parse_minimap_box(const Json& value) {
+    double edges[4];
+    if (value.size() != 4) return {};
+    for (std::size_t i = 0; i < 4; ++i) {
+        edges[i] = value[i].as_f64().value_or(-1);
+        if (!(edges[i] >= 0)) return {};
+    }
+    const PixelBox box{edges[0], edges[1], edges[2], edges[3]};
+    return box.width() > 0 && box.height() > 0 ? std::optional(box) : std::nullopt;
+}
 
 bool visual_identity_ambiguous(const Json& entry) {
     return says(entry, {"identityAmbiguous", "identity_ambiguous", "appearanceOnly", "appearance_only"}, true);
@@ -50,6 +62,25 @@ std::optional<MapPoint> minimap_evidence_from_entry(const Json& entry) {
 std::optional<MapPoint> usable_minimap_position(const Json& entry) {
     if (entry["estimated"].as_bool() == true || !minimap_entry_confident(entry)) return {};
     return minimap_evidence_from_entry(entry);
+}
+
+std::optional<std::string_view> camera_current_lane(const Json& camera) {
+    auto lane_of = [](const Json* part) -> std::optional<std::string_view> {
+        if (!part) return {};
+        return normalize_lane(first_nonempty_text(*part, {"currentLane", "current_lane", "cameraLane", "camera_lane",
+                                                          "lane", "laneCode", "lane_code", "laneTag", "lane_tag"}));
+    };
+    auto lane = normalize_lane(first_nonempty_text(
+        camera, {"currentLane", "current_lane", "cameraLane", "camera_lane", "lane", "laneRegion", "lane_region"}));
+    if (!lane) lane = lane_of(first_object_field(camera, {"semantic", "cameraSemantic", "camera_semantic"}));
+    if (!lane) lane = lane_of(first_object_field(camera, {"cameraView", "camera_view"}));
+    return lane;
+}
+
+std::optional<std::string_view> minimap_camera_view_evidence(const Json& observation) {
+    const Json* view = first_object_field(observation, {"cameraView", "camera_view"});
+    const auto lane = view ? camera_current_lane(*view) : std::nullopt;
+    return lane ? lane : camera_current_lane(observation);
 }
 
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include <optional>
+#include <string_view>
 #include "base/core/json.hpp"
 
 // Champions' icons that were recognised on the minimap: which of them can be trusted, and where they stand.
@@ -13,10 +14,23 @@ struct MapPoint {
 };
 double distance(MapPoint a, MapPoint b);
 
+// In pixels, as [x1, y1, x2, y2]; none for anything that isn't a real box
+struct PixelBox {
+    double x1 = 0, y1 = 0, x2 = 0, y2 = 0;
+    double width() const { return x2 - x1; }
+    double height() const { return y2 - y1; }
+    bool operator==(const PixelBox&) const = default;
+};
+std::optional<PixelBox> parse_minimap_box(const Json& value);
+
 std::optional<MapPoint> entry_game_coord(const Json& entry);  // as it was written there, however sure it is
 bool visual_identity_ambiguous(const Json& entry);
 bool minimap_entry_confident(const Json& entry);
 std::optional<MapPoint> minimap_evidence_from_entry(const Json& entry);
 std::optional<MapPoint> usable_minimap_position(const Json& entry);  // seen, not estimated, and sure who it is
+
+// The lane that the player's camera looks at ("top", "mid" or "bot"), by the camera's frame on the minimap
+std::optional<std::string_view> minimap_camera_view_evidence(const Json& observation);
+std::optional<std::string_view> camera_current_lane(const Json& camera);
 
 }

@@ -1,0 +1,15 @@
+#pragma once
+#include "base/core/json.hpp"
+
+// What the running game doesn't say: what kind of item each one is and what it costs, and which resource a champion
+// uses.
+namespace tarnivel::coach {
+
+// {items: {"3006": {name, kind, totalGold, from, notificationFinal}}, champions: {"ahri": "MANA"}, sourceVersion, …};
+// null when the document can't be used.
+const Json& runtime_mechanics_catalogue();
+
+// A player's equipment in figures. `available` only when every item is known.
+Json player_item_mechanics(const Json& player);
+
+}
