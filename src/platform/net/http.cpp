@@ -9,20 +9,15 @@ namespace {
 
 constexpr std::string_view status_cause = "status ";
 
-// A line break in a header would begin another header, or another request.
-bool fits_in_a_line(std::string_view text) {
-    return std::ranges::none_of(text, [](char c) { return c == '\r' || c == '\n' || c == '\0'; });
-}
-
 Result<> check(const HttpRequest& request) {
     const Url url = TRY(in("request", Url::parse(request.url)));
     if (url.scheme != "http" && url.scheme != "https") return fail("request: not an HTTP address");
     if (request.certificates.kind == CertificateRule::Kind::unchecked && !url.is_loopback())
         return fail("request: certificates may stay unchecked only on this machine");
-    const bool one_line_each = std::ranges::all_of(request.headers, [](const auto& header) {
-        return fits_in_a_line(header.first) && fits_in_a_line(header.second);
-    });
-    if (!one_line_each || !fits_in_a_line(request.method)) return fail("request: line break in a header");
+    const bool is_method =
+        std::ranges::all_of(ascii_lower(request.method), [](char c) { return c >= 'a' && c <= 'z'; });
+    if (!is_method || request.method.empty()) return fail("request: no such method");
+    TRY(check_headers(request.headers));
     return request.allow ? request.allow(url) : Result<>();
 }
 
@@ -58,6 +53,14 @@ void follow(HttpRequest& request, int status, std::string address) {
     request.url = std::move(address);
 }
 
+}
+
+Result<> check_headers(const HttpHeaders& headers) {
+    constexpr std::string_view line_ends("\r\n\0", 3);
+    for (const auto& [name, value] : headers)
+        if (name.find_first_of(line_ends) != name.npos || value.find_first_of(line_ends) != value.npos)
+            return fail("request: line break in a header");
+    return {};
 }
 
 Result<HttpResponse> HttpClient::send(const Scope& scope, HttpRequest first) {

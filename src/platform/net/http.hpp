@@ -13,6 +13,7 @@
 namespace tarnivel {
 
 using HttpHeaders = std::vector<std::pair<std::string, std::string>>;
+Result<> check_headers(const HttpHeaders& headers);  // fails where a line break would begin another header
 
 // Whose certificates a server may show.
 struct CertificateRule {

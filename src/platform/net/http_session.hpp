@@ -8,7 +8,7 @@ namespace tarnivel {
 template <class Stream>
 class HttpSession final : public std::enable_shared_from_this<HttpSession<Stream>> {
 public:
-    HttpSession(Stream stream, const LoopbackServerOptions& options, std::shared_ptr<ServerEntrance> entrance)
+    HttpSession(Stream stream, const LoopbackServerOptions& options, std::shared_ptr<Entrance> entrance)
         : stream_(std::move(stream)),
           options_(options),
           entrance_(std::move(entrance)),
@@ -147,7 +147,7 @@ private:
 
     Stream stream_;
     const LoopbackServerOptions& options_;
-    std::shared_ptr<ServerEntrance> entrance_;
+    std::shared_ptr<Entrance> entrance_;
     asio::steady_timer timer_;
     std::string peer_;
     beast::flat_buffer buffer_;

@@ -63,7 +63,7 @@ private:
     const LoopbackServerOptions options_;
     asio::ssl::context tls_{asio::ssl::context::tls_server};
     IoThreads io_{threads};
-    const std::shared_ptr<ServerEntrance> entrance_ = std::make_shared<ServerEntrance>(io_.context());
+    const std::shared_ptr<Entrance> entrance_ = std::make_shared<Entrance>(io_.context());
     tcp::acceptor acceptor_{io_.context()};
     asio::steady_timer pause_{io_.context()};
     std::uint16_t port_ = 0;

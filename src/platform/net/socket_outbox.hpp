@@ -1,8 +1,8 @@
 #pragma once
 #include <boost/asio/any_io_executor.hpp>
 #include <deque>
+#include "platform/net/entrance.hpp"
 #include "platform/net/loopback_server.hpp"
-#include "platform/net/server_entrance.hpp"
 
 namespace tarnivel {
 
@@ -21,7 +21,7 @@ public:
 // nothing can be sent any more.
 class SocketOutbox final : public WebSocketConnection {
 public:
-    SocketOutbox(std::shared_ptr<ServerEntrance> entrance, std::string peer, std::size_t limit)
+    SocketOutbox(std::shared_ptr<Entrance> entrance, std::string peer, std::size_t limit)
         : entrance_(std::move(entrance)), peer_(std::move(peer)), limit_(limit) {}
     void belong_to(std::weak_ptr<SocketSteps> connection) { connection_ = std::move(connection); }
 
@@ -40,7 +40,7 @@ private:
     using Step = std::function<void(SocketSteps&)>;
     void ask(Step step);
 
-    const std::shared_ptr<ServerEntrance> entrance_;
+    const std::shared_ptr<Entrance> entrance_;
     const std::string peer_;
     const std::size_t limit_;
     std::weak_ptr<SocketSteps> connection_;

@@ -19,8 +19,7 @@ void run_handler(F call) {
 template <class Stream>
 class SocketSession final : public SocketSteps, public std::enable_shared_from_this<SocketSession<Stream>> {
 public:
-    SocketSession(Stream stream, const WebSocketRules& rules, std::shared_ptr<ServerEntrance> entrance,
-                  std::string peer)
+    SocketSession(Stream stream, const WebSocketRules& rules, std::shared_ptr<Entrance> entrance, std::string peer)
         : socket_(std::move(stream)),
           rules_(rules),
           outbox_(std::make_shared<SocketOutbox>(std::move(entrance), std::move(peer), rules.queue_limit)) {}

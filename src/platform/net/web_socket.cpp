@@ -1,6 +1,7 @@
 #include "platform/net/web_socket.hpp"
 #include <deque>
 #include "platform/net/beast.hpp"
+#include "platform/net/entrance.hpp"
 #include "platform/net/io_threads.hpp"
 
 namespace tarnivel {
@@ -11,9 +12,26 @@ constexpr std::size_t most_unread_bytes = 64 << 20;
 constexpr auto goodbye_within = 1s;
 
 // One thread for all client connections; they only pass messages on.
-IoThreads& io_thread() {
-    static IoThreads thread(1);
+struct ClientThread {
+    IoThreads threads{1};
+    const std::shared_ptr<Entrance> entrance = std::make_shared<Entrance>(threads.context());
+    ~ClientThread() { entrance->shut(); }
+};
+ClientThread& client_thread() {
+    static ClientThread thread;
     return thread;
+}
+
+using Addresses = std::vector<tcp::endpoint>;
+
+std::expected<Addresses, error_code> addresses_of(const std::string& host, int port) {
+    asio::io_context unused;
+    error_code failed;
+    Addresses addresses;
+    for (const auto& found : tcp::resolver(unused).resolve(host, std::to_string(port), failed))
+        addresses.push_back(found.endpoint());
+    if (failed) return std::unexpected(failed);
+    return addresses;
 }
 
 // What the connection's thread and the waiting caller share.
@@ -47,7 +65,6 @@ public:
         : request_(std::move(request)),
           url_(std::move(url)),
           socket_(std::move(stream)),
-          resolver_(socket_.get_executor()),
           goodbye_(socket_.get_executor()) {}
 
     Result<> connect(const Scope& scope) {
@@ -99,17 +116,26 @@ private:
     // The steps of connecting, one after the other.
 
     void look_up() {
-        resolver_.async_resolve(
-            url_.host, std::to_string(url_.effective_port()),
-            [self = this->shared_from_this()](error_code failed, const tcp::resolver::results_type& addresses) {
-                if (failed) return self->refuse(failure(http_failure::connect, failed));
-                if (!self->left_) self->reach(addresses);
+        error_code is_a_name;
+        const auto address = asio::ip::make_address(url_.host, is_a_name);
+        const int port = url_.effective_port();
+        if (!is_a_name) return reach(Addresses{{address, static_cast<std::uint16_t>(port)}});
+
+        // The system can't be told to give up looking. At the program's end nobody waits for this thread.
+        std::thread([host = url_.host, port, entrance = client_thread().entrance, weak = this->weak_from_this()] {
+            auto found = addresses_of(host, port);
+            entrance->enter([weak, found = std::move(found)] {
+                if (auto self = weak.lock())
+                    asio::post(self->socket_.get_executor(), [self, found] { self->reach(found); });
             });
+        }).detach();
     }
 
-    void reach(const tcp::resolver::results_type& addresses) {
+    void reach(const std::expected<Addresses, error_code>& addresses) {
+        if (left_) return;
+        if (!addresses) return refuse(failure(http_failure::connect, addresses.error()));
         lowest().expires_after(request_.connect);
-        lowest().async_connect(addresses, [self = this->shared_from_this()](error_code failed, const tcp::endpoint&) {
+        lowest().async_connect(*addresses, [self = this->shared_from_this()](error_code failed, const tcp::endpoint&) {
             if (failed) return self->refuse(failure(http_failure::connect, failed));
             self->lowest().socket().set_option(tcp::no_delay(true), failed);
             self->secure();
@@ -197,7 +223,6 @@ private:
     const WebSocketRequest request_;
     const Url url_;
     websocket::stream<Stream> socket_;
-    tcp::resolver resolver_;
     asio::steady_timer goodbye_;
     beast::flat_buffer buffer_;
     std::deque<std::pair<std::string, std::shared_ptr<Outcome>>> writes_;
@@ -252,8 +277,9 @@ Result<asio::ssl::context> tls_context(const CertificateRule& rule, const Url& u
 
 Result<std::unique_ptr<WebSocketClient>> WebSocketClient::connect(const Scope& scope, WebSocketRequest request) {
     TRY(scope.check());
+    TRY(check_headers(request.headers));
     const Url url = TRY(in("web socket", Url::parse(request.url)));
-    beast::tcp_stream stream(asio::make_strand(io_thread().context()));
+    beast::tcp_stream stream(asio::make_strand(client_thread().threads.context()));
     if (url.scheme == "ws") return open(scope, std::move(stream), std::move(request), url);
     if (url.scheme != "wss") return fail("web socket: not such an address");
     asio::ssl::context context = TRY(tls_context(request.certificates, url));

@@ -5,6 +5,7 @@
 #include "support/certificates.hpp"
 #include "support/net/raw_socket.hpp"
 #include "support/net/scripted_http.hpp"
+#include "support/surroundings.hpp"
 
 namespace tarnivel {
 namespace {
@@ -47,6 +48,15 @@ TEST_F(Http, ASecretWithALineBreakSendsNothingElse) {
     serve([](const ServerRequest&) { return HttpResponse{.status = 200}; });
     EXPECT_EQ(outcome({.url = base, .headers = {{"Authorization", "a\r\nX-Admin: 1"}}}),
               "request: line break in a header");
+}
+
+TEST_F(Http, GoesThroughTheSystemsProxyWhereItMay) {
+    serve([](const ServerRequest& request) { return HttpResponse{.status = 200, .body = request.target}; });
+    const test::Variable proxy("http_proxy", base);
+    const test::Variable exceptions("no_proxy", std::nullopt);
+    EXPECT_EQ(outcome({.url = "http://a.invalid/x"}), "200 http://a.invalid/x");
+    EXPECT_EQ(outcome({.url = "http://a.invalid/x", .system_proxy = false}), "connect");
+    EXPECT_EQ(outcome({.url = base + "/x"}), "200 /x");
 }
 
 TEST_F(Http, ChecksCertificatesAsAsked) {
