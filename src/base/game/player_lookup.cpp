@@ -101,6 +101,8 @@ std::optional<std::string> riot_id_parts(const Json& player) {
     return std::string(name) + "#" + std::string(tag);
 }
 
+std::string riot_id_game_name(std::string_view riot_id) { return to_lower(trim(riot_id.substr(0, riot_id.find('#')))); }
+
 int player_identity_score(const Json& a, const Json& b) {
     const auto full_a = riot_id_parts(a), full_b = riot_id_parts(b);
     if (full_a && full_b) return text_eq_ignore_case(*full_a, *full_b) ? 3 : 0;

@@ -24,6 +24,7 @@ bool player_matches_target(const Json& reference, std::string_view champion, std
                            const Json& candidate);
 
 std::optional<std::string> riot_id_parts(const Json& player);  // "name#tag"
+std::string riot_id_game_name(std::string_view riot_id);       // in lower case, without the tag
 int player_identity_score(const Json& a, const Json& b);       // 3: the same full name, 0: nothing in common
 bool text_eq_ignore_case(std::string_view a, std::string_view b);
 

@@ -1,0 +1,75 @@
+#include "coach/facts/live_champion_state.hpp"
+#include <algorithm>
+#include <cmath>
+#include "base/core/json_fields.hpp"
+#include "base/game/live_snapshot.hpp"
+#include "coach/context/lane_assignment.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+double to_three_decimals(double ratio) { return std::isfinite(ratio) ? std::round(ratio * 1000) / 1000 : 0; }
+
+std::optional<double> health(const Json& player, const Json& stats) {
+    const double current = json_first_number({stats["currentHealth"], player["currentHealth"]}).value_or(0);
+    const double most = json_first_number({stats["maxHealth"], player["maxHealth"]}).value_or(0);
+    return most > 0 && current > 0 ? std::optional(to_three_decimals(current / most)) : std::nullopt;
+}
+
+std::optional<double> resource(const Json& player, const Json& stats) {
+    const auto most =
+        json_first_number({stats["resourceMax"], stats["maxMana"], player["resourceMax"], player["maxMana"]});
+    const auto current = json_first_number(
+        {stats["resourceValue"], stats["currentMana"], player["resourceValue"], player["currentMana"]});
+    if (!most || (*most > 0 && !current)) return {};
+    return *most > 0 ? to_three_decimals(std::clamp(*current / *most, 0.0, 1.0)) : 1.0;
+}
+
+Json champion_state(const Json& player) {
+    Json state = Json::object();
+    auto set = [&](std::string_view key, const auto& value) {
+        if (value) state.set(key, *value);
+    };
+    const Json &scores = player["scores"], &stats = player["championStats"];
+    append_nonempty(state, "champion", json_first_string(player, {"championName", "rawChampionName"}));
+    append_nonempty(state, "rawChampionName", json_first_string(player, {"rawChampionName"}));
+    append_nonempty(state, "championKey", json_first_string(player, {"championKey", "alias"}));
+    set("level", json_first_integer(player, {"level", "championLevel"}));
+    const auto creeps =
+        json_first_integer({scores["creepScore"], scores["creep_score"], player["creepScore"], player["creep_score"]});
+    set("creepScore", creeps);
+    set("creep_score", creeps);
+    for (const char* score : {"kills", "deaths", "assists"}) set(score, json_first_integer(scores, {score}));
+    set("healthPct", health(player, stats));
+    set("resourcePct", resource(player, stats));
+    if (auto dead = player["isDead"].as_bool()) {
+        state.set("dead", *dead);
+        state.set("alive", !*dead);
+    }
+    return state;
+}
+
+}
+
+Json build_live_champion_state(const Json& snapshot, const Json& client_context, const Json& active_player) {
+    const auto own_team = active_player["team"].as_text();
+    if (!own_team) return {};
+    Json allies = Json::object(), enemies = Json::object();
+    for (const Json& player : snapshot_all_players(snapshot)) {
+        const auto team = player["team"].as_text();
+        if (!team) continue;
+        const bool is_ally = *team == *own_team;
+        const char* lanes = is_ally ? "myLaneAssignments" : "enemyLaneAssignments";
+        const auto lane =
+            resolve_lane_assignment(player, client_context[lanes], client_context["laneCorrections"][lanes]).lane;
+        if (lane) (is_ally ? allies : enemies).set(*lane, champion_state(player));
+    }
+    if (allies.empty() && enemies.empty()) return {};
+    return Json::object({{"schemaVersion", "live_champion_state_v1"},
+                         {"source", "liveclientdata.allgamedata.allPlayers"},
+                         {"ally", std::move(allies)},
+                         {"enemy", std::move(enemies)}});
+}
+
+}

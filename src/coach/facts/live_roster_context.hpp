@@ -1,0 +1,20 @@
+#pragma once
+#include <cstdint>
+#include <optional>
+#include "base/core/json.hpp"
+
+namespace tarnivel::coach {
+
+// What has happened to the great monsters so far. Times are game seconds.
+struct LiveRosterContext {
+    struct Kills {
+        std::uint64_t count = 0;
+        std::optional<double> last;
+    };
+    Kills dragons, barons, heralds, grubs;
+    std::uint64_t own_dragons = 0, other_dragons = 0;  // without those that nobody known has killed
+};
+
+LiveRosterContext build_live_roster_context(const Json& snapshot, const Json& player);
+
+}
