@@ -1,17 +1,23 @@
 #pragma once
 #include <string_view>
 #include "base/core/result.hpp"
+#include "platform/tracker/tracker.hpp"
 #include "services/bridge/service_context.hpp"
 
 namespace tarnivel::bridge {
 
-// Follows the client's and the game's windows.
+// Follows the client's and the game's windows from now to the end of the program, and tells the pages of them. Does
+// nothing when it has been started already.
 Result<> init_tracker_bridge(const ServiceContext& context);
 
-// The windows to follow in this gameflow phase; fine when nothing is followed.
+// The tracker follows the game's window during a match and the client's at all other times.
 Result<> retarget_tracker(std::string_view phase);
+TargetProfile tracker_profile(std::string_view phase);
 
-// The game's process that was last watched has ended.
+// The game's process that was last watched has ended, by a crash or as it should.
 bool game_process_exit_observed();
+
+// The tracker's callback.
+void handle_tracker_event(const ServiceContext& context, const NativeEvent& event);
 
 }

@@ -1,0 +1,88 @@
+#include "platform/tracker/window_info.hpp"
+#include <gtest/gtest.h>
+
+namespace tarnivel {
+namespace {
+
+TEST(WindowInfo, KnowsTheGamesAndTheClientsWindows) {
+    struct Case {
+        const char* name;
+        const char* title;
+        const char* process;
+        const char* class_name;
+        const char* kind;  // empty: none of ours
+        const char* known_title = nullptr;
+    };
+    const Case cases[] = {
+        {"the game", "League of Legends (TM) Client", "League of Legends.exe", "", "game"},
+        {"the client", "League of Legends", "LeagueClientUx.exe", "", "client"},
+        {"in Chinese, by its title alone", "英雄联盟", "Client.exe", "", "title_match"},
+        {"a page about it", "league of legends - wiki", "firefox", "", "noise"},
+        {"another program", "Notes", "notes", "", ""},
+        {"without a title yet", " ", "League of Legends.exe", "", "game", "League of Legends (TM) Client"},
+        {"without a title, another program", "", "notes", "", ""},
+        {"the game with a hidden process", "League of Legends (TM) Client", "", "RiotWindowClass", "title_match"},
+        {"a hidden process", "League of Legends (TM) Client", "", "other", ""},
+    };
+    for (const Case& c : cases) {
+        DesktopWindow window{.id = 0x1A, .pid = 7, .title = c.title, .class_name = c.class_name};
+        window.bounds = {1, 2, 300, 200};
+        EXPECT_FALSE(evaluate_window(window, c.process, 0x1A)) << c.name << ", hidden";
+        window.visible = true;
+        const auto found = evaluate_window(window, c.process, 0x1A);
+        ASSERT_EQ(found.has_value(), *c.kind != '\0') << c.name;
+        if (!found) continue;
+        EXPECT_EQ(found->kind, c.kind) << c.name;
+        EXPECT_EQ(found->handle, "0x1a") << c.name;
+        EXPECT_EQ(found->title, c.known_title ? c.known_title : c.title) << c.name;
+        EXPECT_EQ(found->degraded_process_lookup, *c.process == '\0') << c.name;
+        EXPECT_TRUE(found->is_foreground) << c.name;
+
+        // What can't be read any more is taken from before.
+        const auto again = evaluate_window(window, "", {}, &*found);
+        ASSERT_TRUE(again) << c.name;
+        EXPECT_EQ(again->kind, c.kind) << c.name;
+        EXPECT_EQ(again->process_name, c.process) << c.name;
+    }
+}
+
+TEST(WindowInfo, SelectsTheWindowThatCounts) {
+    const WindowInfo game{
+        .handle = "game", .process_name = "League of Legends.exe", .kind = "game", .bounds = {0, 0, 10, 10}};
+    const WindowInfo client{.handle = "client", .process_name = "LeagueClientUx.exe", .kind = "client"};
+    const WindowInfo noise{.handle = "noise", .process_name = "chrome", .kind = "noise", .is_foreground = true};
+    WindowInfo minimized = game, larger = game, hidden = game;
+    minimized.handle = "minimized";
+    minimized.is_minimized = minimized.is_foreground = true;
+    larger.handle = "larger";
+    larger.bounds.width = 20;
+    hidden.handle = "hidden";
+    hidden.process_name = "";
+    hidden.kind = "title_match";
+    hidden.degraded_process_lookup = true;
+
+    const TargetProfile in_game{{"game"}, {"league of legends"}, true};
+    const TargetProfile lenient{{"game"}, {"league of legends"}, false};
+    struct Case {
+        const char* name;
+        std::vector<WindowInfo> candidates;
+        TargetProfile profile;
+        const char* expected;
+    };
+    const Case cases[] = {
+        {"any", {noise, client, game}, {}, "game"},
+        {"larger", {minimized, game, larger}, {}, "larger"},
+        {"not the wanted process", {client, noise}, in_game, ""},
+        {"any process will do", {noise, client}, lenient, "client"},
+        {"a hidden process may be the wanted one", {client, hidden}, in_game, "hidden"},
+        {"the kind", {game, client}, {{"client"}, {}, false}, "client"},
+        {"nothing", {}, {}, ""},
+    };
+    for (const Case& c : cases) {
+        const auto found = select_target(c.candidates, c.profile);
+        EXPECT_EQ(found ? found->handle : "", c.expected) << c.name;
+    }
+}
+
+}
+}

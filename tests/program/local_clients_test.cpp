@@ -1,0 +1,94 @@
+#include <gmock/gmock.h>
+#include "platform/net/web_socket.hpp"
+#include "support/program/started_program.hpp"
+
+namespace tarnivel::test {
+namespace {
+
+using Client = std::unique_ptr<WebSocketClient>;
+
+Result<Client> connect(HttpHeaders headers = {}) {
+    return WebSocketClient::connect(Scope(), {.url = "ws://127.0.0.1:29150/", .headers = std::move(headers)});
+}
+
+std::string next(const Client& client) { return client->read(Scope().within(10s)).value_or("nothing"); }
+
+Json next_of(const Client& client, std::string_view type) {
+    for (;;) {
+        Json message = parse_json(next(client)).value_or(Json("nothing"));
+        if (!message.is_object() || message["type"].as_text() == type) return message;
+    }
+}
+
+void write(const Client& client, std::string text) { ASSERT_TRUE(client->write(Scope(), std::move(text))); }
+
+Json settings_file(const Profile& profile) {
+    return parse_json(read_file(profile.data_folder() / "settings.json").value()).value();
+}
+
+TEST(LocalClients, AreToldThatThereIsNoLeagueClient) {
+    Profile profile;
+    Display display;
+    StartedProgram program(profile, display, {.environment = {{"TARNIVEL_PERF_SAFE_MODE", "1"}}});
+    program.wait_for("main_ready");
+
+    const Client client = connect().value();
+    EXPECT_EQ(next(client), R"({"type":"STATUS","data":"waiting"})");
+    const Json diagnostic = parse_json(next(client)).value();
+    EXPECT_EQ(diagnostic["type"], Json("LCU_DIAGNOSTIC"));
+    EXPECT_EQ(next(client), R"({"type":"SHORTCUTS_SYNC","data":{}})");
+    EXPECT_EQ(next(client), R"({"type":"LCU_UPDATE","data":{"lcuTransportAvailable":false,)"
+                            R"("lcuTransportEverReady":false,"lcuTransportGeneration":0}})");
+
+    Json found = diagnostic["data"];
+    while (found["status"].is_null()) found = next_of(client, "LCU_DIAGNOSTIC")["data"];
+    EXPECT_EQ(found["status"], Json("not_detected"));
+    EXPECT_EQ(found["reason"], Json("no_lcu_process_detected"));
+}
+
+TEST(LocalClients, ChangeSettingsAndTalkToEachOther) {
+    Profile profile;
+    Display display;
+    StartedProgram program(profile, display, {.environment = {{"TARNIVEL_PERF_SAFE_MODE", "1"}}});
+    program.wait_for("main_ready");
+    const Client sender = connect().value(), other = connect().value();
+
+    write(sender, R"({"type":"UPDATE_VISUALS","data":"x"})");
+    write(sender, R"({"type":"UPDATE_VISUALS","data":{"volume":40}})");
+    for (const Client* client : {&sender, &other})
+        EXPECT_EQ(next_of(*client, "UPDATE_VISUALS")["data"]["volume"], Json(40));
+    EXPECT_EQ(settings_file(profile)["activeVisualConfig"]["volume"], Json(40));
+
+    write(sender, R"({"type":"UPDATE_SHORTCUTS","data":{"refresh":"Ctrl+Alt+R"}})");
+    EXPECT_EQ(next_of(other, "SHORTCUTS_SYNC")["data"]["refresh"], Json("Ctrl+Alt+R"));
+    EXPECT_EQ(next_of(connect().value(), "SHORTCUTS_SYNC")["data"]["refresh"], Json("Ctrl+Alt+R"));
+
+    write(sender, R"({"type":"update_visuals","data":{"volume":1}})");
+    write(sender, R"({"type":"ASK_FOR_TOKEN"})");
+    write(sender, "{");
+    write(sender, R"({"type":" SYNC_NOTE ","data":1})");
+    for (const Client* client : {&sender, &other})
+        EXPECT_EQ(next_of(*client, "SYNC_NOTE").to_text(), R"({"data":1,"type":"SYNC_NOTE"})");
+    EXPECT_EQ(settings_file(profile)["activeVisualConfig"]["volume"], Json(40));
+
+    EXPECT_EQ(connect({{"Origin", "https://example.com"}}).error().text(), "status 403");
+}
+
+// The program's own pages get the key before their scripts run, and with it the sign-in token.
+TEST(LocalClients, OfThisProgramMayAskForTheToken) {
+    Profile profile;
+    Display display;
+    StartedProgram program(profile, display, {.environment = {{"TARNIVEL_PERF_SAFE_MODE", "1"}}});
+    program.wait_for("main_ready");
+    program.evaluate("main", "window.tarnivel.invoke('auth_sync_token_to_runtime', {token: 'token-1'}), true");
+    program.evaluate("main", R"js((() => {
+        const socket = new WebSocket(`ws://127.0.0.1:29150/?key=${window.__TARN_APP_BOOTSTRAP__.wsClientKey}`);
+        socket.onopen = () => socket.send('{"type":"ASK_FOR_TOKEN"}');
+        socket.onmessage = ({data}) => { if (data.includes("BROADCAST_TOKEN")) window.told = data; };
+        return true;
+    })())js");
+    EXPECT_EQ(program.wait_until("main", "window.told"), Json(R"({"token":"token-1","type":"BROADCAST_TOKEN"})"));
+}
+
+}
+}
