@@ -1,6 +1,8 @@
 #include "app/setting_services.hpp"
 #include "commands/account/auth.hpp"
 #include "commands/postgame/postgame.hpp"
+#include "commands/settings/launch_on_startup.hpp"
+#include "commands/settings/reminder_preferences.hpp"
 #include "commands/settings/setting_commands.hpp"
 #include "commands/settings/visual_effects.hpp"
 #include "services/bridge/gameflow.hpp"
@@ -74,6 +76,8 @@ void SettingServices::follow_sign_in(const std::function<void()>& sync_tray_menu
 
 void SettingServices::register_commands(commands::CommandRegistry& registry) {
     commands::add_setting_commands(registry, {context_, visuals_, shortcuts_});
+    commands::add_reminder_preference_commands(registry, context_);
+    commands::add_launch_on_startup_commands(registry);
     commands::add_auth_commands(registry, context_, session_);
 }
 

@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include "base/core/atomic_file.hpp"
 #include "platform/net/web_socket.hpp"
 #include "support/program/started_program.hpp"
 

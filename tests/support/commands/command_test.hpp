@@ -1,0 +1,52 @@
+#pragma once
+#include <gtest/gtest.h>
+#include <optional>
+#include <string>
+#include <vector>
+#include "commands/dispatch/command_handler.hpp"
+#include "services/bridge/bridge.hpp"
+#include "services/bridge/bridge_state.hpp"
+#include "services/bridge/service_context.hpp"
+#include "services/settings/settings.hpp"
+#include "support/surroundings.hpp"
+
+namespace tarnivel::test {
+
+// The surroundings of command bodies without a display: pages call by name, and what all windows are told is heard.
+class CommandTest : public testing::Test {
+protected:
+    CommandTest() {
+        application.managed().manage(std::make_shared<bridge::AllWindowEventTap>(
+            bridge::AllWindowEventTap{[this](std::string_view channel, const Json* first) {
+                events_.lock()->push_back(fmt::format("{} {}", channel, first ? first->to_text() : ""));
+            }}));
+    }
+
+    // What the page gets: the value as text, or the error's text.
+    std::string call(std::string command, std::string_view arguments = "{}", const std::string& window = "main") {
+        if (!application.window(window)) application.create_window({.label = window}).value();
+        Latest<std::string> answer;
+        auto answered = answer.reader();
+        Invocation invocation(std::move(command), parse_json(arguments).value(), {.window = window, .own_page = true},
+                              *application.window(window), [&](const Result<Json>& result) {
+                                  answer.send(result ? result->to_text() : result.error().text());
+                              });
+        if (!registry.handle(application, invocation)) return "no such command";
+        return answered.next(Scope().within(10s)).value_or("no answer");
+    }
+    std::vector<std::string> take_events() { return std::exchange(*events_.lock(), {}); }
+
+    TemporaryFolder folder;
+    ManualClock clock;
+    settings::Settings settings{folder.path() / "settings.json", settings::SettingsDocument()};
+    bridge::BridgeState state{clock};
+    Application application{{.name = "Tarnivel Test"}};
+    TaskPool tasks;
+    commands::CommandRegistry registry{tasks};
+    bridge::ServiceContext context{application, state, settings, tasks};
+
+private:
+    Guarded<std::vector<std::string>> events_;
+};
+
+}
