@@ -6,6 +6,7 @@
 #include <sys/mount.h>
 #include <sys/prctl.h>
 #include <sys/socket.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 #include <csignal>
@@ -65,6 +66,9 @@ void enter_own_machine() {
     require(::mount("none", "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0, "private mounts");
     require(::mount("proc", "/proc", "proc", 0, nullptr) == 0, "/proc");
     start_loopback();
+    // Virtual screens of different machines have the same number, and would take each other's socket away.
+    ::mkdir("/tmp/.X11-unix", 01777);
+    require(::mount("none", "/tmp/.X11-unix", "tmpfs", 0, "mode=1777") == 0, "sockets of screens");
     ::setenv("TMPDIR", temporary.c_str(), 1);
     ::unsetenv("DBUS_SESSION_BUS_ADDRESS");  // the desktop that it leads to isn't this machine's
 }
