@@ -2,7 +2,7 @@
 #include <cstdint>
 #include <optional>
 #include <string>
-#include "services/evidence/minimap_evidence.hpp"
+#include "base/game/map_geometry.hpp"
 
 namespace tarnivel::coach {
 
@@ -12,7 +12,7 @@ struct TrackedChampionEstimate {
     std::string champion_key;
     std::string team;      // "ORDER" or "CHAOS"
     std::string relation;  // "self", "ally" or "enemy"
-    evidence::MapPoint at;
+    MapPoint at;
     double radius = 0;  // how far it may be from there
     double observed_at = 0;
     double age = 0;

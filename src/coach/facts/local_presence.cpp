@@ -5,12 +5,11 @@
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
 #include "base/game/player_lookup.hpp"
+#include "services/evidence/minimap_evidence.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
-
-using evidence::MapPoint;
 
 constexpr double near_distance = 2200;
 constexpr double anywhere = std::numeric_limits<double>::infinity();

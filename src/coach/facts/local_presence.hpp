@@ -18,7 +18,7 @@ struct LocalPresence {
     ChampionKeys near_allies, near_enemies;
     std::set<std::string> near_player_names;  // of both, in lower case
     ChampionKeys present_allies;              // those that are near for sure
-    evidence::MapPoint at;                    // the player
+    MapPoint at;                              // the player
     double self_radius = 0;
     std::uint64_t observed_at_ms = 0;
     std::size_t ally_count = 0, enemy_count = 0;  // as many as may be near, at most five
@@ -28,7 +28,7 @@ struct LocalPresence {
 // From the minimap alone, unless the player's position is known.
 std::optional<LocalPresence> evaluate_local_presence(const Json& snapshot, const Json& observation,
                                                      std::string_view champion_name, std::uint64_t now_ms,
-                                                     std::optional<evidence::MapPoint> position = {});
+                                                     std::optional<MapPoint> position = {});
 
 // With what the coach remembers of everybody's whereabouts. None for a dead player.
 std::optional<LocalPresence> observed_alive_state(const Json& snapshot, const Json& observation,

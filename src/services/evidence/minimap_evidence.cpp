@@ -1,6 +1,5 @@
 #include "services/evidence/minimap_evidence.hpp"
 #include <algorithm>
-#include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/game/lane_roles.hpp"
 
@@ -12,18 +11,14 @@ bool says(const Json& record, Keys keys, bool answer) {
     return std::ranges::any_of(keys, [&](std::string_view key) { return record[key].as_bool() == answer; });
 }
 
-bool on_map(double value) { return value >= 0 && value <= map_extent; }
-
 std::optional<MapPoint> point_in(const Json& entry, const Json& holder) {
     if (says(entry, {"xy_valid", "xyValid"}, false) || says(holder, {"xy_valid", "xyValid"}, false)) return {};
     const auto x = holder["x"].as_f64(), y = holder["y"].as_f64();
-    if (!x || !y || !on_map(*x) || !on_map(*y)) return {};
-    return MapPoint{*x, *y};
+    const MapPoint point{x.value_or(-1), y.value_or(-1)};
+    return is_on_map(point) ? std::optional(point) : std::nullopt;
 }
 
 }
-
-double distance(MapPoint a, MapPoint b) { return std::hypot(a.x - b.x, a.y - b.y); }
 
 std::optional<PixelBox> parse_minimap_box(const Json& value) {
     double edges[4];

@@ -2,17 +2,10 @@
 #include <optional>
 #include <string_view>
 #include "base/core/json.hpp"
+#include "base/game/map_geometry.hpp"
 
 // Champions' icons that were recognised on the minimap: which of them can be trusted, and where they stand.
 namespace tarnivel::evidence {
-
-inline constexpr double map_extent = 14820;  // both axes begin at the lower left
-
-struct MapPoint {
-    double x = 0, y = 0;
-    bool operator==(const MapPoint&) const = default;
-};
-double distance(MapPoint a, MapPoint b);
 
 // In pixels, as [x1, y1, x2, y2]; none for anything that isn't a real box
 struct PixelBox {

@@ -1,0 +1,60 @@
+#include "base/game/map_geometry.hpp"
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <vector>
+
+namespace tarnivel {
+
+namespace {
+
+constexpr MapPoint pits[] = {{9945, 4312}, {5000, 10400}};
+constexpr double pit_radius = 1300;
+constexpr double base_sum = 4500;  // x + y where a base ends
+constexpr double band = 1800;      // half the width of the middle lane, and of the river
+constexpr double grid_step = 150;
+
+using LaneGrid = std::map<std::string_view, std::vector<MapPoint>>;
+
+LaneGrid sampled_lanes() {
+    LaneGrid grid;
+    for (double x = 0; x <= map_extent; x += grid_step)
+        for (double y = 0; y <= map_extent; y += grid_step)
+            if (auto lane = classify_map_lane({x, y})) grid[*lane].push_back({x, y});
+    return grid;
+}
+
+}
+
+double distance(MapPoint a, MapPoint b) { return std::hypot(a.x - b.x, a.y - b.y); }
+
+bool is_on_map(MapPoint point) {
+    return point.x >= 0 && point.x <= map_extent && point.y >= 0 && point.y <= map_extent;
+}
+
+std::optional<std::string_view> classify_map_lane(MapPoint point) {
+    const auto [x, y] = point;
+    const double sum = x + y;
+    if (!is_on_map(point) || sum < base_sum || sum > 2 * map_extent - base_sum) return {};
+    if (std::ranges::any_of(pits, [&](MapPoint pit) { return distance(point, pit) < pit_radius; })) return {};
+    if (std::abs(x - y) < band && x >= 3500 && x < 11300) {
+        if (std::abs(sum - map_extent) < band) return {};
+        return "mid";
+    }
+    if (x < 2200 || y > 12600) return "top";
+    if (y < 2200 || x > 12600) return "bot";
+    return {};
+}
+
+std::optional<double> lane_region_distance(std::string_view lane, MapPoint point) {
+    if (!is_on_map(point)) return {};
+    if (classify_map_lane(point) == lane) return 0;
+    static const LaneGrid grid = sampled_lanes();
+    const auto points = grid.find(lane);
+    if (points == grid.end()) return {};
+    const auto nearest =
+        std::ranges::min_element(points->second, {}, [&](MapPoint each) { return distance(each, point); });
+    return distance(*nearest, point);
+}
+
+}

@@ -1,0 +1,26 @@
+#include "coach/jungle/jungle_call.hpp"
+#include "base/core/missing.hpp"
+
+namespace tarnivel::coach {
+
+std::string_view jungle_call_kind_name(JungleCallKind kind) {
+    constexpr std::string_view names[] = {"gank",           "countergank", "rescue",           "objective_go",
+                                          "objective_risk", "gank_almost", "self_state",       "gank_skip",
+                                          "ally_changed",   "wave_short",  "objective_almost", "objective_skip"};
+    return names[static_cast<std::size_t>(kind)];
+}
+
+const JungleCall* active_jungle_call(const JungleCallState& state, std::uint64_t now_ms) {
+    const auto& call = state.active_call;
+    return call && call->observed_at_ms <= now_ms && now_ms < call->expires_at_ms ? &*call : nullptr;
+}
+
+std::optional<JungleCallEvent> evaluate_jungle_call(JungleCallState&, const JungleCallMoment&, const Json&) {
+    return missing<"jungle: calls">();
+}
+
+Json build_jungle_call_event(const JungleCallEvent&) { return missing<"jungle: records of calls", Json>(); }
+
+Json jungle_call_json(const JungleCallState&, std::uint64_t) { return missing<"jungle: records of calls", Json>(); }
+
+}

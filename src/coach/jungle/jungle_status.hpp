@@ -1,0 +1,40 @@
+#pragma once
+#include <optional>
+#include "coach/lanes/status_evidence.hpp"
+
+namespace tarnivel::coach {
+
+// What the last tick knew of the jungler's situation. The documents are kept for other stages.
+struct JungleLiveRecord {
+    Json live_state, live_verdict;
+    Json status_view;  // what the status display reads of it
+    Json runtime_authority;
+    Json status;  // null when there is nothing to say
+};
+
+// Where the enemy jungler was seen, and what follows from it
+struct EnemyJungleTrackingState {};
+
+// What the gank and resource evaluators remember while the same visual evidence goes on
+struct JungleCaches {};
+
+JungleLiveRecord evaluate_lane_pressure_status(JungleCaches& caches, const RoleView& view);
+
+// "enemy_jungle_tracking_state_v1"; null when nothing is known
+Json update_enemy_jungle_tracking(EnemyJungleTrackingState& state, double game_time, const Json& champion_state,
+                                  const Json& live_context);
+
+// The player's own state as the authority summary tells it
+Json self_resource_frame(const Json& snapshot, const Json& active_player);
+
+// A small status of its own for a fresh observation: "wave_wait" or "vision_check". Null when it has no wording.
+struct JungleImmediate {
+    std::string_view state_key;
+    std::string_view copy_id;
+    std::string_view lane;  // empty when it isn't about one
+    std::string_view trigger;
+};
+Json evaluate_jungle_immediate(const Json& base_status, const TopStatusEvidence& frame,
+                               const JungleImmediate& reaction);
+
+}
