@@ -1,4 +1,5 @@
 #include "services/lcu/detector.hpp"
+#include "base/core/failures.hpp"
 #include "base/core/log.hpp"
 #include "base/core/text.hpp"
 #include "services/bridge/champ_select.hpp"
@@ -212,7 +213,12 @@ void run_lcu_detector_loop(ClientLink& link, const Scope& scope) {
     auto kind = Detector::Cycle::usual;
     while (!scope.stopping()) {
         if (kind == Detector::Cycle::anew) cache.clear();
-        detector.run_cycle(scope, kind);
+        try {
+            detector.run_cycle(scope, kind);
+        } catch (...) {
+            // A defect, in here or in whoever was told, must not cost the player the rest of the evening.
+            report_current_failure("League client detector");
+        }
         kind = link.redetect.wait(scope.within(between_cycles)) ? Detector::Cycle::anew : Detector::Cycle::usual;
     }
 }

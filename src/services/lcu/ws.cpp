@@ -1,4 +1,5 @@
 #include "services/lcu/ws.hpp"
+#include "base/core/failures.hpp"
 #include "base/core/log.hpp"
 #include "platform/net/web_socket.hpp"
 #include "services/bridge/champ_select.hpp"
@@ -94,8 +95,16 @@ std::expected<WampEvent, RejectedFrame> parse_wamp_event(std::string_view text) 
 
 void supervise_lcu_ws_session(ClientLink& link, const Scope& scope, const LcuConnection& connection) {
     bool ever_ready = false;
+    auto run_session = [&]() -> Result<> {
+        try {
+            return Session(link, scope, connection).run(ever_ready);
+        } catch (...) {
+            report_current_failure("League client events");
+            return fail("defect");
+        }
+    };
     while (!scope.stopping()) {
-        const auto ended = Session(link, scope, connection).run(ever_ready);
+        const auto ended = run_session();
         if (scope.stopping()) return;
         if (bridge::set_lcu_transport_available(link.bridge, connection, false))
             log::warn(target, "LCU event stream unavailable", {{"port", connection.port}});

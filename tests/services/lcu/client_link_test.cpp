@@ -131,6 +131,21 @@ TEST(ClientLink, StaysWithAClientThatMisbehaves) {
     EXPECT_TRUE(follows(restarted, "Matchmaking"));
 }
 
+TEST(ClientLink, OutlivesTheFaultsOfThoseWhomItTells) {
+    test::CapturedFailures failures;
+    ScriptedLeagueClient client;
+    RunningLink program;
+    program.link().observers.phase_announced.add([](const std::string& phase) {
+        if (phase == "Lobby") throw std::logic_error("a defect");
+    });
+    program.next("LCU_DIAGNOSTIC", has("status", "ready"));
+    client.update(resource::gameflow_phase, "Lobby");
+    ASSERT_TRUE(program.wait_until([&] { return !failures.all().empty(); }));
+    client.update(resource::gameflow_phase, "Matchmaking");
+    EXPECT_EQ(program.next("GAMEFLOW_PHASE", "Matchmaking"), "Matchmaking");
+    EXPECT_TRUE(program.wait_until([&] { return bridge::lcu_transport_status(program.bridge).generation >= 2; }));
+}
+
 TEST(ClientLink, TakesALockfileOnlyFromItsOwnClient) {
     ScriptedLeagueClient client({.name = "LeagueClient.exe"});
     client.write_lockfile(1);
