@@ -45,15 +45,18 @@ private:
 };
 
 TEST(PlayerInspector, WorksFromTheClientToThePages) {
-    RunningLink program;
-    const ScriptedServices services(program.clock.unix_ms());
+    const ScriptedServices services(ManualClock().unix_ms());
+    // Before the link's threads, which read the environment
     const test::Variable backend("TARNIVEL_SGP_CONFIG_URL", services.address() + "/servers");
+    RunningLink program;
     refresh_sgp_config(program.context());
     ASSERT_TRUE(program.wait_until([&] { return program.log.count("SGP runtime config refreshed") == 1; }));
 
     bridge::set_player_inspector_holder(program.bridge, "main", true);
     test::ScriptedLeagueClient client;
-    client.answer(resource::champ_select_session,
+    // What the player's token opens is asked for once a session comes, not when the token does.
+    ASSERT_TRUE(program.wait_until([&] { return program.bridge.inner.lock()->sgp.entitlements_token.has_value(); }));
+    client.update(resource::champ_select_session,
                   parse_json(R"({"gameId":7001,"queueId":420,"localPlayerCellId":0,"actions":[],
                                  "myTeam":[{"cellId":0,"championId":266,"puuid":"p-1"}]})")
                       .value());
