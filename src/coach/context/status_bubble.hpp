@@ -16,6 +16,11 @@ std::string_view status_state_key(const Json& status);
 // The role's decision among a bubble's evidence; null when there is none.
 const Json& role_decision_of(const Json& evidence);
 
+// Whether a decision is about a chance that an outnumbered or absent opponent opens
+inline bool is_push_opportunity_key(std::string_view candidate_action) {
+    return candidate_action == "bot_numbers_press" || candidate_action == "opponent_dead_push";
+}
+
 // What the status lights and the jungle's evaluators keep of a bubble, to compare the next one with
 struct StatusLightEntry {
     Json bubble;

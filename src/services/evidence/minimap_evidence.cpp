@@ -59,6 +59,17 @@ std::optional<MapPoint> usable_minimap_position(const Json& entry) {
     return minimap_evidence_from_entry(entry);
 }
 
+const Json* minimap_positions_array(const Json& evidence) {
+    const Json* found = nullptr;
+    for (const Json* list : {&evidence["minimap_positions"], &evidence["map_position_evidence"]["positions"],
+                             &evidence["mapPositionEvidence"]["positions"]}) {
+        if (!list->is_array()) continue;
+        if (found && *found != *list) return nullptr;
+        found = list;
+    }
+    return found;
+}
+
 std::optional<std::string_view> camera_current_lane(const Json& camera) {
     auto lane_of = [](const Json* part) -> std::optional<std::string_view> {
         if (!part) return {};

@@ -22,6 +22,9 @@ bool minimap_entry_confident(const Json& entry);
 std::optional<MapPoint> minimap_evidence_from_entry(const Json& entry);
 std::optional<MapPoint> usable_minimap_position(const Json& entry);  // seen, not estimated, and sure who it is
 
+// The list of icons, which stands in several places; none when the copies differ.
+const Json* minimap_positions_array(const Json& evidence);
+
 // The lane that the player's camera looks at ("top", "mid" or "bot"), by the camera's frame on the minimap
 std::optional<std::string_view> minimap_camera_view_evidence(const Json& observation);
 std::optional<std::string_view> camera_current_lane(const Json& camera);

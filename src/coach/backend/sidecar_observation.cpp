@@ -1,0 +1,10 @@
+#include "coach/backend/sidecar_observation.hpp"
+#include "base/core/missing.hpp"
+
+namespace tarnivel::coach {
+
+Json fetch_ostrel_observation(const CoachServices&, std::string_view, const Json&) {
+    return missing<"backend: the sidecar's observation", Json>();
+}
+
+}

@@ -1,0 +1,11 @@
+#pragma once
+#include <string_view>
+#include "coach/context/tick_view.hpp"
+
+namespace tarnivel::coach {
+
+// What the sidecar sees on the screen at this moment; its `availability` says whether that can be used. Null without
+// one.
+Json fetch_ostrel_observation(const CoachServices& services, std::string_view champion_key, const Json& client_context);
+
+}

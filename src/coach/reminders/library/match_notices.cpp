@@ -1,0 +1,30 @@
+#include "coach/reminders/library/match_notices.hpp"
+#include "base/core/missing.hpp"
+
+namespace tarnivel::coach {
+
+std::vector<Json> evaluate_equipment_notice(EquipmentNoticeState&, const TickView&) {
+    return missing<"reminders: notices of opponents' items", std::vector<Json>>();
+}
+
+std::string equipment_notice_text(const Json&, bool) {
+    return missing<"reminders: notices of opponents' items", std::string>();
+}
+
+std::vector<Json> evaluate_ward_notice(WardNoticeState&, const TickView&) {
+    return missing<"reminders: notices of opponents' wards", std::vector<Json>>();
+}
+
+std::string ward_notice_text(const Json&, bool) {
+    return missing<"reminders: notices of opponents' wards", std::string>();
+}
+
+void lineup_cues_observe_decisions(LineupCueState&, const Json&, std::string_view, std::uint64_t) {
+    missing<"reminders: cues about the line-up">();
+}
+
+std::vector<Json> evaluate_reminder_light(ReminderLightState&, const TickView&, bool, const Json&) {
+    return missing<"reminders: lights", std::vector<Json>>();
+}
+
+}

@@ -1,0 +1,121 @@
+#include "coach/runtime/status/jungle_call_tick.hpp"
+#include <algorithm>
+#include <cmath>
+#include "base/core/json_fields.hpp"
+#include "base/core/text.hpp"
+#include "base/game/live_snapshot.hpp"
+#include "base/game/player_champion.hpp"
+#include "base/game/player_lookup.hpp"
+#include "coach/context/status_bubble.hpp"
+#include "services/evidence/minimap_evidence.hpp"
+#include "services/evidence/visual_evidence.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+bool is_gank_call_status(std::string_view role, const Json& status) {
+    const std::string_view copy = status_bubble_of(status)["copyId"].as_text().value_or("");
+    return role == "JUNGLE" && (copy.starts_with("gank_window_go.") || copy.starts_with("gank_window_map_go.") ||
+                                copy.starts_with("gank_window_counter."));
+}
+
+// The player's own icon; none when it isn't there, or there are two.
+std::optional<FollowupPositionSample> own_position(const Json& player, const TickView& tick, const Json& visual) {
+    const auto observed = evidence::evidence_observed_at_ms(visual);
+    const Json* positions = evidence::minimap_positions_array(visual);
+    const std::string champion = self_champion_key(player, tick.snapshot);
+    if (!observed || !positions || champion.empty() || !evidence::evidence_hp_ratio_fresh(visual, tick.now_ms))
+        return {};
+
+    const auto team = player["team"].as_text();
+    auto is_own = [&](const Json& entry) {
+        const Json* raw_team = first_member(entry, {"teamRaw", "team_raw"});
+        const bool is_other_team = team && raw_team && raw_team->is_text() && raw_team->as_text() != team;
+        return entry["team"].as_text() == "ally" && !is_other_team &&
+               normalize_champion_key(player_champion_name(entry)) == champion;
+    };
+    if (std::ranges::count_if(positions->items(), is_own) != 1) return {};
+    const auto at = evidence::minimap_evidence_from_entry(*std::ranges::find_if(positions->items(), is_own));
+    return at ? std::optional(FollowupPositionSample{*at, *observed}) : std::nullopt;
+}
+
+FollowupTick followup_inputs(const TickView& tick, const Json& visual_evidence) {
+    const Json& player = active_player_json(tick.snapshot);
+    FollowupTick inputs{.now_ms = tick.now_ms,
+                        .game_time = tick.game_time,
+                        .position = own_position(player, tick, visual_evidence),
+                        .has_events = tick.snapshot["events"]["Events"].is_array()};
+    const ParticipantIndex index = build_participant_index(tick.snapshot, player);
+    for (const Json& event : snapshot_events(tick.snapshot))
+        if (auto kill = recent_champion_kill(event, tick.game_time, index, tick.snapshot))
+            inputs.kills.push_back(std::move(*kill));
+    return inputs;
+}
+
+std::uint64_t game_time_ms(double seconds) {
+    constexpr double beyond = 18446744073709551616.0;
+    const double ms = seconds * 1000;
+    if (!(ms > 0)) return 0;
+    return ms >= beyond ? std::numeric_limits<std::uint64_t>::max() : static_cast<std::uint64_t>(ms);
+}
+
+Json tick_record(const TickView& tick, const Json& current_call, const Json& event) {
+    const auto dead = active_player_json(tick.snapshot)["isDead"].as_bool();
+    return Json::object({{"schemaVersion", "jungle_call_tick_v1"},
+                         {"gameTimeMs", game_time_ms(tick.game_time)},
+                         {"observedAtMs", tick.now_ms},
+                         {"selfAlive", dead ? Json(!*dead) : Json()},
+                         {"currentCall", current_call},
+                         {"event", event}});
+}
+
+void add_event(StatusOutcome& outcome, Json event) {
+    if (!event.is_null()) outcome.events.push_back(std::move(event));
+}
+
+}
+
+Json reminder_light_from_jungle_call(const JungleCallState& state, std::string_view game_key, std::uint64_t now_ms) {
+    const JungleCall* call = active_jungle_call(state, now_ms);
+    if (!call || !state.game_id || std::to_string(*state.game_id) != game_key) return {};
+    return Json::object({{"call", jungle_call_kind_name(call->kind)},
+                         {"lane", call->lane},
+                         {"objective", call->objective},
+                         {"instance", call->instance}});
+}
+
+void run_jungle_call_tick(CoachLiveState& state, const TickView& tick, const Json& status, const Json& visual_evidence,
+                          bool reminder_lights_enabled, StatusOutcome& outcome) {
+    const auto game_id = parse_i64(tick.game_key);
+    JungleCallState& calls = state.jungle.call;
+    GankFollowupState& followup = state.status.followup;
+
+    Json judged = status;
+    if (Json* bubble = changeable_status_bubble(judged); bubble && std::as_const(*bubble)["evidence"].is_object())
+        bubble->member("evidence")
+            .set("observedJunglerSighting", fresh_battlefield_facts(state.sightings, tick.game_key, tick.game_time));
+    const auto change = evaluate_jungle_call(
+        calls, {.game_id = game_id, .role = tick.role, .game_time = tick.game_time, .now_ms = tick.now_ms}, judged);
+
+    FollowupTick seen{.now_ms = tick.now_ms, .game_time = tick.game_time};
+    if (followup.pending || is_gank_call_status(tick.role, status)) seen = followup_inputs(tick, visual_evidence);
+    seen.active_call = active_jungle_call(calls, tick.now_ms);
+    Json ended = observe_followup_game(followup, game_id, tick.game_time, tick.now_ms);
+    if (ended.is_null()) ended = update_gank_followup(followup, seen);
+    if (change && !change->skip_reason) {
+        start_gank_followup(followup, change->call_event_id, change->call, seen);
+        add_event(outcome, update_gank_followup(followup, seen));
+    }
+
+    const Json light = reminder_light_from_jungle_call(calls, tick.game_key, tick.now_ms);
+    outcome.reminder_lights = evaluate_reminder_light(state.notices.lights, tick, reminder_lights_enabled, light);
+    outcome.jungle_call = jungle_call_json(calls, tick.now_ms);
+
+    const Json event = change ? build_jungle_call_event(*change) : Json();
+    add_event(outcome, event);
+    if (tick.role == "JUNGLE" && game_id) add_event(outcome, tick_record(tick, outcome.jungle_call, event));
+    add_event(outcome, std::move(ended));
+}
+
+}

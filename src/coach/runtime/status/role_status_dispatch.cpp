@@ -1,0 +1,57 @@
+#include "coach/runtime/status/role_status_dispatch.hpp"
+#include "base/core/text.hpp"
+#include "coach/context/status_copy.hpp"
+#include "coach/facts/recall_opportunity.hpp"
+#include "services/evidence/visual_evidence.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+Json top_status(LanesState& state, const RoleView& view, const LaneOpportunity& opportunity, const Json& trade) {
+    const bool is_fresh = evidence::evidence_hp_ratio_fresh(view.visual_evidence, view.tick.now_ms);
+    Json status = is_fresh ? evaluate_top_status(state.top, view, opportunity, trade) : Json();
+    if (status.is_null() && opportunity.decision)
+        status = decide_lane_role_status("TOP", *opportunity.decision, view.tick.game_time);
+    return status.is_null() && !is_fresh ? build_supply_check_status(view.tick, view.active_player) : status;
+}
+
+int supply_check_variant(std::string_view role) { return role == "JUNGLE" ? 2 : role == "SUPPORT" ? 1 : 0; }
+
+}
+
+Json dispatch_role_status(LanesState& state, const RoleView& view, const Json& quest_plan, std::string_view lane_key) {
+    const LaneOpportunity opportunity = evaluate_lane_opportunity(state.opportunity, view, lane_key);
+    const Json trade = evaluate_lane_trade(view.tick.role, quest_plan["laneMatchupPrior"]);
+    Json status = view.tick.role == "TOP" ? top_status(state, view, opportunity, trade)
+                                          : evaluate_bot_levels_status(state, view, opportunity, trade);
+    const bool has_evidence = std::as_const(status)["statusBubble"]["evidence"].is_object();
+    if (has_evidence && !opportunity.decision && !opportunity.evidence.is_null())
+        status.member("statusBubble").member("evidence").set("laneOpportunity", opportunity.evidence);
+    return status;
+}
+
+Json build_supply_check_status(const TickView& tick, const Json& active_player) {
+    if (!recall_local_state(tick.role, tick.snapshot, active_player)) return {};
+    const std::string role = ascii_lower(tick.role);
+    const Json decision = Json::object({{"role", tick.role},
+                                        {"action", "supply_check"},
+                                        {"targetLane", nullptr},
+                                        {"passedGates", Json::array({"official_recall_value"})},
+                                        {"missingGates", Json::array({"local_departure_safety"})},
+                                        {"blockedGates", Json::array()},
+                                        {"evidenceRefs", Json::array({"liveclientdata.activePlayer"})},
+                                        {"observedAtMs", tick.now_ms}});
+    Json bubble = Json::object({{"schemaVersion", "tarnivel_status_bubble_v1"},
+                                {"source", "native_" + role + "_status"},
+                                {"tone", "prepare"},
+                                {"stateKey", role + "_supply_check"},
+                                {"evidence", Json::object({{"roleDecision", decision}})},
+                                {"gameTime", tick.game_time}});
+    Json status = Json::object({{"trigger", "status_signal"}, {"statusBubble", std::move(bubble)}});
+    return compose_status_bubble_copy(
+        std::move(status), lookup_status_label("{role}.supply_check.official", supply_check_variant(tick.role)),
+        {.role = tick.role});
+}
+
+}

@@ -1,0 +1,57 @@
+#include "coach/runtime/status/status_conditions.hpp"
+#include <algorithm>
+#include "coach/context/runtime_features.hpp"
+#include "coach/reminders/engine/game_rules.hpp"
+#include "services/bridge/gameflow.hpp"
+#include "services/bridge/runtime_evidence.hpp"
+#include "services/settings/client_locale.hpp"
+#include "services/settings/runtime_load_policy.hpp"
+#include "services/settings/setting_readers.hpp"
+
+namespace tarnivel::coach {
+
+static constexpr std::uint64_t bridge_context_age_ms = 10'000;
+
+std::string_view jungle_call_light_colour(std::string_view call) {
+    if (call == "gank" || call == "rescue" || call == "countergank") return "green";
+    if (call == "gank_almost" || call == "wave_short") return "yellow";
+    if (call == "gank_skip" || call == "self_state" || call == "ally_changed") return "red";
+    return {};
+}
+
+bool jungle_call_lights_in_rules(std::string_view role, const Json& rules) {
+    auto lights_for_call = [](const Json& condition) {
+        return condition["kind"].as_text() == "jungle_call" &&
+               !jungle_call_light_colour(condition["call"].as_text().value_or("")).empty();
+    };
+    return role == "JUNGLE" && std::ranges::any_of(rules.items(), [&](const Json& rule) {
+               return rule["enabled"].as_bool() == true && rule["light"].is_object() &&
+                      rule_applies_to_role(rule, role) &&
+                      std::ranges::any_of(rule["conditions"].items(), lights_for_call);
+           });
+}
+
+StatusConditions read_status_conditions(const CoachServices& services, std::string_view role, bool requests_are_ready) {
+    const settings::Settings& settings = services.settings;
+    const bool live_bubbles = role_feature_enabled(settings, role, "liveBubbles");
+    const bool is_spoken = settings::resolve_visual_config(settings)["coachVoiceEnabled"].as_bool() == true;
+    const bool in_rules = role == "JUNGLE" && jungle_call_lights_in_rules(role, load_game_reminder_rules(services));
+    StatusConditions conditions{
+        .in_game = bridge::is_in_game_phase(bridge::current_gameflow_phase(services.bridge)),
+        .smooth_mode = settings::smooth_mode_enabled(settings),
+        .status_lights = !in_rules && role_feature_enabled(settings, role, "statusLights"),
+        .lights_in_rules = in_rules,
+        .live_bubbles = live_bubbles,
+        .returns_are_spoken = is_spoken && live_bubbles && settings::system_reminder_enabled(settings, "returns"),
+        .opponents_are_told = live_bubbles && settings::system_reminder_enabled(settings, "opponents"),
+        .reminder_lights = settings::read_reminder_preferences(settings)["reminderLightEnabled"].as_bool() == true,
+        .requests_are_ready = requests_are_ready,
+        .locale = settings::client_locale_from_settings(settings),
+        .transport_generation = bridge::lcu_transport_status(services.bridge).generation,
+        .map_id = services.bridge.inner.lock()->map_id};
+    if (!conditions.smooth_mode)
+        conditions.bridge_context = bridge::fresh_runtime_evidence(services.bridge, bridge_context_age_ms);
+    return conditions;
+}
+
+}

@@ -1,0 +1,114 @@
+#include "coach/runtime/status/status_delivery.hpp"
+#include "coach/context/status_copy.hpp"
+#include "coach/guidance/decision_records.hpp"
+#include "coach/runtime/status/jungle_call_tick.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+bool is_gank_status(const Json& status) {
+    const Json& bubble = status_bubble_of(status);
+    for (const char* key : {"stateKey", "copyId"}) {
+        const std::string_view text = bubble[key].as_text().value_or("");
+        if (text.starts_with("gank_window") || text.starts_with("countergank")) return true;
+    }
+    return false;
+}
+
+void record_evaluation(const Json& decision, const TickView& tick, bool is_unconfirmed, StatusOutcome& outcome) {
+    Json event = build_status_bubble_runtime_event(decision, tick.role, tick.game_time, "evaluated");
+    if (event.is_null()) return;
+    if (is_unconfirmed) event.set("displaySuppressed", "unconfirmed_copy");
+    outcome.events.push_back(std::move(event));
+}
+
+// As if there were no status; but the first one of each kind is noted.
+void keep_unshown(CoachLiveState& state, const TickView& tick, const StatusConditions& conditions,
+                  const ChosenStatus& chosen, StatusOutcome& outcome) {
+    const std::uint64_t revision = state.status_authority.revision;
+    if (std::exchange(state.status.last_signal_revision, revision) != revision) outcome.note = chosen.decision;
+    state.jungle.live.reset();
+    state.status.last_occlusion = conditions.status_lights ? chosen.occlusion : Json();
+    if (conditions.lights_in_rules) return;
+    outcome.clears.push_back({.role = std::string(tick.role),
+                              .game_time = tick.game_time,
+                              .reason = "no_status_candidate",
+                              .status_version = status_authority_epoch_json(state.status_authority),
+                              .position_estimate = state.status.last_occlusion});
+}
+
+void update_live_record(JungleLiveRecord& live, const Json& decision) {
+    const Json& authority = decision["runtimeAuthority"];
+    live.status = decision;
+    live.runtime_authority = authority;
+    live.live_verdict = authority["jungleLiveVerdict"];
+    live.live_state = authority["jungleLiveState"];
+    live.status_view.set("statusBubble", status_bubble_of(decision));
+    live.status_view.set("jungleLiveVerdict", live.live_verdict);
+    live.status_view.set("jungleLiveState", live.live_state);
+}
+
+void show_jungle(CoachLiveState& state, const TickView& tick, const StatusConditions& conditions, const Json& decision,
+                 StatusOutcome& outcome) {
+    if (auto light = build_status_light_entry(status_bubble_of(decision), tick.now_ms, tick.game_time)) {
+        if (light->state_key.starts_with("gank") || light->state_key == "countergank")
+            state.status.last_gank_light = light;
+        state.status.last_light = std::move(light);
+    }
+    if (state.jungle.live) update_live_record(*state.jungle.live, decision);
+    if (!conditions.status_lights) return;
+    if (!is_gank_status(decision))
+        outcome.clears.push_back(update_status_display(state, tick, "non_gank_jungle_status"));
+    else if (gank_display_gate(state.status.gank_display, decision["priorityKey"].as_text().value_or(""), tick.now_ms,
+                               action_decision_expires_at_ms(decision)))
+        outcome.gank_to_show = decision;
+}
+
+}
+
+bool gank_display_gate(GankDisplayGate& gate, std::string_view key, std::uint64_t now_ms, std::uint64_t expires_at_ms) {
+    constexpr std::uint64_t between_shows_ms = 1200, still_shown_ms = 1100;
+    if (expires_at_ms <= now_ms) return false;
+    const bool is_same = key == gate.key && gate.shown_at_ms != 0;
+    const bool is_later = expires_at_ms > gate.expires_at_ms;
+    const bool is_repeated = is_same && (!is_later || now_ms + still_shown_ms < gate.expires_at_ms);
+    if (is_repeated && now_ms < gate.shown_at_ms + between_shows_ms) return false;
+    gate = {std::string(key), now_ms, expires_at_ms};
+    return true;
+}
+
+StatusClear update_status_display(CoachLiveState& state, const TickView& tick, std::string_view reason) {
+    const bool is_visibility = reason == "status_visibility_changed";
+    if (reason != "no_status_candidate") {
+        state.occlusion = {};
+        state.presence = {};
+    }
+    if (!is_visibility) state.lanes.top = {};
+    StatusAuthorityMemory& authority = state.status_authority;
+    if (is_visibility) {
+        ++authority.revision;
+        authority.issued_at_ms = tick.now_ms;
+    }
+    return {.role = std::string(tick.role),
+            .game_time = tick.game_time,
+            .reason = reason,
+            .status_version = status_authority_epoch_json(authority)};
+}
+
+void deliver_status(CoachLiveState& state, const TickView& tick, const StatusConditions& conditions,
+                    const ChosenStatus& chosen, StatusOutcome& outcome) {
+    const Json& decision = chosen.decision;
+    const bool is_unconfirmed = is_unconfirmed_copy(decision["statusBubble"]["copyId"].as_text().value_or(""));
+    if (!decision.is_null()) record_evaluation(decision, tick, is_unconfirmed, outcome);
+    run_jungle_call_tick(state, tick, is_unconfirmed ? Json() : decision, chosen.visual_evidence,
+                         conditions.reminder_lights, outcome);
+    if (is_unconfirmed)
+        keep_unshown(state, tick, conditions, chosen, outcome);
+    else if (!decision.is_null() && tick.role == "JUNGLE")
+        show_jungle(state, tick, conditions, decision, outcome);
+    else if (decision.is_null() && !conditions.lights_in_rules)
+        outcome.clears.push_back(update_status_display(state, tick, "no_status_candidate"));
+}
+
+}

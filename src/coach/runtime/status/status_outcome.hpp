@@ -1,0 +1,30 @@
+#pragma once
+#include <vector>
+#include "coach/context/tick_view.hpp"
+#include "coach/guidance/status_display.hpp"
+
+namespace tarnivel::coach {
+
+// A notice that is shown and spoken after the tick
+struct NoticeCard {
+    enum class Kind { lane_return, equipment, ward };
+    Kind kind;
+    Json card;
+};
+
+// What a tick's judgement leads to. It is carried out once the live state is free again.
+struct StatusOutcome {
+    Json lane_return_timers;
+    std::vector<NoticeCard> notices;
+    std::vector<StatusClear> clears;
+    Json gank_to_show;  // a status that can't wait for the next display; null when there is none
+    Json note;          // a status that isn't shown but noted; null when there is none
+    std::vector<Json> events;
+    std::vector<Json> reminder_lights;
+    Json jungle_call;  // the one that holds; null when there is none
+};
+
+void deliver_notice(const CoachServices& services, const NoticeCard& notice);
+void carry_out(const CoachServices& services, const TickView& tick, StatusOutcome outcome);
+
+}

@@ -1,0 +1,10 @@
+#include "coach/speech/decision_speech.hpp"
+#include "base/core/missing.hpp"
+
+namespace tarnivel::coach {
+
+void finalize_decision_speech(Json&, std::string_view, std::string_view, std::uint64_t) {
+    missing<"speech: what a card says aloud">();
+}
+
+}

@@ -1,0 +1,25 @@
+#pragma once
+#include <cstdint>
+#include <optional>
+#include <string_view>
+#include "base/core/json.hpp"
+
+// Where the facts of a decision come from and how far they can be trusted, in one record that goes with it.
+namespace tarnivel::evidence {
+
+struct RuntimeAuthorityInput {
+    const Json& client_context;  // with the match context, both teams and their lanes
+    const Json& visual_evidence;
+    Json self_resource_frame;
+    std::string_view role;
+    double game_time = 0;
+    std::optional<std::int64_t> game_id;
+};
+Json build_runtime_authority_summary(const RuntimeAuthorityInput& input);
+void attach_runtime_authority_frame(Json& payload, const Json& summary);
+
+// Tells the icons on the minimap who they are: each is bound to the player of the line-up with its champion.
+void build_map_position_evidence(Json& observation, const Json& client_context, const Json& lane_assignments,
+                                 const Json& snapshot);
+
+}
