@@ -1,67 +1,25 @@
 #include <benchmark/benchmark.h>
-#include <netinet/in.h>
-#include <poll.h>
-#include <sys/socket.h>
+#include <algorithm>
 #include <fstream>
-#include <numeric>
 #include <thread>
-#include "base/core/file_streams.hpp"
-#include "base/core/log.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/ws_server.hpp"
 #include "services/settings/settings.hpp"
+#include "support/net/raw_socket.hpp"
 
-// What the local WebSocket server costs those who broadcast: the coach's tick and the reader of the League client's
-// events call it on their own path.
+// What telling all local clients costs the program's own threads: the coach's tick and the reader of the League
+// client's events broadcast on their own path, with a record that has to be written as JSON first.
 namespace tarnivel::bridge {
 namespace {
 
-constexpr int client_count = 200;
+constexpr std::size_t client_count = 200;
 
-// Local clients that take what comes as fast as they can and only count it; one more never reads.
-class Clients {
-public:
-    explicit Clients(std::uint16_t port) {
-        for (int i = 0; i <= client_count; ++i) sockets_.push_back(connect(port));
-        reader_ = std::jthread([this](const std::stop_token& stop) { read(stop); });
-    }
-    void wait_for(std::uint64_t bytes) const {
-        while (received_ < bytes) std::this_thread::yield();
-    }
-    std::uint64_t received() const { return received_; }
-
-private:
-    static OpenFile connect(std::uint16_t port) {
-        OpenFile socket(::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0));
-        const sockaddr_in address{
-            .sin_family = AF_INET, .sin_port = htons(port), .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
-        constexpr std::string_view upgrade =
-            "GET / HTTP/1.1\r\nHost: localhost\r\nUpgrade: websocket\r\nConnection: Upgrade\r\n"
-            "Sec-WebSocket-Version: 13\r\nSec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\n\r\n";
-        if (::connect(socket.descriptor(), reinterpret_cast<const sockaddr*>(&address), sizeof address) != 0 ||
-            ::send(socket.descriptor(), upgrade.data(), upgrade.size(), 0) < 0)
-            panic("no connection to the server");
-        return socket;
-    }
-
-    void read(const std::stop_token& stop) {
-        std::vector<pollfd> waiting;
-        for (int i = 0; i < client_count; ++i)
-            waiting.push_back({.fd = sockets_[static_cast<std::size_t>(i)].descriptor(), .events = POLLIN});
-        std::vector<char> buffer(1 << 20);
-        while (!stop.stop_requested()) {
-            ::poll(waiting.data(), waiting.size(), 10);
-            for (const pollfd& each : waiting)
-                if (each.revents & POLLIN)
-                    if (const ssize_t count = ::recv(each.fd, buffer.data(), buffer.size(), 0); count > 0)
-                        received_ += static_cast<std::uint64_t>(count);
-        }
-    }
-
-    std::vector<OpenFile> sockets_;
-    std::atomic<std::uint64_t> received_ = 0;
-    std::jthread reader_;
-};
+WsMessage guidance() {
+    Json data;
+    for (int i = 0; i < 920; ++i)
+        data.set(fmt::format("member{:04}", i), Json::object({{"value", i}, {"text", "twenty characters..."}}));
+    return {"LIVE_GUIDANCE_UPDATE", std::move(data)};
+}
 
 struct Server {
     BridgeState state;
@@ -70,73 +28,80 @@ struct Server {
     TaskPool tasks;
     InboundMessages inbound{{application, state, settings, tasks}};
     std::unique_ptr<WsServer> server = WsServer::start(state, inbound, "key", 0).value();
-    Clients clients{server->port()};
+    std::vector<test::RawSocket> clients;
 
     Server() {
-        while (state.inner.lock()->ws_clients.size() <= client_count) std::this_thread::yield();
-        std::this_thread::sleep_for(200ms);  // the greetings are on their way
+        for (std::size_t i = 0; i < client_count; ++i) {
+            clients.emplace_back(server->port()).ask_for_web_socket();
+            clients.back().receive_up_to(R"("lcuTransportGeneration":0}})");
+        }
+    }
+
+    // So many frames by every client but the first ones, which never read.
+    void receive(int frames, std::size_t frame_size, std::size_t silent = 0) {
+        constexpr std::size_t readers = 4;
+        std::vector<std::jthread> threads;
+        for (std::size_t reader = 0; reader < readers; ++reader)
+            threads.emplace_back([=, this] {
+                for (int i = 0; i < frames; ++i)
+                    for (std::size_t client = silent + reader; client < clients.size(); client += readers)
+                        clients[client].receive(frame_size);
+            });
     }
 };
 
-// 50 KB as a record of many members.
-WsMessage message() {
-    Json data;
-    for (int i = 0; i < 1000; ++i)
-        data.set(fmt::format("member{:04}", i), Json::object({{"value", i}, {"text", "twenty characters.."}}));
-    return {"LIVE_GUIDANCE_UPDATE", std::move(data)};
+std::size_t frame_size(const WsMessage& message) { return message.text().size() + 4; }
+
+double timed_broadcast(Server& server, const WsMessage& message) {
+    const auto before = std::chrono::steady_clock::now();
+    broadcast(server.state, message);
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - before).count();
 }
 
-double seconds_of(const std::function<void()>& work) {
-    const auto start = std::chrono::steady_clock::now();
-    work();
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+void show_calls(benchmark::State& run, std::vector<double> calls) {
+    std::ranges::sort(calls);
+    run.counters["median_call"] = calls[calls.size() / 2];
+    run.counters["p99_call"] = calls[calls.size() * 99 / 100];
+    run.counters["longest_call"] = calls.back();
 }
 
-void broadcast_to_200_clients(benchmark::State& run) {
+void broadcast_50_kb_to_200_clients(benchmark::State& run) {
     Server server;
-    const WsMessage told = message();
-    const std::uint64_t bytes = (told.text().size() + 4) * client_count;
-    double delivery = 0;
+    const WsMessage message = guidance();
+    std::vector<double> calls;
     for (auto _ : run) {
-        const std::uint64_t before = server.clients.received();
-        const auto start = std::chrono::steady_clock::now();
-        run.SetIterationTime(seconds_of([&] { broadcast(server.state, told); }));
-        server.clients.wait_for(before + bytes);
-        delivery += std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+        calls.push_back(timed_broadcast(server, message));
+        run.SetIterationTime(calls.back());
+        server.receive(1, frame_size(message));
     }
-    run.counters["message_bytes"] = static_cast<double>(told.text().size());
-    run.counters["delivered_ms"] = 1000 * delivery / static_cast<double>(run.iterations());
+    run.counters["bytes"] = static_cast<double>(message.text().size());
+    show_calls(run, std::move(calls));
 }
-BENCHMARK(broadcast_to_200_clients)->UseManualTime()->Unit(benchmark::kMicrosecond);
 
-double peak_memory_mb() {
+double peak_memory_in_mb() {
     std::ifstream status("/proc/self/status");
     for (std::string line; std::getline(status, line);)
         if (line.starts_with("VmHWM:")) return std::stod(line.substr(6)) / 1024;
     return 0;
 }
 
-// Without a pause, so that everybody falls behind and one client for ever.
-void thousand_broadcasts_at_once(benchmark::State& run) {
-    const WsMessage told = message();
+// Without a pause, while one client never reads.
+void broadcast_50_kb_a_thousand_times(benchmark::State& run) {
+    constexpr int times = 1000;
+    Server server;
+    const WsMessage message = guidance();
     for (auto _ : run) {
-        Server server;
-        const std::uint64_t wanted = server.clients.received() + 1000 * (told.text().size() + 4) * client_count;
+        std::jthread reading([&] { server.receive(times, frame_size(message), 1); });
         std::vector<double> calls;
-        const double all = seconds_of([&] {
-            for (int i = 0; i < 1000; ++i) calls.push_back(seconds_of([&] { broadcast(server.state, told); }));
-            server.clients.wait_for(wanted);
-        });
-        run.SetIterationTime(all);
-        run.counters["call_mean_us"] = 1e3 * std::accumulate(calls.begin(), calls.end(), 0.0);
-        std::ranges::sort(calls);
-        run.counters["call_median_us"] = 1e6 * calls[500];
-        run.counters["call_99th_us"] = 1e6 * calls[990];
-        run.counters["peak_memory_mb"] = peak_memory_mb();
-        run.counters["clients_left"] = static_cast<double>(server.state.inner.lock()->ws_clients.size());
+        for (int i = 0; i < times; ++i) calls.push_back(timed_broadcast(server, message));
+        reading.join();
+        show_calls(run, std::move(calls));
     }
+    run.counters["peak_memory_mb"] = peak_memory_in_mb();
 }
-BENCHMARK(thousand_broadcasts_at_once)->UseManualTime()->Iterations(1)->Unit(benchmark::kMillisecond);
+
+BENCHMARK(broadcast_50_kb_to_200_clients)->UseManualTime()->Unit(benchmark::kMicrosecond);
+BENCHMARK(broadcast_50_kb_a_thousand_times)->Iterations(1)->UseRealTime()->Unit(benchmark::kSecond);
 
 }
 }

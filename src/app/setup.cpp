@@ -4,6 +4,7 @@
 #include "commands/matches/lcu_runtime.hpp"
 #include "commands/matches/player_inspector.hpp"
 #include "commands/overlay/main_bootstrap.hpp"
+#include "commands/overlay/overlay_state.hpp"
 #include "commands/overlay/relay_commands.hpp"
 #include "commands/program/window_commands.hpp"
 #include "commands/settings/client_locale_commands.hpp"
@@ -225,6 +226,7 @@ void Program::register_commands() {
     setting_services_.register_messages(inbound_);
     commands::add_overlay_events(webview_events_, context_);
     commands::add_relay_commands(commands_, context_, webview_events_);
+    commands::add_overlay_state_commands(commands_, context_);
     commands_.add("launcher_retry", [this](CommandCall& call) { return launcher_.launcher_retry(call.window); });
     commands_.add("runtime_mark_main_ready",
                   [this](CommandCall& call) { return launcher_.runtime_mark_main_ready(call.window); });

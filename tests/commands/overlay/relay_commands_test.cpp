@@ -1,6 +1,7 @@
 #include "commands/overlay/relay_commands.hpp"
 #include <gmock/gmock.h>
 #include "commands/overlay/main_bootstrap.hpp"
+#include "commands/overlay/overlay_state.hpp"
 #include "support/commands/command_test.hpp"
 
 namespace tarnivel::commands {
@@ -51,6 +52,18 @@ TEST_F(RelayCommands, AnswerOrPassOn) {
     EXPECT_EQ(inner->draft_focus_role, "TOP");
     EXPECT_TRUE(inner->overlay_collapsed);
     EXPECT_EQ(inner->lane_correction["myLaneAssignments"]["mid"], Json("Ahri"));
+}
+
+TEST_F(RelayCommands, StandBesideTheStateThatPagesRead) {
+    add_overlay_state_commands(registry, context);
+    EXPECT_EQ(call("overlay_get_mouse_policy"), R"({"ignored":true})");
+    EXPECT_EQ(
+        call("overlay_set_mouse_policy", R"({"ignored":false})"),
+        R"({"forced":false,"ignored":false,"pendingReconcile":true,"reason":"requested","requestedIgnored":false})");
+    EXPECT_EQ(call("overlay_get_mouse_policy"), R"({"ignored":false})");
+    EXPECT_EQ(call("overlay_get_mayhem_overlay_data"), "null");
+    state.inner.lock()->champion_catalog[103] = {"Ahri", "Ahri"};
+    EXPECT_THAT(call("overlay_get_champion_catalog"), testing::HasSubstr("Ahri"));
 }
 
 TEST_F(RelayCommands, RefuseWhatNobodyKnows) {

@@ -1,12 +1,10 @@
 #include "services/bridge/ws_server.hpp"
 #include <gmock/gmock.h>
-#include <netinet/in.h>
-#include <sys/socket.h>
-#include "base/core/file_streams.hpp"
 #include "platform/net/web_socket.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/settings/settings.hpp"
 #include "support/captured.hpp"
+#include "support/net/raw_socket.hpp"
 
 namespace tarnivel::bridge {
 namespace {
@@ -201,24 +199,13 @@ TEST_F(WsServerTest, LosesNothingWhileAClientConnects) {
     }
 }
 
-OpenFile connect_and_never_read(std::uint16_t port) {
-    OpenFile socket(::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0));
-    const sockaddr_in address{.sin_family = AF_INET, .sin_port = htons(port), .sin_addr = {htonl(INADDR_LOOPBACK)}};
-    EXPECT_EQ(::connect(socket.descriptor(), reinterpret_cast<const sockaddr*>(&address), sizeof address), 0);
-    constexpr std::string_view upgrade =
-        "GET / HTTP/1.1\r\nHost: localhost\r\nUpgrade: websocket\r\nConnection: Upgrade\r\n"
-        "Sec-WebSocket-Version: 13\r\nSec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\n\r\n";
-    EXPECT_EQ(::send(socket.descriptor(), upgrade.data(), upgrade.size(), 0), ssize_t(upgrade.size()));
-    return socket;
-}
-
 // One client that never reads; all others get everything, and no broadcast waits.
 TEST_F(WsServerTest, ServesManyClientsBesideOneThatNeverReads) {
     constexpr int count = 200, broadcasts = 10;
     std::vector<Client> clients;
     for (int i = 0; i < count; ++i) clients.push_back(greeted());
-    const OpenFile stalled = connect_and_never_read(server->port());
-    while (state.inner.lock()->ws_clients.size() <= count) std::this_thread::sleep_for(1ms);
+    test::RawSocket stalled(server->port());
+    stalled.ask_for_web_socket();
     const std::string filling(50'000, 'x');
     for (int i = 0; i < broadcasts; ++i) broadcast(state, {"FILL", Json::array({i, filling})});
     for (const Client& client : clients)

@@ -1,0 +1,29 @@
+#include "commands/overlay/overlay_state.hpp"
+#include "services/bridge/bridge_state.hpp"
+#include "services/bridge/coach_documents.hpp"
+
+namespace tarnivel::commands {
+
+void add_overlay_state_commands(CommandRegistry& registry, const bridge::ServiceContext& context) {
+    bridge::BridgeState& state = context.bridge;
+    registry.add("overlay_get_mayhem_overlay_data",
+                 [&state](CommandCall&) -> Result<Json> { return state.inner.lock()->mayhem_overlay_data; });
+    registry.add("overlay_get_champion_catalog",
+                 [&state](CommandCall&) -> Result<Json> { return bridge::champion_catalog_entries(state); });
+
+    registry.add("overlay_get_mouse_policy", [&state](CommandCall&) -> Result<Json> {
+        return Json::object({{"ignored", state.inner.lock()->overlay_main_mouse_ignored}});
+    });
+    // Only what is wanted: the overlays apply it to the window when they next place it.
+    registry.add("overlay_set_mouse_policy", [&state](CommandCall& call) -> Result<Json> {
+        const bool ignored = *call["ignored"].as_bool();
+        state.inner.lock()->overlay_main_mouse_ignored = ignored;
+        return Json::object({{"ignored", ignored},
+                             {"requestedIgnored", ignored},
+                             {"forced", false},
+                             {"reason", "requested"},
+                             {"pendingReconcile", true}});
+    });
+}
+
+}
