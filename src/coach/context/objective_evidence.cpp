@@ -41,7 +41,8 @@ Json build_objective_evidence_snapshot(const ObjectiveWindow& window, const Obje
     snapshot.set("earlyWindow", window.game_time < early_until);
     if (const auto time = time_in(window.id)) {
         const double left = std::max(*time - window.game_time, 0.0);
-        if (std::isfinite(left)) snapshot.set(type, std::round(left * 10) / 10);
+        // An objective of no known type has no member of its own: its name stands there already.
+        if (std::isfinite(left) && !snapshot.contains(type)) snapshot.set(type, std::round(left * 10) / 10);
     }
     return snapshot;
 }

@@ -2,6 +2,7 @@
 #include "coach/context/identity.hpp"
 #include "coach/context/live_rune_context.hpp"
 #include "coach/context/objective_evidence.hpp"
+#include "coach/context/quest_state.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -37,12 +38,11 @@ TEST(ObjectiveEvidence, TellsTheKindOfObjectiveAndTheTimeLeft) {
         {"小龙", "dragon:1380:x", 1320, "dragon", "60.0"},  {"Elder Dragon", "dragon:1380", 1400, "dragon", "0.0"},
         {"大龙", "b:1500.25", 1500, "baron", "0.3"},        {"Baron Nashor", "b", 1500, "baron", "null"},
         {"Void Grubs", "g:soon", 400, "voidgrubs", "null"}, {"峡谷先锋", "h:inf", 800, "herald", "null"},
-        {"Tower", "t:900", 800, "objective", "100.0"},
+        {"Tower", "t:900", 800, "objective", R"("Tower")"},
     };
     for (const Case& c : cases) {
         const Json evidence = build_objective_evidence_snapshot({"objective", c.id, c.name, c.game_time}, {});
         EXPECT_EQ(evidence["windowType"], Json(c.type)) << c.name;
-        // What has no type of its own stands under the member that also holds the name.
         EXPECT_EQ(evidence[c.type].to_text(), c.left) << c.name;
     }
     EXPECT_EQ(build_objective_evidence_snapshot({"objective", "", "drake", 509.9}, {})["earlyWindow"], Json(true));
@@ -50,6 +50,23 @@ TEST(ObjectiveEvidence, TellsTheKindOfObjectiveAndTheTimeLeft) {
     EXPECT_EQ(
         build_objective_evidence_snapshot({"teamfight", "a:1", "drake", 1}, {.baron_kills = 2}).to_text(),
         R"({"allyDragonKills":0,"baronKills":2,"dragonKills":0,"enemyDragonKills":0,"heraldKills":0,"voidMonsterKills":0})");
+}
+
+TEST(QuestState, ListsTheTasksUnderWay) {
+    const char* tasks =
+        R"("tasksById": {"a": {"status": "active"}, "b": {"status": "done"}, "c": {"status": "active"}})";
+    struct Case {
+        const char* list;
+        std::vector<std::string> expected;
+    };
+    const Case cases[] = {
+        {"", {"a", "c"}},
+        {R"(, "active_task_ids": ["c", "b", 5])", {"c"}},
+        {R"(, "activeTaskIds": "a", "active_task_ids": ["a"])", {}},
+    };
+    for (const Case& c : cases)
+        EXPECT_EQ(quest_task_ids(parsed(fmt::format("{{{}{}}}", tasks, c.list))), c.expected) << c.list;
+    EXPECT_EQ(quest_task_ids({}), std::vector<std::string>());
 }
 
 TEST(LiveRunes, ListsEverybodyAndBothTeamsByRole) {
