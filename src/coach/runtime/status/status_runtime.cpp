@@ -64,8 +64,6 @@ public:
     }
 
 private:
-    // The status
-
     void judge(StatusInputs& inputs) {
         if (state_.status.lights_visible.value_or(conditions_.status_lights) != conditions_.status_lights)
             clear_display("status_visibility_changed");

@@ -186,6 +186,8 @@ TEST(StatusRuntime, TheStageRunsOnARealMatch) {
         R"({"activePlayer": {"summonerName": "Me"}, "allPlayers": [{"summonerName": "Me", "team": "ORDER", "championName": "Vi"}]})");
     const Json client_context = Json::object();
     run_status_pipeline(services, live, {snapshot, client_context, "UNKNOWN", 600, 1'000'000, "7"}, {}, true);
+    tasks.stop_all();  // the jobs end before their queue
+
     const auto state = live.lock();
     EXPECT_EQ(state->status.input_counts[static_cast<std::size_t>(SightingSituation::stale)], 1u);
     EXPECT_EQ(state->status.epoch_key, "7:0:JUNGLE:vi:null:null");
