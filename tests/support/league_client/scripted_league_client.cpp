@@ -95,6 +95,7 @@ bool ScriptedLeagueClient::wait_for(std::string_view what, int times) const {
 }
 
 void ScriptedLeagueClient::step(Json step) {
+    std::lock_guard one_by_one(stepping_);
     const std::int64_t number = ++steps_;
     const auto written = process_->write(Scope().within(patience), step.to_text() + "\n");
     if (!written || !wait([&] { return last_number_ >= number; }))

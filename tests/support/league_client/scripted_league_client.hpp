@@ -66,6 +66,7 @@ private:
     mutable std::condition_variable_any changed_;
     std::vector<std::string> seen_;
     std::int64_t last_number_ = -1;  // its port first, then the steps that it has taken
+    std::mutex stepping_;
     std::int64_t steps_ = 0;
     TaskPool tasks_;
 };
