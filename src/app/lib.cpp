@@ -6,6 +6,7 @@
 #include "base/core/failures.hpp"
 #include "base/core/log.hpp"
 #include "base/core/missing.hpp"
+#include "base/core/resources.hpp"
 #include "base/core/runtime_log.hpp"
 #include "base/core/runtime_panic.hpp"
 #include "platform/system/app_instance.hpp"
@@ -95,6 +96,7 @@ std::pair<int, bool> run_application(settings::Settings& settings, AssetTable pa
     Application application({
         .name = "Tarnivel Beta",
         .identifier = std::string(app_identifier),
+        .icon = std::string(resource("icons/tarnivel.png")),
         .data_folder = data ? *data / "web" : fs::path(),
         .cache_folder = data ? *data / "web-cache" : fs::path(),
         .pages = serve_front_end(pages),
