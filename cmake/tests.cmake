@@ -9,6 +9,9 @@ target_precompile_headers(tn_test_support REUSE_FROM tn_headers)
 target_include_directories(tn_test_support PUBLIC ${CMAKE_SOURCE_DIR}/tests)
 tn_package(x11 x11)
 tn_package(xtst xtst)
+# Only this file knows where the checkout lies, so that the compiler cache serves the others for all checkouts.
+set_source_files_properties(${CMAKE_SOURCE_DIR}/tests/support/surroundings.cpp PROPERTIES
+  COMPILE_DEFINITIONS TN_SOURCE_DIR="${CMAKE_SOURCE_DIR}")
 target_link_libraries(tn_test_support PUBLIC tn_base_core GTest::gmock PRIVATE ${x11} ${xtst})
 
 function(tn_add_tests folder)
@@ -22,7 +25,6 @@ function(tn_add_tests folder)
   list(GET ARGN -1 library)
   get_target_property(packages ${library} LINK_LIBRARIES)  # a test may use what its library uses
   target_link_libraries(${name}_tests PRIVATE ${ARGN} tn_test_support ${packages})
-  target_compile_definitions(${name}_tests PRIVATE TN_SOURCE_DIR="${CMAKE_SOURCE_DIR}" TN_BINARY_DIR="${CMAKE_BINARY_DIR}")
   add_test(NAME ${folder} COMMAND ${name}_tests)
   set_tests_properties(${folder} PROPERTIES TIMEOUT 300 ENVIRONMENT
     "ASAN_OPTIONS=detect_stack_use_after_return=0;LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/leaks.txt:print_suppressions=0")

@@ -2,6 +2,7 @@
 #include <filesystem>
 #include "architecture/include_rules.hpp"
 #include "base/core/atomic_file.hpp"
+#include "support/surroundings.hpp"
 
 namespace tarnivel::architecture {
 namespace {
@@ -56,7 +57,7 @@ TEST(IncludeRules, FindWhatPointsUpOrToTheSystem) {
 }
 
 TEST(Architecture, EveryIncludeKeepsToTheRules) {
-    const fs::path root = TN_SOURCE_DIR;
+    const fs::path root = test::source_folder();
     const IncludeRules rules(read_file(root / "src/libraries.txt").value());
     std::size_t files = 0;
     for (const char* top : {"src", "tests"})

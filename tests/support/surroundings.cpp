@@ -16,6 +16,8 @@ void set_variable(const char* name, const std::optional<std::string>& value) {
 }
 }
 
+fs::path source_folder() { return TN_SOURCE_DIR; }
+
 TemporaryFolder::TemporaryFolder()
     : path_(fs::canonical(fs::temp_directory_path()) / ("tarnivel-test-" + random_uuid())) {
     fs::create_directory(path_);

@@ -7,6 +7,9 @@
 // What a test changes around itself, put back when the test ends.
 namespace tarnivel::test {
 
+// The checkout that the tests were built from.
+std::filesystem::path source_folder();
+
 // An empty folder of its own, removed with all that was put into it.
 class TemporaryFolder {
 public:

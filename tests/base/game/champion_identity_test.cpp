@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <fstream>
 #include "base/core/text.hpp"
+#include "support/surroundings.hpp"
 
 namespace tarnivel {
 namespace {
@@ -104,7 +105,7 @@ TEST(ChampionIdentity, NoNameBelongsToTwoChampions) {
 }
 
 TEST(ChampionIdentity, AgreesWithThePublicFacts) {
-    std::ifstream file(TN_SOURCE_DIR "/resources/sources/champions.json");
+    std::ifstream file(test::source_folder() / "resources/sources/champions.json");
     const std::string text(std::istreambuf_iterator<char>(file), {});
     const Json facts = parse_json(text).value()["champions"];
     EXPECT_EQ(champion_id_table().size(), facts.size());
