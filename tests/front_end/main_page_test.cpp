@@ -32,16 +32,20 @@ TEST_F(MainPage, ReportsReadyOnceItStandsAndThenFollowsTheConnection) {
 }
 
 TEST_F(MainPage, ChangesItsLanguageWhenTheProgramHas) {
-    commands["settings_set_client_locale"] = [this](Invocation invocation) {
+    int changes = 0;
+    commands["settings_set_client_locale"] = [&](Invocation invocation) {
+        ++changes;
         EXPECT_TRUE(application->emit("tarn:client-locale-changed", Json::array({invocation.arguments()})));
         invocation.resolve(invocation.arguments());
     };
     const Json found = look(R"(
         await until(() => find("[role=radio]"));
+        find(".row span").click();  // the label alone chooses nothing
         find("[role=radio][aria-checked=false]").click();
         await until(() => text("h2") === "设置");
         finish([document.documentElement.lang, text("[role=radio][aria-checked=true]")]);)");
     EXPECT_EQ(found, Json::array({"zh-CN", "中文"})) << found.to_text();
+    EXPECT_EQ(changes, 1);
 }
 
 TEST_F(MainPage, ShowsTheSettingsThatThereAreAndPutsBackWhatWasNotSaved) {
@@ -58,7 +62,8 @@ TEST_F(MainPage, ShowsTheSettingsThatThereAreAndPutsBackWhatWasNotSaved) {
         voice.click();
         await until(() => shown(".failed"));
         finish([labels, voice.checked]);)");
-    const Json labels = Json::array({"Language", "Spoken reminders", "Volume", "Answer questions during a match"});
+    const Json labels =
+        Json::array({"Language", "Spoken reminders", "Volume", "Answer questions during a match", "Smooth mode"});
     EXPECT_EQ(found, Json::array({labels, true})) << found.to_text();
 }
 

@@ -13,5 +13,22 @@ TEST(StartedProgram, BecomesReadyAndShowsItsMainPage) {
     EXPECT_TRUE(program.picture("main").starts_with("\x89PNG"));
 }
 
+TEST(StartedProgram, KeepsASettingThatWasChangedOnItsPage) {
+    Profile profile;
+    Display display;
+    {
+        StartedProgram program(profile, display);
+        program.wait_for("main_ready");
+        program.wait_until("main", "document.querySelector('.switch')?.checked");
+        program.evaluate("main", "document.querySelector('.switch').click(); true");
+        program.wait_until("main",
+                           "tarnivel.invoke('settings_get_visuals').then((v) => window.seen = v),"
+                           "window.seen?.coachVoiceEnabled === false");
+    }
+    StartedProgram program(profile, display);
+    program.wait_for("main_ready");
+    program.wait_until("main", "document.querySelector('.switch')?.checked === false");
+}
+
 }
 }

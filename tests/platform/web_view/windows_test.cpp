@@ -1,4 +1,4 @@
-#include "page_test.hpp"
+#include "support/pages/page_test.hpp"
 // Last, for its macros.
 #include <X11/Xlib.h>
 

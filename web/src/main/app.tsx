@@ -12,12 +12,12 @@ const TitleBar = ({ minimise, close }: { minimise: string; close: string }) => (
             if (event.button === 0 && event.target === event.currentTarget) void native.window.startDragging().catch(reportError);
         }}
     >
-        <button aria-label={minimise} title={minimise} onClick={() => native.window.minimize()}>
+        <button aria-label={minimise} title={minimise} onClick={() => native.invoke("window_minimize")}>
             <svg viewBox="0 0 12 12">
                 <path d="M2 6h8" />
             </svg>
         </button>
-        <button aria-label={close} title={close} onClick={() => native.window.close()}>
+        <button aria-label={close} title={close} onClick={() => native.invoke("window_close")}>
             <svg viewBox="0 0 12 12">
                 <path d="M2.5 2.5l7 7M9.5 2.5l-7 7" />
             </svg>

@@ -1,16 +1,18 @@
 import type { ComponentChildren } from "preact";
 import { useTexts } from "./texts";
 
-export const Row = (props: { label: string; note?: string; failed?: boolean; children: ComponentChildren }) => {
+/** A click on the label is one on the control; a control of several buttons (`group`) is no part of its label. */
+export const Row = (props: { label: string; note?: string; failed?: boolean; group?: boolean; children: ComponentChildren }) => {
     const texts = useTexts();
+    const Tag = props.group ? "div" : "label";
     return (
-        <label class="row">
+        <Tag class="row">
             <span>
                 {props.label}
                 {props.failed ? <small class="failed">{texts.notSaved}</small> : props.note && <small>{props.note}</small>}
             </span>
             {props.children}
-        </label>
+        </Tag>
     );
 };
 
@@ -22,6 +24,22 @@ export const Choice = <T extends string>(props: { label: string; value: T; optio
     <div class="choice" role="radiogroup" aria-label={props.label}>
         {(Object.entries(props.options) as [T, string][]).map(([value, text]) => (
             <button type="button" role="radio" aria-checked={value === props.value} onClick={() => props.change(value)}>
+                {text}
+            </button>
+        ))}
+    </div>
+);
+
+/** Any number of the options. */
+export const Choices = <T extends string>(props: {
+    label: string;
+    options: Record<T, string>;
+    chosen: (value: T) => boolean;
+    change: (value: T, on: boolean) => void;
+}) => (
+    <div class="choice" role="group" aria-label={props.label}>
+        {(Object.entries(props.options) as [T, string][]).map(([value, text]) => (
+            <button type="button" aria-pressed={props.chosen(value)} onClick={() => props.change(value, !props.chosen(value))}>
                 {text}
             </button>
         ))}

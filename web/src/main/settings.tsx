@@ -1,8 +1,8 @@
 import { useState } from "preact/hooks";
 import { useAnswer } from "../shared/hooks";
 import { native } from "../shared/native";
-import { Choice, Row, Slider, Stepper, Switch } from "./controls";
-import { type Locale, useTexts } from "./texts";
+import { Choice, Choices, Row, Slider, Stepper, Switch } from "./controls";
+import { type Locale, type Texts, useTexts } from "./texts";
 
 // A group of settings that the program keeps. Shown at once as the player wants it, and put back if it can't be saved.
 const useSetting = <T,>(command: string, event?: string) => {
@@ -31,7 +31,7 @@ const Language = ({ locale }: { locale: Locale }) => {
             () => setFailed(true),
         );
     return (
-        <Row label={texts.language} failed={failed}>
+        <Row group label={texts.language} failed={failed}>
             <Choice label={texts.language} value={locale} options={{ "zh-CN": "中文", "en-US": "English" }} change={change} />
         </Row>
     );
@@ -50,7 +50,7 @@ const Scale = () => {
     const change = (userScalePercent: number) =>
         save({ ...value, userScalePercent, autoFitted: false }, native.invoke("window_set_display_scale", { userScalePercent }));
     return (
-        <Row label={texts.scale} note={value.autoFitted ? texts.scaleFitted(value.actualScalePercent) : undefined} failed={failed !== null}>
+        <Row group label={texts.scale} note={value.autoFitted ? texts.scaleFitted(value.actualScalePercent) : undefined} failed={failed !== null}>
             <Stepper value={value.userScalePercent} step={10} from={50} to={200} change={change} />
         </Row>
     );
@@ -70,6 +70,7 @@ const Startup = () => {
 interface Visuals {
     coachVoiceEnabled: boolean;
     liveQuestionAnswersEnabled: boolean;
+    smoothModeEnabled?: boolean;
     volume: number;
 }
 
@@ -111,6 +112,43 @@ const Coach = () => {
                     <Switch on={automatic.value.recordingEnabled === true} change={record} />
                 </Row>
             )}
+            {visuals.value && (
+                <Row label={texts.smooth} note={texts.smoothNote} failed={visuals.failed === "smoothModeEnabled"}>
+                    <Switch on={visuals.value.smoothModeEnabled === true} change={(on) => change("smoothModeEnabled", on)} />
+                </Row>
+            )}
+        </>
+    );
+};
+
+type Role = keyof Texts["roles"];
+type Feature = keyof Texts["features"];
+
+const ByRole = () => {
+    const texts = useTexts();
+    const { value, failed, save } = useSetting<Record<Role, Record<Feature, boolean>>>(
+        "settings_get_beta_coach_features",
+        "tarn:beta-coach-features-updated",
+    );
+    if (!value) return null;
+    // Saving replaces the whole record.
+    const change = (role: Role, feature: Feature, on: boolean) => {
+        const payload = { ...value, [role]: { ...value[role], [feature]: on } };
+        void save(payload, native.invoke("settings_save_beta_coach_features", { payload }), feature);
+    };
+    return (
+        <>
+            <h3>{texts.byRole}</h3>
+            {(Object.entries(texts.features) as [Feature, string][]).map(([feature, label]) => (
+                <Row group label={label} failed={failed === feature}>
+                    <Choices
+                        label={label}
+                        options={texts.roles}
+                        chosen={(role) => value[role][feature]}
+                        change={(role, on) => change(role, feature, on)}
+                    />
+                </Row>
+            ))}
         </>
     );
 };
@@ -126,6 +164,7 @@ export const Settings = ({ locale }: { locale: Locale }) => {
             <Scale />
             <Startup />
             <Coach />
+            <ByRole />
         </section>
     );
 };

@@ -33,6 +33,13 @@ const zh = {
     volume: "音量",
     answers: "对局中回答提问",
     recording: "录制对局",
+    smooth: "流畅模式",
+    smoothNote: "对局中停用较耗性能的功能。",
+
+    byRole: "按位置",
+    roles: { TOP: "上单", JUNGLE: "打野", MID: "中路", ADC: "下路", SUPPORT: "辅助" },
+    features: { openingMainline: "开局思路", midLateMainline: "中后期思路", liveBubbles: "实时提示", statusLights: "状态灯" },
+
     notSaved: "没有保存，请再试一次",
 
     closeTitle: "关闭 Tarnivel",
@@ -74,6 +81,18 @@ const en: Texts = {
     volume: "Volume",
     answers: "Answer questions during a match",
     recording: "Record matches",
+    smooth: "Smooth mode",
+    smoothNote: "Pauses the more demanding features during matches.",
+
+    byRole: "By role",
+    roles: { TOP: "Top", JUNGLE: "Jungle", MID: "Mid", ADC: "Bot", SUPPORT: "Support" },
+    features: {
+        openingMainline: "Opening plan",
+        midLateMainline: "Mid and late plan",
+        liveBubbles: "Live tips",
+        statusLights: "Status lights",
+    },
+
     notSaved: "Not saved. Please try again.",
 
     closeTitle: "Close Tarnivel",
