@@ -59,8 +59,7 @@ Tracker::~Tracker() {
 }
 
 void Tracker::update_tracker_profile(TargetProfile profile) {
-    *profile_.lock() = std::move(profile);
-    profile_changed_ = true;
+    *next_profile_.lock() = std::move(profile);
     events_->wake();
 }
 
@@ -75,21 +74,23 @@ void Tracker::run(const Scope& scope) {
             break;
         }
         if (changes->destroyed) apply_observation({}, "destroy");
-        if (profile_changed_.exchange(false))
+        if (auto profile = std::exchange(*next_profile_.lock(), std::nullopt)) {
+            profile_ = std::move(*profile);
             scan_for_target("profile_update");
-        else if (changes->destroyed)
+        } else if (changes->destroyed) {
             scan_for_target("destroy");
-        else if (changes->desktop)
+        } else if (changes->desktop) {
             scan_for_target("foreground");
-        else if (changes->changed)
+        } else if (changes->changed) {
             recheck_target("locationchange");
+        }
         if (!scope.sleep(between_looks)) break;
     }
     log::info(log_target, "tracker.stopped");
 }
 
 void Tracker::scan_for_target(const std::string& reason) {
-    apply_observation(select_target(enumerate_candidates(), profile_.copy()), reason);
+    apply_observation(select_target(enumerate_candidates(), profile_), reason);
 }
 
 void Tracker::recheck_target(const std::string& reason) {

@@ -1,5 +1,4 @@
 #pragma once
-#include <atomic>
 #include <functional>
 #include <memory>
 #include "base/core/async.hpp"
@@ -46,9 +45,12 @@ private:
 
     std::unique_ptr<WindowEvents> events_;
     Callback callback_;
-    Guarded<TargetProfile> profile_;
-    std::atomic<bool> profile_changed_ = false;
-    std::optional<WindowInfo> target_;  // the thread's own
+    Guarded<std::optional<TargetProfile>> next_profile_;
+
+    // The thread's own.
+    TargetProfile profile_;
+    std::optional<WindowInfo> target_;
+
     Task task_;
 };
 

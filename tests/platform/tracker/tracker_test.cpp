@@ -13,14 +13,19 @@ public:
     explicit ClientWindow(std::string_view title) : id_(::xcb_generate_id(display_.get())) {
         ::xcb_create_window(display_.get(), XCB_COPY_FROM_PARENT, id_, display_.root(), 10, 10, 300, 200, 0,
                             XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT, 0, nullptr);
-        const char* names[] = {"_NET_WM_PID"};
+        const char* names[] = {"_NET_WM_PID", "WM_STATE"};
+        const auto atoms = display_.atoms(names);
         const auto pid = static_cast<std::uint32_t>(::getpid());
-        ::xcb_change_property(display_.get(), XCB_PROP_MODE_REPLACE, id_, display_.atoms(names)[0], XCB_ATOM_CARDINAL,
-                              32, 1, &pid);
+        ::xcb_change_property(display_.get(), XCB_PROP_MODE_REPLACE, id_, atoms[0], XCB_ATOM_CARDINAL, 32, 1, &pid);
         ::xcb_change_property(display_.get(), XCB_PROP_MODE_REPLACE, id_, XCB_ATOM_WM_NAME, XCB_ATOM_STRING, 8,
                               static_cast<std::uint32_t>(title.size()), title.data());
         ::xcb_map_window(display_.get(), id_);
-        display_.finish();
+        // The test's window manager may sleep on a request that it has read already; anything new wakes it.
+        while (!Property(display_, ask_property(display_, id_, atoms[1])).exists()) {
+            ::xcb_change_property(display_.get(), XCB_PROP_MODE_REPLACE, display_.root(), atoms[0], XCB_ATOM_CARDINAL,
+                                  32, 1, &pid);
+            std::this_thread::sleep_for(1ms);
+        }
     }
     ~ClientWindow() {
         ::xcb_destroy_window(display_.get(), id_);

@@ -1,4 +1,5 @@
 #include "platform/system/linux/x_connection.hpp"
+#include <mutex>
 
 namespace tarnivel {
 
@@ -9,7 +10,12 @@ constexpr std::uint32_t longest_property = 16384;  // in units of four bytes
 Result<XConnection> XConnection::open() {
     XConnection display;
     int screen = 0;
-    display.connection_.reset(::xcb_connect(nullptr, &screen));
+    {
+        // The library that looks up the display's password keeps its path in one place for all threads.
+        static std::mutex connecting;
+        const std::lock_guard one(connecting);
+        display.connection_.reset(::xcb_connect(nullptr, &screen));
+    }
     if (::xcb_connection_has_error(display.get())) return fail("no_display");
     auto screens = ::xcb_setup_roots_iterator(::xcb_get_setup(display.get()));
     for (; screen > 0 && screens.rem > 1; --screen) ::xcb_screen_next(&screens);
