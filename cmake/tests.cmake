@@ -14,6 +14,10 @@ set_source_files_properties(${CMAKE_SOURCE_DIR}/tests/support/surroundings.cpp P
   COMPILE_DEFINITIONS TN_SOURCE_DIR="${CMAKE_SOURCE_DIR}")
 target_link_libraries(tn_test_support PUBLIC tn_base_core GTest::gmock PRIVATE ${x11} ${xtst})
 
+# Programs whose tests take long run in several parts at once, as the tests "folder/1", "folder/2" and so on.
+set(parts_of_program 5)
+set(parts_of_platform_web_view 2)
+
 function(tn_add_tests folder)
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${folder}/*.cpp)
   if(NOT sources)
@@ -25,9 +29,19 @@ function(tn_add_tests folder)
   list(GET ARGN -1 library)
   get_target_property(packages ${library} LINK_LIBRARIES)  # a test may use what its library uses
   target_link_libraries(${name}_tests PRIVATE ${ARGN} tn_test_support ${packages})
-  add_test(NAME ${folder} COMMAND ${name}_tests)
-  set_tests_properties(${folder} PROPERTIES TIMEOUT 300 ENVIRONMENT
-    "ASAN_OPTIONS=detect_stack_use_after_return=0;LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/leaks.txt:print_suppressions=0")
+  set(environment ASAN_OPTIONS=detect_stack_use_after_return=0
+    LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/leaks.txt:print_suppressions=0)
+  if(NOT parts_of_${name})
+    add_test(NAME ${folder} COMMAND ${name}_tests)
+    set_tests_properties(${folder} PROPERTIES TIMEOUT 300 ENVIRONMENT "${environment}")
+    return()
+  endif()
+  foreach(part RANGE 1 ${parts_of_${name}})
+    math(EXPR index "${part} - 1")
+    add_test(NAME ${folder}/${part} COMMAND ${name}_tests)
+    set_tests_properties(${folder}/${part} PROPERTIES TIMEOUT 300
+      ENVIRONMENT "${environment};GTEST_TOTAL_SHARDS=${parts_of_${name}};GTEST_SHARD_INDEX=${index}")
+  endforeach()
 endfunction()
 
 foreach(folder IN LISTS TN_LIBRARIES)
