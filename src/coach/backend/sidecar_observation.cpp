@@ -7,4 +7,6 @@ Json fetch_ostrel_observation(const CoachServices&, std::string_view, const Json
     return missing<"backend: the sidecar's observation", Json>();
 }
 
+Json current_ostrel_frame(const CoachServices&) { return missing<"backend: the sidecar's observation", Json>(); }
+
 }

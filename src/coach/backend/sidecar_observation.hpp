@@ -8,4 +8,7 @@ namespace tarnivel::coach {
 // one.
 Json fetch_ostrel_observation(const CoachServices& services, std::string_view champion_key, const Json& client_context);
 
+// The last picture as the sidecar told it; null when it is too old, and in smooth mode.
+Json current_ostrel_frame(const CoachServices& services);
+
 }

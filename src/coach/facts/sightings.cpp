@@ -13,6 +13,23 @@ void update_enemy_sightings(SightingsMemory&, std::string_view, const Json&, con
     missing<"facts: memory of sightings">();
 }
 
+bool enemy_sightings_update(SightingsMemory&, std::string_view, const Json&, const Json&, const Json&, std::uint64_t) {
+    return missing<"facts: memory of sightings", bool>();
+}
+
+bool note_jungler_seen(SightingsMemory&, std::uint64_t, std::uint64_t) {
+    return missing<"facts: memory of sightings", bool>();
+}
+
+bool minimap_receipt_positions(const Json&, std::string_view, std::uint64_t) {
+    return missing<"facts: memory of sightings", bool>();
+}
+
+std::optional<std::uint64_t> fresh_minimap_sightings(SightingsMemory&, std::string_view, const Json&, const Json&,
+                                                     const Json&, std::uint64_t) {
+    return missing<"facts: memory of sightings">();
+}
+
 Json fresh_battlefield_facts(const SightingsMemory&, std::string_view, double) {
     return missing<"facts: memory of sightings", Json>();
 }

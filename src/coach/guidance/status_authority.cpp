@@ -30,10 +30,23 @@ Json status_authority_epoch_json(const StatusAuthorityMemory& memory) {
     return Json::object({{"epoch", memory.epoch}, {"revision", memory.revision}, {"issuedAtMs", memory.issued_at_ms}});
 }
 
-std::uint64_t action_decision_expires_at_ms(const Json& status) {
+bool status_authority_revision(const StatusAuthorityMemory& memory, const Json& status, std::uint64_t now_ms) {
+    const Json& asked = status_action_decision(status);
+    const Json& shown = status_action_decision(memory.last_payload);
+    if (memory.last_copy_unconfirmed || asked.is_null() || shown.is_null()) return false;
+    const bool is_same =
+        asked["epoch"] == shown["epoch"] && asked["revision"] == shown["revision"] && asked["role"] == shown["role"];
+    return is_same && now_ms < action_decision_expires_at_ms(status) &&
+           now_ms < action_decision_expires_at_ms(memory.last_payload);
+}
+
+const Json& status_action_decision(const Json& status) {
     const Json& decision = status["statusBubble"]["evidence"]["actionDecision"];
-    const Json& other = status["status_bubble"]["evidence"]["actionDecision"];
-    return (decision.is_null() ? other : decision)["expiresAtMs"].as_u64().value_or(0);
+    return decision.is_null() ? status["status_bubble"]["evidence"]["actionDecision"] : decision;
+}
+
+std::uint64_t action_decision_expires_at_ms(const Json& status) {
+    return status_action_decision(status)["expiresAtMs"].as_u64().value_or(0);
 }
 
 }

@@ -34,6 +34,11 @@ Json decide_status_authority(StatusAuthorityMemory& memory, const Json& status, 
 std::uint64_t note_native_clear(StatusAuthorityMemory& memory, std::uint64_t now_ms);
 Json status_authority_epoch_json(const StatusAuthorityMemory& memory);
 
+// Whether a status carries the decision that is shown, and its call to act still holds.
+bool status_authority_revision(const StatusAuthorityMemory& memory, const Json& status, std::uint64_t now_ms);
+
+// What a status calls to do; null when it doesn't.
+const Json& status_action_decision(const Json& status);
 // Until when a status' call to act holds; 0 when it has none.
 std::uint64_t action_decision_expires_at_ms(const Json& status);
 

@@ -15,6 +15,13 @@ const JungleCall* active_jungle_call(const JungleCallState& state, std::uint64_t
     return call && call->observed_at_ms <= now_ms && now_ms < call->expires_at_ms ? &*call : nullptr;
 }
 
+bool match_jungle_call_event(const JungleCallState& state, const Json& call, std::uint64_t now_ms) {
+    const JungleCall* active = active_jungle_call(state, now_ms);
+    return active && call["call"].as_text() == jungle_call_kind_name(active->kind) &&
+           call["lane"] == Json(active->lane) && call["objective"] == Json(active->objective) &&
+           call["instance"].as_text() == active->instance;
+}
+
 std::optional<JungleCallEvent> evaluate_jungle_call(JungleCallState&, const JungleCallMoment&, const Json&) {
     return missing<"jungle: calls">();
 }

@@ -41,6 +41,9 @@ struct JungleCallState {
 // The call that holds now
 const JungleCall* active_jungle_call(const JungleCallState& state, std::uint64_t now_ms);
 
+// Whether a notice's call is still that one
+bool match_jungle_call_event(const JungleCallState& state, const Json& call, std::uint64_t now_ms);
+
 // What a tick has changed: a new call, and why it is held back if it is.
 struct JungleCallEvent {
     std::string reason_kind;  // "entered", "escalated" or "follow_up"

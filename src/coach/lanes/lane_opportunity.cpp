@@ -19,6 +19,21 @@ Json lane_return_display(const LaneOpportunityState&, std::uint64_t) {
     return missing<"lanes: opponents' return timers", Json>();
 }
 
+Json lane_return_timers(const LaneOpportunityState& state, std::string_view game_key, std::uint64_t now_ms,
+                        bool has_timers) {
+    Json timers = lane_return_display(state, now_ms);
+    if (has_timers && std::as_const(timers)["gameId"].as_text() == game_key) return timers;
+    return Json::object({{"schemaVersion", "coach_lane_return_timers_v1"},
+                         {"gameId", game_key},
+                         {"available", false},
+                         {"observedAtMs", now_ms},
+                         {"timers", Json::array()}});
+}
+
+bool lane_return_event(const LaneOpportunityState&, const Json&, std::uint64_t) {
+    return missing<"lanes: opponents' return", bool>();
+}
+
 LaneOpportunity evaluate_lane_opportunity(LaneOpportunityState&, const RoleView&, std::string_view) {
     return missing<"lanes: chances in the player's lane", LaneOpportunity>();
 }

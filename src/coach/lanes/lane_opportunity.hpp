@@ -28,6 +28,12 @@ std::vector<Json> run_lane_return_runtime(LaneOpportunityState& state, const Tic
 // "coach_lane_return_timers_v1"; null when nothing has been followed
 Json lane_return_display(const LaneOpportunityState& state, std::uint64_t now_ms);
 
+// The same for one match; without timers for it, a document that says so
+Json lane_return_timers(const LaneOpportunityState& state, std::string_view game_key, std::uint64_t now_ms,
+                        bool has_timers);
+// Whether a return that was announced before may still be spoken
+bool lane_return_event(const LaneOpportunityState& state, const Json& decision, std::uint64_t now_ms);
+
 struct LaneOpportunityDecision {
     std::string status_key;
     std::string action;

@@ -7,8 +7,18 @@
 #include "coach/guidance/status_authority.hpp"
 #include "coach/jungle/jungle_state.hpp"
 #include "coach/lanes/role_status.hpp"
+#include "coach/questions/live_answers.hpp"
+#include "coach/questions/participation.hpp"
+#include "coach/reminders/engine/notice_acceptance.hpp"
+#include "coach/reminders/library/advisor_events.hpp"
+#include "coach/reminders/library/companion_voice.hpp"
 #include "coach/reminders/library/match_notices.hpp"
+#include "coach/reminders/library/short_reminder.hpp"
+#include "coach/runtime/live_state_lock.hpp"
+#include "coach/runtime/rune_reference_runtime.hpp"
+#include "coach/runtime/sighting_forwarder.hpp"
 #include "coach/runtime/status/status_state.hpp"
+#include "coach/runtime/voice_permission_runtime.hpp"
 
 namespace tarnivel::coach {
 
@@ -21,7 +31,17 @@ struct CoachLiveState {
     LanesState lanes;
     JungleState jungle;
     StatusAuthorityMemory status_authority;
+    ReminderEngineState reminders;
+    ShortReminderState short_reminder;
     NoticesState notices;
+    AdvisorEventsState advisor;
+    CompanionVoiceMemory companion;
+    LiveAnswerHistory answers;
+    ParticipationMemory participation;
+    RuneReferenceState runes;
+    SightingForwarding forwarding;
+    GameClock game_clock;
+    VoicePlan voice_plan;
     StatusState status;
     Json quest_plan;
 
@@ -32,6 +52,5 @@ struct CoachLiveState {
         pending_requests.clear();
     }
 };
-using GuardedLiveState = Guarded<CoachLiveState>;
 
 }

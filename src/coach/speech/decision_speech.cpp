@@ -7,4 +7,8 @@ void finalize_decision_speech(Json&, std::string_view, std::string_view, std::ui
     missing<"speech: what a card says aloud">();
 }
 
+bool accept_decision_speech(DecisionKind, const Json&, std::uint64_t) {
+    return missing<"speech: what a card says aloud", bool>();
+}
+
 }

@@ -6,6 +6,9 @@ namespace tarnivel::recording {
 Result<> init_recording_preferences(settings::Settings&) { return missing<"recording: preferences">(); }
 RecordingRuntime::RecordingRuntime(const bridge::ServiceContext&) { missing<"recording: runtime">(); }
 void RecordingRuntime::apply_smooth_mode() { missing<"recording: smooth mode">(); }
+bool RecordingRuntime::record_live_reminder_delivery(std::string_view, const Json&) {
+    return missing<"recording: moments of reminders", bool>();
+}
 Result<> RecordingRuntime::shut_down(const Scope&, std::string_view) { return missing<"recording: shutdown">(); }
 
 }

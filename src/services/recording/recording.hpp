@@ -2,6 +2,7 @@
 #include <memory>
 #include <string_view>
 #include "base/core/async.hpp"
+#include "base/core/json.hpp"
 #include "services/bridge/service_context.hpp"
 
 namespace tarnivel::recording {
@@ -14,6 +15,9 @@ public:
     explicit RecordingRuntime(const bridge::ServiceContext& context);
 
     void apply_smooth_mode();  // to a recording that is under way; never waits
+
+    // Keeps the moment of a reminder. False when nothing is recorded, or the moment was kept before.
+    bool record_live_reminder_delivery(std::string_view game_key, const Json& reminder);
 
     // Ends a recording that is under way so that its files are whole.
     Result<> shut_down(const Scope& scope, std::string_view reason);

@@ -2,6 +2,7 @@
 #include <memory>
 #include <string_view>
 #include "base/core/async.hpp"
+#include "base/core/json.hpp"
 #include "services/bridge/service_context.hpp"
 
 namespace tarnivel::sidecar {
@@ -14,6 +15,11 @@ public:
 
     void pause_for_smooth_mode();
     void refresh(std::string_view reason);  // looks again whether it should run; never waits
+
+    // The match that the sidecar watches, as both sides know it; null while there is none.
+    Json match_context_active(std::uint64_t now_ms) const;
+    // The enemies that it sees on the minimap at this moment, for that match; null when it sees none.
+    Json panel_sightings(const Json& match_context, std::int64_t game_id, std::uint64_t now_ms) const;
 
     // For the end of the program: marks it as stopping for this reason, and ends it.
     void shut_down(const Scope& scope, std::string_view reason);

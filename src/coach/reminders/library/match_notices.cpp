@@ -19,8 +19,12 @@ std::string ward_notice_text(const Json&, bool) {
     return missing<"reminders: notices of opponents' wards", std::string>();
 }
 
-void lineup_cues_observe_decisions(LineupCueState&, const Json&, std::string_view, std::uint64_t) {
-    missing<"reminders: cues about the line-up">();
+bool equipment_notice_is_current(const EquipmentNoticeState&, const Json&, std::uint64_t) {
+    return missing<"reminders: notices of opponents' items", bool>();
+}
+
+bool ward_notice_is_current(const WardNoticeState&, const Json&, std::uint64_t) {
+    return missing<"reminders: notices of opponents' wards", bool>();
 }
 
 std::vector<Json> evaluate_reminder_light(ReminderLightState&, const TickView&, bool, const Json&) {

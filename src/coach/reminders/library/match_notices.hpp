@@ -3,6 +3,7 @@
 #include <string_view>
 #include <vector>
 #include "coach/context/tick_view.hpp"
+#include "coach/reminders/library/lineup_cues.hpp"
 
 // What the player is told about opponents without asking: an important item bought, a control ward used up.
 namespace tarnivel::coach {
@@ -10,15 +11,12 @@ namespace tarnivel::coach {
 struct EquipmentNoticeState {};
 std::vector<Json> evaluate_equipment_notice(EquipmentNoticeState& state, const TickView& tick);
 std::string equipment_notice_text(const Json& notice, bool english);
+bool equipment_notice_is_current(const EquipmentNoticeState& state, const Json& notice, std::uint64_t now_ms);
 
 struct WardNoticeState {};
 std::vector<Json> evaluate_ward_notice(WardNoticeState& state, const TickView& tick);
 std::string ward_notice_text(const Json& notice, bool english);
-
-// The line-up's cues must not repeat what a notice has just said.
-struct LineupCueState {};
-void lineup_cues_observe_decisions(LineupCueState& state, const Json& payload, std::string_view game_key,
-                                   std::uint64_t now_ms);
+bool ward_notice_is_current(const WardNoticeState& state, const Json& notice, std::uint64_t now_ms);
 
 // The small lights that reminders and jungle calls switch on
 struct ReminderLightState {};

@@ -17,16 +17,6 @@ NoticeCard finished(NoticeCard::Kind kind, Json card, const TickView& tick, cons
     return {kind, std::move(card)};
 }
 
-Json lane_return_timers(const LaneOpportunityState& lanes, const TickView& tick, bool has_timers) {
-    Json timers = lane_return_display(lanes, tick.now_ms);
-    if (has_timers && std::as_const(timers)["gameId"].as_text() == tick.game_key) return timers;
-    return Json::object({{"schemaVersion", "coach_lane_return_timers_v1"},
-                         {"gameId", tick.game_key},
-                         {"available", false},
-                         {"observedAtMs", tick.now_ms},
-                         {"timers", Json::array()}});
-}
-
 }
 
 void tell_match_notices(CoachLiveState& state, const TickView& tick, const StatusConditions& conditions,
@@ -36,7 +26,7 @@ void tell_match_notices(CoachLiveState& state, const TickView& tick, const Statu
     if (!in_match) {
         clear_lane_return_state(lanes);
         state.notices.wards = {};
-        outcome.lane_return_timers = lane_return_timers(lanes, tick, false);
+        outcome.lane_return_timers = lane_return_timers(lanes, tick.game_key, tick.now_ms, false);
         return;
     }
 
@@ -44,7 +34,8 @@ void tell_match_notices(CoachLiveState& state, const TickView& tick, const Statu
     const auto returns =
         run_lane_return_runtime(lanes, tick, tick.client_context["laneCorrections"]["enemyLaneAssignments"],
                                 fmt::format("{}:{}:{}", tick.game_key, tick.role, champion));
-    outcome.lane_return_timers = lane_return_timers(lanes, tick, conditions.map_id == summoners_rift);
+    outcome.lane_return_timers =
+        lane_return_timers(lanes, tick.game_key, tick.now_ms, conditions.map_id == summoners_rift);
     const auto purchases = evaluate_equipment_notice(state.notices.equipment, tick);
     const auto wards = evaluate_ward_notice(state.notices.wards, tick);
 

@@ -1,0 +1,13 @@
+#pragma once
+#include <string_view>
+#include "base/core/json.hpp"
+
+// Which team is expected to be stronger when: "team_power_context_v1", from the match plan.
+namespace tarnivel::coach {
+
+Json build_team_power_context(std::string_view reason);  // for when nothing is known
+
+// The context with the window of this moment as its current one
+Json current_team_power_window(const Json& context, double game_time);
+
+}

@@ -1,0 +1,27 @@
+#include "coach/guidance/reminder_light_runtime.hpp"
+#include "platform/web_view/application.hpp"
+#include "services/bridge/bridge_state.hpp"
+#include "services/bridge/gameflow.hpp"
+#include "services/recording/recording.hpp"
+
+namespace tarnivel::coach {
+
+void emit_reminder_sounds(const bridge::ServiceContext& context, const std::vector<Json>& reminders) {
+    const auto game_id = bridge::current_game_id(context.bridge);
+    const std::string game_key = game_id ? std::to_string(*game_id) : "";
+    auto* recording = context.application.managed().find<recording::RecordingRuntime>();
+    for (const Json& reminder : reminders) {
+        const bool is_kept = recording && recording->record_live_reminder_delivery(game_key, reminder);
+        if (!reminder["sound"].is_text()) continue;
+        // Pages take it as it is, without a list around it. A page that isn't there needs none.
+        static_cast<void>(context.application.emit(
+            "tarn:coach-reminder-sound", Json::object({{"gameId", game_key},
+                                                       {"sound", reminder["sound"]},
+                                                       {"capture", is_kept},
+                                                       {"fireId", reminder["fireId"]},
+                                                       {"ruleId", reminder["ruleId"]},
+                                                       {"observedAtMs", context.bridge.clock().unix_ms_u64()}})));
+    }
+}
+
+}

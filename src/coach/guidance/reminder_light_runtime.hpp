@@ -1,0 +1,11 @@
+#pragma once
+#include <vector>
+#include "base/core/json.hpp"
+#include "services/bridge/service_context.hpp"
+
+namespace tarnivel::coach {
+
+// A reminder that has fired is noted in the recording of the match. Where it has a sound, the pages play it.
+void emit_reminder_sounds(const bridge::ServiceContext& context, const std::vector<Json>& reminders);
+
+}

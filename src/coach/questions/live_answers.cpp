@@ -1,0 +1,17 @@
+#include "coach/questions/live_answers.hpp"
+#include "base/core/missing.hpp"
+
+namespace tarnivel::coach {
+
+std::string_view live_answer_receipt(const LiveAnswerHistory&, const Json&, std::uint64_t) {
+    missing<"questions: answers">();
+    return "not_issued";
+}
+
+bool mayhem_question_state(const CoachServices&, const Json&) { return missing<"questions: Mayhem", bool>(); }
+
+Json build_live_match_facts(const CoachLiveContext&, std::uint64_t) {
+    return missing<"questions: facts of the match", Json>();
+}
+
+}

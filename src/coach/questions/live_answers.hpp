@@ -1,0 +1,20 @@
+#pragma once
+#include <cstdint>
+#include <string_view>
+#include "coach/context/tick_view.hpp"
+#include "coach/facts/coach_live_context.hpp"
+
+namespace tarnivel::coach {
+
+// The last answers to the player's questions
+struct LiveAnswerHistory {};
+
+// "accepted" while the answer may be spoken; else why not: "expired", "not_issued", …
+std::string_view live_answer_receipt(const LiveAnswerHistory& history, const Json& decision, std::uint64_t now_ms);
+
+// The same for what answers in the Mayhem mode rest on besides
+bool mayhem_question_state(const CoachServices& services, const Json& decision);
+
+Json build_live_match_facts(const CoachLiveContext& context, std::uint64_t now_ms);
+
+}

@@ -1,0 +1,37 @@
+#pragma once
+#include <cstdint>
+#include <optional>
+#include <set>
+#include <string>
+#include <string_view>
+#include <vector>
+#include "coach/context/tick_view.hpp"
+
+// Follows the great monsters of a match and announces each one some time before it appears.
+namespace tarnivel::coach {
+
+struct ObjectiveTimer {
+    std::string objective;  // "baron", "herald", "voidgrubs", "dragon" or "elder"
+    double spawns_at = 0;   // game time
+};
+
+struct AdvisorEventsState {
+    std::uint64_t observed_at_ms = 0;
+    double last_game_time = 0;
+    std::string game_id, role;
+    std::vector<ObjectiveTimer> timers;
+    std::set<std::string, std::less<>> announced_windows;  // by objective_window_key
+    bool available = false;                                // false after a tick that couldn't be judged
+};
+
+std::vector<Json> evaluate_advisor_events(AdvisorEventsState& state, const TickView& tick);  // "advisor_notice_v1"
+bool advisor_notice_is_current(const AdvisorEventsState& state, const Json& notice, std::uint64_t now_ms);
+
+Json build_objective_timers_payload(const AdvisorEventsState& state);  // "coach_objective_timers_v1": the next ones
+Json build_advisor_event_json(const AdvisorEventsState& state);        // all of them, for other evaluators
+
+std::optional<int> objective_advisory_lead_secs(std::string_view objective);
+bool objective_call_applies(std::string_view role, std::string_view objective);
+std::string objective_window_key(const ObjectiveTimer& timer);  // "dragon:300"
+
+}

@@ -1,0 +1,50 @@
+#pragma once
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include "coach/context/tick_view.hpp"
+#include "coach/runtime/live_state_lock.hpp"
+
+// Whether a line of the coach may be spoken now. Every line carries its decision in an envelope; the part of the coach
+// that made the decision is asked again, because the match has gone on since. Asking changes nothing: who speaks is up
+// to the voice lease, which asks here first.
+namespace tarnivel::coach {
+
+// The game's clock stands still while the loading screen is shown.
+struct GameClock {
+    std::optional<std::int64_t> game_id;
+    bool clock_started = false;
+};
+void observe_game_clock(GameClock& clock, std::optional<std::int64_t> game_id, const Json& snapshot);  // every tick
+bool game_still_loading(const GameClock& clock, std::string_view phase, std::optional<std::int64_t> game_id);
+
+// The plan that the coach follows at the moment; lines that were made for another one aren't spoken.
+struct VoicePlan {
+    std::string role, plan_id;
+};
+
+// The actions of the voice lease: "renew" for a line that is being spoken, any other one before it begins.
+bool route_voice_lease_action(const CoachServices& services, GuardedLiveState& live, std::string_view action,
+                              const Json& envelope);
+bool arbitrate_live_question_voice(const CoachServices& services, GuardedLiveState& live, const Json& envelope);
+bool renew_voice_lease(const CoachServices& services, GuardedLiveState& live, const Json& envelope);
+
+// Why a card with a line can't be shown any more; nothing when it can.
+std::optional<std::string> voice_surface_check(const CoachServices& services, GuardedLiveState& live,
+                                               const Json& envelope);
+
+// Whether any line may be spoken in the running game.
+bool voice_allowed_for_current_game(const CoachServices& services, const GuardedLiveState& live);
+
+// Whether the companion speaks with its Mayhem voice in this game.
+struct MayhemVoice {
+    bool applies = false;
+    std::optional<std::uint64_t> generation;  // of the account's binding; none while the voice isn't offered
+};
+MayhemVoice voice_permission_for_game(const CoachServices& services, const GuardedLiveState& live,
+                                      std::string_view game_key);
+
+std::string current_game_id_text(const bridge::BridgeState& bridge);  // empty when none is known
+
+}

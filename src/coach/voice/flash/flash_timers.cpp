@@ -1,0 +1,12 @@
+#include "coach/voice/flash/flash_timers.hpp"
+#include "base/core/missing.hpp"
+
+namespace tarnivel::coach {
+
+Json flash_timers_for_game(std::string_view) { return missing<"voice: timers of Flash", Json>(); }
+
+bool store_flash_rune_references(std::string_view, const Json&, const Json&) {
+    return missing<"voice: timers of Flash", bool>();
+}
+
+}
