@@ -1,4 +1,5 @@
 #include "base/core/hashing.hpp"
+#include <openssl/core_names.h>
 #include <openssl/evp.h>
 #include <openssl/hmac.h>
 #include <sodium.h>
@@ -62,6 +63,27 @@ std::string hmac_sha256(std::string_view key, std::string_view data) {
 
 std::uint32_t crc32(std::string_view data) {
     return static_cast<std::uint32_t>(::crc32_z(0, bytes(data), data.size()));
+}
+
+std::uint64_t siphash_1_3(std::string_view data) {
+    static const std::unique_ptr<EVP_MAC, decltype(&EVP_MAC_free)> algorithm(EVP_MAC_fetch(nullptr, "SIPHASH", nullptr),
+                                                                             EVP_MAC_free);
+    const std::unique_ptr<EVP_MAC_CTX, decltype(&EVP_MAC_CTX_free)> context(EVP_MAC_CTX_new(algorithm.get()),
+                                                                            EVP_MAC_CTX_free);
+    constexpr std::array<unsigned char, 16> key{};
+    std::array<unsigned char, 8> result{};
+    std::size_t size = result.size();
+    unsigned int between = 1, at_end = 3;
+    const OSSL_PARAM rounds[] = {OSSL_PARAM_construct_size_t(OSSL_MAC_PARAM_SIZE, &size),
+                                 OSSL_PARAM_construct_uint(OSSL_MAC_PARAM_C_ROUNDS, &between),
+                                 OSSL_PARAM_construct_uint(OSSL_MAC_PARAM_D_ROUNDS, &at_end),
+                                 OSSL_PARAM_construct_end()};
+    require(EVP_MAC_init(context.get(), key.data(), key.size(), rounds));
+    require(EVP_MAC_update(context.get(), bytes(data), data.size()));
+    require(EVP_MAC_final(context.get(), result.data(), &size, result.size()));
+    std::uint64_t value = 0;
+    for (std::size_t i = result.size(); i-- > 0;) value = value << 8 | result[i];
+    return value;
 }
 
 struct Hasher::State {

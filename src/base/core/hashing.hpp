@@ -17,6 +17,7 @@ inline std::string sha256_hex(std::string_view data) { return hex_digest(Digest:
 inline std::string sha1_hex(std::string_view data) { return hex_digest(Digest::sha1, data); }
 std::string hmac_sha256(std::string_view key, std::string_view data);
 std::uint32_t crc32(std::string_view data);
+std::uint64_t siphash_1_3(std::string_view data);  // with a key of zeros: to tell texts apart, proves nothing
 
 // For what comes in pieces.
 class Hasher {

@@ -8,6 +8,11 @@ std::span<const Json> snapshot_all_players(const Json& snapshot) { return snapsh
 
 std::span<const Json> snapshot_events(const Json& snapshot) { return snapshot["events"]["Events"].items(); }
 
+bool is_classic_match(const Json& snapshot) {
+    const Json& game = snapshot["gameData"];
+    return game["mapNumber"].as_i64() == 11 && game["gameMode"].as_text() == "CLASSIC";
+}
+
 bool advisor_game_supported(const Json& snapshot) {
     constexpr std::uint64_t summoners_rift = 11;
     const auto map = snapshot["gameData"]["mapNumber"].as_u64();

@@ -10,6 +10,8 @@ std::optional<double> snapshot_game_time(const Json& snapshot);  // seconds
 std::span<const Json> snapshot_all_players(const Json& snapshot);
 std::span<const Json> snapshot_events(const Json& snapshot);
 
+bool is_classic_match(const Json& snapshot);  // the usual mode on the usual map, and sure of both
+
 // A match on the map that the coach knows, and one of those without ten players
 bool advisor_game_supported(const Json& snapshot);
 bool is_practice_like_game(const Json& snapshot);

@@ -5,10 +5,14 @@
 
 namespace tarnivel::coach {
 
-void publish_live_guidance(const bridge::ServiceContext& context, const LiveGuidanceGate& gate, const Json& card) {
-    if (const auto reason = gate.refusal(card)) return gate.record_skipped(card, *reason);
+void show_live_guidance(const bridge::ServiceContext& context, const Json& card) {
     bridge::emit_to_all(context.application, "live-guidance-update", {card});
     bridge::broadcast(context.bridge, {"LIVE_GUIDANCE_UPDATE", card});
+}
+
+void publish_live_guidance(const bridge::ServiceContext& context, const LiveGuidanceGate& gate, const Json& card) {
+    if (const auto reason = gate.refusal(card)) return gate.record_skipped(card, *reason);
+    show_live_guidance(context, card);
 }
 
 void publish_live_guidance_gated(const bridge::ServiceContext& context, const LiveGuidanceGate& gate,

@@ -7,8 +7,7 @@
 namespace tarnivel::coach {
 
 void emit_reminder_sounds(const bridge::ServiceContext& context, const std::vector<Json>& reminders) {
-    const auto game_id = bridge::current_game_id(context.bridge);
-    const std::string game_key = game_id ? std::to_string(*game_id) : "";
+    const std::string game_key = bridge::current_game_id_text(context.bridge);
     auto* recording = context.application.managed().find<recording::RecordingRuntime>();
     for (const Json& reminder : reminders) {
         const bool is_kept = recording && recording->record_live_reminder_delivery(game_key, reminder);

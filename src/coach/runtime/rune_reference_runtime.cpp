@@ -1,12 +1,137 @@
 #include "coach/runtime/rune_reference_runtime.hpp"
-#include "base/core/missing.hpp"
+#include "base/core/log.hpp"
+#include "base/game/lane_champions.hpp"
+#include "base/game/live_snapshot.hpp"
+#include "coach/backend/realtime_coach_backend_auth.hpp"
+#include "coach/runtime/live_state.hpp"
+#include "coach/voice/flash/flash_timers.hpp"
+#include "platform/net/http.hpp"
+#include "services/bridge/gameflow.hpp"
+#include "services/settings/release_channel.hpp"
+#include "services/settings/runtime_auth.hpp"
 
 namespace tarnivel::coach {
 
+namespace {
+
+constexpr log::Target target{"tarnivel_app_lib::realtime_coach::rune_reference_runtime"};
+constexpr std::string_view path = "/api/champions/rune-reference";
+constexpr std::uint8_t most_attempts = 3;
+constexpr std::uint64_t between_attempts_ms = 30'000;
+constexpr std::size_t team_size = 5;
+constexpr std::size_t longest_answer = 16'384;
+
+struct RuneRequest {
+    std::string game_key, scope_hash;
+    Json assignments;
+    std::uint64_t generation = 0;
+};
+
+std::optional<RuneRequest> begin_attempt(RuneReferenceState& state, RuneRequest wanted, std::uint64_t now_ms) {
+    if (state.game_key != wanted.game_key || state.scope_hash != wanted.scope_hash ||
+        state.assignments != wanted.assignments) {
+        reset_rune_reference_state(state);
+        state.game_key = wanted.game_key;
+        state.scope_hash = wanted.scope_hash;
+        state.assignments = wanted.assignments;
+    }
+    if (state.done || state.in_flight || state.attempts >= most_attempts || now_ms < state.next_attempt_at_ms)
+        return {};
+    state.in_flight = true;
+    ++state.attempts;
+    state.next_attempt_at_ms = now_ms + between_attempts_ms;
+    wanted.generation = state.generation;
+    return wanted;
+}
+
+// False when the answer comes too late for what the state is about now.
+bool complete_rune_reference(RuneReferenceState& state, const RuneRequest& request, bool is_ready) {
+    if (state.generation != request.generation || state.game_key != request.game_key ||
+        state.scope_hash != request.scope_hash || state.assignments != request.assignments)
+        return false;
+    state.in_flight = false;
+    state.done = is_ready;
+    return true;
+}
+
+bool is_reference(const Json& answer) {
+    return answer["schemaVersion"].as_text() == "champion_rune_reference_v1" &&
+           answer["source"].as_text() == "ranked_most_picked_rune_page" && answer["references"].is_array() &&
+           answer["references"].size() <= team_size;
+}
+
+Result<Json> ask_backend(const Scope& scope, const CoachServices& services, const Json& assignments) {
+    const std::string token = TRY(resolve_backend_bearer_token(services.settings));
+    for (const std::string& base : settings::candidate_api_bases(Json(), services.settings)) {
+        bool has_answered = false;
+        HttpRequest request{.method = "POST",
+                            .url = fmt::format("{}{}", base, path),
+                            .headers = {{"Authorization", "Bearer " + token}},
+                            .limits = {.total = 8s, .body = longest_answer},
+                            .answered = [&](const HttpResponse& head) -> Result<> {
+                                if (!head.ok()) return fail("status");
+                                has_answered = true;
+                                return {};
+                            }};
+        request.json(Json::object({{"assignments", assignments}}));
+        const auto response = services.backend.send(scope, std::move(request));
+        if (!response && response.error().cause() == http_failure::too_large) return fail("rune_reference_too_large");
+        if (!has_answered) continue;
+        if (!response) return fail("rune_reference_body");
+        auto answer = parse_json(response->body);
+        if (!answer || !is_reference(*answer)) return fail("rune_reference_shape");
+        return answer;
+    }
+    return fail("rune_reference_backend_unavailable");
+}
+
+bool is_current(const CoachServices& services, const RuneRequest& request) {
+    return settings::is_runtime_authenticated(services.settings) &&
+           settings::auth_token_scope_hash(services.settings) == request.scope_hash &&
+           bridge::current_game_id_text(services.bridge) == request.game_key &&
+           bridge::is_game_running_phase(bridge::current_gameflow_phase(services.bridge));
+}
+
+Result<> fetch_rune_reference(const Scope& scope, const CoachServices& services, GuardedLiveState& live,
+                              const RuneRequest& request) {
+    const Json answer = TRY(ask_backend(scope, services, request.assignments));
+    const bool is_ready = answer["ready"].as_bool() == true;
+    if (!is_current(services, request) || !complete_rune_reference(live.lock()->runes, request, is_ready) ||
+        (is_ready && !store_flash_rune_references(request.game_key, request.assignments, answer)))
+        return fail("stale_rune_reference");
+    return {};
+}
+
+void run_request(const Scope& scope, const CoachServices& services, GuardedLiveState& live,
+                 const RuneRequest& request) {
+    // Whatever ends the task, a later tick may try again.
+    AtExit failed([&] { complete_rune_reference(live.lock()->runes, request, false); });
+    const auto fetched = fetch_rune_reference(scope, services, live, request);
+    if (fetched) return failed.disarm();
+    log::debug(target, "common rune reference unavailable", {{"reason", fetched.error().cause()}});
+}
+
+}
+
 void reset_rune_reference_state(RuneReferenceState& state) { state = {.generation = state.generation + 1}; }
 
-void run_rune_reference_runtime(const CoachServices&, GuardedLiveState&, const TickView&) {
-    missing<"coach: usual runes of the enemies">();
+void run_rune_reference_runtime(const CoachServices& services, GuardedLiveState& live, const TickView& tick) {
+    if (!is_classic_match(tick.snapshot) || tick.game_key.empty() ||
+        !settings::is_runtime_authenticated(services.settings))
+        return;
+    Json enemies = role_keyed_champions(tick.client_context["enemyLaneAssignments"]);
+    if (enemies.size() != team_size) return;
+
+    RuneRequest wanted{.game_key = std::string(tick.game_key),
+                       .scope_hash = settings::auth_token_scope_hash(services.settings),
+                       .assignments = std::move(enemies)};
+    auto request = begin_attempt(live.lock()->runes, std::move(wanted), tick.now_ms);
+    if (!request) return;
+    // What the timers know of other champions no longer counts.
+    store_flash_rune_references(request->game_key, request->assignments, Json::object({{"references", Json::array()}}));
+    services.tasks.start("rune reference", [services, &live, request = *std::move(request)](Scope& scope) {
+        run_request(scope, services, live, request);
+    });
 }
 
 }

@@ -1,10 +1,83 @@
 #include "coach/runtime/sighting_forwarder.hpp"
-#include "base/core/missing.hpp"
+#include <algorithm>
+#include "coach/runtime/live_state.hpp"
+#include "coach/runtime/status/status_inputs.hpp"
+#include "services/bridge/gameflow.hpp"
+#include "services/evidence/runtime_authority.hpp"
+#include "services/evidence/visual_evidence.hpp"
+#include "services/sidecar/ostrel.hpp"
 
 namespace tarnivel::coach {
 
-bool forward_sidecar_sightings(const CoachServices&, GuardedLiveState&) {
-    return missing<"coach: sightings between ticks", bool>();
+namespace {
+
+constexpr std::uint64_t context_holds_ms = 2500;
+constexpr std::uint64_t usual_freshness_ms = 1200, longest_freshness_ms = 3000;
+
+std::shared_ptr<const SightingContext> active_context(const CoachLiveState& state, std::uint64_t now_ms) {
+    const auto& context = state.forwarding.context;
+    const bool is_active = context && !context->snapshot.empty() && now_ms <= context->taken_at_ms + context_holds_ms;
+    return is_active ? context : nullptr;
+}
+
+// What the sidecar sees on the minimap alone; null when that can't be used.
+Json minimap_evidence(const CoachServices& services, const SightingContext& context, const StatusInputs& inputs,
+                      std::uint64_t now_ms) {
+    const auto game_id = bridge::current_game_id(services.bridge);
+    if (!game_id || !bridge::is_in_game_phase(bridge::current_gameflow_phase(services.bridge))) return {};
+    const Json match = services.sidecar.match_context_active(now_ms);
+    Json sightings = match.is_null() ? Json() : services.sidecar.panel_sightings(match, *game_id, now_ms);
+    if (!sightings.is_null())
+        evidence::build_map_position_evidence(sightings, context.client_context, inputs.lane_assignments,
+                                              context.snapshot);
+    return sightings;
+}
+
+enum class Merge { accepted, refused, no_receipt };
+Merge sightings_from_fresh_minimap(SightingsMemory& memory, const SightingContext& context, const Json& player,
+                                   const Json& evidence, std::uint64_t now_ms) {
+    const auto seen = fresh_minimap_sightings(memory, context.game_key, context.snapshot, player, evidence, now_ms);
+    if (!seen) return Merge::no_receipt;
+    const std::uint64_t fresh_for = evidence["freshForMs"].as_u64().value_or(usual_freshness_ms);
+    return note_jungler_seen(memory, *seen, std::min(fresh_for, longest_freshness_ms)) ? Merge::accepted
+                                                                                       : Merge::refused;
+}
+
+}
+
+bool forward_sidecar_sightings(const CoachServices& services, GuardedLiveState& live) {
+    auto now = [&] { return services.bridge.clock().unix_ms_u64(); };
+    const auto context = active_context(*live.lock(), now());
+    if (!context) return false;
+    auto inputs = build_status_inputs(services, context->snapshot, context->client_context);
+    if (!inputs) return false;
+    Json minimap = minimap_evidence(services, *context, *inputs, now());
+
+    const std::uint64_t now_ms = now();
+    const auto state = live.lock();
+    const auto current = active_context(*state, now_ms);
+    if (!current || current->game_key != context->game_key || current->role != context->role) return false;
+
+    SightingForwarding& forwarding = state->forwarding;
+    PendingSighting seen{.game_key = context->game_key, .role = context->role};
+    if (evidence::evidence_hp_ratio_fresh(inputs->visual_evidence, now_ms) &&
+        enemy_sightings_update(state->sightings, context->game_key, context->snapshot, inputs->active_player,
+                               inputs->visual_evidence, now_ms)) {
+        ++forwarding.evidence_updates;
+        seen.evidence = std::move(inputs->visual_evidence);
+        forwarding.pending = std::move(seen);
+        return true;
+    }
+    if (minimap.is_null()) return false;
+    const Merge merge =
+        sightings_from_fresh_minimap(state->sightings, *context, inputs->active_player, minimap, now_ms);
+    // What is known already is worth a pass only when none has come yet.
+    if (merge == Merge::no_receipt || (merge == Merge::refused && forwarding.pending)) return false;
+    if (merge == Merge::accepted) ++forwarding.minimap_updates;
+    seen.evidence = std::move(minimap);
+    seen.from_minimap = true;
+    forwarding.pending = std::move(seen);
+    return merge == Merge::accepted;
 }
 
 }

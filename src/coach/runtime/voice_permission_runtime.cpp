@@ -1,35 +1,260 @@
 #include "coach/runtime/voice_permission_runtime.hpp"
-#include "base/core/missing.hpp"
+#include <cmath>
+#include "base/core/log.hpp"
+#include "base/core/text.hpp"
+#include "coach/advice/mainline_narration.hpp"
+#include "coach/context/runtime_features.hpp"
+#include "coach/runtime/live_state.hpp"
+#include "coach/speech/decision_speech.hpp"
+#include "services/bridge/champ_select.hpp"
+#include "services/bridge/gameflow.hpp"
+#include "services/settings/account_identity.hpp"
+#include "services/settings/runtime_auth.hpp"
+#include "services/settings/setting_readers.hpp"
 
 namespace tarnivel::coach {
 
-void observe_game_clock(GameClock&, std::optional<std::int64_t>, const Json&) {
-    missing<"coach: permission to speak">();
+namespace {
+
+enum class Asked { before_it_begins, while_it_plays };
+
+constexpr std::string_view granted;  // every refusal has a reason
+
+std::string_view text_of(const Json& value) { return value.as_text().value_or(""); }
+bool is_narration(const Json& envelope) { return text_of(envelope["schemaVersion"]) == "mainline_narration_v1"; }
+bool is_loading_narration(const Json& envelope) {
+    return is_narration(envelope) && envelope["loading"].as_bool() == true;
 }
-bool game_still_loading(const GameClock&, std::string_view, std::optional<std::int64_t>) {
-    return missing<"coach: permission to speak", bool>();
+bool is_lineup_notice(const Json& notice) { return text_of(notice["kind"]) == "lineup"; }
+std::optional<std::uint64_t> mayhem_generation(const Json& decision) {
+    return decision["mayhemIdentityGeneration"].as_u64();
 }
-bool route_voice_lease_action(const CoachServices&, GuardedLiveState&, std::string_view, const Json&) {
-    return missing<"coach: permission to speak", bool>();
+
+bool coach_voice_is_on(const CoachServices& services) {
+    return settings::resolve_visual_config(services.settings)["coachVoiceEnabled"].as_bool() == true;
 }
-bool arbitrate_live_question_voice(const CoachServices&, GuardedLiveState&, const Json&) {
-    return missing<"coach: permission to speak", bool>();
+
+bool is_for_current_game(const CoachServices& services, const Json& envelope) {
+    const std::string game_key = bridge::current_game_id_text(services.bridge);
+    return !game_key.empty() && envelope["voiceContext"]["gameId"].as_text() == game_key;
 }
-bool renew_voice_lease(const CoachServices&, GuardedLiveState&, const Json&) {
-    return missing<"coach: permission to speak", bool>();
+
+bool voice_setting_allows_decision(const CoachServices& services, const GuardedLiveState& live, const Json& envelope) {
+    const Json& companion = envelope["companionVoiceDecision"];
+    if (!companion.is_object()) return coach_voice_is_on(services);
+    const Json visuals = settings::resolve_visual_config(services.settings);
+    const auto generation = mayhem_generation(companion);
+    const MayhemVoice voice = voice_permission_for_game(services, live, text_of(envelope["voiceContext"]["gameId"]));
+    if (voice.applies)
+        return generation && generation == voice.generation && visuals["mayhemCompanionVoiceEnabled"].as_bool() == true;
+    return !generation && !bridge::is_current_session_mayhem(services.bridge) &&
+           visuals["riftCompanionVoiceEnabled"].as_bool() == true;
 }
-std::optional<std::string> voice_surface_check(const CoachServices&, GuardedLiveState&, const Json&) {
-    missing<"coach: permission to speak">();
-    return "not_available";
+
+bool role_voice_feature_enabled(const CoachServices& services, const Json& envelope) {
+    const bool is_opening = text_of(envelope["coachNoticeDecision"]["ruleId"]).starts_with("opening-book-");
+    return role_feature_enabled(services.settings, trim(text_of(envelope["voiceContext"]["role"])),
+                                is_opening ? "openingMainline" : "liveBubbles");
 }
-bool voice_allowed_for_current_game(const CoachServices&, const GuardedLiveState&) {
-    return missing<"coach: permission to speak", bool>();
+
+bool surface_is_on(const CoachServices& services, const Json& envelope) {
+    return is_narration(envelope) || is_lineup_notice(envelope["coachNoticeDecision"]) ||
+           mayhem_generation(envelope["companionVoiceDecision"]) || role_voice_feature_enabled(services, envelope);
 }
-MayhemVoice voice_permission_for_game(const CoachServices&, const GuardedLiveState&, std::string_view) {
-    return missing<"coach: permission to speak", MayhemVoice>();
+
+// What stands in the way of a line whatever it says, in this order. The log and the cards' receipts each have their own
+// words for it.
+struct Obstacle {
+    std::string_view for_log, for_receipt;
+};
+constexpr Obstacle no_obstacle, phase_obstacle{"phase", "match_context_unavailable"},
+    game_obstacle{"game_id", "match_changed"}, setting_obstacle{"voice_setting", "voice_disabled"},
+    sign_in_obstacle{"auth", "auth_required"}, surface_obstacle{"live_bubbles_disabled", "coach_surface_unavailable"};
+
+Obstacle find_obstacle(const CoachServices& services, const GuardedLiveState& live, const Json& envelope) {
+    const std::string phase = bridge::current_gameflow_phase(services.bridge);
+    if (!bridge::is_in_game_phase(phase) && !(phase == "GameStart" && is_loading_narration(envelope)))
+        return phase_obstacle;
+    if (!is_for_current_game(services, envelope)) return game_obstacle;
+    if (!voice_setting_allows_decision(services, live, envelope)) return setting_obstacle;
+    if (!settings::runtime_auth_token(services.settings)) return sign_in_obstacle;
+    return surface_is_on(services, envelope) ? no_obstacle : surface_obstacle;
 }
-std::string current_game_id_text(const bridge::BridgeState&) {
-    return missing<"coach: permission to speak", std::string>();
+
+bool game_is_loading(const CoachServices& services, const GuardedLiveState& live) {
+    const std::string phase = bridge::current_gameflow_phase(services.bridge);
+    const auto game_id = bridge::current_game_id(services.bridge);
+    return game_still_loading(live.lock()->game_clock, phase, game_id);
+}
+
+// By the part of the coach that made the decision. Each gives a reason, or nothing when the decision still holds.
+
+std::string_view refusal_by_notices(const CoachLiveState& state, const Json& envelope, std::uint64_t now_ms,
+                                    Asked asked) {
+    const Json& notice = envelope["coachNoticeDecision"];
+    const bool is_playing = asked == Asked::while_it_plays;
+    if (notice["speak"].as_bool() == false) return "speak_false";
+    if (is_playing) {
+        if (!reminder_resource_accepts(state.reminders, notice, now_ms)) return "resource_evidence";
+    } else {
+        const std::string_view accepted = reminder_voice_accepts(state.reminders, notice, now_ms);
+        if (accepted != "ok") return accepted;
+        if (!notice_in_teaching_window(state.reminders, notice)) return "teaching_window";
+    }
+    const Json& call = notice["jungleCall"];
+    if (call.is_object() && !match_jungle_call_event(state.jungle.call, call, now_ms)) return "jungle_call";
+    if (is_lineup_notice(notice) && !lineup_cue_receipt(state.notices.lineup, notice, now_ms, is_playing))
+        return "lineup_cue";
+    return accept_decision_speech(DecisionKind::coach_notice, envelope, now_ms) ? granted : "is_coach_notice";
+}
+
+std::string_view refusal_by_answers(const CoachLiveState& state, const Json& envelope, std::uint64_t now_ms) {
+    if (!accept_decision_speech(DecisionKind::live_question, envelope, now_ms)) return "speech_shape";
+    const std::string_view receipt = live_answer_receipt(state.answers, envelope["liveQuestionDecision"], now_ms);
+    return receipt == "accepted" ? granted : receipt;
+}
+
+bool short_reminder_holds(const CoachLiveState& state, const Json& reminder, std::uint64_t now_ms) {
+    const auto game_time = state.short_reminder.observed_game_time;
+    return game_time && short_reminder_still_current(state.short_reminder, reminder, *game_time, now_ms);
+}
+
+// Reminders, statuses and strategies belong to the plan that the coach follows.
+bool plan_decision_holds(const CoachLiveState& state, const Json& envelope, std::uint64_t now_ms) {
+    const Json& context = envelope["voiceContext"];
+    const Json& reminder = envelope["reminderDecision"];
+    if (text_of(reminder["kind"]) == "supply_planning")
+        return reminder["role"].is_text() && reminder["role"] == context["role"] && context["planId"].as_text() == "" &&
+               short_reminder_holds(state, reminder, now_ms);
+    if (context["role"].as_text() != state.voice_plan.role || context["planId"].as_text() != state.voice_plan.plan_id ||
+        envelope["countdownDecision"].is_object())
+        return false;
+    if (reminder.is_object()) return short_reminder_holds(state, reminder, now_ms);
+    if (status_action_decision(envelope).is_object())
+        return status_authority_revision(state.status_authority, envelope, now_ms);
+    return accept_decision_speech(DecisionKind::other, envelope, now_ms);
+}
+
+std::string_view refusal_by_owner(const CoachLiveState& state, const Json& envelope, std::uint64_t now_ms,
+                                  Asked asked) {
+    constexpr std::string_view outdated = "source_changed";
+    auto spoken = [&](bool holds, DecisionKind kind) {
+        return holds && accept_decision_speech(kind, envelope, now_ms) ? granted : outdated;
+    };
+    auto decision = [&](std::string_view key) {
+        const Json& found = envelope[key];
+        return found.is_object() ? &found : nullptr;
+    };
+    if (const Json* event = decision("companionVoiceDecision"))
+        return spoken(companion_voice_event_still_valid(state.companion, *event, now_ms), DecisionKind::companion);
+    if (decision("liveQuestionDecision")) return refusal_by_answers(state, envelope, now_ms);
+    if (const Json* notice = decision("equipmentNoticeDecision"))
+        return spoken(equipment_notice_is_current(state.notices.equipment, *notice, now_ms),
+                      DecisionKind::equipment_notice);
+    if (const Json* notice = decision("wardNoticeDecision"))
+        return spoken(ward_notice_is_current(state.notices.wards, *notice, now_ms), DecisionKind::ward_notice);
+    if (const Json* notice = decision("advisorNoticeDecision"))
+        return spoken(advisor_notice_is_current(state.advisor, *notice, now_ms), DecisionKind::advisor_notice);
+    if (decision("coachNoticeDecision")) return refusal_by_notices(state, envelope, now_ms, asked);
+    if (const Json* event = decision("laneReturnDecision")) {
+        const bool is_own_role = (*event)["role"].is_text() && (*event)["role"] == envelope["voiceContext"]["role"];
+        return spoken(is_own_role && lane_return_event(state.lanes.opportunity, *event, now_ms),
+                      DecisionKind::lane_return);
+    }
+    return plan_decision_holds(state, envelope, now_ms) ? granted : outdated;
+}
+
+// Why the line may not be spoken; nothing when it may.
+std::string_view claim_voice_lease(const CoachServices& services, const GuardedLiveState& live, const Json& envelope,
+                                   Asked asked) {
+    const Json& question = envelope["liveQuestionDecision"];
+    if (mayhem_generation(question) && !mayhem_question_state(services, question)) return "mayhem_generation";
+    if (is_loading_narration(envelope) && !game_is_loading(services, live)) return "loading";
+    const Obstacle obstacle = find_obstacle(services, live, envelope);
+    if (!obstacle.for_log.empty()) return obstacle.for_log;
+    if (is_narration(envelope)) return mainline_narration_current(services, envelope) ? granted : "narration";
+
+    const Json& notice = envelope["coachNoticeDecision"];
+    if (notice.is_object() && !is_lineup_notice(notice) && !coach_notice_rule_is_current(services, notice))
+        return "custom_rule_current";
+    const std::uint64_t now = services.bridge.clock().unix_ms_u64();
+    return refusal_by_owner(*live.lock(), envelope, now, asked);
+}
+
+void log_denial(const Json& envelope, std::string_view reason) {
+    const Json& question = envelope["liveQuestionDecision"];
+    const Json& notice = envelope["coachNoticeDecision"];
+    if (question.is_object())
+        log::warn({"live_question"}, "live question voice lease denied",
+                  {{"step", reason}, {"event_key", question["eventKey"]}});
+    else if (notice.is_object())
+        log::warn({"coach_voice"}, "coach notice voice lease denied",
+                  {{"step", reason}, {"event_key", notice["eventKey"]}, {"rule_id", notice["ruleId"]}});
+}
+
+}
+
+void observe_game_clock(GameClock& clock, std::optional<std::int64_t> game_id, const Json& snapshot) {
+    if (game_id != clock.game_id) clock = {.game_id = game_id};
+    const double game_time = snapshot["gameData"]["gameTime"].as_f64().value_or(0);
+    if (std::isnormal(game_time) && game_time > 0) clock.clock_started = true;
+}
+
+bool game_still_loading(const GameClock& clock, std::string_view phase, std::optional<std::int64_t> game_id) {
+    return game_id && *game_id > 0 && game_id == clock.game_id && (phase == "InProgress" || phase == "GameStart") &&
+           !clock.clock_started;
+}
+
+bool route_voice_lease_action(const CoachServices& services, const GuardedLiveState& live, std::string_view action,
+                              const Json& envelope) {
+    return action == "renew" ? renew_voice_lease(services, live, envelope)
+                             : arbitrate_live_question_voice(services, live, envelope);
+}
+
+bool arbitrate_live_question_voice(const CoachServices& services, const GuardedLiveState& live, const Json& envelope) {
+    const std::string_view reason = claim_voice_lease(services, live, envelope, Asked::before_it_begins);
+    if (!reason.empty()) log_denial(envelope, reason);
+    return reason.empty();
+}
+
+bool renew_voice_lease(const CoachServices& services, const GuardedLiveState& live, const Json& envelope) {
+    if (claim_voice_lease(services, live, envelope, Asked::while_it_plays).empty()) return true;
+    // What is said of the line-ups begins on the loading screen and may end after it.
+    return envelope["loading"].as_bool() == true && text_of(envelope["paragraph"]["id"]) == "lineup-voice" &&
+           bridge::current_gameflow_phase(services.bridge) == "InProgress" && is_for_current_game(services, envelope) &&
+           !game_is_loading(services, live) && settings::runtime_auth_token(services.settings) &&
+           coach_voice_is_on(services) && loading_narration_current(services, envelope);
+}
+
+std::optional<std::string> voice_surface_check(const CoachServices& services, const GuardedLiveState& live,
+                                               const Json& envelope) {
+    const Obstacle obstacle = find_obstacle(services, live, envelope);
+    if (!obstacle.for_receipt.empty()) return std::string(obstacle.for_receipt);
+    const Json& call = envelope["coachNoticeDecision"]["jungleCall"];
+    const std::uint64_t now = services.bridge.clock().unix_ms_u64();
+    if (call.is_object() && !match_jungle_call_event(live.lock()->jungle.call, call, now)) return "source_changed";
+    if (!arbitrate_live_question_voice(services, live, envelope)) return "source_invalid";
+    return {};
+}
+
+bool voice_allowed_for_current_game(const CoachServices& services, const GuardedLiveState& live) {
+    return bridge::is_in_game_phase(bridge::current_gameflow_phase(services.bridge)) &&
+           voice_permission_for_game(services, live, bridge::current_game_id_text(services.bridge)).applies;
+}
+
+MayhemVoice voice_permission_for_game(const CoachServices& services, const GuardedLiveState& live,
+                                      std::string_view game_key) {
+    if (game_key.empty() || !settings::mayhem_companion_voice_available(services.settings)) return {};
+    MayhemVoice voice{.generation = settings::account_binding_generation()};
+    {
+        const auto inner = services.bridge.inner.lock();
+        voice.applies = inner->queue_id == 2400 || inner->queue_id == 3270 || ascii_equal(inner->game_mode, "KIWI");
+    }
+    if (voice.applies) return voice;
+    const auto state = live.lock();
+    const CompanionVoiceMemory& memory = state->companion;
+    voice.applies = memory.game_id == game_key && memory.mayhem_active && memory.mayhem_generation == voice.generation;
+    return voice;
 }
 
 }

@@ -25,13 +25,13 @@ struct VoicePlan {
 };
 
 // The actions of the voice lease: "renew" for a line that is being spoken, any other one before it begins.
-bool route_voice_lease_action(const CoachServices& services, GuardedLiveState& live, std::string_view action,
+bool route_voice_lease_action(const CoachServices& services, const GuardedLiveState& live, std::string_view action,
                               const Json& envelope);
-bool arbitrate_live_question_voice(const CoachServices& services, GuardedLiveState& live, const Json& envelope);
-bool renew_voice_lease(const CoachServices& services, GuardedLiveState& live, const Json& envelope);
+bool arbitrate_live_question_voice(const CoachServices& services, const GuardedLiveState& live, const Json& envelope);
+bool renew_voice_lease(const CoachServices& services, const GuardedLiveState& live, const Json& envelope);
 
 // Why a card with a line can't be shown any more; nothing when it can.
-std::optional<std::string> voice_surface_check(const CoachServices& services, GuardedLiveState& live,
+std::optional<std::string> voice_surface_check(const CoachServices& services, const GuardedLiveState& live,
                                                const Json& envelope);
 
 // Whether any line may be spoken in the running game.
@@ -44,7 +44,5 @@ struct MayhemVoice {
 };
 MayhemVoice voice_permission_for_game(const CoachServices& services, const GuardedLiveState& live,
                                       std::string_view game_key);
-
-std::string current_game_id_text(const bridge::BridgeState& bridge);  // empty when none is known
 
 }

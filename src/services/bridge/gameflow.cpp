@@ -211,6 +211,11 @@ void set_gameflow_session(BridgeState& state, Json session) {
 
 Json current_gameflow_session(const BridgeState& state) { return state.inner.lock()->gameflow_session; }
 
+std::string current_game_id_text(const BridgeState& state) {
+    const auto id = current_game_id(state);
+    return id ? std::to_string(*id) : "";
+}
+
 std::optional<std::int64_t> current_game_id(const BridgeState& state) {
     return extract_game_id(state.inner.lock()->gameflow_session);
 }

@@ -54,6 +54,8 @@ std::string compiled_api_base_url(const ReleaseBuild& build) {
         without_final_slashes(release_channel_api_base(build, trim(beta_base(build)), server_region_is_riot())));
 }
 
+bool is_internal_channel(const ReleaseBuild& build) { return ascii_lower(trim(build.channel)) == "internal"; }
+
 bool is_stable_release_channel(const ReleaseBuild& build) {
     return build.production && (build.channel.empty() || build.channel == "stable");
 }

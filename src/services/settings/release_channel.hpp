@@ -32,6 +32,7 @@ std::vector<std::string> candidate_api_bases(const Json& request, const Settings
 std::string compiled_api_base_url(const ReleaseBuild& build = ReleaseBuild::current());
 std::string release_channel_api_base(const ReleaseBuild& build, std::string_view default_base, bool riot);
 bool is_stable_release_channel(const ReleaseBuild& build = ReleaseBuild::current());
+bool is_internal_channel(const ReleaseBuild& build = ReleaseBuild::current());  // the developers' own: "internal"
 // Empty where there is no override; production builds ignore one and say so in the log.
 std::string resolve_api_base_url(const Settings& settings, const ReleaseBuild& build = ReleaseBuild::current());
 std::string normalize_api_base_override(std::string_view text, const ReleaseBuild& build = ReleaseBuild::current());

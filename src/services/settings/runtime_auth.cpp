@@ -1,4 +1,5 @@
 #include "services/settings/runtime_auth.hpp"
+#include "base/core/hashing.hpp"
 #include "base/core/text.hpp"
 
 namespace tarnivel::settings {
@@ -21,6 +22,17 @@ RuntimeAuthStatus runtime_auth_mode(const Settings& settings) {
 }
 
 bool is_runtime_authenticated(const Settings& settings) { return runtime_auth_mode(settings).authenticated; }
+
+std::string auth_token_scope_hash(const Settings& settings) {
+    const auto token = runtime_auth_token(settings);
+    std::string content(8, '\0');
+    if (token) {
+        content.front() = 1;
+        content += *token;
+        content += '\xFF';
+    }
+    return std::to_string(siphash_1_3(content));
+}
 
 void RuntimeAuthStatus::write(JsonWriter& writer) const {
     writer.object()

@@ -21,6 +21,9 @@ std::optional<std::string> runtime_auth_token(const Settings& settings);
 RuntimeAuthStatus runtime_auth_mode(const Settings& settings);
 bool is_runtime_authenticated(const Settings& settings);
 
+// Names the signed-in user, or nobody, where something belongs to one sign-in. Doesn't give the token away.
+std::string auth_token_scope_hash(const Settings& settings);
+
 // The token of a stored session, trimmed; empty when there is none. `access_token` counts only where `token` is absent.
 std::string_view auth_session_token(const Json& session);
 

@@ -3,10 +3,6 @@
 
 namespace tarnivel::coach {
 
-bool notice_sentence_window(const ReminderEngineState&, const Json&, std::uint64_t) {
-    return missing<"reminders: acceptance of notices", bool>();
-}
-
 bool reminder_resource_accepts(const ReminderEngineState&, const Json&, std::uint64_t) {
     return missing<"reminders: acceptance of notices", bool>();
 }

@@ -12,11 +12,15 @@ namespace tarnivel::coach {
 struct CompanionVoiceMemory {
     std::string game_id;
     std::string voice_identity;                      // the account that the memory belongs to
-    std::optional<std::uint64_t> mayhem_generation;  // of the account's binding, when the Mayhem voice was allowed
-    std::map<std::string, Json, std::less<>> pending_events;  // that may still be spoken, by their event keys
-    bool mayhem_active = false;                               // this game has the Mayhem voice
+    std::optional<std::uint64_t> mayhem_generation;  // of the account's binding in a match with the Mayhem voice
+    std::map<std::string, Json, std::less<>> pending_events;  // what may still be spoken, by event key
+    bool initialised = false;                                 // a tick of this match has been seen
+    bool mayhem_active = false;                               // this match is one of the Mayhem mode
+    bool rearm = false;                                       // the next tick of the Mayhem voice stays silent
 };
 void reset_companion_voice_state(CompanionVoiceMemory& memory);
+// The Mayhem voice was switched on or off: what waits is dropped, and nothing is told of what came before.
+void rearm_companion_voice(CompanionVoiceMemory& memory);
 
 // Which voice speaks, and whether the user wants it.
 struct CompanionFlavour {

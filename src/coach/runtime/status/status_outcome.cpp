@@ -1,20 +1,18 @@
 #include "coach/runtime/status/status_outcome.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/text.hpp"
 #include "coach/context/job_queue.hpp"
 #include "coach/guidance/decision_records.hpp"
+#include "coach/runtime/guidance_delivery.hpp"
+#include "coach/runtime/live_state.hpp"
 #include "platform/web_view/application.hpp"
 
 namespace tarnivel::coach {
 
-void deliver_notice(const CoachServices&, const NoticeCard&) { missing<"coach: delivery of notices">(); }
-
-void carry_out(const CoachServices& services, const TickView& tick, StatusOutcome outcome) {
+void carry_out(const CoachServices& services, GuardedLiveState& live, const TickView& tick, StatusOutcome outcome) {
     // Pages take the timers as they are, without a list around them. A page that isn't there needs none.
     static_cast<void>(services.application.emit("tarn:coach-lane-return-timers-update", outcome.lane_return_timers));
 
-    for (NoticeCard& notice : outcome.notices)
-        services.jobs.add([services, notice = std::move(notice)](const Scope&) { deliver_notice(services, notice); });
+    for (NoticeCard& notice : outcome.notices) queue_notice_job(services, live, tick, std::move(notice));
     for (StatusClear& clear : outcome.clears)
         services.jobs.add(
             [services, clear = std::move(clear)](const Scope&) { publish_status_clear(services, clear); });

@@ -2,6 +2,7 @@
 #include <vector>
 #include "coach/context/tick_view.hpp"
 #include "coach/guidance/status_display.hpp"
+#include "coach/runtime/live_state_lock.hpp"
 
 namespace tarnivel::coach {
 
@@ -24,7 +25,6 @@ struct StatusOutcome {
     Json jungle_call;  // the one that holds; null when there is none
 };
 
-void deliver_notice(const CoachServices& services, const NoticeCard& notice);
-void carry_out(const CoachServices& services, const TickView& tick, StatusOutcome outcome);
+void carry_out(const CoachServices& services, GuardedLiveState& live, const TickView& tick, StatusOutcome outcome);
 
 }

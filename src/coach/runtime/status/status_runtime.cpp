@@ -249,7 +249,7 @@ void run_status_pipeline(const CoachServices& services, GuardedLiveState& live, 
     const StatusConditions conditions = read_status_conditions(services, role, requests_are_ready);
     if (!inputs && !conditions.smooth_mode) inputs = prepare_status_inputs(services, live, own);
     StatusOutcome outcome = judge_status(*live.lock(), own, conditions, std::move(inputs));
-    carry_out(services, own, std::move(outcome));
+    carry_out(services, live, own, std::move(outcome));
 }
 
 }
