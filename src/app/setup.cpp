@@ -1,11 +1,13 @@
 #include "app/setup.hpp"
 #include "base/core/log.hpp"
+#include "coach/context/realtime_coach_trace.hpp"
 #include "coach/runtime/realtime_coach.hpp"
 #include "commands/matches/lcu_runtime.hpp"
 #include "commands/matches/player_inspector.hpp"
 #include "commands/overlay/main_bootstrap.hpp"
 #include "commands/overlay/overlay_state.hpp"
 #include "commands/overlay/relay_commands.hpp"
+#include "commands/program/developer_commands.hpp"
 #include "commands/program/window_commands.hpp"
 #include "commands/settings/client_locale_commands.hpp"
 #include "platform/system/runtime_env.hpp"
@@ -168,6 +170,7 @@ void Program::start_components() {
     tasks_.start("local WebSocket server",
                  [this](Scope& scope) { bridge::run_ws_server(scope, bridge_, inbound_, ws_client_key_); });
     lcu::start_lcu_detector(context_);
+    coach::capture_client_records(application_.managed().get<lcu::ClientLink>().observers);
     if (runs(components::overlay_tracker))
         if (auto started = bridge::init_tracker_bridge(context_); !started)
             log::warn(target, "overlay-tracker init failed", {{"err", started.error().text()}});
@@ -227,6 +230,7 @@ void Program::register_commands() {
     commands::add_overlay_events(webview_events_, context_);
     commands::add_relay_commands(commands_, context_, webview_events_);
     commands::add_overlay_state_commands(commands_, context_);
+    commands::add_developer_commands(commands_);
     commands_.add("launcher_retry", [this](CommandCall& call) { return launcher_.launcher_retry(call.window); });
     commands_.add("runtime_mark_main_ready",
                   [this](CommandCall& call) { return launcher_.runtime_mark_main_ready(call.window); });

@@ -204,7 +204,7 @@ void ZipWriter::add(std::string name, std::string content) {
     state_->files.emplace_back(std::move(name), std::move(content));
 }
 
-Result<std::string> ZipWriter::finish() {
+Result<std::string> ZipWriter::finish(std::size_t limit) {
     zip_source_t* output = zip_source_buffer_create(nullptr, 0, 0, nullptr);
     zip_t* archive = zip_open_from_source(output, ZIP_TRUNCATE, nullptr);
     if (archive == nullptr) {
@@ -230,6 +230,7 @@ Result<std::string> ZipWriter::finish() {
 
     zip_stat_t made;
     if (zip_source_open(output) != 0 || zip_source_stat(output, &made) != 0) return fail("archive not created");
+    if (made.size > limit) return fail("too_large");
     std::string data(made.size, '\0');
     const zip_int64_t count = zip_source_read(output, data.data(), data.size());
     zip_source_close(output);

@@ -2,6 +2,7 @@
 #include <cstdint>
 #include <filesystem>
 #include <functional>
+#include <limits>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -50,7 +51,7 @@ public:
     ZipWriter();
     ~ZipWriter();
     void add(std::string name, std::string content);
-    Result<std::string> finish();
+    Result<std::string> finish(std::size_t limit = std::numeric_limits<std::size_t>::max());  // "too_large" beyond it
 
 private:
     struct State;

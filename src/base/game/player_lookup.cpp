@@ -85,6 +85,16 @@ const Json& runes_of(const Json& player) {
 
 }
 
+bool has_player_name(const Json& player, std::string_view name) {
+    if (name.empty()) return false;
+    return std::ranges::any_of(std::array{"summonerName", "riotId", "riotIdGameName"},
+                               [&](const char* key) { return to_lower(player[key].as_text().value_or("")) == name; });
+}
+
+bool shares_player_name(const Json& player, std::span<const std::string> names) {
+    return std::ranges::any_of(names, [&](const std::string& name) { return has_player_name(player, name); });
+}
+
 bool text_eq_ignore_case(std::string_view a, std::string_view b) {
     a = trim(a);
     return !a.empty() && ascii_equal(a, trim(b));

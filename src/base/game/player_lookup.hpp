@@ -28,6 +28,10 @@ std::string riot_id_game_name(std::string_view riot_id);       // in lower case,
 int player_identity_score(const Json& a, const Json& b);       // 3: the same full name, 0: nothing in common
 bool text_eq_ignore_case(std::string_view a, std::string_view b);
 
+// Whether the game gives a player this name, or one of these. They are expected in lower case.
+bool has_player_name(const Json& player, std::string_view name);
+bool shares_player_name(const Json& player, std::span<const std::string> names);
+
 struct PlayerRuneIds {
     std::optional<std::uint64_t> keystone, primary_tree, secondary_tree;
 };

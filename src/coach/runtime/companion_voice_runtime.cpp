@@ -42,11 +42,11 @@ void bind_companion_voice_identity(CompanionVoiceMemory& memory, std::string_vie
 
 void run_companion_voice_runtime(const CoachServices& services, GuardedLiveState& live, const TickView& tick) {
     const CompanionFlavour flavour = flavour_of(services, live, tick.game_key);
+    const std::string account = settings::current_scope_account_key();
     std::vector<Json> events;
     {
         const auto state = live.lock();
-        bind_companion_voice_identity(state->companion, settings::current_scope_account_key(), tick.game_key,
-                                      flavour.is_mayhem);
+        bind_companion_voice_identity(state->companion, account, tick.game_key, flavour.is_mayhem);
         events = evaluate_companion_voice(state->companion, tick, flavour);
     }
     if (events.empty() || (!flavour.mayhem_voice && !role_feature_enabled(services.settings, tick.role, "liveBubbles")))

@@ -8,6 +8,7 @@
 #include "coach/runtime/live_state.hpp"
 #include "coach/speech/decision_speech.hpp"
 #include "services/bridge/champ_select.hpp"
+#include "services/bridge/gameflow.hpp"
 #include "services/bridge/team_strategy_context.hpp"
 #include "services/settings/client_locale.hpp"
 #include "services/settings/runtime_auth.hpp"
@@ -26,7 +27,8 @@ struct DueCue {
 };
 
 bool may_run(const CoachServices& services) {
-    return services.bridge.inner.lock()->map_id == summoners_rift && settings::runtime_auth_token(services.settings) &&
+    return bridge::current_map_id(services.bridge) == summoners_rift &&
+           settings::runtime_auth_token(services.settings) &&
            settings::resolve_visual_config(services.settings)["coachVoiceEnabled"].as_bool() == true;
 }
 

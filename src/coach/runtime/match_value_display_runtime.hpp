@@ -9,7 +9,7 @@ namespace tarnivel::coach {
 
 struct MatchValueRuntime {
     // Taken before the live state and the bridge's, never after them.
-    Guarded<MatchValueRuntimeState> state;
+    Guarded<MatchValueRuntimeState> state{};
     bool is_offered = settings::is_internal_channel();  // still being tried out
 };
 

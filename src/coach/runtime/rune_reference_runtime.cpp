@@ -96,10 +96,11 @@ Result<> fetch_rune_reference(const Scope& scope, const CoachServices& services,
                               const RuneRequest& request) {
     const Json answer = TRY(ask_backend(scope, services, request.assignments));
     const bool is_ready = answer["ready"].as_bool() == true;
-    if (!is_current(services, request) || !complete_rune_reference(live.lock()->runes, request, is_ready) ||
-        (is_ready && !store_flash_rune_references(request.game_key, request.assignments, answer)))
-        return fail("stale_rune_reference");
-    return {};
+    bool is_taken = is_current(services, request);
+    if (is_taken) is_taken = complete_rune_reference(live.lock()->runes, request, is_ready);
+    // The timers have a lock of their own, so that the live state must be free by now.
+    if (is_taken && is_ready) is_taken = store_flash_rune_references(request.game_key, request.assignments, answer);
+    return is_taken ? Result<>() : fail("stale_rune_reference");
 }
 
 void run_request(const Scope& scope, const CoachServices& services, GuardedLiveState& live,

@@ -211,6 +211,8 @@ void set_gameflow_session(BridgeState& state, Json session) {
 
 Json current_gameflow_session(const BridgeState& state) { return state.inner.lock()->gameflow_session; }
 
+std::int64_t current_map_id(const BridgeState& state) { return state.inner.lock()->map_id; }
+
 std::string current_game_id_text(const BridgeState& state) {
     const auto id = current_game_id(state);
     return id ? std::to_string(*id) : "";

@@ -31,6 +31,7 @@ std::string current_raw_gameflow_phase(const BridgeState& state);  // as receive
 void set_gameflow_session(BridgeState& state, Json session);
 Json current_gameflow_session(const BridgeState& state);
 std::optional<std::int64_t> current_game_id(const BridgeState& state);
+std::int64_t current_map_id(const BridgeState& state);       // 0 when it isn't known
 std::string current_game_id_text(const BridgeState& state);  // empty when there is none
 
 // The client installation that the running game belongs to, while that game is really being played.

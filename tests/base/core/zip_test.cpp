@@ -51,6 +51,14 @@ TEST_F(Zip, WrittenFilesAreReadAndExtracted) {
     EXPECT_TRUE(fs::is_empty(folder / "empty"));
 }
 
+TEST_F(Zip, MayBeTooLarge) {
+    ZipWriter writer;
+    writer.add("a", "1");
+    const std::string whole = writer.finish().value();
+    EXPECT_EQ(writer.finish(whole.size()), whole);
+    EXPECT_EQ(writer.finish(whole.size() - 1).error().cause(), "too_large");
+}
+
 TEST_F(Zip, OpensFiles) {
     EXPECT_EQ(ZipReader::open(root / "none.zip").error().cause(), "not_found");
     fs::create_directories(root);

@@ -51,6 +51,16 @@ TEST(PlayerLookup, FindsTheOneEntryThatBelongsToAPlayer) {
     }
 }
 
+TEST(PlayerLookup, PlayersGoByAnyOfTheirNames) {
+    const Json player = parsed(R"({"summonerName": "", "riotId": "FÖO#EUW", "riotIdGameName": 5, "name": "bar"})");
+    EXPECT_TRUE(has_player_name(player, "föo#euw"));
+    EXPECT_FALSE(has_player_name(player, "FÖO#EUW"));
+    EXPECT_FALSE(has_player_name(player, "bar"));
+    EXPECT_FALSE(has_player_name(player, "")) << "an empty name is none";
+    EXPECT_TRUE(shares_player_name(player, std::vector<std::string>{"x", "föo#euw"}));
+    EXPECT_FALSE(shares_player_name(parsed("7"), std::vector<std::string>{"", "7"}));
+}
+
 TEST(PlayerLookup, TheActivePlayerIsTheEntryElseWhatTheGameSays) {
     const Json known = parsed(R"({"activePlayer": {"summonerName": "Foo"},
                                   "allPlayers": [{"summonerName": "Foo", "team": "ORDER"}]})");
