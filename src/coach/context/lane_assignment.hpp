@@ -22,5 +22,8 @@ std::vector<std::string_view> matching_lanes(const Json& player, const Json& lan
 
 // The user's latest corrections: {myLaneAssignments, enemyLaneAssignments}, each from role to champion.
 Json build_lane_assignment_lists(const bridge::BridgeState& bridge);
+inline Json enemy_lane_assignments(const bridge::BridgeState& bridge) {
+    return build_lane_assignment_lists(bridge)["enemyLaneAssignments"];
+}
 
 }

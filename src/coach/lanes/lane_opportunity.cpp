@@ -22,7 +22,7 @@ Json lane_return_display(const LaneOpportunityState&, std::uint64_t) {
 Json lane_return_timers(const LaneOpportunityState& state, std::string_view game_key, std::uint64_t now_ms,
                         bool has_timers) {
     Json timers = lane_return_display(state, now_ms);
-    if (has_timers && std::as_const(timers)["gameId"].as_text() == game_key) return timers;
+    if (has_timers && timers["gameId"].as_text() == game_key) return timers;
     return Json::object({{"schemaVersion", "coach_lane_return_timers_v1"},
                          {"gameId", game_key},
                          {"available", false},

@@ -73,7 +73,7 @@ CoachLiveContext build_coach_live_context(const CoachServices& services, Guarded
     context.sidecar_frame = current_ostrel_frame(services);
 
     Json observation = fetch_ostrel_observation(services, context.self_champion_key, client_context);
-    const bool is_usable = std::as_const(observation)["availability"]["usable"].as_bool() == true ||
+    const bool is_usable = observation["availability"]["usable"].as_bool() == true ||
                            minimap_receipt_positions(observation, game_key, now);
     if (is_usable) context.sidecar_observation = observation;
     context.camera_evidence = camera_view_evidence(context.sidecar_observation);

@@ -70,7 +70,7 @@ std::vector<DueCue> due_cues(CoachLiveState& state, const TickView& tick, const 
 }
 
 Json card_for(const CoachServices& services, const TickView& tick, DueCue cue) {
-    const Json text = std::as_const(cue.notice)["text"];
+    const Json text = cue.notice["text"];
     Json card = with_locale_field(services.settings, Json::object({{"show", true},
                                                                    {"displayMode", "coach_notice"},
                                                                    {"trigger", "lineup_coach"},
@@ -93,7 +93,7 @@ void sweep_finished_lineup_cues(LineupCueState& state) {
 }
 
 void limit_speech_start(Json& card, std::uint64_t start_before_ms) {
-    if (std::as_const(card)["speech"]["enabled"].as_bool() != true) return;
+    if (card["speech"]["enabled"].as_bool() != true) return;
     Json speech = card["speech"];
     speech.set("startBeforeMs", start_before_ms);
     card.set("speech", speech);

@@ -25,10 +25,10 @@ struct MatchValueRuntimeState {
     bool tab_latch = false;            // from its opening to its release
 };
 
-// Null when the two overlay windows aren't both there.
+// What the panel shows besides the chances
 struct PanelSurroundings {
     std::int64_t game_id = 0;
-    Json anchor;
+    Json anchor;  // null unless both overlay windows are there
     Json choice;  // a line about the next great monster; null when there is none
 };
 // Judges the match anew and gives what the overlay shows.
