@@ -11,7 +11,12 @@ struct InitScript {
     std::string text;
 };
 
-std::string main_window_init_payload(std::string_view api_base, std::string_view ws_client_key);
+struct MainPageFacts {
+    std::string api_base;
+    std::string ws_client_key;      // proves the program's own pages to its WebSocket server
+    bool can_read_matches = false;  // false: the page says what is missing
+};
+std::string main_window_init_payload(const MainPageFacts& facts);
 
 struct MainWindowParts {
     Application& application;

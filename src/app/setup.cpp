@@ -24,6 +24,7 @@
 #include "services/draft/draft_runtimes.hpp"
 #include "services/input/input_hook.hpp"
 #include "services/lcu/client_link.hpp"
+#include "services/live_client/recording_live_client.hpp"
 #include "services/match_store/match_data_hub.hpp"
 #include "services/mayhem/mayhem.hpp"
 #include "services/overlays/orchestrator.hpp"
@@ -149,8 +150,10 @@ void Program::set_up() {
                {"app_dir_name", app_identifier},
                {"api_base_override", api_base},
                {"local_dev_runtime_auth_bypass", false}});
-    application_.managed().manage(
-        std::make_shared<InitScript>(InitScript{main_window_init_payload(api_base, ws_client_key_)}));
+    application_.managed().manage(std::make_shared<InitScript>(
+        InitScript{main_window_init_payload({.api_base = api_base,
+                                             .ws_client_key = ws_client_key_,
+                                             .can_read_matches = live_client::is_live_client_readable(settings_)})}));
 
     if (auto tray = tray_.set_up(scale_); !tray)
         log::warn(target, "window: system tray setup failed", {{"err", tray.error().text()}});
@@ -184,6 +187,9 @@ void Program::start_components() {
         draft::start_draft_algorithm(context_);
     }
     draft::start_build_plan(context_);
+    auto& managed = application_.managed();
+    managed.manage(std::shared_ptr<HttpClient>(make_http_client()));
+    managed.manage(std::make_shared<live_client::LiveClientPoll>(managed.get<HttpClient>(), bridge_, settings_));
     if (runs(components::realtime_coach)) coach::start_realtime_coach(context_);
     application_.managed().manage(std::make_shared<recording::RecordingRuntime>(context_));
     telemetry::start_game_telemetry_upload(context_);

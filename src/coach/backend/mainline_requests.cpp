@@ -107,8 +107,10 @@ std::vector<MemoryUpdate> MainlineRequests::cancel_request_tasks() {
     return updates;
 }
 
-std::optional<RequestHandle> MainlineRequests::register_request(RequestKind kind, MemoryUpdate settle) {
-    if (!context_ || slots_.contains(kind)) return {};
+std::optional<RequestHandle> MainlineRequests::register_request(RequestKind kind, MemoryUpdate settle,
+                                                                bool needs_sidecar) {
+    const bool is_ready = has_live_request_context() && (context_->sidecar_ready || !(needs_sidecar || kind == 0));
+    if (!is_ready || slots_.contains(kind)) return {};
     Slot& slot = slots_[kind];
     slot.serial = ++last_serial_;
     slot.settle = std::move(settle);

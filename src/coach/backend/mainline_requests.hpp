@@ -76,9 +76,11 @@ public:
     std::vector<MemoryUpdate> update_mainline_request_context(RequestContext context);
     std::vector<MemoryUpdate> clear_request_context();  // nothing is known of the match any more
     std::vector<MemoryUpdate> cancel_request_tasks();
+    // Whether the match is known well enough to ask the backend about it.
+    bool has_live_request_context() const { return context_ && context_->lane_authority_ready; }
 
-    // None without a context, or while one of the kind is outstanding.
-    std::optional<RequestHandle> register_request(RequestKind kind, MemoryUpdate settle);
+    // None without a context, before the match's lanes are known, or while one of the kind is outstanding.
+    std::optional<RequestHandle> register_request(RequestKind kind, MemoryUpdate settle, bool needs_sidecar = false);
     // Before an answer is used: false when the request was cancelled or replaced.
     bool finish_request_slot(std::uint64_t serial, RequestKind kind);
     // Gives up the kind's request when it settles this key.

@@ -9,4 +9,6 @@ Json fetch_ostrel_observation(const CoachServices&, std::string_view, const Json
 
 Json current_ostrel_frame(const CoachServices&) { return missing<"backend: the sidecar's observation", Json>(); }
 
+Json ostrel_payload_block(const CoachServices&) { return missing<"backend: state of the sidecar", Json>(); }
+
 }

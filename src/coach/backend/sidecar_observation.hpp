@@ -11,4 +11,7 @@ Json fetch_ostrel_observation(const CoachServices& services, std::string_view ch
 // The last picture as the sidecar told it; null when it is too old, and in smooth mode.
 Json current_ostrel_frame(const CoachServices& services);
 
+// Whether the sidecar can be used, and which run of it that is: `availability`, `sourceInstanceId`, `sourceGeneration`
+Json ostrel_payload_block(const CoachServices& services);
+
 }

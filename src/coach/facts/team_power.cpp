@@ -18,4 +18,6 @@ Json current_team_power_window(const Json&, double) {
     return build_team_power_context("team_power_context_missing");
 }
 
+double team_power_diff(const Json&, const Json&) { return missing<"facts: power of both teams", double>(); }
+
 }

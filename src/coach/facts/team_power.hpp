@@ -10,4 +10,7 @@ Json build_team_power_context(std::string_view reason);  // for when nothing is 
 // The context with the window of this moment as its current one
 Json current_team_power_window(const Json& context, double game_time);
 
+// How much gold's worth the player's team is ahead
+double team_power_diff(const Json& snapshot, const Json& player);
+
 }

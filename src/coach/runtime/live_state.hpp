@@ -18,6 +18,7 @@
 #include "coach/runtime/rune_reference_runtime.hpp"
 #include "coach/runtime/sighting_forwarder.hpp"
 #include "coach/runtime/status/status_state.hpp"
+#include "coach/runtime/tick_memory.hpp"
 #include "coach/runtime/voice_permission_runtime.hpp"
 
 namespace tarnivel::coach {
@@ -25,6 +26,7 @@ namespace tarnivel::coach {
 // Everything that the coach remembers of the running match. Each part belongs to the library that it comes from; they
 // share one lock, which nobody holds while he waits, writes a file or tells others.
 struct CoachLiveState {
+    TickMemory tick;
     SightingsMemory sightings;
     OverlapPresenceMemory presence;
     SelfOcclusionMemory occlusion;

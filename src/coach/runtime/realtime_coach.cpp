@@ -1,9 +1,38 @@
 #include "coach/runtime/realtime_coach.hpp"
-#include "base/core/missing.hpp"
+#include "coach/context/user_role.hpp"
+#include "coach/runtime/coach_runtime.hpp"
+#include "coach/runtime/request_upkeep.hpp"
+#include "platform/net/http.hpp"
+#include "services/bridge/bridge.hpp"
+#include "services/bridge/lcu_payload.hpp"
+#include "services/sidecar/ostrel.hpp"
 
 namespace tarnivel::coach {
 
-void start_realtime_coach(const bridge::ServiceContext&) { missing<"coach: live coach">(); }
-void reset_live_state(const bridge::ServiceContext&, std::string_view) { missing<"coach: reset">(); }
+void start_realtime_coach(const bridge::ServiceContext& context) {
+    auto& managed = context.application.managed();
+    auto coach = std::make_shared<CoachRuntime>(context, managed.get<sidecar::SidecarManager>(),
+                                                managed.get<live_client::LiveClientPoll>(), managed.get<HttpClient>());
+    if (!managed.manage(coach)) return;
+    managed.manage(std::shared_ptr<GuardedLiveState>(coach, &coach->live));
+    coach->start();
+}
+
+void reset_live_state(const bridge::ServiceContext& context, std::string_view reason) {
+    auto* coach = context.application.managed().find<CoachRuntime>();
+    if (!coach) return;
+    double game_time;
+    {
+        const auto state = coach->live.lock();
+        state->answers = {};
+        state->jungle.live.reset();
+        state->jungle.participation = {};
+        state->abort_pending_request_tasks();
+        game_time = state->short_reminder.observed_game_time.value_or(0);
+    }
+    const std::string_view role =
+        resolve_user_role(bridge::build_lcu_update_payload(context.bridge), context.bridge).value_or("");
+    display_status_reason(*coach, reason, role, game_time);
+}
 
 }

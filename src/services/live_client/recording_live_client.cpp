@@ -1,6 +1,7 @@
 #include "services/live_client/recording_live_client.hpp"
 #include "base/core/atomic_file.hpp"
 #include "base/core/env_flags.hpp"
+#include "base/core/log.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/settings/account_identity.hpp"
 
@@ -37,6 +38,15 @@ Result<CertificateRule> live_client_certificates(const settings::Settings& setti
     if (path.empty()) return fail("live_client_authority_missing");
     std::string authority = TRY(in("live_client_authority_unreadable", read_file(path, 1 << 20)));
     return CertificateRule{CertificateRule::Kind::only, std::move(authority)};
+}
+
+bool is_live_client_readable(const settings::Settings& settings) {
+    const auto certificates = live_client_certificates(settings);
+    if (!certificates)
+        log::warn({"tarnivel_app_lib::live_client"},
+                  "running matches can't be read: set \"liveClientAuthority\" to the game's root certificate",
+                  {{"error", certificates.error().text()}});
+    return certificates.has_value();
 }
 
 // Read while no change of account, user or game is under way.

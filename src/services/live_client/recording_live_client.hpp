@@ -22,6 +22,7 @@ using SharedSnapshot = std::shared_ptr<const LiveClientSnapshot>;
 // The game's server shows a certificate of its maker's own authority. That authority's PEM file is named by the setting
 // "liveClientAuthority", or by TARNIVEL_LIVE_CLIENT_CA. Without it nothing is read; the check is never switched off.
 Result<CertificateRule> live_client_certificates(const settings::Settings& settings);
+bool is_live_client_readable(const settings::Settings& settings);  // says in the log why not
 
 class LiveClientPoll {
 public:

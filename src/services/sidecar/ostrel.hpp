@@ -4,6 +4,7 @@
 #include "base/core/async.hpp"
 #include "base/core/json.hpp"
 #include "services/bridge/service_context.hpp"
+#include "services/sidecar/match_state.hpp"
 
 namespace tarnivel::sidecar {
 
@@ -13,8 +14,13 @@ class SidecarManager {
 public:
     explicit SidecarManager(const bridge::ServiceContext& context);
 
+    Signal observed;  // raised with every new observation
+
     void pause_for_smooth_mode();
     void refresh(std::string_view reason);  // looks again whether it should run; never waits
+
+    // The running match, once a second
+    void update_match(const Json& snapshot, const WatchedGame& game, std::uint64_t now_ms);
 
     // The match that the sidecar watches, as both sides know it; null while there is none.
     Json match_context_active(std::uint64_t now_ms) const;
@@ -23,6 +29,9 @@ public:
 
     // For the end of the program: marks it as stopping for this reason, and ends it.
     void shut_down(const Scope& scope, std::string_view reason);
+
+private:
+    Guarded<MatchState> match_;
 };
 
 }

@@ -28,7 +28,8 @@ TEST(MainlineRequests, CancelWhatNoLongerFits) {
     for (const Case& c : cases) {
         MainlineRequests requests;
         EXPECT_FALSE(requests.register_request(0, {})) << "without a situation there is nothing to ask";
-        RequestContext context{.identity_key = "a", .present = true};
+        RequestContext context{
+            .identity_key = "a", .lane_authority_ready = true, .sidecar_ready = true, .present = true};
         requests.update_mainline_request_context(context);
         std::vector<std::stop_token> tokens;
         for (RequestKind kind : {0, 1, 2})
@@ -54,7 +55,10 @@ TEST(MainlineRequests, CancelWhatNoLongerFits) {
 
 TEST(MainlineRequests, TakeOnlyTheAnswerOfTheLatestRequest) {
     MainlineRequests requests;
-    requests.update_mainline_request_context({.present = true});
+    requests.update_mainline_request_context({.sidecar_ready = true, .present = true});
+    EXPECT_FALSE(requests.register_request(1, {})) << "nobody knows the lanes for sure";
+    requests.update_mainline_request_context({.lane_authority_ready = true, .present = true});
+    EXPECT_FALSE(requests.register_request(1, {}, true)) << "without the sidecar";
     const auto first = *requests.register_request(1, {.key = "a"});
     EXPECT_FALSE(requests.release_request_slot(1, "b"));
     EXPECT_TRUE(requests.release_request_slot(1, "a"));

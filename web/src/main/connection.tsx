@@ -2,6 +2,13 @@ import { useAnswer } from "../shared/hooks";
 import { type Diagnostic, connectionState } from "./connection_state";
 import { useTexts } from "./texts";
 
+declare global {
+    interface Window {
+        readonly __TARN_APP_BOOTSTRAP__?: { readonly canReadMatches: boolean };
+    }
+}
+const canReadMatches = window.__TARN_APP_BOOTSTRAP__?.canReadMatches ?? true;
+
 export const Connection = () => {
     const [diagnostic] = useAnswer<Diagnostic>("runtime_get_lcu_diagnostic", "tarn:lcu-diagnostic");
     const [version] = useAnswer<string>("runtime_get_app_version");
@@ -18,6 +25,7 @@ export const Connection = () => {
             <div aria-live="polite" hidden={diagnostic === undefined}>
                 <h1>{title}</h1>
                 <p>{note}</p>
+                {!canReadMatches && <p class="warning">{texts.matchesUnreadable}</p>}
             </div>
             <footer>{version && `Tarnivel ${version}`}</footer>
         </section>

@@ -19,6 +19,7 @@ const zh = {
     connectedNote: "已连接 League 客户端。",
     unknown: "连接状态未知",
     unknownNote: "现在读不到客户端的连接状态。",
+    matchesUnreadable: "对局教练已停用：还缺少游戏的根证书。README 里说明了去哪里找。",
 
     settings: "设置",
     program: "程序",
@@ -67,6 +68,7 @@ const en: Texts = {
     connectedNote: "Connected to the League client.",
     unknown: "Connection unknown",
     unknownNote: "The state of the client can't be read right now.",
+    matchesUnreadable: "No coaching during matches yet: the game's root certificate is missing. The README says where to find it.",
 
     settings: "Settings",
     program: "Program",

@@ -1,0 +1,11 @@
+#include "coach/guidance/economy_overlay.hpp"
+#include "base/core/missing.hpp"
+
+namespace tarnivel::coach {
+
+Json build_economy_overlay(const CoachServices&, const TickView&) {
+    return missing<"guidance: economy overlay", Json>();
+}
+void clear_item_price_catalog_key() { missing<"guidance: prices of items">(); }
+
+}

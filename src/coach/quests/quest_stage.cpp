@@ -1,0 +1,9 @@
+#include "coach/quests/quest_stage.hpp"
+#include "base/core/missing.hpp"
+
+namespace tarnivel::coach {
+
+Json run_quest_stage(const CoachServices&, const TickView&) { return missing<"quests: tasks of a tick", Json>(); }
+Json build_quest_phase_rating(const Json&) { return missing<"quests: rating of a match", Json>(); }
+
+}

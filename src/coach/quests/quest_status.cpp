@@ -1,0 +1,85 @@
+#include "coach/quests/quest_status.hpp"
+#include <algorithm>
+#include <cmath>
+#include "base/core/json_fields.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+struct Reason {
+    std::string_view code, message;
+};
+constexpr std::string_view no_tasks = "本局任务暂不可用";
+constexpr Reason reasons[] = {
+    {"planner_error", no_tasks},
+    {"auth_required", "请先登录后查看本局任务"},
+    {"phase_expired", "前期任务阶段已结束"},
+    {"backend_unavailable", "任务规划服务暂时不可用"},
+    {"low_confidence", no_tasks},
+    {"unsupported_role", no_tasks},
+    {"unsupported_queue", no_tasks},
+    {"missing_fact_pack", no_tasks},
+    {"disabled_by_feature_flag", no_tasks},
+    {"insufficient_runtime_data", no_tasks},
+};
+
+const Reason& reason_of(std::string_view code) {
+    const Reason* found = std::ranges::find(reasons, code, &Reason::code);
+    return found == std::end(reasons) ? reasons[0] : *found;
+}
+
+Json first_of(const Json& value, Keys keys) {
+    const Json* found = first_member(value, keys);
+    return found ? *found : Json();
+}
+
+}
+
+Json quest_planner_status(std::string_view role, double game_time, std::string_view code, const Json& plan,
+                          std::uint64_t now_ms) {
+    const Reason& reason = reason_of(code);
+    Json state = Json::object({
+        {"role", role},
+        {"state", "unavailable"},
+        {"unavailable", Json::object({{"reason", reason.code}, {"message", reason.message}})},
+        {"overlay", Json::object({{"mode", "compact"}, {"selectedIndex", 0}, {"selected_index", 0}})},
+    });
+    // Readers of both ages know one of the spellings.
+    auto set_both = [&](std::string_view camel, std::string_view snake, const Json& value) {
+        state.set(camel, value);
+        state.set(snake, value);
+    };
+    set_both("schemaVersion", "schema_version", "quest_runtime_state_v1");
+    set_both("planId", "plan_id", first_of(plan, {"planId", "plan_id"}));
+    set_both("gameId", "game_id", first_of(plan, {"gameId", "game_id"}));
+    set_both("gameTime", "game_time", game_time);
+    set_both("updatedAt", "updated_at", now_ms);
+    set_both("currentPhaseId", "current_phase_id", Json());
+    set_both("compactLines", "compact_lines", Json::array());
+    set_both("selectedTaskId", "selected_task_id", Json());
+    set_both("tasksById", "tasks_by_id", Json::object());
+    set_both("recentProgressEvents", "recent_progress_events", Json::array());
+    set_both("recentSoftEvents", "recent_soft_events", Json::array());
+    set_both("aiMethodsByTaskId", "ai_methods_by_task_id", Json::object());
+    return state;
+}
+
+std::string quest_state_fingerprint(const Json& state) {
+    return Json::object(
+               {
+                   {"schemaVersion", first_of(state, {"schemaVersion", "schema_version"})},
+                   {"state", state["state"]},
+                   {"unavailable", state["unavailable"]},
+                   {"currentPhaseId", first_of(state, {"currentPhaseId", "current_phase_id"})},
+                   {"questKnowledgeContext", first_of(state, {"questKnowledgeContext", "quest_knowledge_context"})},
+                   {"selectedTaskId", first_of(state, {"selectedTaskId", "selected_task_id"})},
+                   {"compactLines", first_of(state, {"compactLines", "compact_lines"})},
+                   {"tasksById", first_of(state, {"tasksById", "tasks_by_id"})},
+                   {"aiMethodsByTaskId", first_of(state, {"aiMethodsByTaskId", "ai_methods_by_task_id"})},
+                   {"trainingChallenge", first_of(state, {"trainingChallenge", "training_challenge"})},
+               })
+        .to_text();
+}
+
+}

@@ -1,0 +1,17 @@
+#pragma once
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include "base/core/json.hpp"
+
+// The "quest_runtime_state_v1" tells overlays, local clients and the recording what the player's tasks are.
+namespace tarnivel::coach {
+
+// Its form while there are no tasks. The code says why: "auth_required", "unsupported_role", …
+Json quest_planner_status(std::string_view role, double game_time, std::string_view code, const Json& plan,
+                          std::uint64_t now_ms);
+
+// Stays the same while nothing has changed that a reader would notice.
+std::string quest_state_fingerprint(const Json& state);
+
+}

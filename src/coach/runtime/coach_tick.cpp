@@ -1,0 +1,308 @@
+#include "coach/runtime/coach_tick.hpp"
+#include "base/core/log.hpp"
+#include "base/game/live_snapshot.hpp"
+#include "base/game/player_lookup.hpp"
+#include "coach/advice/advice_stages.hpp"
+#include "coach/context/lcu_cycle.hpp"
+#include "coach/context/runtime_features.hpp"
+#include "coach/guidance/decision_records.hpp"
+#include "coach/guidance/economy_overlay.hpp"
+#include "coach/quests/quest_stage.hpp"
+#include "coach/quests/quest_status.hpp"
+#include "coach/reminders/engine/coach_notices_runtime.hpp"
+#include "coach/runtime/advisor_events_runtime.hpp"
+#include "coach/runtime/companion_voice_runtime.hpp"
+#include "coach/runtime/lineup_cues_runtime.hpp"
+#include "coach/runtime/match_end.hpp"
+#include "coach/runtime/opening.hpp"
+#include "coach/runtime/request_upkeep.hpp"
+#include "coach/runtime/sighting_pass.hpp"
+#include "coach/runtime/status/status_runtime.hpp"
+#include "coach/runtime/tip_requests.hpp"
+#include "services/bridge/bridge.hpp"
+#include "services/bridge/gameflow.hpp"
+#include "services/bridge/ws_messages.hpp"
+#include "services/settings/runtime_auth.hpp"
+#include "services/settings/runtime_load_policy.hpp"
+#include "services/sidecar/ostrel.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+constexpr log::Target target{"tarnivel_app_lib::realtime_coach"};
+using Session = bridge::LiveGameSessionView;
+
+// The client may still speak of the draft when the match has begun.
+std::string session_effective_phase(const Session& session, const std::string& phase) {
+    return session.state == Session::State::active && !bridge::is_in_game_phase(phase) ? "InProgress" : phase;
+}
+
+class CoachTick {
+public:
+    CoachTick(CoachRuntime& coach, const TickScope& scope)
+        : coach_(coach), services_(coach.services), bridge_(coach.services.bridge), scope_(scope) {}
+
+    void run() {
+        scope_.mark_stage("phase_gate");
+        const std::string phase = bridge::current_gameflow_phase(bridge_);
+        const auto auth = settings::runtime_auth_mode(services_.settings);
+        if (!auth.has_token) clear_item_price_catalog_key();
+        if (!auth.authenticated) return run_signed_out(phase, auth);
+
+        const Session session = bridge::current_live_game_session(bridge_);
+        observe_session_generation(session);
+        if (session.state == Session::State::pending) return confirm_match();
+        if (session.state == Session::State::ended && phase != "GameStart") {
+            if (!bridge::is_in_game_phase(phase)) handle_reminder_phase_change(services_, phase);
+            return;
+        }
+        const std::string effective = session_effective_phase(session, phase);
+        handle_reminder_phase_change(services_, effective);
+        if (effective == "GameStart") {
+            if (pregame_window_open(effective, {})) run_pregame_teaching_pass(coach_);
+        } else if (!bridge::is_in_game_phase(effective)) {
+            log_skip(auth, effective, "gameflow_not_in_progress", log::Level::debug, coach_.phase_skips);
+        } else {
+            run_match(effective);
+        }
+    }
+
+private:
+    bool is_signed_in() const { return settings::is_runtime_authenticated(services_.settings); }
+
+    void run_signed_out(const std::string& phase, const settings::RuntimeAuthStatus& auth) {
+        const Session session = bridge::current_live_game_session(bridge_);
+        {
+            const auto state = coach_.live.lock();
+            state->tick.seen_session_generation = std::max(state->tick.seen_session_generation, session.ended_count);
+        }
+        handle_reminder_phase_change(services_, phase);
+        emit_quest_progress(coach_);
+        tell_to_sign_in();
+        log_skip(auth, phase, "auth_required", log::Level::info, coach_.sign_in_skips);
+    }
+
+    // Once: whoever comes later finds it in the shared state.
+    void tell_to_sign_in() {
+        constexpr std::string_view reason = "auth_required";
+        Json state = bridge_.inner.lock()->quest_state;
+        const bool is_told = std::as_const(state)["unavailable"]["reason"].as_text() == reason;
+        if (!is_told) state = quest_planner_status("UNKNOWN", 0, reason, {}, coach_.now_ms());
+        coach_.live.lock()->tick.quest_state = state;
+        if (is_told) return;
+        {
+            const auto inner = bridge_.inner.lock();
+            inner->quest_state = state;
+            inner->quest_state_updated_at_ms = coach_.now_ms();
+        }
+        bridge::emit_to_all(services_.application, "quest-runtime-state-update", {state});
+        record_runtime_decision_event(services_, state);
+        bridge::broadcast_envelope(bridge_, "QUEST_RUNTIME_STATE_UPDATE", std::move(state));
+    }
+
+    void log_skip(const settings::RuntimeAuthStatus& auth, const std::string& phase, std::string_view reason,
+                  log::Level level, MinuteLogGate& gate) const {
+        const auto suppressed = gate.pass(scope_.scope().clock().now());
+        if (!suppressed) return;
+        log::write(level, target, "realtime coach tick skipped",
+                   {{"reason", reason},
+                    {"phase", phase},
+                    {"auth_authenticated", auth.authenticated},
+                    {"auth_has_token", auth.has_token},
+                    {"auth_dev_bypass", auth.dev_bypass},
+                    {"auth_source", auth.source},
+                    {"smart_coach_enabled", true},
+                    {"suppressed", *suppressed}});
+    }
+
+    // True when a match has ended since the last look.
+    bool observe_session_generation(const Session& session) {
+        {
+            const auto state = coach_.live.lock();
+            if (session.ended_count <= state->tick.seen_session_generation) return false;
+            state->tick.seen_session_generation = session.ended_count;
+        }
+        if (session.state == Session::State::ended) {
+            const bool says_nothing = session.end_phase.empty() || bridge::is_in_game_phase(session.end_phase);
+            handle_reminder_phase_change(services_, says_nothing ? "None" : session.end_phase);
+        }
+        emit_quest_progress(coach_);
+        return true;
+    }
+
+    // The game's own word decides which match it is; reading it is all that can be done.
+    void confirm_match() {
+        drain_mainline_memory(coach_);
+        static_cast<void>(services_.live_client.fetch_live_client_snapshot(scope_.scope()));
+        if (is_signed_in())
+            observe_session_generation(bridge::current_live_game_session(bridge_));
+        else
+            emit_quest_progress(coach_);
+    }
+
+    bool pregame_window_open(std::string_view phase, const Json& snapshot) {
+        const auto game_id = bridge::current_game_id(bridge_);
+        if (game_id.value_or(0) < 1) return false;
+        const auto state = coach_.live.lock();
+        observe_game_clock(state->game_clock, game_id, snapshot);
+        return game_still_loading(state->game_clock, phase, game_id);
+    }
+
+    void run_match(const std::string& phase) {
+        scope_.mark_stage("heartbeat");
+        heartbeat(phase);
+        scope_.mark_stage("live_client_fetch");
+        const auto fetched = services_.live_client.fetch_live_client_snapshot(scope_.scope());
+        const Session session = bridge::current_live_game_session(bridge_);
+        if (!fetched) reset_match_value_display(services_, coach_.match_value);
+        if (session.state == Session::State::pending) return drain_mainline_memory(coach_);
+        if (observe_session_generation(session) || session.state == Session::State::ended) return;
+        if (fetched && !is_signed_in()) return emit_quest_progress(coach_);
+
+        const Json none;
+        const Json& snapshot = fetched ? (*fetched)->document : none;
+        if (pregame_window_open(phase, snapshot)) return run_pregame_teaching_pass(coach_);
+        if (fetched) return run_stages(snapshot);
+        sync_mainline_request_state(coach_);
+        display_status_reason(coach_, "live_client_unavailable");
+    }
+
+    void heartbeat(const std::string& phase) {
+        constexpr std::uint64_t period_ms = 60'000;
+        const std::uint64_t now = coach_.now_ms();
+        const auto state = coach_.live.lock();
+        TickMemory& memory = state->tick;
+        if (memory.heartbeat_at_ms != 0 && now - memory.heartbeat_at_ms < period_ms) return;
+        memory.heartbeat_at_ms = now;
+        const auto seen = std::exchange(state->status.input_counts, {});
+        const std::string counts = fmt::format(
+            "Counts {{ suspended: {}, stale: {}, no_roster_match: {}, dead: {}, no_map: {}, no_enemy_marker: {}, "
+            "rejected_marker: {}, measured: {}, full_waves: {}, supplemental_waves: {} }}",
+            seen[0], seen[1], seen[2], seen[3], seen[4], seen[5], seen[6], seen[7],
+            std::exchange(state->forwarding.evidence_updates, 0), std::exchange(state->forwarding.minimap_updates, 0));
+        log::info(target, "realtime coach heartbeat",
+                  {{"phase", phase},
+                   {"in_game", true},
+                   {"smart_coach_enabled", true},
+                   {"backend_circuit_open", memory.tips.backs_off(now)},
+                   {"watching_jungler", memory.watches_enemy_jungler},
+                   {"sighting_counts", counts}});
+    }
+
+    void run_stages(const Json& snapshot) {
+        coach_.live.lock()->tick.in_game_session_active = true;
+        const double game_time = snapshot_game_time(snapshot).value_or(0);
+        watch_match(snapshot);
+        if (auto* load = services_.application.managed().find<settings::RuntimeLoadPolicy>())
+            load->evaluate_smooth_mode(game_time);
+        scope_.mark_stage("live_client_snapshot_ready", snapshot, game_time);
+        scope_.mark_stage("lcu_context_build", snapshot, game_time);
+        const LcuCycleResult cycle = run_lcu_cycle(bridge_, snapshot);
+        const std::string game_key = bridge::current_game_id_text(bridge_);
+        const TickView tick{snapshot, cycle.context, cycle.role, game_time, coach_.now_ms(), game_key};
+        run_match_value_display(services_, coach_.match_value, coach_.live, tick);
+
+        mark("economy_overlay_emit", tick);
+        emit_economy_overlay(coach_, tick);
+        mark("mainline_phase_emit", tick);
+        const std::string_view phase = emit_mainline_phase(coach_, tick);
+        emit_teaching_signal(coach_, tick);
+        sync_mainline_request_context(coach_, tick);
+        mark("ai_feature_policy_refresh", tick);
+        coach_.feature_policy.refresh_ai_feature_policy();
+        mark("status_guidance", tick);
+        guide(tick);
+        mark("quest_runtime_emit", tick);
+        run_quests(tick);
+        mark("mainline_update", tick);
+        run_mainline_update_stage(services_, tick, phase);
+        mark("teamfight_profile", tick);
+        run_teamfight_profile_stage(services_, tick);
+        run_teamfight_taskbar_stage(services_, tick);
+        plan_strategies(tick);
+    }
+
+    void mark(std::string_view stage, const TickView& tick) const {
+        scope_.mark_stage(stage, tick.snapshot, tick.game_time);
+    }
+
+    void watch_match(const Json& snapshot) {
+        const bool in_game = bridge::is_in_game_phase(bridge::current_gameflow_phase(bridge_));
+        services_.sidecar.update_match(
+            snapshot,
+            {.in_game = in_game,
+             .game_id = in_game ? std::max<std::int64_t>(bridge::current_game_id(bridge_).value_or(0), 0) : 0,
+             .queue_id = sidecar::queue_id_of(bridge::current_gameflow_session(bridge_))},
+            coach_.now_ms());
+    }
+
+    // What the player is shown and told. The order decides who may speak first.
+    void guide(const TickView& tick) {
+        GuardedLiveState& live = coach_.live;
+        run_rune_reference_runtime(services_, live, tick);
+        run_advisor_notices_tick(services_, live, tick);
+        run_companion_voice_runtime(services_, live, tick);
+        publish_sighting_context(tick);
+        update_panel_sightings(services_, live, tick);
+        auto inputs = prepare_status_inputs(services_, live, tick);
+        run_coach_notices_tick(services_, tick);
+        const bool requests_are_ready = coach_.mainline_requests.lock()->has_live_request_context();
+        run_status_pipeline(services_, live, tick, std::move(inputs), requests_are_ready);
+        run_lineup_cues_runtime(services_, live, tick);
+    }
+
+    void publish_sighting_context(const TickView& tick) {
+        auto context = std::make_shared<const SightingContext>(SightingContext{.snapshot = tick.snapshot,
+                                                                               .client_context = tick.client_context,
+                                                                               .taken_at_ms = tick.now_ms,
+                                                                               .game_time = tick.game_time,
+                                                                               .game_key = std::string(tick.game_key),
+                                                                               .role = std::string(tick.role)});
+        const auto state = coach_.live.lock();
+        SightingForwarding& forwarding = state->forwarding;
+        if (forwarding.pending &&
+            (forwarding.pending->game_key != tick.game_key || forwarding.pending->role != tick.role))
+            forwarding.pending.reset();
+        if (!forwarding.context || forwarding.context->game_key != tick.game_key) {
+            state->status.input_counts = {};
+            forwarding.evidence_updates = forwarding.minimap_updates = 0;
+        }
+        forwarding.context = std::move(context);
+        state->voice_plan.role = tick.role;
+    }
+
+    void run_quests(const TickView& tick) {
+        if (Json quests = run_quest_stage(services_, tick); !quests.is_null())
+            coach_.live.lock()->tick.quest_state = std::move(quests);
+        run_short_reminder_stage(coach_, tick);
+    }
+
+    void plan_strategies(const TickView& tick) {
+        constexpr double first_tip = 30;  // seconds
+        if (tick.game_time < first_tip || !role_feature_enabled(services_.settings, tick.role, "liveBubbles")) return;
+        {
+            const auto state = coach_.live.lock();
+            if (state->tick.tips.backs_off(coach_.now_ms()) || state->tick.tips.in_flight) return;
+        }
+        mark("trigger_selection", tick);
+        if (select_live_trigger(coach_, tick)) return;
+        if (active_player_json(tick.snapshot, tick.client_context)["isDead"].as_bool() == true) return;
+        mark("strategic_tip_gate", tick);
+        plan_level_strategies(services_, tick);
+    }
+
+    CoachRuntime& coach_;
+    const CoachServices& services_;
+    bridge::BridgeState& bridge_;
+    const TickScope& scope_;
+};
+
+}
+
+Result<> run_coach_tick(CoachRuntime& coach, const TickScope& scope) {
+    CoachTick(coach, scope).run();
+    return {};
+}
+
+}

@@ -1,0 +1,69 @@
+#include "coach/runtime/match_end.hpp"
+#include "base/core/log.hpp"
+#include "coach/guidance/decision_records.hpp"
+#include "coach/guidance/status_display.hpp"
+#include "coach/quests/quest_stage.hpp"
+#include "coach/runtime/request_upkeep.hpp"
+#include "services/bridge/bridge.hpp"
+#include "services/bridge/gameflow.hpp"
+#include "services/bridge/runtime_evidence.hpp"
+#include "services/bridge/ws_messages.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+constexpr log::Target target{"tarnivel_app_lib::realtime_coach"};
+
+// What the finished match leaves behind
+struct FinishedMatch {
+    bool was_played = false;
+    Json quest_state;
+    Json gank_followup;  // its record, if one was still being followed
+};
+
+FinishedMatch begin_anew(CoachLiveState& state, std::uint64_t now_ms) {
+    FinishedMatch finished{.was_played = state.tick.in_game_session_active || !state.tick.mainline.identity.empty(),
+                           .quest_state = std::move(state.tick.quest_state),
+                           .gank_followup = observe_followup_game(state.status.followup, {}, 0, now_ms)};
+    state.abort_pending_request_tasks();
+    reset_rune_reference_state(state.runes);
+    note_native_clear(state.status_authority, now_ms);
+
+    // These tell late answers and readers that something has changed, so they go on counting.
+    CoachLiveState fresh;
+    fresh.runes = std::move(state.runes);
+    fresh.status_authority = std::move(state.status_authority);
+    fresh.tick.seen_session_generation = state.tick.seen_session_generation;
+    fresh.tick.heartbeat_at_ms = state.tick.heartbeat_at_ms;
+    fresh.tick.mainline.session = state.tick.mainline.session;
+    fresh.reminders = std::move(state.reminders);
+    state = std::move(fresh);
+    return finished;
+}
+
+void announce_rating(const CoachServices& services, Json rating) {
+    for (const auto& [channel, type] : {std::pair("quest-early-summary-update", "QUEST_EARLY_SUMMARY_UPDATE"),
+                                        std::pair("quest-phase-rating-update", "QUEST_PHASE_RATING_UPDATE")}) {
+        bridge::emit_to_all(services.application, channel, {rating});
+        bridge::broadcast_envelope(services.bridge, type, rating);
+    }
+}
+
+}
+
+void emit_quest_progress(CoachRuntime& coach) {
+    const CoachServices& services = coach.services;
+    reset_match_value_display(services, coach.match_value);
+    sync_mainline_request_state(coach);
+    FinishedMatch finished = begin_anew(*coach.live.lock(), coach.now_ms());
+    if (!finished.gank_followup.is_null()) record_runtime_decision_event(services, std::move(finished.gank_followup));
+    if (!finished.was_played) return;
+
+    Json rating = build_quest_phase_rating(finished.quest_state);
+    if (!rating.is_null()) announce_rating(services, std::move(rating));
+    bridge::clear_runtime_evidence(services.bridge);
+    log::info(target, "realtime coach context cleared after leaving game");
+}
+
+}

@@ -1,0 +1,146 @@
+#include "coach/runtime/request_upkeep.hpp"
+#include <cmath>
+#include "base/core/text.hpp"
+#include "base/game/live_snapshot.hpp"
+#include "base/game/player_lookup.hpp"
+#include "coach/backend/mainline_session.hpp"
+#include "coach/backend/sidecar_observation.hpp"
+#include "coach/context/lane_authority.hpp"
+#include "coach/facts/live_roster_context.hpp"
+#include "coach/facts/team_power.hpp"
+#include "coach/guidance/status_display.hpp"
+#include "coach/runtime/status/status_delivery.hpp"
+#include "services/bridge/bridge.hpp"
+#include "services/bridge/gameflow.hpp"
+#include "services/bridge/ws_messages.hpp"
+#include "services/settings/account_identity.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+struct LivingPlayers {
+    int own = 0, enemy = 0;
+};
+LivingPlayers count_team_players_by_death(const Json& snapshot, const Json& player) {
+    LivingPlayers living;
+    for (const Json& other : snapshot_all_players(snapshot))
+        if (other["isDead"].as_bool() != true) ++(other["team"] == player["team"] ? living.own : living.enemy);
+    return living;
+}
+
+// In quarters, so that a scratch changes nothing
+int health_quarter(const Json& snapshot) {
+    const Json& stats = snapshot["activePlayer"]["championStats"];
+    const double now = stats["currentHealth"].as_f64().value_or(0), most = stats["maxHealth"].as_f64().value_or(0);
+    return most > 0 ? static_cast<int>(std::floor(now / most * 4)) : 0;
+}
+
+std::string time_text(const std::optional<double>& seconds) { return seconds ? fmt::format("{}", *seconds) : "-"; }
+
+// Without the League client, the lanes are known well enough only in a match that is surely this player's.
+bool lane_authority_ready(const CoachServices& services, const Json& client_context) {
+    if (bridge::lcu_transport_status(services.bridge).available) return true;
+    if (bridge::current_live_game_session(services.bridge).state != bridge::LiveGameSessionView::State::active ||
+        bridge::current_lcu_connection(services.bridge) || bridge::current_game_id(services.bridge).value_or(0) <= 0 ||
+        !has_lane_authority(client_context))
+        return false;
+    const auto inner = services.bridge.inner.lock();
+    return !trim(std::as_const(inner->current_summoner)["puuid"].as_text().value_or("")).empty();
+}
+
+void clear_live_guidance(const CoachServices& services) {
+    Json clear = Json::object({{"show", false},
+                               {"alternatives", Json::array()},
+                               {"updatedAt", services.bridge.clock().unix_ms_u64()},
+                               {"trigger", "context_replaced"}});
+    for (const char* key : {"primaryTip", "text", "riskTip", "secondaryTip", "liveDecision", "live_decision",
+                            "statusBubble", "status_bubble", "supportDecisionPilot"})
+        clear.set(key, Json());
+    bridge::emit_to_all(services.application, "live-guidance-update", {clear});
+    bridge::broadcast_envelope(services.bridge, "LIVE_GUIDANCE_UPDATE", std::move(clear));
+}
+
+// What a change of the requests' context leads to, once their lock is free again.
+struct ContextChange {
+    std::vector<MemoryUpdate> updates;
+    bool is_replaced = false, follow_up_is_due = false;
+
+    ContextChange(MainlineRequests& requests, std::vector<MemoryUpdate> settled)
+        : updates(std::move(settled)),
+          is_replaced(requests.take_context_replaced()),
+          follow_up_is_due(requests.take_follow_up_due()) {}
+};
+
+void carry_out(CoachRuntime& coach, const ContextChange& change, std::string_view role, double game_time) {
+    if (change.is_replaced) display_status_reason(coach, "context_replaced", role, game_time);
+    apply_coach_memory_updates(coach, change.updates);
+    if (change.follow_up_is_due)
+        coach.services.jobs.add([services = coach.services](const Scope&) { clear_live_guidance(services); });
+}
+
+}
+
+RequestContext build_request_context(const CoachServices& services, const TickView& tick) {
+    const Json& player = active_player_json(tick.snapshot, tick.client_context);
+    const LivingPlayers living = count_team_players_by_death(tick.snapshot, player);
+    const LiveRosterContext monsters = build_live_roster_context(tick.snapshot, player);
+    const std::string last_kills = time_text(monsters.dragons.last) + ":" + time_text(monsters.barons.last);
+    const Json sidecar = ostrel_payload_block(services);
+    const auto transport = bridge::lcu_transport_status(services.bridge);
+    const double power = team_power_diff(tick.snapshot, player);
+    return {
+        .identity_key = fmt::format("{}:{}:{}:{}", settings::current_account_key(), tick.game_key, tick.role,
+                                    player["championName"].as_text().value_or("")),
+        .plan_key = mainline_plan_key(services),
+        .transport_key = fmt::format("{}:{}", transport.available, transport.generation),
+        .source_key = fmt::format("{}:{}:{}:{}", sidecar["availability"]["status"].to_text(),
+                                  sidecar["availability"]["reason"].to_text(), sidecar["sourceInstanceId"].to_text(),
+                                  sidecar["sourceGeneration"].to_text()),
+        .state_key = fmt::format("{}:{}:{}:{}:{}", player["isDead"].as_bool() == true, health_quarter(tick.snapshot),
+                                 living.own, living.enemy, last_kills),
+        .power_key = fmt::format("{}:{}:{}:{}:{}:{}", living.own, living.enemy, std::trunc(power / 2000), last_kills,
+                                 monsters.heralds.count, monsters.grubs.count),
+        .lane_authority_ready = lane_authority_ready(services, tick.client_context),
+        .sidecar_ready = sidecar["availability"]["status"].as_text() == "ready",
+        .present = true,
+    };
+}
+
+void sync_mainline_request_context(CoachRuntime& coach, const TickView& tick) {
+    RequestContext context = build_request_context(coach.services, tick);
+    const auto change = [&] {
+        const auto requests = coach.mainline_requests.lock();
+        return ContextChange(*requests, requests->update_mainline_request_context(std::move(context)));
+    }();
+    carry_out(coach, change, tick.role, tick.game_time);
+}
+
+void sync_mainline_request_state(CoachRuntime& coach) {
+    const auto change = [&] {
+        const auto requests = coach.mainline_requests.lock();
+        return ContextChange(*requests, requests->clear_request_context());
+    }();
+    carry_out(coach, change, {}, 0);
+}
+
+void drain_mainline_memory(CoachRuntime& coach) {
+    reset_match_value_display(coach.services, coach.match_value);
+    apply_coach_memory_updates(coach, coach.mainline_requests.lock()->cancel_request_tasks());
+}
+
+void apply_coach_memory_updates(CoachRuntime& coach, const std::vector<MemoryUpdate>& updates) {
+    if (updates.empty()) return;
+    const auto state = coach.live.lock();
+    for (const MemoryUpdate& update : updates) state->tick.apply(update);
+}
+
+void display_status_reason(CoachRuntime& coach, std::string_view reason, std::string_view role, double game_time) {
+    const Json nothing;
+    const TickView tick{nothing, nothing, role, game_time, coach.now_ms(), {}};
+    StatusClear clear = update_status_display(*coach.live.lock(), tick, reason);
+    coach.services.jobs.add(
+        [services = coach.services, clear = std::move(clear)](const Scope&) { publish_status_clear(services, clear); });
+}
+
+}

@@ -1,0 +1,14 @@
+#pragma once
+#include "base/core/async.hpp"
+#include "coach/context/tick_view.hpp"
+#include "coach/runtime/live_state_lock.hpp"
+
+namespace tarnivel::coach {
+
+// Between two ticks: what the latest sightings mean for the jungler's call.
+void run_sighting_pass(const CoachServices& services, GuardedLiveState& live, const Scope& scope);
+
+// What portraits and minimap show of everybody, once in a tick
+void update_panel_sightings(const CoachServices& services, GuardedLiveState& live, const TickView& tick);
+
+}

@@ -1,0 +1,59 @@
+#pragma once
+#include <cstdint>
+#include <optional>
+#include <string>
+#include "base/core/json.hpp"
+#include "coach/backend/mainline_requests.hpp"
+
+namespace tarnivel::coach {
+
+// The plan for the opening is asked for at most three times in a match, ten seconds apart.
+struct OpeningRequestGate {
+    bool in_flight = false;
+    std::uint8_t attempts = 0;
+    std::uint64_t next_allowed_ms = 0;
+    Json result;  // null until one arrives
+};
+bool opening_request_gate(OpeningRequestGate& gate, std::uint64_t now_ms);
+
+// What is told of the plan on the loading screen and in the first minutes
+struct TeachingState {
+    bool active = false;
+    Json last_payload;
+    std::uint64_t last_payload_at_ms = 0;
+    std::string last_key;
+    Json brief;  // the last item told; null when there is none
+};
+// Tells the pages that the match is loading, once in five seconds; null otherwise.
+Json teaching_loading_signal(TeachingState& state, std::uint64_t now_ms);
+
+// A plan belongs to one match, player and line-up.
+struct MainlineMemory {
+    std::string identity;
+    std::uint64_t session = 0;  // grows with every new identity
+    std::uint64_t started_at_ms = 0;
+    Json plan;
+    std::string phase;  // as it was last told: "opening", "mid" or "late"
+    OpeningRequestGate opening;
+    TeachingState teaching;
+    std::optional<std::int64_t> narrated_game;  // whose line-up has been told
+};
+
+// What the tick itself remembers of a match
+struct TickMemory {
+    bool in_game_session_active = false;  // a tick of this match has run its stages
+    std::uint64_t seen_session_generation = 0;
+    std::uint64_t heartbeat_at_ms = 0;
+    bool watches_enemy_jungler = false;  // one of the player's reminders does
+
+    RequestRecorder tips;
+    SecondaryRecorder narrations;
+    std::uint64_t last_mainline_request_ms = 0;
+    std::uint32_t mainline_requests = 0;
+    void apply(const MemoryUpdate& update);
+
+    Json quest_state;  // the last one; null when there is none
+    MainlineMemory mainline;
+};
+
+}

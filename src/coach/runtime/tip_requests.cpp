@@ -1,0 +1,164 @@
+#include "coach/runtime/tip_requests.hpp"
+#include "base/core/json_fields.hpp"
+#include "base/core/log.hpp"
+#include "coach/advice/advice_stages.hpp"
+#include "coach/advice/tip_payload.hpp"
+#include "coach/context/quest_state.hpp"
+#include "coach/context/runtime_features.hpp"
+#include "coach/runtime/request_upkeep.hpp"
+#include "services/bridge/bridge.hpp"
+#include "services/bridge/ws_messages.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+constexpr log::Target target{"tarnivel_app_lib::realtime_coach"};
+constexpr std::uint64_t between_requests_ms = 60'000;
+constexpr auto request_limit = 7s;
+
+struct TipRequest {
+    std::string trigger, key;
+    Json payload;
+};
+
+Json tip_payload_for(const CoachServices& services, const TickView& tick, std::string_view trigger, Json decision,
+                     const Json& quest_state) {
+    const Json* plan = first_member(quest_state, {"planId", "plan_id"});
+    Json tasks = Json::array();
+    for (std::string& id : quest_task_ids(quest_state)) tasks.push(std::move(id));
+    return Json::object({
+        {"role", tick.role},
+        {"trigger", trigger},
+        {"game_time", tick.game_time},
+        {"reminderDecision", std::move(decision)},
+        {"enable_ai", true},
+        {"responseDetail", "overlay_minimal"},
+        {"context", Json::object({{"betaCoachFeatures", load_runtime_features(services.settings)}})},
+        {"reminderScope", Json::object({{"game", tick.game_key}, {"plan", plan ? *plan : Json()}})},
+        {"activeTaskIds", std::move(tasks)},
+    });
+}
+
+// The request ends with the task, and when it is cancelled because the match has moved on.
+Result<std::string> ask_backend(const CoachServices& services, const Scope& scope, const RequestHandle& handle,
+                                const Json& payload) {
+    Cancellable request(scope.within(request_limit));
+    const std::stop_callback forward(handle.cancelled, [&] { request.cancel(); });
+    if (handle.cancelled.stop_requested()) return fail(std::string(cancelled));
+    auto answer = request_realtime_tip(services, request.scope(), payload);
+    if (!answer && answer.error().cause() == timed_out) return fail("realtime_tip_request_timeout");
+    return answer;
+}
+
+void take_answer(CoachRuntime& coach, const RequestHandle& handle, const TipRequest& request,
+                 const Result<std::string>& answer) {
+    const auto requests = coach.mainline_requests.lock();
+    if (!requests->finish_request_slot(handle.serial, handle.kind)) return;
+    const std::uint64_t now = coach.now_ms();
+    {
+        const auto state = coach.live.lock();
+        state->tick.tips.in_flight = false;
+        if (answer)
+            state->tick.tips.clear_failures();
+        else
+            state->tick.tips.record_failure(now, answer.error().text(), request.key);
+    }
+    if (!answer) {
+        log::warn(target, "realtime tip request failed",
+                  {{"trigger", request.trigger}, {"dedupe_key", request.key}, {"err", answer.error().text()}});
+        return;
+    }
+    auto tip = build_realtime_tip_payload(*answer, request.trigger, now);
+    if (!tip) return;
+    coach.services.jobs.add([services = coach.services, tip = std::move(*tip),
+                             token = requests->replace_task_token(realtime_tip_kind)](const Scope&) {
+        if (!token.stop_requested()) deliver_realtime_tip(services, tip);
+    });
+}
+
+void run_realtime_tip_request(CoachRuntime& coach, const Scope& scope, const RequestHandle& handle,
+                              const TipRequest& request) {
+    Result<std::string> answer = fail("realtime_tip_request_panic");
+    const AtExit settle([&] {
+        if (!handle.cancelled.stop_requested() && !scope.stopping()) take_answer(coach, handle, request, answer);
+    });
+    answer = ask_backend(coach.services, scope, handle, request.payload);
+}
+
+// The reminder that the backend is to be asked about now; nothing when there is none, or one too soon.
+std::optional<TipRequest> next_request(CoachRuntime& coach, const TickView& tick) {
+    const auto state = coach.live.lock();
+    RequestRecorder& tips = state->tick.tips;
+    const Json& decision = pending_reminder_decision(state->short_reminder);
+    std::string key(json_first_string(decision, {"reminderId"}));
+    const std::uint64_t waited = tick.now_ms > tips.last_request_ms ? tick.now_ms - tips.last_request_ms : 0;
+    const bool is_too_soon = tips.last_request_ms != 0 && waited < between_requests_ms;
+    if (key.empty() || is_too_soon || tips.done_keys.contains(key)) return {};
+
+    TipRequest request{.trigger = decision["kind"].as_text() == "resource_preparation" ? "resource_preparation_reminder"
+                                                                                       : "supply_planning_reminder",
+                       .key = std::move(key),
+                       .payload = {}};
+    // While another request runs, this reminder waits for its turn.
+    if (tips.in_flight) return request;
+    request.payload = tip_payload_for(coach.services, tick, request.trigger, decision, state->tick.quest_state);
+    tips.done_keys.insert(request.key);
+    state->short_reminder.served.insert(request.key);
+    tips.in_flight = true;
+    tips.last_request_ms = tick.now_ms;
+    return request;
+}
+
+void withdraw_short_reminder(const CoachServices& services, const std::string& id, std::uint64_t observed_at_ms) {
+    Json clear = Json::object({{"show", false},
+                               {"clearReminderId", id},
+                               {"clearReminderObservedAtMs", observed_at_ms},
+                               {"updatedAt", services.bridge.clock().unix_ms_u64()}});
+    bridge::emit_to_all(services.application, "live-guidance-update", {clear});
+    bridge::broadcast_envelope(services.bridge, "LIVE_GUIDANCE_UPDATE", std::move(clear));
+}
+
+}
+
+bool select_live_trigger(CoachRuntime& coach, const TickView& tick) {
+    auto request = next_request(coach, tick);
+    if (!request) return false;
+    if (request->payload.is_null()) return true;
+
+    const MemoryUpdate settle{MemoryUpdate::Kind::primary_settled, request->key};
+    const auto handle = coach.mainline_requests.lock()->register_request(realtime_tip_kind, settle);
+    if (!handle) {
+        apply_coach_memory_updates(coach, {settle});
+        return true;
+    }
+    coach.services.tasks.start("realtime tip", [&coach, handle = *handle, request = std::move(*request)](Scope& scope) {
+        run_realtime_tip_request(coach, scope, handle, request);
+    });
+    return true;
+}
+
+void run_short_reminder_stage(CoachRuntime& coach, const TickView& tick) {
+    std::string id;
+    std::optional<std::pair<std::string, std::uint64_t>> shown;
+    bool is_withdrawn, has_changed;
+    {
+        const auto state = coach.live.lock();
+        ShortReminderState& reminder = state->short_reminder;
+        id = short_reminder_id(reminder);
+        shown = short_reminder_receipt(reminder);
+        const Json facts = short_reminder_task_facts(reminder);
+        is_withdrawn = run_short_reminders(reminder, tick, state->tick.quest_state);
+        has_changed = short_reminder_task_facts(reminder) != facts;
+    }
+    if (has_changed && !id.empty()) {
+        const auto settled = coach.mainline_requests.lock()->release_request_slot(realtime_tip_kind, id);
+        if (settled) apply_coach_memory_updates(coach, {*settled});
+    }
+    if (is_withdrawn && shown)
+        coach.services.jobs.add([services = coach.services, shown = *shown](const Scope&) {
+            withdraw_short_reminder(services, shown.first, shown.second);
+        });
+}
+
+}

@@ -1,0 +1,153 @@
+#include "coach/runtime/coach_tick.hpp"
+#include <gmock/gmock.h>
+#include "base/core/atomic_file.hpp"
+#include "coach/runtime/tip_requests.hpp"
+#include "platform/web_view/application.hpp"
+#include "services/bridge/ws_messages.hpp"
+#include "services/sidecar/ostrel.hpp"
+#include "support/captured.hpp"
+#include "support/certificates.hpp"
+#include "support/net/scripted_http.hpp"
+#include "support/surroundings.hpp"
+
+namespace tarnivel::coach {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+constexpr std::string_view match_data = "GET https://127.0.0.1:2999/liveclientdata/allgamedata";
+
+Json parsed(std::string_view text) { return parse_json(text).value(); }
+
+struct CoachTickTest : testing::Test {
+    test::CapturedLog log;
+    test::TemporaryFolder folder;
+    ManualClock clock;
+    Application application{ApplicationOptions()};
+    bridge::BridgeState bridge{clock};
+    settings::Settings settings{folder.path() / "settings.json", settings::SettingsDocument(Json::object())};
+    test::ScriptedHttp http;
+    TaskPool tasks{clock};
+    const bridge::ServiceContext context{application, bridge, settings, tasks};
+    live_client::LiveClientPoll poll{http, bridge, settings};
+    sidecar::SidecarManager sidecar{context};
+    CoachRuntime coach{context, sidecar, poll, http};
+    CoachTickStageTracker tracker;
+    Guarded<std::vector<Json>> told;  // to local clients
+
+    CoachTickTest() {
+        const fs::path authority = folder.path() / "authority.pem";
+        replace_file(authority, test::local_certificate().certificate).value();
+        settings.store_setting_value("liveClientAuthority", authority.string()).value();
+        bridge::register_ws_client(bridge, {.send = [this](std::shared_ptr<const std::string> text) {
+                                       told.lock()->push_back(parsed(*text));
+                                       return true;
+                                   }});
+        const auto inner = bridge.inner.lock();
+        inner->raw_gameflow_phase = "InProgress";
+        inner->gameflow_session = parsed(R"({"gameData": {"gameId": 7001, "queue": {"id": 420}}})");
+        inner->gameflow_game_id = 7001;
+        inner->map_id = 11;
+    }
+    ~CoachTickTest() override { tasks.stop_all(); }
+
+    void sign_in() { settings.store_setting_value("authSession", Json::object({{"token", "t"}})).value(); }
+    void show_match(double game_time) {
+        http.answer(
+            match_data,
+            Json::object(
+                {{"activePlayer", Json::object({{"riotId", "Me#1"}})},
+                 {"allPlayers", Json::array({parsed(R"({"riotId": "Me#1", "team": "ORDER"})")})},
+                 {"gameData", Json::object({{"gameTime", game_time}, {"mapNumber", 11}, {"gameMode", "CLASSIC"}})}}));
+    }
+    void tick() {
+        run_coach_tick(coach, {Scope(clock), tracker, std::make_shared<std::atomic<bool>>(true)}).value();
+        clock.advance(2s);
+    }
+    std::vector<Json> told_of(std::string_view type, std::string_view pointer) {
+        std::vector<Json> values;
+        for (const Json& message : *told.lock())
+            if (message["type"].as_text() == type) values.push_back(message["data"].at_pointer(pointer));
+        return values;
+    }
+};
+
+TEST_F(CoachTickTest, WithoutASignInTheGameIsNotReadAndThePlayerIsToldOnce) {
+    for (int i = 0; i < 40; ++i) tick();
+    EXPECT_THAT(told_of("QUEST_RUNTIME_STATE_UPDATE", "/unavailable/reason"), ElementsAre(Json("auth_required")));
+    EXPECT_THAT(http.seen(), IsEmpty());
+    EXPECT_EQ(tracker.snapshot(0).stage, "phase_gate");
+    EXPECT_EQ(coach.live.lock()->tick.quest_state["role"], Json("UNKNOWN"));
+}
+
+TEST_F(CoachTickTest, TheMatchsPhaseIsToldWhenItChanges) {
+    sign_in();
+    for (double time : {100.0, 839.9, 840.0, 900.0, 1500.0}) {
+        show_match(time);
+        tick();
+    }
+    EXPECT_THAT(told_of("MAINLINE_PHASE_UPDATE", "/phase"), ElementsAre(Json("opening"), Json("mid"), Json("late")));
+    EXPECT_THAT(told_of("MAINLINE_PHASE_UPDATE", "/gameTime"), ElementsAre(Json(100.0), Json(840.0), Json(1500.0)));
+}
+
+TEST_F(CoachTickTest, StagesEndWhereThePlayerCannotUseATip) {
+    sign_in();
+    show_match(29.9);
+    tick();
+    EXPECT_EQ(tracker.snapshot(0).stage, "teamfight_profile");
+    show_match(30);
+    tick();
+    EXPECT_EQ(tracker.snapshot(0).stage, "strategic_tip_gate");
+    http.fail(match_data, http_failure::connect);
+    tick();
+    EXPECT_EQ(tracker.snapshot(0).stage, "live_client_fetch");
+}
+
+TEST_F(CoachTickTest, AfterTheMatchItsMemoryIsGone) {
+    sign_in();
+    show_match(900);
+    tick();
+    EXPECT_EQ(coach.live.lock()->tick.mainline.phase, "mid");
+    settings.store_setting_value("authSession", Json()).value();
+    tick();
+    const auto state = coach.live.lock();
+    EXPECT_FALSE(state->tick.in_game_session_active);
+    EXPECT_EQ(state->tick.mainline.phase, "");
+}
+
+// A reminder that waits for a line from the backend
+struct TipRequests : CoachTickTest {
+    const Json nothing = Json();
+    void remind(std::string_view id, double holds = 10) {
+        coach.live.lock()->short_reminder.decision = Json::object({{"reminderId", id},
+                                                                   {"kind", "resource_preparation"},
+                                                                   {"observedAtGameTime", 100.0},
+                                                                   {"expiresAtGameTime", 100 + holds}});
+    }
+    bool select() { return select_live_trigger(coach, {nothing, nothing, "MID", 100, coach.now_ms(), "7001"}); }
+    RequestRecorder tips() { return coach.live.lock()->tick.tips; }
+};
+
+TEST_F(TipRequests, AreMadeOnceForAReminderAndAMinuteApart) {
+    remind("short", 9.5);
+    EXPECT_FALSE(select());
+    remind("a");
+    EXPECT_TRUE(select()) << "settled at once: the match isn't known well enough";
+    EXPECT_FALSE(tips().in_flight);
+    EXPECT_TRUE(tips().done_keys.contains("a"));
+    clock.advance(60s);
+    EXPECT_FALSE(select()) << "the same reminder";
+    remind("b");
+    EXPECT_TRUE(select());
+    remind("c");
+    clock.advance(59s);
+    EXPECT_FALSE(select());
+    clock.advance(1s);
+    coach.live.lock()->tick.tips.in_flight = true;
+    EXPECT_TRUE(select()) << "another request runs";
+    EXPECT_FALSE(tips().done_keys.contains("c")) << "so this reminder still waits for its own";
+}
+
+}
+}
