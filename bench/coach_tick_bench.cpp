@@ -1,7 +1,12 @@
 #include <benchmark/benchmark.h>
+#include "base/core/atomic_file.hpp"
 #include "coach/context/lcu_cycle.hpp"
+#include "coach/runtime/coach_tick.hpp"
 #include "coach/runtime/status/status_runtime.hpp"
 #include "game_snapshot.hpp"
+#include "platform/web_view/application.hpp"
+#include "services/sidecar/ostrel.hpp"
+#include "support/net/scripted_http.hpp"
 
 // What a tick of the coach costs over a late match of ten players, without the waits for the game.
 namespace tarnivel::coach {
@@ -32,6 +37,42 @@ void status_judgement(benchmark::State& state) {
         benchmark::DoNotOptimize(judge_status(live, tick, conditions, StatusInputs{.champion_key = "vi"}));
 }
 
+// From the game's answer to the last stage, its parsing included
+void whole_tick(benchmark::State& state) {
+    const fs::path folder = fs::temp_directory_path() / "tarnivel-bench";
+    fs::create_directories(folder);
+    replace_file(folder / "authority.pem", "PEM").value();
+    ManualClock clock;
+    Application application{ApplicationOptions()};
+    bridge::BridgeState bridge{clock};
+    {
+        const auto inner = bridge.inner.lock();
+        inner->raw_gameflow_phase = "InProgress";
+        inner->gameflow_game_id = 7001;
+        inner->map_id = 11;
+    }
+    settings::Settings settings(
+        folder / "settings.json",
+        settings::SettingsDocument(Json::object({{"authSession", Json::object({{"token", "t"}})},
+                                                 {"liveClientAuthority", (folder / "authority.pem").string()}})));
+    test::ScriptedHttp http;
+    http.answer("GET https://127.0.0.1:2999/liveclientdata/allgamedata", late_match());
+    TaskPool tasks;
+    const bridge::ServiceContext context{application, bridge, settings, tasks};
+    live_client::LiveClientPoll poll{http, bridge, settings};
+    sidecar::SidecarManager sidecar{context};
+    CoachRuntime coach{context, sidecar, poll, http};
+    CoachTickStageTracker tracker;
+    const auto current = std::make_shared<std::atomic<bool>>(true);
+    for (auto _ : state) {
+        clock.advance(2s);
+        run_coach_tick(coach, {Scope(clock), tracker, current}).value();
+    }
+    if (tracker.snapshot(0).stage != "strategic_tip_gate") state.SkipWithError("the tick ended early");
+    tasks.stop_all();
+}
+
+BENCHMARK(whole_tick)->Unit(benchmark::kMicrosecond);
 BENCHMARK(lane_picture)->Unit(benchmark::kMicrosecond);
 BENCHMARK(status_judgement)->Unit(benchmark::kMicrosecond);
 

@@ -2,7 +2,8 @@
 file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/bench/*.cpp)
 if(sources)
   find_package(benchmark REQUIRED)
-  add_executable(tarnivel_bench ${sources} ${CMAKE_SOURCE_DIR}/tests/support/net/raw_socket.cpp)
+  add_executable(tarnivel_bench ${sources} ${CMAKE_SOURCE_DIR}/tests/support/net/raw_socket.cpp
+                 ${CMAKE_SOURCE_DIR}/tests/support/net/scripted_http.cpp)
   target_include_directories(tarnivel_bench PRIVATE ${CMAKE_SOURCE_DIR}/tests)
   target_precompile_headers(tarnivel_bench REUSE_FROM tn_headers)
   target_include_directories(tarnivel_bench PRIVATE ${CMAKE_SOURCE_DIR}/bench)
