@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <csignal>
 #include "base/core/atomic_file.hpp"
 #include "base/core/text.hpp"
 #include "platform/system/windows.hpp"
@@ -79,6 +80,13 @@ TEST_F(Start, ASecondCopyGivesWay) {
     const std::string all = log();
     EXPECT_EQ(all.find("Tarnivel starting"), all.rfind("Tarnivel starting")) << "the second one writes no log";
     EXPECT_TRUE(first.process().running());
+}
+
+TEST_F(Start, TheProgramLeavesInGoodOrderWhenTheSessionEnds) {
+    StartedProgram program(profile, display);
+    program.wait_for("main_ready");
+    ASSERT_EQ(kill(static_cast<pid_t>(program.process().pid()), SIGTERM), 0);
+    EXPECT_EQ(program.wait_for_end(), 0);
 }
 
 TEST_F(Start, ASafeModeSwitchesEveryComponentOff) {

@@ -1,5 +1,7 @@
 #include "platform/web_view/linux/main_loop.hpp"
+#include <glib-unix.h>
 #include <gtk/gtk.h>
+#include <csignal>
 #include <filesystem>
 #include "platform/system/windows.hpp"
 #include "platform/web_view/linux/gobject.hpp"
@@ -52,7 +54,16 @@ void MainLoop::quit() {
 }
 
 void MainLoop::run() {
+    // The desktop's session ends, or somebody at a terminal ends the program: it leaves in good order.
+    constexpr int ending_signals[] = {SIGTERM, SIGINT, SIGHUP};
+    auto end = [](gpointer self) -> gboolean {
+        static_cast<MainLoop*>(self)->quit();
+        return G_SOURCE_CONTINUE;
+    };
+    std::vector<guint> watches;
+    for (int signal : ending_signals) watches.push_back(g_unix_signal_add(signal, end, this));
     if (!ended_) g_main_loop_run(loop_);
+    for (guint watch : watches) g_source_remove(watch);
 }
 
 }
