@@ -1,8 +1,10 @@
 #include "coach/runtime/coach_tick.hpp"
 #include "base/core/log.hpp"
 #include "base/game/live_snapshot.hpp"
+#include "base/game/player_champion.hpp"
 #include "base/game/player_lookup.hpp"
 #include "coach/advice/advice_stages.hpp"
+#include "coach/backend/sidecar_observation.hpp"
 #include "coach/context/lcu_cycle.hpp"
 #include "coach/context/runtime_features.hpp"
 #include "coach/guidance/decision_records.hpp"
@@ -19,12 +21,17 @@
 #include "coach/runtime/sighting_pass.hpp"
 #include "coach/runtime/status/status_runtime.hpp"
 #include "coach/runtime/tip_requests.hpp"
+#include "coach/voice/draft_summary_voice.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/ws_messages.hpp"
+#include "services/draft/draft_runtimes.hpp"
+#include "services/draft/selected_player.hpp"
 #include "services/settings/runtime_auth.hpp"
 #include "services/settings/runtime_load_policy.hpp"
+#include "services/sidecar/auto_calibration.hpp"
 #include "services/sidecar/ostrel.hpp"
+#include "services/telemetry/growth.hpp"
 
 namespace tarnivel::coach {
 
@@ -153,6 +160,7 @@ private:
         scope_.mark_stage("heartbeat");
         heartbeat(phase);
         scope_.mark_stage("live_client_fetch");
+        selected_player_ = draft::selected_player_context(services_);
         const auto fetched = services_.live_client.fetch_live_client_snapshot(scope_.scope());
         const Session session = bridge::current_live_game_session(bridge_);
         if (!fetched) reset_match_value_display(services_, coach_.match_value);
@@ -201,10 +209,15 @@ private:
         const LcuCycleResult cycle = run_lcu_cycle(bridge_, snapshot);
         const std::string game_key = bridge::current_game_id_text(bridge_);
         const TickView tick{snapshot, cycle.context, cycle.role, game_time, coach_.now_ms(), game_key};
+        publish_selected_player(tick);
+        draft::build_plan_runtime_tick(services_, snapshot);
+        telemetry::update_growth_observations(services_, snapshot);
         run_match_value_display(services_, coach_.match_value, coach_.live, tick);
+        sidecar::run_auto_calibration_capture(services_, snapshot, cycle.context);
 
         mark("economy_overlay_emit", tick);
         emit_economy_overlay(coach_, tick);
+        observe_growth(tick);
         mark("mainline_phase_emit", tick);
         const std::string_view phase = emit_mainline_phase(coach_, tick);
         emit_teaching_signal(coach_, tick);
@@ -237,9 +250,29 @@ private:
             coach_.now_ms());
     }
 
+    // Only for the player who was chosen before the game was read, too.
+    void publish_selected_player(const TickView& tick) const {
+        if (!selected_player_ || selected_player_ != draft::selected_player_context(services_)) return;
+        const Json summoner = bridge_.inner.lock()->current_summoner;
+        Json context = draft::build_selected_context(*selected_player_, tick.client_context, summoner);
+        bridge_.inner.lock()->algo_keyed_cache = {*selected_player_, bridge_.clock().now(), std::move(context)};
+    }
+
+    void observe_growth(const TickView& tick) const {
+        if (!telemetry::growth_wants_snapshot(services_)) return;
+        const Json& player = active_player_json(tick.snapshot, tick.client_context);
+        const std::string champion = self_champion_key(player, tick.snapshot);
+        const Json frame = settings::smooth_mode_enabled(services_.settings)
+                               ? Json()
+                               : fetch_ostrel_observation(services_, champion, tick.client_context);
+        telemetry::sync_growth_events(services_, {tick.snapshot, player, champion, frame});
+    }
+
     // What the player is shown and told. The order decides who may speak first.
     void guide(const TickView& tick) {
         GuardedLiveState& live = coach_.live;
+        run_draft_summary_voice(services_, tick, game_window_in_foreground(bridge_),
+                                voice_permission_for_game(services_, live, tick.game_key).applies);
         run_rune_reference_runtime(services_, live, tick);
         run_advisor_notices_tick(services_, live, tick);
         run_companion_voice_runtime(services_, live, tick);
@@ -296,6 +329,7 @@ private:
     const CoachServices& services_;
     bridge::BridgeState& bridge_;
     const TickScope& scope_;
+    std::optional<std::string> selected_player_;
 };
 
 }

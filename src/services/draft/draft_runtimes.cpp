@@ -6,5 +6,6 @@ namespace tarnivel::draft {
 void start_bp_pool(const bridge::ServiceContext&) { missing<"draft: champion pool">(); }
 void start_draft_algorithm(const bridge::ServiceContext&) { missing<"draft: algorithm runtime">(); }
 void start_build_plan(const bridge::ServiceContext&) { missing<"draft: build plan">(); }
+void build_plan_runtime_tick(const bridge::ServiceContext&, const Json&) { missing<"draft: build plan">(); }
 
 }

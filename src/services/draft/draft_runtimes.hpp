@@ -1,6 +1,10 @@
 #pragma once
 #include "services/bridge/service_context.hpp"
 
+namespace tarnivel {
+class Json;
+}
+
 namespace tarnivel::draft {
 
 // The champion pool for the pick and ban phase, kept fresh.
@@ -11,5 +15,6 @@ void start_draft_algorithm(const bridge::ServiceContext& context);
 
 // The item plan of the running match. It exists also when the draft algorithm is switched off.
 void start_build_plan(const bridge::ServiceContext& context);
+void build_plan_runtime_tick(const bridge::ServiceContext& context, const Json& snapshot);  // once a second in a match
 
 }
