@@ -4,6 +4,7 @@
 #include "coach/guidance/status_display.hpp"
 #include "coach/quests/quest_stage.hpp"
 #include "coach/runtime/request_upkeep.hpp"
+#include "coach/voice/teaching_archive.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/runtime_evidence.hpp"
@@ -42,6 +43,15 @@ FinishedMatch begin_anew(CoachLiveState& state, std::uint64_t now_ms) {
     return finished;
 }
 
+void save_quest_history(const CoachServices& services, const Json& quest_state, const Json& rating) {
+    const auto game_id = bridge::current_game_id(services.bridge);
+    if (game_id.value_or(0) <= 0) return;
+    const Json entry = build_quest_history_entry(quest_state, rating);
+    if (entry.is_null()) return;
+    if (auto kept = archive_teaching_quest_phases(*game_id, entry); !kept)
+        log::debug(target, "quest history was not saved", {{"err", kept.error().text()}});
+}
+
 void announce_rating(const CoachServices& services, Json rating) {
     for (const auto& [channel, type] : {std::pair("quest-early-summary-update", "QUEST_EARLY_SUMMARY_UPDATE"),
                                         std::pair("quest-phase-rating-update", "QUEST_PHASE_RATING_UPDATE")}) {
@@ -61,7 +71,10 @@ void emit_quest_progress(CoachRuntime& coach) {
     if (!finished.was_played) return;
 
     Json rating = build_quest_phase_rating(finished.quest_state);
-    if (!rating.is_null()) announce_rating(services, std::move(rating));
+    if (!rating.is_null()) {
+        save_quest_history(services, finished.quest_state, rating);
+        announce_rating(services, std::move(rating));
+    }
     bridge::clear_runtime_evidence(services.bridge);
     log::info(target, "realtime coach context cleared after leaving game");
 }

@@ -27,6 +27,7 @@ struct DesktopWindow {
 Result<std::vector<DesktopWindow>> list_windows();
 std::optional<DesktopWindow> find_window(WindowId id);  // nothing once it has gone
 std::optional<WindowId> active_window();
+bool is_d3d_fullscreen_active();  // the program in front has the screen to itself
 
 // Shows the window again if it was minimised, or hidden by a program that answers restore requests, and brings it to
 // the front with the keyboard focus. Done when the desktop was asked; it may still refuse.

@@ -44,8 +44,10 @@ TEST_F(Windows, TellWhatBecomesOfThem) {
     ::gtk_window_fullscreen(window.get());
     EXPECT_TRUE(serve_until([&] { return look(window).full_screen; }));
     EXPECT_EQ(look(window).bounds, list_monitors()->front().bounds);
+    EXPECT_TRUE(is_d3d_fullscreen_active());
     ::gtk_window_unfullscreen(window.get());
     EXPECT_TRUE(serve_until([&] { return !look(window).full_screen; }));
+    EXPECT_FALSE(is_d3d_fullscreen_active());
     ::gtk_window_iconify(window.get());
     EXPECT_TRUE(serve_until([&] { return look(window).minimized; }));
     EXPECT_TRUE(look(window).visible);

@@ -180,6 +180,11 @@ std::optional<WindowId> active_window() {
     return active.number();
 }
 
+bool is_d3d_fullscreen_active() {
+    const auto window = active_window().and_then(find_window);
+    return window && window->full_screen;
+}
+
 Result<> restore_and_focus(WindowId id) {
     const XConnection display = TRY(XConnection::open());
     const Atoms atoms(display);
