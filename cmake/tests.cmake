@@ -93,6 +93,12 @@ target_link_libraries(tn_program_test_support PUBLIC tn_test_support ${TN_TOP_LI
 add_dependencies(tn_program_test_support tarnivel_for_tests)
 tn_add_tests(program ${shared_support} tn_program_test_support)
 
+# For people: the program beside a match that only seems to be there.
+file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/support/watch_match/*.cpp)
+add_executable(watch_match ${sources})
+target_precompile_headers(watch_match REUSE_FROM tn_headers)
+target_link_libraries(watch_match PRIVATE ${shared_support} ${TN_TOP_LIBRARY})
+
 # Every test NAME has a target NAME_tests that builds what it needs: for the pages' own tests the installed packages, for
 # the last two nothing.
 add_test(NAME web COMMAND npm --silent test WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}/web)

@@ -2,7 +2,8 @@
 
 namespace tarnivel::test {
 
-static Json player(std::string_view name, std::string_view champion, std::string_view team, std::string_view position) {
+Json scripted_player(std::string_view name, std::string_view champion, std::string_view team,
+                     std::string_view position) {
     return Json::object(
         {{"championName", champion},
          {"isBot", false},
@@ -26,8 +27,8 @@ static Json small_match() {
         {{"activePlayer",
           Json::object(
               {{"currentGold", 500.0}, {"level", 1}, {"riotId", "Tester#EUW"}, {"summonerName", "Tester#EUW"}})},
-         {"allPlayers",
-          Json::array({player("Tester", "Aatrox", "ORDER", "TOP"), player("Rival", "Ahri", "CHAOS", "TOP")})},
+         {"allPlayers", Json::array({scripted_player("Tester", "Aatrox", "ORDER", "TOP"),
+                                     scripted_player("Rival", "Ahri", "CHAOS", "TOP")})},
          {"events", Json::object({{"Events", Json::array({start})}})},
          {"gameData", Json::object({{"gameMode", "CLASSIC"},
                                     {"gameTime", 60.0},

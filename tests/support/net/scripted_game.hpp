@@ -3,6 +3,9 @@
 
 namespace tarnivel::test {
 
+Json scripted_player(std::string_view name, std::string_view champion, std::string_view team,
+                     std::string_view position);  // of `allPlayers`, as a match begins
+
 // The API that the game itself serves during a match. It begins with a small one: the scripted League client's player
 // on Aatrox against Ahri, after a minute.
 class ScriptedGame : public ScriptedServer {
