@@ -1,0 +1,70 @@
+#include "platform/system/speech.hpp"
+#include <espeak-ng/speak_lib.h>
+#include <bit>
+#include <mutex>
+
+namespace tarnivel {
+
+namespace {
+
+constexpr int words_per_minute = 185;
+
+std::mutex one_at_a_time;  // the synthesiser has one state for the whole process
+
+int sample_rate() {
+    static const int rate = espeak_Initialize(AUDIO_OUTPUT_RETRIEVAL, 0, nullptr, espeakINITIALIZE_DONT_EXIT);
+    return rate;
+}
+
+// The usual Mandarin voice reads the tones out as numbers.
+const char* voice_for(std::string_view locale) { return locale.starts_with("zh") ? "cmn-latn-pinyin" : "en-us"; }
+
+int take_samples(short* samples, int count, espeak_EVENT* event) {
+    if (samples)
+        static_cast<std::string*>(event->user_data)
+            ->append(reinterpret_cast<const char*>(samples), static_cast<std::size_t>(count) * sizeof *samples);
+    return 0;
+}
+
+template <class T>
+void append_number(std::string& bytes, T value) {
+    static_assert(std::endian::native == std::endian::little);
+    bytes.append(reinterpret_cast<const char*>(&value), sizeof value);
+}
+
+std::string wav_of(const std::string& samples, int rate) {
+    constexpr std::uint16_t uncompressed = 1, channels = 1, sample_size = 2;
+    const auto size = static_cast<std::uint32_t>(samples.size());
+    std::string wav = "RIFF";
+    append_number(wav, size + 36);
+    wav += "WAVEfmt ";
+    append_number(wav, std::uint32_t{16});
+    append_number(wav, uncompressed);
+    append_number(wav, channels);
+    append_number(wav, static_cast<std::uint32_t>(rate));
+    append_number(wav, static_cast<std::uint32_t>(rate * channels * sample_size));
+    append_number(wav, std::uint16_t{channels * sample_size});
+    append_number(wav, std::uint16_t{sample_size * 8});
+    wav += "data";
+    append_number(wav, size);
+    return wav + samples;
+}
+
+}
+
+Result<std::string> speech_to_wav(std::string_view text, std::string_view locale) {
+    const std::lock_guard lock(one_at_a_time);
+    const int rate = sample_rate();
+    if (rate <= 0 || espeak_SetVoiceByName(voice_for(locale)) != EE_OK) return fail("no_voice");
+    espeak_SetParameter(espeakRATE, words_per_minute, 0);
+    espeak_SetSynthCallback(take_samples);
+    const std::string whole(text);
+    std::string samples;
+    if (espeak_Synth(whole.c_str(), whole.size() + 1, 0, POS_CHARACTER, 0, espeakCHARS_UTF8, nullptr, &samples) !=
+        EE_OK)
+        return fail("no_voice");
+    espeak_Synchronize();
+    return wav_of(samples, rate);
+}
+
+}

@@ -1,0 +1,79 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import type { Guidance } from "./contract";
+import { type Ports, Voice } from "./voice";
+
+const card: Guidance = {
+    speech: { enabled: true, text: "Ward river", locale: "en-US", receiptId: "n1", semanticKey: "n1", startBeforeMs: 1000 },
+};
+let time: number;
+let happened: string[];
+let answers: { granted: boolean; reason: string }[];
+let renewals: boolean[];
+let speak: Ports["speak"];
+
+const ports = (): Ports => ({
+    claim: async () => answers.shift() ?? { granted: true, reason: "granted" },
+    renew: async () => ({ granted: renewals.shift() ?? true, reason: "" }),
+    release: async () => happened.push("release"),
+    receipt: async (_card, phase, _token, reason = "", playbackMode = "") =>
+        happened.push([phase, reason, playbackMode === "caption_only" && playbackMode].filter(Boolean).join(" ")),
+    speak: (text, locale, signal) => speak(text, locale, signal),
+    now: () => time,
+    sleep: async (ms) => {
+        time += ms;
+        await new Promise((resolve) => setTimeout(resolve));
+    },
+});
+
+beforeEach(() => {
+    [time, happened, answers, renewals] = [0, [], [], []];
+    speak = async () => ({ end: Promise.resolve() });
+});
+
+const busy = { granted: false, reason: "audio_busy" };
+const untilStopped: Ports["speak"] = async (_text, _locale, signal) => ({
+    end: new Promise((resolve) => signal.addEventListener("abort", () => resolve())),
+});
+
+test("a line waits for its turn and reports its beginning and end", async () => {
+    answers = [busy, busy];
+    await new Voice(ports()).say(card);
+    expect(happened).toEqual(["started", "ended", "release"]);
+});
+
+test("a line that can't speak in time says so", async () => {
+    answers = Array(9).fill(busy);
+    await new Voice(ports()).say(card);
+    expect(happened).toEqual(["skipped voice_expired"]);
+});
+
+test("a refusal is final", async () => {
+    answers = [{ granted: false, reason: "player_busy" }];
+    await new Voice(ports()).say(card);
+    expect(happened).toEqual(["skipped player_busy"]);
+});
+
+test("the line stops when its lease isn't renewed", async () => {
+    speak = untilStopped;
+    renewals = [true, false];
+    await new Voice(ports()).say(card);
+    expect(happened).toEqual(["started", "interrupted", "release"]);
+});
+
+test("without sound the caption stands alone, and the program hears so", async () => {
+    speak = () => Promise.reject("no voice");
+    await new Voice(ports()).say(card);
+    expect(happened).toEqual(["started caption_only", "ended caption_only", "release"]);
+});
+
+test("a sound that breaks off has failed", async () => {
+    speak = async () => ({ end: Promise.reject("broken") });
+    await new Voice(ports()).say(card);
+    expect(happened).toEqual(["started", "failed broken", "release"]);
+});
+
+test("what isn't to be spoken asks for nothing", async () => {
+    const claim = vi.fn();
+    await new Voice({ ...ports(), claim }).say({ speech: { ...card.speech, suppressionReason: "muted" } });
+    expect(claim).not.toHaveBeenCalled();
+});

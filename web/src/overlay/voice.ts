@@ -1,0 +1,86 @@
+import type { Guidance, Phase } from "./contract";
+
+/** Begins to speak a text; gives a promise of its end. Aborting ends it at once. Rejects where there is no sound. */
+export type Speak = (text: string, locale: string, signal: AbortSignal) => Promise<{ end: Promise<void> }>;
+
+export interface Ports {
+    claim(token: string, card: Guidance): Promise<{ granted: boolean; reason: string }>;
+    renew(token: string, card: Guidance): Promise<{ granted: boolean; reason: string }>;
+    release(token: string): Promise<unknown>;
+    receipt(card: Guidance, phase: Phase, token: string, reason?: string, playbackMode?: string): Promise<unknown>;
+    speak: Speak;
+    now(): number;
+    sleep(ms: number): Promise<void>;
+}
+
+const worthWaitingFor = new Set(["audio_busy", "teaching_wait"]);
+const retryMs = 250;
+const renewMs = 1000;
+
+/** The lines of one overlay: what the program lets speak, speaks; every line's fate is reported. */
+export class Voice {
+    private current: { token: string; stop: AbortController } | null = null;
+
+    constructor(private readonly ports: Ports) {}
+
+    /** Ends the line that is being spoken: the given one, or any. */
+    interrupt(token?: string) {
+        if (this.current && (!token || token === this.current.token)) this.current.stop.abort();
+    }
+
+    async say(card: Guidance) {
+        const { speech } = card;
+        if (!speech?.enabled || speech.suppressionReason || !speech.text) return;
+        const token = crypto.randomUUID();
+        const refusal = await this.waitForTurn(card, token);
+        if (refusal) return void (await this.ports.receipt(card, "skipped", token, refusal));
+        try {
+            await this.play(card, token);
+        } finally {
+            await this.ports.release(token);
+        }
+    }
+
+    /** Why the line can't be spoken any more; nothing once it is its turn. */
+    private async waitForTurn(card: Guidance, token: string) {
+        const until = card.speech?.startBeforeMs ?? card.coachNoticeDecision?.expiresAtMs ?? this.ports.now();
+        for (;;) {
+            const { granted, reason } = await this.ports.claim(token, card);
+            if (granted) return null;
+            if (!worthWaitingFor.has(reason)) return reason;
+            if (this.ports.now() + retryMs >= until) return "voice_expired";
+            await this.ports.sleep(retryMs);
+        }
+    }
+
+    private async play(card: Guidance, token: string) {
+        const stop = new AbortController();
+        this.current = { token, stop };
+        const { text = "", locale = "zh-CN", estimatedDurationMs = 0 } = card.speech!;
+        const renewing = this.keepLease(card, token, stop);
+        const sound = await this.ports.speak(text, locale, stop.signal).catch(() => null);
+        // Without sound the caption stands for as long as the line would have taken.
+        const playbackMode = sound ? "audio" : "caption_only";
+        const report = (phase: Phase, reason = "") => this.ports.receipt(card, phase, token, reason, playbackMode);
+        try {
+            await report("started");
+            await (sound?.end ?? this.ports.sleep(estimatedDurationMs));
+            await report(stop.signal.aborted ? "interrupted" : "ended");
+        } catch (error) {
+            await report("failed", String(error));
+        } finally {
+            stop.abort();
+            this.current = null;
+            await renewing;
+        }
+    }
+
+    private async keepLease(card: Guidance, token: string, stop: AbortController) {
+        for (;;) {
+            await this.ports.sleep(renewMs);
+            if (stop.signal.aborted) return;
+            const { granted } = await this.ports.renew(token, card).catch(() => ({ granted: false }));
+            if (!granted) return stop.abort();
+        }
+    }
+}
