@@ -7,16 +7,8 @@ std::vector<Json> evaluate_equipment_notice(EquipmentNoticeState&, const TickVie
     return missing<"reminders: notices of opponents' items", std::vector<Json>>();
 }
 
-std::string equipment_notice_text(const Json&, bool) {
-    return missing<"reminders: notices of opponents' items", std::string>();
-}
-
 std::vector<Json> evaluate_ward_notice(WardNoticeState&, const TickView&) {
     return missing<"reminders: notices of opponents' wards", std::vector<Json>>();
-}
-
-std::string ward_notice_text(const Json&, bool) {
-    return missing<"reminders: notices of opponents' wards", std::string>();
 }
 
 bool equipment_notice_is_current(const EquipmentNoticeState&, const Json&, std::uint64_t) {

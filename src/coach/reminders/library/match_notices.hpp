@@ -10,12 +10,10 @@ namespace tarnivel::coach {
 
 struct EquipmentNoticeState {};
 std::vector<Json> evaluate_equipment_notice(EquipmentNoticeState& state, const TickView& tick);
-std::string equipment_notice_text(const Json& notice, bool english);
 bool equipment_notice_is_current(const EquipmentNoticeState& state, const Json& notice, std::uint64_t now_ms);
 
 struct WardNoticeState {};
 std::vector<Json> evaluate_ward_notice(WardNoticeState& state, const TickView& tick);
-std::string ward_notice_text(const Json& notice, bool english);
 bool ward_notice_is_current(const WardNoticeState& state, const Json& notice, std::uint64_t now_ms);
 
 // The small lights that reminders and jungle calls switch on

@@ -1,6 +1,7 @@
 #include "coach/runtime/status/match_notices_stage.hpp"
 #include "base/game/player_champion.hpp"
 #include "base/game/player_lookup.hpp"
+#include "coach/speech/copy.hpp"
 #include "coach/speech/decision_speech.hpp"
 
 namespace tarnivel::coach {
@@ -50,7 +51,7 @@ void tell_match_notices(CoachLiveState& state, const TickView& tick, const Statu
     for (const Json& notice : purchases) {
         Json card = Json::object({{"displayMode", "equipment_notice"},
                                   {"trigger", "enemy_equipment_change"},
-                                  {"primaryTip", equipment_notice_text(notice, is_english)},
+                                  {"primaryTip", equipment_notice_speech_text(notice, is_english)},
                                   {"displayDurationMs", shown_ms},
                                   {"equipmentNoticeDecision", notice}});
         lineup_cues_observe_decisions(state.notices.lineup, card, tick.game_key, tick.now_ms);
@@ -60,7 +61,7 @@ void tell_match_notices(CoachLiveState& state, const TickView& tick, const Statu
         outcome.notices.push_back(finished(NoticeCard::Kind::ward,
                                            Json::object({{"displayMode", "ward_notice"},
                                                          {"trigger", "enemy_control_ward_inventory_decrease"},
-                                                         {"primaryTip", ward_notice_text(notice, is_english)},
+                                                         {"primaryTip", ward_notice_speech_text(notice, is_english)},
                                                          {"displayDurationMs", shown_ms},
                                                          {"wardNoticeDecision", notice}}),
                                            tick, conditions));

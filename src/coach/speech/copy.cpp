@@ -1,0 +1,212 @@
+#include "coach/speech/copy.hpp"
+#include <algorithm>
+#include <array>
+#include <unordered_map>
+#include "base/core/failures.hpp"
+#include "base/core/resources.hpp"
+#include "base/core/text.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+constexpr std::string_view zh = "zh-CN", en = "en-US";
+
+Json document(std::string_view path) {
+    auto parsed = parse_json(resource(path));
+    if (!parsed) panic(fmt::format("embedded {} must be valid JSON", path));
+    return std::move(*parsed);
+}
+const Json& fixed_lines() {
+    static const Json lines = document("voice/fixed_lines.json");
+    return lines;
+}
+const Json& copy_references() {
+    static const Json references = document("voice/copy_reference.json");
+    return references;
+}
+
+struct FixedLine {
+    std::string_view id;
+    std::int64_t duration_ms;
+};
+using FixedLines = std::unordered_map<std::string, FixedLine>;  // by locale and text
+
+const FixedLines& fixed_voice_line_index() {
+    static const FixedLines index = [] {
+        const Json durations = document("voice/fixed_line_durations.json");
+        FixedLines lines;
+        for (std::string_view locale : {zh, en})
+            for (const Json& line : fixed_lines()["locales"][locale].items()) {
+                const auto id = line["id"].as_text();
+                const auto duration = id ? durations["locales"][locale][*id].as_i64() : std::nullopt;
+                if (!duration) panic("fixed voice duration");
+                lines[fmt::format("{}\n{}", locale, line["text"].as_text().value_or(""))] = {*id, *duration};
+            }
+        return lines;
+    }();
+    return index;
+}
+
+std::string_view text_of(const Json& value) { return value.as_text().value_or(""); }
+
+struct RoleNames {
+    std::string_view role, zh, en;
+};
+constexpr std::array<RoleNames, 5> enemies{{{"TOP", "对面上单", "The enemy top laner"},
+                                            {"JUNGLE", "对面打野", "The enemy jungler"},
+                                            {"MID", "对面中单", "The enemy mid laner"},
+                                            {"ADC", "对面AD", "The enemy AD carry"},
+                                            {"SUPPORT", "对面辅助", "The enemy support"}}};
+
+struct Objective {
+    std::string_view key, en;
+    int notice_lead;  // seconds
+};
+constexpr std::array<Objective, 5> objectives{{{"dragon", "Dragon", 35},
+                                               {"elder", "Elder Dragon", 35},
+                                               {"baron", "Baron", 65},
+                                               {"herald", "Rift Herald", 35},
+                                               {"voidgrubs", "Void Grubs", 35}}};
+
+const Objective* objective_of(std::string_view key) {
+    const auto found = std::ranges::find(objectives, key, &Objective::key);
+    return found == objectives.end() ? nullptr : &*found;
+}
+
+// A fixed text may stand in a decision of another kind by chance.
+bool fits(std::string_view id, const Json& speech) {
+    const Json& decision = speech["decision"];
+    const std::string_view schema = text_of(decision["schemaVersion"]), kind = text_of(decision["kind"]),
+                           event = text_of(decision["eventKey"]), family = id.substr(0, id.find(':') + 1),
+                           key = id.substr(family.size());
+    if (family == "resource:") return schema == "coach_resource_countdown_v1" || schema == "advisor_notice_v1";
+    if (family == "return:") return speech["queuePolicy"].as_text() == "lane_return";
+    if (family == "supply:") return kind == "supply_planning";
+    if (family == "danger:") return speech["urgent"].as_bool() == true && decision["verdict"].as_text() == "danger";
+    if (family == "opening:")
+        return schema == "coach_notice_v1" && kind == "opening" && event.starts_with("notice:warding:");
+    if (family == "sighting:")
+        return schema == "coach_notice_v1" && kind == "custom" && event.starts_with("notice:") &&
+               decision["sightingGameTime"].as_f64().value_or(-1) >= 0;
+    if (family == "ward:") return schema == "ward_notice_v1" && decision["targetRole"].as_text() == key;
+    return family == "companion:" && schema == "companion_voice_event_v1" && kind == key &&
+           decision["grantsActionPermission"].as_bool() == false &&
+           event.starts_with(fmt::format("companion-event:{}:", key));
+}
+
+}
+
+std::string_view lookup_copy_text(std::string_view id, std::string_view locale) {
+    for (const Json& line : fixed_lines()["locales"][locale].items())
+        if (line["id"].as_text() == id) return text_of(line["text"]);
+    return {};
+}
+
+const Json& copy_reference_entry(std::string_view key) {
+    static const Json none;
+    const Json& id = copy_references()["references"][key];
+    for (const Json& entry : copy_references()["catalog"].items())
+        if (!id.is_null() && entry["transcriptId"] == id) return entry;
+    return none;
+}
+
+Json build_copy_reference(const Json& entry) {
+    Json reference = Json::object({{"kind", "velmora_audio_transcript"}});
+    for (const char* key :
+         {"transcriptId", "sourceUrl", "manifestUrl", "sourceSha256", "transcriptStatus", "remainingUncertainties",
+          "probableIssueIds", "probableSelections", "humanListeningVerified", "directAudioInputVerified"})
+        reference.set(key, entry[key]);
+    reference.set("adaptation", "reviewed_transcript_with_punctuation_and_tarnivel_tts");
+    return reference;
+}
+
+std::string resource_copy_text(std::string_view objective, bool english) {
+    if (!english) return std::string(lookup_copy_text(fmt::format("resource:{}", objective), zh));
+    const Objective* known = objective_of(objective);
+    if (!known) return {};
+    const std::int64_t lead = copy_reference_entry(objective)["leadSeconds"].as_i64().value_or(30);
+    return fmt::format("{} will spawn in {} seconds.", known->en, lead);
+}
+
+std::string_view lane_return_status_line(std::string_view role, bool english) {
+    struct Line {
+        std::string_view role, zh, en;
+    };
+    constexpr Line lines[] = {{"TOP", "对面上单可能快回来了。", "The enemy top laner may be returning."},
+                              {"MID", "对面中单可能快回来了。", "The enemy mid laner may be returning."},
+                              {"ADC", "对面AD可能快回来了。", "The enemy AD carry may be returning."},
+                              {"SUPPORT", "对面辅助可能快回来了。", "The enemy support may be returning."}};
+    for (const Line& line : lines)
+        if (line.role == role) return english ? line.en : line.zh;
+    return english ? "Your opponent may be returning." : "对手可能快回来了。";
+}
+
+std::string return_copy_text(std::string_view role, std::string_view locale) {
+    return std::string(locale == en ? lane_return_status_line(role, true)
+                                    : lookup_copy_text(fmt::format("return:{}", role), zh));
+}
+
+std::string_view supply_copy_text(std::string_view cause, bool english) {
+    return cause == "explicit" ? lookup_copy_text("supply:explicit", english ? en : zh) : std::string_view();
+}
+
+std::string advisor_notice_speech_text(const Json& notice, bool english) {
+    const Objective* objective = objective_of(text_of(notice["objective"]));
+    return objective && notice["leadSeconds"].as_i64() == objective->notice_lead
+               ? resource_copy_text(objective->key, english)
+               : std::string();
+}
+
+std::string ward_notice_speech_text(const Json& notice, bool english) {
+    const std::string_view line =
+        lookup_copy_text(fmt::format("ward:{}", text_of(notice["targetRole"])), english ? en : zh);
+    if (!line.empty()) return std::string(line);
+    return english ? "An enemy may have placed a Control Ward." : "对手可能插了真眼。";
+}
+
+std::string equipment_notice_speech_text(const Json& notice, bool english) {
+    const auto enemy = std::ranges::find(enemies, text_of(notice["targetRole"]), &RoleNames::role);
+    const bool is_known = enemy != enemies.end();
+    if (english) return fmt::format("{} just bought a key item.", is_known ? enemy->en : "An enemy");
+    return fmt::format("{}新出了「{}」。", is_known ? enemy->zh : "对手",
+                       notice["itemName"].as_text().value_or("一件关键装备"));
+}
+
+bool is_custom_sentence_notice(const Json& decision) {
+    const std::uint64_t sentence = decision["sourceSentence"].as_u64().value_or(0);
+    return decision["kind"].as_text() == "custom" && sentence >= 1 && sentence <= 1200;
+}
+
+std::size_t max_speech_chars(const Json& decision, bool english) {
+    if (decision["kind"].as_text() != "custom") return english ? 96 : 48;
+    if (english) return 200;
+    return is_custom_sentence_notice(decision) ? 120 : 88;
+}
+
+bool notice_speech_too_long(const Json& decision, bool english) {
+    return decision["schemaVersion"].as_text() == "coach_notice_v1" &&
+           count_characters(text_of(decision["text"])) > max_speech_chars(decision, english);
+}
+
+Json voice_warmup_texts(std::string_view locale) {
+    const bool english = locale == en;
+    Json texts = Json::array();
+    for (std::string_view objective : {"dragon", "elder", "baron", "herald", "voidgrubs"})
+        texts.push(resource_copy_text(objective, english));
+    for (std::string_view role : {"TOP", "MID", "ADC", "SUPPORT"}) texts.push(return_copy_text(role, locale));
+    texts.push(supply_copy_text("explicit", english));
+    return texts;
+}
+
+void attach_fixed_line(Json& card) {
+    Json& speech = card.member("speech");
+    const Json& read = speech;
+    const auto line =
+        fixed_voice_line_index().find(fmt::format("{}\n{}", text_of(read["locale"]), text_of(read["text"])));
+    if (line == fixed_voice_line_index().end() || !fits(line->second.id, speech)) return;
+    speech.set("estimatedDurationMs", line->second.duration_ms);
+    speech.set("fixedLineId", line->second.id);
+}
+
+}

@@ -1,0 +1,19 @@
+#pragma once
+#include <cstdint>
+#include <string_view>
+#include "base/core/json.hpp"
+
+namespace tarnivel::coach {
+
+// The match that a card was made in; a line for another one isn't spoken.
+struct VoiceContext {
+    std::string_view game_id, role, plan_id;
+};
+
+// Writes into the card's `speech` what is said of its decision; {enabled: false} when nothing is.
+void apply_voice_copy(Json& card, const VoiceContext& context, std::uint64_t now_ms);
+
+// What the card's status calls to do; null when it doesn't.
+const Json& action_decision_evidence(const Json& card);
+
+}
