@@ -1,6 +1,6 @@
 #include "app/setup.hpp"
+#include "app/client_followers.hpp"
 #include "base/core/log.hpp"
-#include "coach/context/realtime_coach_trace.hpp"
 #include "coach/runtime/realtime_coach.hpp"
 #include "commands/matches/lcu_runtime.hpp"
 #include "commands/matches/player_inspector.hpp"
@@ -172,8 +172,8 @@ void Program::start_components() {
     lcu::refresh_sgp_config(context_);
     tasks_.start("local WebSocket server",
                  [this](Scope& scope) { bridge::run_ws_server(scope, bridge_, inbound_, ws_client_key_); });
+    connect_client_followers(context_);
     lcu::start_lcu_detector(context_);
-    coach::capture_client_records(application_.managed().get<lcu::ClientLink>().observers);
     if (runs(components::overlay_tracker))
         if (auto started = bridge::init_tracker_bridge(context_); !started)
             log::warn(target, "overlay-tracker init failed", {{"err", started.error().text()}});

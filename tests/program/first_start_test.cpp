@@ -3,6 +3,7 @@
 #include "base/core/atomic_file.hpp"
 #include "base/core/text.hpp"
 #include "platform/system/windows.hpp"
+#include "support/net/socket_listener.hpp"
 #include "support/program/started_program.hpp"
 
 // What a player, or somebody who looks for a fault, sees from outside when the program starts.
@@ -103,6 +104,7 @@ TEST_F(Start, ASafeModeSwitchesEveryComponentOff) {
     }
     EXPECT_THAT(off, ElementsAre("overlay_tracker", "input_hook", "bp_algo", "realtime_coach", "mayhem_runtime",
                                  "mayhem_ocr", "overlay_windows"));
+    EXPECT_EQ(SocketListener().next("STATUS").to_text().contains("waiting"), true) << "local clients are still served";
 }
 
 TEST_F(Start, BrokenSettingsAreKeptAndTheProgramRuns) {

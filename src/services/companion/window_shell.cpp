@@ -6,4 +6,6 @@ namespace tarnivel::companion {
 void open_companion_at_startup(const bridge::ServiceContext&) { missing<"companion: opening at start">(); }
 void hide_companion_windows_after_auth_change(const bridge::ServiceContext&) { missing<"companion: hiding">(); }
 
+void show_game_phase(const bridge::ServiceContext&, const std::string&, bool) { missing<"companion: presence">(); }
+
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include <string>
 #include "services/bridge/service_context.hpp"
 
 namespace tarnivel::companion {
@@ -8,5 +9,8 @@ void open_companion_at_startup(const bridge::ServiceContext& context);
 
 // What the companion shows belongs to the user who was signed in.
 void hide_companion_windows_after_auth_change(const bridge::ServiceContext& context);
+
+// What the companion knows of the player: the phase of the game, and whether he is playing.
+void show_game_phase(const bridge::ServiceContext& context, const std::string& effective_phase, bool in_game);
 
 }

@@ -8,4 +8,6 @@ void start_draft_algorithm(const bridge::ServiceContext&) { missing<"draft: algo
 void start_build_plan(const bridge::ServiceContext&) { missing<"draft: build plan">(); }
 void build_plan_runtime_tick(const bridge::ServiceContext&, const Json&) { missing<"draft: build plan">(); }
 
+void note_gameflow_phase(const bridge::ServiceContext&, const std::string&) { missing<"draft: champion pool">(); }
+
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include <string>
 #include "services/bridge/service_context.hpp"
 
 namespace tarnivel {
@@ -16,5 +17,8 @@ void start_draft_algorithm(const bridge::ServiceContext& context);
 // The item plan of the running match. It exists also when the draft algorithm is switched off.
 void start_build_plan(const bridge::ServiceContext& context);
 void build_plan_runtime_tick(const bridge::ServiceContext& context, const Json& snapshot);  // once a second in a match
+
+// The League client goes from one phase to another.
+void note_gameflow_phase(const bridge::ServiceContext& context, const std::string& phase);
 
 }

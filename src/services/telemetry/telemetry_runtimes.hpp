@@ -1,4 +1,5 @@
 #pragma once
+#include <string>
 #include "services/bridge/service_context.hpp"
 
 namespace tarnivel::telemetry {
@@ -8,5 +9,11 @@ void start_game_telemetry_upload(const bridge::ServiceContext& context);
 
 // Notes which matches gave material for training decisions.
 void start_training_coverage_ledger(const bridge::ServiceContext& context);
+
+// What these follow of the League client: its phases, each report of them, and each announcement.
+void note_growth_phase(const bridge::ServiceContext& context, const std::string& old_phase, const std::string& phase);
+void observe_training_coverage(const bridge::ServiceContext& context, const std::string& phase);
+void schedule_growth_sync(const bridge::ServiceContext& context);
+void queue_invite_match_report(const bridge::ServiceContext& context, const std::string& phase);
 
 }

@@ -1,0 +1,35 @@
+#include "app/client_followers.hpp"
+#include "coach/context/realtime_coach_trace.hpp"
+#include "platform/web_view/application.hpp"
+#include "services/companion/window_shell.hpp"
+#include "services/draft/draft_runtimes.hpp"
+#include "services/lcu/client_link.hpp"
+#include "services/mayhem/fullscreen_notice.hpp"
+#include "services/telemetry/telemetry_runtimes.hpp"
+#include "services/voice/game_voice.hpp"
+
+namespace tarnivel::app {
+
+void connect_client_followers(const bridge::ServiceContext& context) {
+    lcu::ClientObservers& client = context.application.managed().get<lcu::ClientLink>().observers;
+    client.phase_changing.add([context](const lcu::PhaseChange& change) {
+        draft::note_gameflow_phase(context, change.phase);
+        telemetry::note_growth_phase(context, change.old_phase, change.phase);
+    });
+    client.phase_reported.add([context](const lcu::PhaseReport& report) {
+        mayhem::release_fullscreen_notice(context, report);
+        companion::show_game_phase(context, report.effective_phase, report.in_game);
+        voice::sync_game_voice_with_phase(context, report.effective_phase);
+        telemetry::observe_training_coverage(context, report.phase);
+        telemetry::schedule_growth_sync(context);
+    });
+    client.phase_announced.add(
+        [context](const std::string& phase) { telemetry::queue_invite_match_report(context, phase); });
+    client.session_reported.add([context](const Json& session) {
+        if (const auto phase = session["phase"].as_text())
+            telemetry::observe_training_coverage(context, std::string(*phase));
+    });
+    coach::capture_client_records(client);
+}
+
+}
