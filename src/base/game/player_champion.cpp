@@ -93,6 +93,11 @@ std::string normalize_champion_key(std::string_view text) {
     return key;
 }
 
+std::string champion_key_from_alias(std::string_view alias) {
+    const auto key = canonical_champion_key(alias);
+    return key ? normalize_champion_key(*key) : std::string();
+}
+
 std::string player_champion_key(const Json& player) { return normalize_champion_key(champion_name_of_player(player)); }
 
 std::string champion_key_from_json(const Json& record) {

@@ -31,6 +31,7 @@ std::string_view player_champion_name(const Json& entry);
 
 // The form in which champions are compared: lower-case ASCII letters and digits, without the game's prefixes
 std::string normalize_champion_key(std::string_view text);
+std::string champion_key_from_alias(std::string_view alias);  // of any name a champion has; empty when none has it
 std::string player_champion_key(const Json& player);
 std::string champion_key_from_json(const Json& record);
 std::string self_champion_key(const Json& player, const Json& snapshot);  // else of the snapshot's active player

@@ -1,0 +1,75 @@
+#include "coach/reminders/conditions/condition_catalog.hpp"
+#include <algorithm>
+#include <array>
+#include "base/core/failures.hpp"
+#include "base/core/resources.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+Json document(std::string_view path) {
+    auto parsed = parse_json(resource(path));
+    if (!parsed) panic(std::string(path) + ": " + parsed.error().text());
+    return std::move(*parsed);
+}
+
+}
+
+const Json& condition_catalog() {
+    static const Json catalog = document("reminders/condition_catalog.json");
+    return catalog;
+}
+
+bool condition_catalog_choices(const Json& condition) {
+    const auto kind = condition["kind"].as_text();
+    const Json* entry = kind ? condition_catalog().find(*kind) : nullptr;
+    if (!entry) return false;
+    return std::ranges::all_of((*entry)["choices"].members(), [&](const auto& choice) {
+        return std::ranges::find(choice.value.items(), condition[choice.key]) != choice.value.items().end();
+    });
+}
+
+const Json& numeric_spec_of(std::string_view kind, std::string_view field) {
+    static const Json specs = document("reminders/numeric_condition_specs.json");
+    return specs[kind][field];
+}
+
+bool within_numeric_spec(std::string_view kind, std::string_view field, const Json& value) {
+    const Json& spec = numeric_spec_of(kind, field);
+    const auto number = value.as_u64(), least = spec["min"].as_u64(), most = spec["max"].as_u64();
+    return number && least && most && *least <= *number && *number <= *most;
+}
+
+std::optional<std::string_view> jungle_locale_texts(std::string_view key, bool english) {
+    static const Json texts = document("reminders/jungle_texts.json");
+    return texts[english ? "en-US" : "zh-CN"][key].as_text();
+}
+
+const Json& engage_champions() {
+    static const Json list = [] {
+        const Json table = document("reminders/engage_champions.json");
+        return table["status"].as_text() == "approved" ? table["champions"] : Json::array();
+    }();
+    return list;
+}
+
+std::span<const std::string_view> decision_source_positions(std::string_view kind) {
+    static constexpr std::array<std::string_view, 4> laners{"TOP", "MID", "ADC", "SUPPORT"};
+    static constexpr std::array<std::string_view, 1> jungler{"JUNGLE"};
+    if (kind == "resource_call") return laners;
+    if (kind == "jungle_call") return jungler;
+    return {};
+}
+
+std::span<const std::string_view> decision_source_outcomes(std::string_view kind) {
+    static constexpr std::array<std::string_view, 2> resource{"go", "push_first"};
+    static constexpr std::array<std::string_view, 12> jungle{
+        "gank",       "countergank", "rescue",       "objective_go", "objective_risk",   "gank_almost",
+        "self_state", "gank_skip",   "ally_changed", "wave_short",   "objective_almost", "objective_skip"};
+    if (kind == "resource_call") return resource;
+    if (kind == "jungle_call") return jungle;
+    return {};
+}
+
+}
