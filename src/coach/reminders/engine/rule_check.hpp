@@ -1,0 +1,13 @@
+#pragma once
+#include <string_view>
+#include "base/core/json.hpp"
+
+namespace tarnivel::coach {
+
+// Whether a set of reminders is well formed: all of it or none. Fails with the code of the first fault, such as
+// "invalid_reminder" or "invalid_condition".
+Result<> validate_reminder_rules(const Json& rules);
+
+bool is_rule_id(std::string_view id);
+
+}
