@@ -18,6 +18,16 @@ bool json_is_present(const Json& value) {
     }
 }
 
+bool json_values_equivalent(const Json& a, const Json& b) {
+    if (a.is_array() && b.is_array()) return std::ranges::equal(a.items(), b.items(), json_values_equivalent);
+    if (a.is_object() && b.is_object())
+        return a.size() == b.size() && std::ranges::all_of(a.members(), [&](const Json::Member& member) {
+                   const Json* other = b.find(member.key);
+                   return other && json_values_equivalent(member.value, *other);
+               });
+    return a == b || (a.as_f64() && a.as_f64() == b.as_f64());
+}
+
 const Json* first_object_field(const Json& value, Keys keys) {
     for (std::string_view key : keys)
         if (const Json* found = value.find(key); found && found->is_object() && !found->empty()) return found;

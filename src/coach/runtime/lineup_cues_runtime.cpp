@@ -4,6 +4,7 @@
 #include "base/game/player_champion.hpp"
 #include "base/game/player_lookup.hpp"
 #include "coach/context/runtime_features.hpp"
+#include "coach/reminders/engine/notice_record.hpp"
 #include "coach/runtime/guidance_delivery.hpp"
 #include "coach/runtime/live_state.hpp"
 #include "coach/speech/decision_speech.hpp"

@@ -1,27 +1,74 @@
 #include "coach/reminders/engine/notice_acceptance.hpp"
+#include <algorithm>
+#include "base/core/json_fields.hpp"
 #include "base/core/missing.hpp"
+#include "coach/reminders/engine/delivery_limits.hpp"
 
 namespace tarnivel::coach {
 
-bool reminder_resource_accepts(const ReminderEngineState&, const Json&, std::uint64_t) {
-    return missing<"reminders: acceptance of notices", bool>();
+namespace {
+
+// Whether what was known of a great monster, and led to the notice, still holds.
+bool resource_reading_current(const ReminderEngineState&, const Json&, std::uint64_t) {
+    return missing<"reminders: readings of resources", bool>();
+}
+bool resource_evidence_current(const ReminderEngineState& state, const Json& evidence, std::uint64_t now_ms) {
+    return now_ms < evidence["expiresAtMs"].as_u64().value_or(0) && resource_reading_current(state, evidence, now_ms);
 }
 
-std::string_view reminder_voice_accepts(const ReminderEngineState&, const Json&, std::uint64_t) {
-    missing<"reminders: acceptance of notices">();
-    return "not_available";
+template <class Test>
+bool every_evidence(const ReminderEngineState& state, const Json& notice, std::uint64_t now_ms, Test holds) {
+    const auto evidence = notice["resourceEvidence"].items();
+    return !evidence.empty() &&
+           std::ranges::all_of(evidence, [&](const Json& each) { return holds(state, each, now_ms); });
+}
+
+// A notice that was changed on its way, or that nobody here has made, isn't spoken.
+bool notice_is_known(const ReminderEngineState& state, const Json& notice) {
+    const auto known = state.notice_memory.find(notice["eventKey"].as_text().value_or(""));
+    return known != state.notice_memory.end() && json_values_equivalent(known->second, notice);
+}
+
+constexpr std::string_view accepted = "ok";
+
+std::string_view refusal_of_observer(const ReminderEngineState& state, const Json& notice, std::uint64_t now_ms) {
+    constexpr std::uint64_t fresh_ms = 3000;
+    if (notice["gameId"].as_text() != state.game_id) return "accepts:game";
+    if (notice["role"].as_text() != state.last_role) return "accepts:role";
+    return now_ms < state.last_now_ms + fresh_ms ? accepted : "accepts:observer_stale";
+}
+
+std::string_view reminder_notice_refusal(const ReminderEngineState& state, const Json& notice, std::uint64_t now_ms) {
+    if (const auto refusal = refusal_of_observer(state, notice, now_ms); refusal != accepted) return refusal;
+    if (now_ms >= notice["expiresAtMs"].as_u64().value_or(0)) return "accepts:expired";
+    if (notice.contains("resourceEvidence") && !every_evidence(state, notice, now_ms, resource_evidence_current))
+        return "accepts:resource_evidence";
+    if (!speech_gap_allows(state, notice, now_ms)) return "accepts:speech_limits";
+    return notice_is_known(state, notice) ? accepted : "accepts:known_proof";
+}
+
+}
+
+std::string_view reminder_voice_accepts(const ReminderEngineState& state, const Json& notice, std::uint64_t now_ms) {
+    if (const auto refusal = reminder_notice_refusal(state, notice, now_ms); refusal != accepted) return refusal;
+    const bool must_start = notice.contains("sourceSentence");
+    return must_start && now_ms >= notice["startBeforeMs"].as_u64().value_or(0) ? "accepts:start_before" : accepted;
+}
+
+bool reminder_resource_accepts(const ReminderEngineState& state, const Json& notice, std::uint64_t now_ms) {
+    constexpr std::uint64_t grace_ms = 15'000;
+    if (reminder_notice_refusal(state, notice, now_ms) == accepted) return true;
+    const auto observed = notice["observedAtMs"].as_u64();
+    return refusal_of_observer(state, notice, now_ms) == accepted && observed && now_ms < *observed + grace_ms &&
+           every_evidence(state, notice, now_ms, resource_reading_current) && notice_is_known(state, notice);
 }
 
 bool notice_in_teaching_window(const ReminderEngineState&, const Json&) {
-    return missing<"reminders: acceptance of notices", bool>();
+    return missing<"reminders: windows of teaching", bool>();
 }
 
 bool coach_notice_rule_is_current(const CoachServices&, const Json&) {
     return missing<"reminders: rules in force", bool>();
-}
-
-Json lineup_notice_record(ReminderEngineState&, const LineupNotice&) {
-    return missing<"reminders: records of notices", Json>();
 }
 
 }

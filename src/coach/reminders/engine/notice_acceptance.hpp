@@ -2,12 +2,11 @@
 #include <cstdint>
 #include <string_view>
 #include "coach/context/tick_view.hpp"
+#include "coach/reminders/engine/state.hpp"
 
 // A notice is made in one tick and spoken later. Before that, the engine is asked whether it still holds. None of the
 // questions changes anything.
 namespace tarnivel::coach {
-
-struct ReminderEngineState {};
 
 // "ok", or the test that fails: "accepts:expired" and the like
 std::string_view reminder_voice_accepts(const ReminderEngineState& state, const Json& notice, std::uint64_t now_ms);
@@ -17,14 +16,5 @@ bool notice_in_teaching_window(const ReminderEngineState& state, const Json& not
 
 // Whether the notice's rule is still in force, or its purchase still the one to make.
 bool coach_notice_rule_is_current(const CoachServices& services, const Json& notice);
-
-// The notice of a cue about the line-up: "coach_notice_v1"
-struct LineupNotice {
-    std::string_view cue_id, text;
-    std::uint64_t observed_at_ms = 0;
-    double game_time = 0;
-    std::uint64_t lives_ms = 0;
-};
-Json lineup_notice_record(ReminderEngineState& state, const LineupNotice& notice);
 
 }

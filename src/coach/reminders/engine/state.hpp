@@ -1,0 +1,68 @@
+#pragma once
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+#include "base/core/json.hpp"
+
+namespace tarnivel::coach {
+
+// A rule that has fired and whose fate isn't known yet. It was charged at once: its cooldown runs and it counts.
+struct PendingFire {
+    std::string rule_id;
+    std::string rule_text;  // the rule as it was, in JSON
+    std::uint64_t fired_ms = 0;
+    std::optional<std::uint64_t> previous_fire_ms;  // where the cooldown goes back to
+    std::uint64_t cooldown_ms = 0;
+    std::uint64_t until_ms = 0;
+    std::optional<std::string> event_key;  // of its notice
+    bool released = false;                 // the charge was given back
+};
+
+// What a rule's last notice rested on. One that wasn't heard because of its source may be delivered once more.
+struct EvidenceFire {
+    std::string event_key, signature, fire_id;
+    std::uint64_t until_ms = 0;
+    bool suppressed = false;
+    bool redelivered = false;
+};
+
+struct TopicFire {
+    std::string topic, rule_id;
+    std::optional<std::string> logical_rule_id;
+    std::uint64_t fired_ms = 0;
+};
+
+// All that the reminders remember of one match
+struct ReminderEngineState {
+    template <class T>
+    using Map = std::map<std::string, T, std::less<>>;
+
+    std::string game_id, last_role;
+    std::uint64_t last_now_ms = 0;  // of the last pass over the rules
+    std::uint64_t notice_counter = 0;
+    Map<Json> notice_memory;  // every notice in its latest form, by event key
+
+    Map<Json> value_memory;           // what conditions were, by rule and condition
+    Map<std::uint64_t> last_fire_ms;  // the cooldown's clock, by rule
+    Map<std::uint64_t> fire_counts;   // by rule
+    Map<bool> last_match;             // by rule
+    Map<std::string> rule_texts;      // by rule, in JSON: an edited rule begins anew
+    std::vector<TopicFire> topic_fires;
+
+    Map<PendingFire> pending_fires;      // by fire id
+    Map<std::string> pending_fire_keys;  // from event key to fire id
+    struct Speech {
+        std::uint64_t at_ms = 0;
+        std::string fire_id;
+    };
+    Map<Speech> last_speech;              // by rule
+    Map<EvidenceFire> evidence_fires;     // by rule
+    Map<std::string> evidence_fire_keys;  // from event key to rule
+    std::optional<Json> reconciled_rules;
+
+    std::vector<Json> decision_events;  // for the recording; the tick takes them
+};
+
+}
