@@ -198,6 +198,8 @@ void reconcile_rule_state(ReminderEngineState& state, const Json& rules) {
         if (!state.pending_fires.find(id)->second.event_key) drop_pending_fire(state, id);
     }
 
+    std::erase_if(state.delayed_deliveries,
+                  [&](const DelayedNotice& notice) { return !still_same(notice.rule_id, notice.rule_version); });
     std::erase_if(state.notice_memory, [&](const auto& entry) {
         const Json& notice = entry.second;
         return !one_of(notice["kind"], {"purchase", "opening"}) &&

@@ -34,6 +34,15 @@ struct TopicFire {
     std::uint64_t fired_ms = 0;
 };
 
+// The notice of a rule that waits after its moment
+struct DelayedNotice {
+    std::string fire_id, rule_id, text;
+    std::string rule_version;  // in JSON: an edited rule never delivers it
+    std::uint64_t triggered_at_ms = 0, scheduled_for_ms = 0;
+    std::optional<std::string> phase;  // of the League client, when that has fired it
+    Json delivery;                     // voice, light, capsule, sound, caption
+};
+
 // All that the reminders remember of one match
 struct ReminderEngineState {
     template <class T>
@@ -62,7 +71,12 @@ struct ReminderEngineState {
     Map<std::string> evidence_fire_keys;  // from event key to rule
     std::optional<Json> reconciled_rules;
 
-    std::vector<Json> decision_events;  // for the recording; the tick takes them
+    std::string current_phase;  // of the League client
+    std::vector<DelayedNotice> delayed_deliveries;
+
+    // The tick takes these after each pass: for the recording, and for the review.
+    std::vector<Json> decision_events;
+    std::vector<Json> session_fires;
 };
 
 }

@@ -1,0 +1,100 @@
+#include "coach/reminders/conditions/minion_waves.hpp"
+#include <algorithm>
+#include <cmath>
+#include <ranges>
+#include "base/core/failures.hpp"
+#include "base/core/resources.hpp"
+#include "base/game/live_snapshot.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+struct Row {
+    double from = 0, step = 0;
+};
+
+struct MinionWaveSchedule {
+    double first_spawn = 0, longest_drift = 0;
+    std::int64_t map = 0;
+    std::vector<Row> spawns, cannons;
+};
+
+double number_of(const Json& object, const char* key) {
+    const auto number = object[key].as_f64();
+    if (!number) panic(std::string("minion wave table: ") + key);
+    return *number;
+}
+
+std::vector<Row> rows_of(const Json& table, const char* key, const char* step) {
+    std::vector<Row> rows;
+    for (const Json& row : table[key].items()) rows.push_back({number_of(row, "fromSec"), number_of(row, step)});
+    if (rows.empty()) panic("minion wave rows");
+    return rows;
+}
+
+const MinionWaveSchedule& schedule() {
+    static const MinionWaveSchedule parsed = [] {
+        const auto table = parse_json(resource("reminders/minion_waves.json"));
+        if (!table) panic("minion wave table");
+        return MinionWaveSchedule{.first_spawn = number_of(*table, "firstSpawnSec"),
+                                  .longest_drift = number_of(*table, "maxAnchorDriftSec"),
+                                  .map = static_cast<std::int64_t>(number_of(*table, "mapNumber")),
+                                  .spawns = rows_of(*table, "spawnEvery", "everySec"),
+                                  .cannons = rows_of(*table, "cannonEvery", "everyWaves")};
+    }();
+    return parsed;
+}
+
+double step_at(const std::vector<Row>& rows, double time) {
+    double step = rows.front().step;
+    for (const Row& row : rows)
+        if (row.from <= time) step = row.step;
+    return step;
+}
+
+}
+
+std::optional<double> minion_wave_anchor_shift(const Json& snapshot) {
+    const auto map = snapshot["gameData"]["mapNumber"].as_i64();
+    if (map && *map != schedule().map) return {};
+    const auto events = snapshot_events(snapshot);
+    const auto first = std::ranges::find_if(
+        events, [](const Json& event) { return event["EventName"].as_text() == "MinionsSpawning"; });
+    const auto time = first == events.end() ? std::nullopt : (*first)["EventTime"].as_f64();
+    if (!time || std::abs(*time - schedule().first_spawn) > schedule().longest_drift) return {};
+    return *time - schedule().first_spawn;
+}
+
+std::vector<MinionWave> minion_wave_schedule(double anchor_shift, double until) {
+    std::vector<MinionWave> waves;
+    std::uint32_t last_cannon = 0;
+    double time = schedule().first_spawn;
+    for (std::uint32_t index = 1; anchor_shift + time <= until; ++index) {
+        const bool has_cannon = index - last_cannon >= step_at(schedule().cannons, time);
+        if (has_cannon) last_cannon = index;
+        waves.push_back({index, anchor_shift + time, has_cannon});
+        time += step_at(schedule().spawns, time);
+    }
+    return waves;
+}
+
+std::optional<MinionWave> latest_minion_wave(const Json& snapshot, double game_time) {
+    const auto shift = minion_wave_anchor_shift(snapshot);
+    const auto waves = shift ? minion_wave_schedule(*shift, game_time) : std::vector<MinionWave>();
+    return waves.empty() ? std::nullopt : std::optional(waves.back());
+}
+
+CannonWaveResult evaluate_cannon_wave(const Json& condition, const Json& snapshot, double game_time) {
+    constexpr double lasts = 10;
+    const auto shift = minion_wave_anchor_shift(snapshot);
+    if (!shift) return {};
+    const double delay = condition["value"].as_f64().value_or(0);
+    for (const MinionWave& wave : std::views::reverse(minion_wave_schedule(*shift, game_time - delay))) {
+        if (wave.spawns_at + delay + lasts <= game_time) break;
+        if (wave.has_cannon) return {true, wave.index};
+    }
+    return {false};
+}
+
+}

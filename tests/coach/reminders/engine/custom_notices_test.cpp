@@ -1,0 +1,77 @@
+#include "coach/reminders/engine/custom_notices.hpp"
+#include <gtest/gtest.h>
+#include "coach/reminders/engine/delivery_limits.hpp"
+
+namespace tarnivel::coach {
+namespace {
+
+constexpr std::uint64_t moment = 1'000'000;
+
+struct CustomNotices : testing::Test {
+    ReminderEngineState state;
+    std::vector<Json> notices;
+    Json rule = Json::object({{"id", "r"}, {"enabled", true}, {"delaySec", 5}});
+
+    void fire(std::string_view text = "Ward") { rule_delivery_fields(state, rule, text, {moment}, notices); }
+    void flush(std::uint64_t after, bool repeated = false) {
+        flush_pending_custom_notices(
+            state, Json::array({rule}), {moment + after}, [&](auto, auto) { return repeated; }, notices);
+    }
+};
+
+TEST_F(CustomNotices, ADelayedOneComesInItsWindow) {
+    fire();
+    EXPECT_EQ(state.fire_counts["r"], 1u);
+    flush(4999);
+    EXPECT_TRUE(notices.empty());
+    flush(5000);
+    ASSERT_EQ(notices.size(), 1u);
+    EXPECT_EQ(notices[0]["triggeredAtMs"], Json(moment));
+    EXPECT_EQ(notices[0]["scheduledForMs"], Json(moment + 5000));
+    EXPECT_EQ(notices[0]["observedAtMs"], Json(moment + 5000));
+    EXPECT_EQ(notices[0]["expiresAtMs"], Json(moment + 27'000));
+}
+
+TEST_F(CustomNotices, AMissedOneCostsNothing) {
+    fire();
+    register_pending_fire(state, std::string(*state.session_fires[0]["fireId"].as_text()),
+                          {.rule_id = "r", .fired_ms = moment, .until_ms = moment + 8000});
+    flush(8000);
+    EXPECT_TRUE(notices.empty());
+    EXPECT_EQ(state.fire_counts["r"], 0u);
+}
+
+TEST_F(CustomNotices, AnEditedRuleNeverDeliversTheOld) {
+    fire();
+    rule.set("text", "new");
+    flush(5000);
+    EXPECT_TRUE(notices.empty());
+    EXPECT_TRUE(state.delayed_deliveries.empty());
+}
+
+TEST_F(CustomNotices, WhatWasJustSaidIsOnlyShown) {
+    fire();
+    flush(5000, true);
+    EXPECT_TRUE(notices.empty()) << "nothing would be left of it";
+    rule.set("capsule", Json::object());
+    fire();
+    flush(5000, true);
+    ASSERT_EQ(notices.size(), 1u);
+    EXPECT_EQ(notices[0]["speak"], Json(false));
+}
+
+TEST_F(CustomNotices, ASentenceOfATeachingTextHasItsOwnTime) {
+    rule.erase("delaySec");
+    rule.set("sourceSentence", 3);
+    const std::string sentence(60, 'a');
+    rule.set("sourceText", sentence);
+    fire(sentence);
+    fire("short");
+    ASSERT_EQ(notices.size(), 2u);
+    EXPECT_EQ(notices[0]["startBeforeMs"], Json(moment + 15'000));
+    EXPECT_EQ(notices[0]["expiresAtMs"], Json(moment + 45'000));
+    EXPECT_FALSE(notices[1].contains("sourceSentence"));
+}
+
+}
+}
