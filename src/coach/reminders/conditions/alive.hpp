@@ -1,0 +1,19 @@
+#pragma once
+#include <optional>
+#include "base/core/json.hpp"
+#include "coach/reminders/conditions/truth.hpp"
+
+// Conditions on who is alive and who returns soon.
+namespace tarnivel::coach {
+
+struct AliveCounts {
+    int mine = 0, theirs = 0;
+};
+// Only of two full teams in which nobody's state is in doubt
+std::optional<AliveCounts> alive_counts(const Json& snapshot);
+
+// Of the kinds "alive_advantage", "alive_diff", "alive_lead_ending", "life_state" and "respawn_within"; the evidence
+// tells whose lane is whose.
+Truth evaluate_alive_condition(const Json& condition, const Json& snapshot, const Json& evidence);
+
+}

@@ -1,0 +1,64 @@
+#include "coach/reminders/conditions/alive.hpp"
+#include <gtest/gtest.h>
+
+namespace tarnivel::coach {
+namespace {
+
+// Ten players; the dead ones are back after so many seconds, and below zero nobody knows whether they are dead.
+Json match(const std::map<int, double>& dead) {
+    const char* champions[] = {"Garen", "Vi", "Ahri", "Ashe", "Leona"};
+    const char* positions[] = {"TOP", "JUNGLE", "MIDDLE", "BOTTOM", "UTILITY"};
+    Json players = Json::array();
+    for (int i = 0; i < 10; ++i) {
+        const auto found = dead.find(i);
+        const bool is_dead = found != dead.end();
+        Json player = Json::object({{"riotId", fmt::format("p{}#1", i)},
+                                    {"team", i < 5 ? "ORDER" : "CHAOS"},
+                                    {"championName", champions[i % 5]},
+                                    {"position", positions[i % 5]},
+                                    {"isDead", is_dead},
+                                    {"respawnTimer", is_dead ? found->second : 0.0}});
+        if (is_dead && found->second < 0) player.set("observed", Json::object({{"isDead", false}}));
+        players.push(std::move(player));
+    }
+    return Json::object({{"activePlayer", Json::object({{"riotId", "p2#1"}})}, {"allPlayers", players}});
+}
+
+TEST(AliveConditions, TellWhoLivesAndWhoReturns) {
+    struct Case {
+        const char* name;
+        const char* condition;
+        std::map<int, double> dead;
+        Truth expected;
+    };
+    const char* lead = R"({"kind":"alive_advantage","value":1})";
+    const char* back = R"({"kind":"alive_diff","compare":"gte","value":1,"withinSeconds":10})";
+    const char* ending = R"({"kind":"alive_lead_ending","seconds":10})";
+    const char* two = R"({"kind":"respawn_within","team":"enemy","position":"any","value":10,"count":2})";
+    const char* top = R"({"kind":"life_state","team":"enemy","position":"TOP","dead":true})";
+    const char* self = R"({"kind":"life_state","team":"my","position":"self","dead":true})";
+    const Case cases[] = {
+        {"one more", lead, {{5, 20}}, Truth::yes},
+        {"even", lead, {{0, 20}, {5, 20}}, Truth::no},
+        {"somebody in doubt", lead, {{5, -1}}, Truth::unknown},
+        {"back in time", back, {{5, 10}}, Truth::no},
+        {"back too late", back, {{5, 10.5}}, Truth::yes},
+        {"the lead ends", ending, {{5, 10}}, Truth::yes},
+        {"the lead lasts", ending, {{5, 11}}, Truth::no},
+        {"no lead to end", ending, {{0, 5}, {5, 5}}, Truth::no},
+        {"two return", two, {{5, 5}, {6, 10}}, Truth::yes},
+        {"one returns, one in doubt", two, {{5, 5}, {6, -1}}, Truth::unknown},
+        {"one returns", two, {{5, 5}}, Truth::no},
+        {"own deaths don't count", two, {{0, 5}, {1, 5}}, Truth::no},
+        {"their top", top, {{5, 5}}, Truth::yes},
+        {"another of theirs", top, {{6, 5}}, Truth::no},
+        {"the player", self, {{2, 5}}, Truth::yes},
+        {"an ally", self, {{1, 5}}, Truth::no},
+    };
+    for (const Case& c : cases)
+        EXPECT_EQ(evaluate_alive_condition(parse_json(c.condition).value(), match(c.dead), Json()), c.expected)
+            << c.name;
+}
+
+}
+}
