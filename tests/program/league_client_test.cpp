@@ -57,5 +57,29 @@ TEST_F(BesideTheClient, TellsLocalListenersWhatThePlayerDoes) {
     }
 }
 
+TEST_F(BesideTheClient, TellsOfAPhaseEachTimeAndOfAMayhemDraft) {
+    program.wait_for("main_ready");
+    SocketListener listener;
+    ScriptedLeagueClient client;
+    next(listener, "LCU_DIAGNOSTIC", "status", "ready");
+    for (int time = 0; time < 2; ++time) {
+        client.update(resource::gameflow_phase, "Lobby");
+        next(listener, "LCU_UPDATE", "gamePhase", "Lobby");
+    }
+
+    client.update(resource::champ_select_session, parse_json(R"({"gameId":7001,"queueId":2400,"localPlayerCellId":0,
+        "myTeam":[{"cellId":0,"championId":266}],"theirTeam":[],"actions":[],"benchChampions":[{"championId":103}]})")
+                                                      .value());
+    const Json told = next(listener, "LCU_UPDATE", "isMayhem", true);
+    EXPECT_EQ(told["modeKind"], Json("mayhem"));
+    EXPECT_EQ(told["queueId"], Json(2400));
+    EXPECT_EQ(told["mayhem"]["sessionKey"], Json("mayhem-7001"));
+    EXPECT_EQ(told["mayhem"]["poolSource"], Json("bench-fallback"));
+    const Json& offered = told["mayhem"]["draftSlotHeroes"][0];
+    EXPECT_EQ(offered["id"], Json(103));
+    EXPECT_EQ(offered["key"], Json("Ahri"));
+    EXPECT_EQ(offered["offeredIndex"], Json(0));
+}
+
 }
 }
