@@ -27,13 +27,6 @@ std::optional<double> respawn_seconds(const Json& player) {
     return seconds;
 }
 
-const Json* own_entry(const Json& snapshot) {
-    const Json* own = active_player_roster_entry_by(snapshot, {});
-    return own && (own->find("team") && ((*own)["team"].as_text() == "ORDER" || (*own)["team"].as_text() == "CHAOS"))
-               ? own
-               : nullptr;
-}
-
 std::string identity(const Json& player) {
     for (const char* field : {"riotId", "summonerName"})
         if (const auto name = player[field].as_text(); name && !trim(*name).empty()) return to_lower(*name);
@@ -46,7 +39,7 @@ std::optional<int> alive_lead(const Json& snapshot, double within_seconds) {
     if (!alive) return {};
     int lead = alive->mine - alive->theirs;
     if (within_seconds <= 0) return lead;
-    const auto my_team = (*own_entry(snapshot))["team"].as_text();
+    const auto my_team = (*own_team_entry(snapshot))["team"].as_text();
     for (const Json& player : snapshot_all_players(snapshot)) {
         if (player["team"].as_text() == my_team || player["isDead"].as_bool() != true) continue;
         const auto seconds = respawn_seconds(player);
@@ -112,8 +105,15 @@ Truth lives_of_players(const Json& condition, const Json& snapshot, const Json& 
 
 }
 
+const Json* own_team_entry(const Json& snapshot) {
+    const Json* own = active_player_roster_entry_by(snapshot, {});
+    if (!own) return nullptr;
+    const auto team = (*own)["team"].as_text();
+    return team == "ORDER" || team == "CHAOS" ? own : nullptr;
+}
+
 std::optional<AliveCounts> alive_counts(const Json& snapshot) {
-    const Json* own = own_entry(snapshot);
+    const Json* own = own_team_entry(snapshot);
     const auto players = snapshot_all_players(snapshot);
     if (!own || players.size() != 2 * team_size) return {};
     std::set<std::string> names, champions;
@@ -133,7 +133,7 @@ std::optional<AliveCounts> alive_counts(const Json& snapshot) {
 }
 
 Truth evaluate_alive_condition(const Json& condition, const Json& snapshot, const Json& evidence) {
-    const Json* own = own_entry(snapshot);
+    const Json* own = own_team_entry(snapshot);
     if (!own) return Truth::unknown;
     const auto kind = condition["kind"].as_text();
     if (kind == "alive_diff") return alive_diff(condition, snapshot);

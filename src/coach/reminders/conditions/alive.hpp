@@ -6,6 +6,9 @@
 // Conditions on who is alive and who returns soon.
 namespace tarnivel::coach {
 
+// The local player among all players; none for one who only watches
+const Json* own_team_entry(const Json& snapshot);
+
 struct AliveCounts {
     int mine = 0, theirs = 0;
 };
