@@ -81,5 +81,19 @@ TEST_F(BesideTheClient, TellsOfAPhaseEachTimeAndOfAMayhemDraft) {
     EXPECT_EQ(offered["offeredIndex"], Json(0));
 }
 
+TEST_F(BesideTheClient, FindsAClientByItsLockfileOnlyWhenTheFileIsItsOwn) {
+    program.wait_for("main_ready");
+    SocketListener listener;
+    ScriptedLeagueClient client({.name = "LeagueClient.exe"});
+    client.write_lockfile(1);
+    next(listener, "LCU_DIAGNOSTIC", "reason", "lcu_credentials_unavailable");
+
+    client.write_lockfile();
+    const Json found = next(listener, "LCU_DIAGNOSTIC", "status", "ready");
+    EXPECT_EQ(found["method"], Json("process"));
+    EXPECT_EQ(found["regionKind"], Json("unknown"));
+    EXPECT_EQ(found["discovery"]["sources"]["ownedLockfile"], Json(1));
+}
+
 }
 }
