@@ -91,5 +91,15 @@ TEST(LocalClients, OfThisProgramMayAskForTheToken) {
     EXPECT_EQ(program.wait_until("main", "window.told"), Json(R"({"token":"token-1","type":"BROADCAST_TOKEN"})"));
 }
 
+TEST(LocalClients, AreGreetedInSafeModeToo) {
+    Profile profile;
+    Display display;
+    StartedProgram program(profile, display, {.environment = {{"TARNIVEL_GAME_SAFE_MODE", "1"}}});
+    program.wait_for("main_ready");
+    EXPECT_EQ(next(connect().value()), R"({"type":"STATUS","data":"waiting"})");
+    for (const char* origin : {"https://example.com", "null", "http://127.0.0.1.example.com"})
+        EXPECT_EQ(connect({{"Origin", origin}}).error().text(), "status 403") << origin;
+}
+
 }
 }
