@@ -12,6 +12,8 @@ namespace tarnivel::app {
 
 void connect_client_followers(const bridge::ServiceContext& context) {
     lcu::ClientObservers& client = context.application.managed().get<lcu::ClientLink>().observers;
+    client.connected.add([context](bool connected) { companion::show_game_connection(context, connected); });
+    client.account_bound.add([context](const Json&) { telemetry::refresh_review_invites(context); });
     client.phase_changing.add([context](const lcu::PhaseChange& change) {
         draft::note_gameflow_phase(context, change.phase);
         telemetry::note_growth_phase(context, change.old_phase, change.phase);

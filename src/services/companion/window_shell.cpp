@@ -8,4 +8,6 @@ void hide_companion_windows_after_auth_change(const bridge::ServiceContext&) { m
 
 void show_game_phase(const bridge::ServiceContext&, const std::string&, bool) { missing<"companion: presence">(); }
 
+void show_game_connection(const bridge::ServiceContext&, bool) { missing<"companion: connection to the client">(); }
+
 }

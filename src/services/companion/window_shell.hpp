@@ -10,7 +10,9 @@ void open_companion_at_startup(const bridge::ServiceContext& context);
 // What the companion shows belongs to the user who was signed in.
 void hide_companion_windows_after_auth_change(const bridge::ServiceContext& context);
 
-// What the companion knows of the player: the phase of the game, and whether he is playing.
+// What the companion knows of the player: whether the League client runs, the phase of the game, and whether he is
+// playing.
+void show_game_connection(const bridge::ServiceContext& context, bool connected);
 void show_game_phase(const bridge::ServiceContext& context, const std::string& effective_phase, bool in_game);
 
 }

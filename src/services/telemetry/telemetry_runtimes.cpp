@@ -17,4 +17,6 @@ void queue_invite_match_report(const bridge::ServiceContext&, const std::string&
     missing<"telemetry: invitations to reviews">();
 }
 
+void refresh_review_invites(const bridge::ServiceContext&) { missing<"telemetry: review invitations">(); }
+
 }

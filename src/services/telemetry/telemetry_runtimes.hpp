@@ -16,4 +16,7 @@ void observe_training_coverage(const bridge::ServiceContext& context, const std:
 void schedule_growth_sync(const bridge::ServiceContext& context);
 void queue_invite_match_report(const bridge::ServiceContext& context, const std::string& phase);
 
+// Invitations to review a match belong to the player at the client.
+void refresh_review_invites(const bridge::ServiceContext& context);
+
 }
