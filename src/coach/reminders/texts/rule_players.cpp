@@ -1,0 +1,62 @@
+#include "coach/reminders/texts/rule_players.hpp"
+#include <algorithm>
+#include <cmath>
+#include <string>
+#include "base/core/text.hpp"
+#include "coach/context/lane_assignment.hpp"
+
+namespace tarnivel::coach {
+namespace {
+
+bool has_name(const Json& player, std::string_view name) {
+    for (std::string_view key : {"summonerName", "riotId", "riotIdGameName"}) {
+        const auto text = player[key].as_text();
+        if (!text) continue;
+        if (ascii_equal(*text, name)) return true;
+        const auto tag = text->rfind('#');
+        if (tag != text->npos && !name.contains('#') && ascii_equal(text->substr(0, tag), name)) return true;
+    }
+    const std::string_view game_name = player["riotIdGameName"].as_text().value_or("");
+    const std::string_view tag_line = player["riotIdTagLine"].as_text().value_or("");
+    return !game_name.empty() && !tag_line.empty() &&
+           ascii_equal(std::string(game_name) + "#" + std::string(tag_line), name);
+}
+
+bool is_team(std::string_view team) { return team == "ORDER" || team == "CHAOS"; }
+
+std::optional<double> travel_seconds(std::string_view lane) {
+    if (lane == "TOP" || lane == "ADC" || lane == "SUPPORT") return 22;
+    if (lane == "MID") return 17;
+    if (lane == "JUNGLE") return 19;
+    return {};
+}
+
+}
+
+const Json* find_player_by_name(std::string_view name, std::span<const Json> roster) {
+    if (trim(name).empty()) return nullptr;
+    const auto fits = [name](const Json& player) { return has_name(player, name); };
+    const auto found = std::ranges::find_if(roster, fits);
+    if (found == roster.end() || std::any_of(found + 1, roster.end(), fits)) return nullptr;
+    return &*found;
+}
+
+std::optional<std::string_view> resolve_player_lane(const Json& player, const Json& lane_context,
+                                                    std::string_view own_team) {
+    const std::string_view team = player["team"].as_text().value_or("");
+    if (!is_team(team) || !is_team(own_team)) return resolve_lane_assignment(player, {}, {}).lane;
+    const std::string_view side = team == own_team ? "myLaneAssignments" : "enemyLaneAssignments";
+    return resolve_lane_assignment(player, lane_context[side], lane_context["laneCorrections"][side]).lane;
+}
+
+std::optional<double> lane_return_seconds(const Json& player, const Json& lane_context, std::string_view own_team) {
+    if (player["isDead"].as_bool() != true || player["observed"]["isDead"].as_bool() == false) return {};
+    const auto lane = resolve_player_lane(player, lane_context, own_team);
+    const bool unplaced = !lane && player["position"].as_text() == "";
+    const auto travel = lane ? travel_seconds(*lane) : unplaced ? std::optional(22.0) : std::nullopt;
+    const auto respawn = player["respawnTimer"].as_f64();
+    if (!travel || !respawn || !std::isfinite(*respawn)) return {};
+    return std::max(*respawn, 0.0) + *travel;
+}
+
+}
