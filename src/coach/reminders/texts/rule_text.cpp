@@ -5,6 +5,7 @@
 #include "base/core/text.hpp"
 #include "base/game/champion_identity.hpp"
 #include "base/game/player_champion.hpp"
+#include "coach/reminders/texts/roam_lines.hpp"
 #include "coach/reminders/texts/rule_players.hpp"
 
 namespace tarnivel::coach {
@@ -86,8 +87,6 @@ std::optional<std::string> render_custom_rule_text(const Json& rule, const RuleM
     if (!written) return {};
     const bool is_english = context.is_english;
     const Json& params = details.params;
-    // Moves of the enemy have lines of their own, which aren't there yet.
-    if (params["roam_cue"].is_text()) return missing<"reminders: lines about roaming enemies">();
 
     const Json* player = details.matched_player ? &*details.matched_player : nullptr;
     auto captured = [&](std::string_view key) {
@@ -135,6 +134,7 @@ std::optional<std::string> render_custom_rule_text(const Json& rule, const RuleM
         if (!lane && details.jungle_call) return {};
         text = replace_all(std::move(text), "{lane}", lane.value_or(is_english ? "a lane" : "边路"));
     }
+    if (const auto line = roam_line(*written, params, is_english)) text = *line;
     if (text.contains("{pit}")) {
         const auto pit = params[is_english ? "pit_en" : "pit_zh"].as_text();
         if (!pit) return {};

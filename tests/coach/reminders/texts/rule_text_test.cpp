@@ -19,6 +19,9 @@ TEST(RuleText, SaysWhatIsKnownOrNothing) {
                  {"{position} has {item}", R"({"position":"JUNGLE","oppNewItems":true})", "Jungler has new items"},
                  {"{position}", R"({"position":"BOTTOM"})", {}},
                  {"{pit}", R"({"pit_zh":"x"})", {}},
+                 {" 对面中单没露头，往前走之前先看一眼小地图。 ", R"({"position":"MID","roam_cue":"nearby"})",
+                  "Enemy mid is right nearby. Hold back."},
+                 {"Mine.", R"({"position":"MID","roam_cue":"nearby"})", "Mine."},
                  {"{no_such_fact}", "{}", {}},
                  {"{ } {中} {}", "{}", "{ } {中} {}"}};
     for (const auto& c : cases) {
