@@ -175,16 +175,17 @@ bool check_team_diff_side(const Json& side) {
 bool structure_event_filter(const Json& c) {
     const std::string_view event = c["event"].as_text().value_or("");
     const bool is_structure = event == "InhibKilled" || event == "TurretKilled";
-    const bool is_monster = one_of(c["event"], {"BaronKill", "HordeKill", "DragonKill", "HeraldKill"});
+    const bool has_team = one_of(c["event"], {"BaronKill", "HordeKill", "DragonKill", "HeraldKill", "Ace"});
     auto allowed = [&](std::string_view key, bool applies, Words words) {
         return !c.contains(key) || (applies && one_of(c[key], words));
     };
-    return allowed("byTeam", is_monster, {"my", "enemy"}) &&
+    return allowed("byTeam", has_team, {"my", "enemy"}) &&
            allowed("dragonType", event == "DragonKill",
                    {"air", "fire", "earth", "water", "elder", "hextech", "chemtech"}) &&
            allowed("structureTeam", is_structure, {"my", "enemy"}) &&
            allowed("structureLane", is_structure, {"TOP", "MID", "BOT"}) &&
-           allowed("turretTier", event == "TurretKilled", {"outer", "inner", "base", "nexus"});
+           allowed("turretTier", event == "TurretKilled", {"outer", "inner", "base", "nexus"}) &&
+           (!c.contains("actorFilter") || c["actorFilter"].as_bool());
 }
 
 bool is_item_category(std::string_view name) {

@@ -1,0 +1,178 @@
+#include "coach/reminders/conditions/event_conditions.hpp"
+#include <algorithm>
+#include <set>
+#include "base/core/text.hpp"
+#include "base/game/live_snapshot.hpp"
+#include "base/game/player_champion.hpp"
+#include "base/game/player_lookup.hpp"
+#include "base/game/structures.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+std::string_view text_of(const Json& value) { return value.as_text().value_or(""); }
+
+bool has_name(const Json& player, std::string_view name) {
+    for (const char* key : {"summonerName", "riotId", "riotIdGameName"}) {
+        const std::string_view text = text_of(player[key]);
+        if (!text.empty() &&
+            (text_eq_ignore_case(text, name) ||
+             (!name.contains('#') && text.contains('#') && text_eq_ignore_case(text.substr(0, text.rfind('#')), name))))
+            return true;
+    }
+    const std::string_view game_name = text_of(player["riotIdGameName"]), tag = text_of(player["riotIdTagLine"]);
+    return !game_name.empty() && !tag.empty() && text_eq_ignore_case(fmt::format("{}#{}", game_name, tag), name);
+}
+
+bool is_side(std::string_view team) { return team == "ORDER" || team == "CHAOS"; }
+
+std::optional<Structure> structure_of(const Json& event) {
+    const bool is_inhibitor = text_of(event["EventName"]) == "InhibKilled";
+    return parse_structure_name(text_of(event[is_inhibitor ? "InhibKilled" : "TurretKilled"]), is_inhibitor);
+}
+
+bool structure_passes(const Json& condition, const Json& event, std::string_view own_team) {
+    if (!condition.contains("structureTeam") && !condition.contains("structureLane") &&
+        !condition.contains("turretTier"))
+        return true;
+    const auto structure = structure_of(event);
+    auto fits = [&](const char* key, std::string_view value) {
+        return !condition.contains(key) || text_of(condition[key]) == value;
+    };
+    return structure && fits("structureTeam", structure->team == own_team ? "my" : "enemy") &&
+           fits("structureLane", structure->lane) && fits("turretTier", structure->tier);
+}
+
+bool evaluate_event_condition(const Json& condition, const Json& event, const EventActors& actors) {
+    if (const auto dragon = condition["dragonType"].as_text();
+        dragon && !text_eq_ignore_case(*dragon, text_of(event["DragonType"])))
+        return false;
+    if (condition.contains("byTeam")) {
+        const std::string_view team = acting_team(event, actors.players);
+        if (!is_side(team) || (text_of(condition["byTeam"]) == "my") != (team == actors.own_team)) return false;
+    }
+    return structure_passes(condition, event, actors.own_team);
+}
+
+bool was_actor(const Json& event, std::span<const Json* const> actors) {
+    const std::string_view killer = text_of(event["KillerName"]);
+    return !killer.empty() && std::ranges::any_of(actors, [&](const Json* player) {
+        return text_of((*player)["summonerName"]) == killer || text_of((*player)["riotId"]) == killer ||
+               text_of((*player)["riotIdGameName"]) == killer;
+    });
+}
+
+}
+
+const Json* find_player_by_name(std::string_view name, std::span<const Json> players) {
+    if (trim(name).empty()) return nullptr;
+    const Json* found = nullptr;
+    for (const Json& player : players)
+        if (has_name(player, name) && std::exchange(found, &player)) return nullptr;
+    return found;
+}
+
+std::optional<double> latest_event_id(std::span<const Json> events) {
+    std::optional<double> latest;
+    for (const Json& event : events)
+        if (const auto id = event["EventID"].as_f64(); id && (!latest || *id > *latest)) latest = id;
+    return latest;
+}
+
+const Json* find_matching_event(double cursor, std::span<const Json> events, const Json& condition,
+                                const EventActors& actors) {
+    for (const Json& event : events) {
+        const auto id = event["EventID"].as_f64();
+        if (id && *id > cursor && event["EventName"] == condition["event"] &&
+            evaluate_event_condition(condition, event, actors) &&
+            (condition["actorFilter"].as_bool() == false || was_actor(event, actors.actors)))
+            return &event;
+    }
+    return nullptr;
+}
+
+std::string_view acting_team(const Json& event, std::span<const Json> players) {
+    if (text_of(event["EventName"]) == "Ace") return text_of(event["AcingTeam"]);
+    const Json* killer = find_player_by_name(text_of(event["KillerName"]), players);
+    return killer ? text_of((*killer)["team"]) : std::string_view();
+}
+
+Json event_capture_params(const Json& event, std::span<const Json> players, std::string_view own_team) {
+    Json params = Json::object();
+    for (const auto& [field, role] : {std::pair("KillerName", "killer"), std::pair("VictimName", "victim")}) {
+        const Json* player = find_player_by_name(text_of(event[field]), players);
+        if (!player) continue;
+        if (const auto champion = (*player)["championName"].as_text()) params.set(role, *champion);
+        params.set(fmt::format("{}Key", role), player_champion_key(*player));
+    }
+    const std::string_view team = acting_team(event, players);
+    if (is_side(team)) params.set("side", team == own_team ? "my" : "enemy");
+    if (const auto dragon = event["DragonType"].as_text()) params.set("dragon", *dragon);
+    return params;
+}
+
+std::optional<std::string_view> event_objective_key(const Json& event) {
+    const std::string_view name = text_of(event["EventName"]);
+    if (name == "BaronKill") return "baron";
+    if (name == "HordeKill") return "voidgrubs";
+    if (name == "HeraldKill") return "herald";
+    if (name == "DragonKill") return text_of(event["DragonType"]) == "Elder" ? "elder" : "dragon";
+    return {};
+}
+
+StructureState evaluate_structure_state(const Json& condition, const Json& snapshot, std::string_view own_team,
+                                        double game_time) {
+    constexpr double inhibitor_returns = 300;
+    const Json& events = snapshot["events"]["Events"];
+    if (!events.is_array()) return {};
+    const bool is_inhibitor = text_of(condition["metric"]) == "inhib_open";
+    const std::string_view wanted_team = text_of(condition["team"]) == "my" ? own_team
+                                         : own_team == "ORDER"              ? "CHAOS"
+                                                                            : "ORDER";
+    const std::string_view lane = text_of(condition["lane"]), tier = text_of(condition["tier"]);
+
+    std::set<std::pair<std::string_view, double>> seen;
+    Structure last;
+    double last_time = -1;
+    int count = 0;
+    for (const Json& event : events.items()) {
+        const char* name = is_inhibitor ? "InhibKilled" : "TurretKilled";
+        if (text_of(event["EventName"]) != name) continue;
+        const auto structure = structure_of(event);
+        if (!structure) return {};
+        if (structure->team != wanted_team || (lane != "any" && lane != structure->lane) ||
+            (!is_inhibitor && tier != "any" && tier != structure->tier))
+            continue;
+        const auto time = event["EventTime"].as_f64();
+        if (!time || *time < 0 || *time > game_time) return {};
+        if (!seen.insert({text_of(event[name]), *time}).second) continue;
+        if (is_inhibitor && game_time - *time >= inhibitor_returns) continue;
+        ++count;
+        if (*time < last_time) continue;
+        last = *structure;
+        last_time = *time;
+    }
+
+    StructureState state{.facts = Json::object({{"turrets_lost", count}})};
+    if (count > 0) {
+        state.facts.set("turret_lane", last.lane);
+        state.facts.set("turret_tier", last.tier);
+    }
+    const auto value = condition["value"].as_f64();
+    const auto compare = condition["compare"].as_text();
+    if (is_inhibitor)
+        state.matches = count > 0 ? Truth::yes : Truth::no;
+    else if (value && compare)
+        state.matches = compare_numbers(count, *value, *compare) ? Truth::yes : Truth::no;
+    return state;
+}
+
+bool compare_numbers(double a, double b, std::string_view compare) {
+    if (compare == "gt") return a > b;
+    if (compare == "lt") return a < b;
+    if (compare == "eq") return a == b;
+    return compare == "lte" ? a <= b : a >= b;
+}
+
+}

@@ -1,0 +1,40 @@
+#pragma once
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include "base/core/json.hpp"
+#include "coach/reminders/conditions/truth.hpp"
+
+// Conditions about what has happened in the match: kills, monsters, buildings.
+namespace tarnivel::coach {
+
+const Json* find_player_by_name(std::string_view name, std::span<const Json> players);  // none when it fits two
+
+std::optional<double> latest_event_id(std::span<const Json> events);
+
+// The players that the condition may mean as the one who acted
+struct EventActors {
+    std::span<const Json> players;  // all of them
+    std::string_view own_team;
+    std::span<const Json* const> actors;
+};
+// The first event after the cursor that the condition speaks of
+const Json* find_matching_event(double cursor, std::span<const Json> events, const Json& condition,
+                                const EventActors& actors);
+
+std::string_view acting_team(const Json& event, std::span<const Json> players);  // empty when nobody's
+Json event_capture_params(const Json& event, std::span<const Json> players, std::string_view own_team);
+std::optional<std::string_view> event_objective_key(const Json& event);
+
+// How many turrets have fallen, or whether an inhibitor is down
+struct StructureState {
+    Truth matches = Truth::unknown;
+    Json facts;
+};
+StructureState evaluate_structure_state(const Json& condition, const Json& snapshot, std::string_view own_team,
+                                        double game_time);
+
+bool compare_numbers(double a, double b, std::string_view compare);  // "gte" for words that it doesn't know
+
+}

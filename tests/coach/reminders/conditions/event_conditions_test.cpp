@@ -1,0 +1,68 @@
+#include "coach/reminders/conditions/event_conditions.hpp"
+#include <gtest/gtest.h>
+
+namespace tarnivel::coach {
+namespace {
+
+Json parsed(std::string_view text) { return parse_json(text).value(); }
+
+const Json players = parsed(R"([{"riotId": "Abc#EUW", "team": "ORDER", "championName": "Ahri"},
+    {"riotIdGameName": "Foe", "riotIdTagLine": "KR", "team": "CHAOS", "championName": "Zed"},
+    {"riotId": "Twin#1", "team": "CHAOS"}, {"riotId": "twin#2", "team": "CHAOS"}])");
+
+TEST(EventConditions, FindPlayersByAnyFormOfTheirName) {
+    auto champion = [](std::string_view name) {
+        const Json* player = find_player_by_name(name, players.items());
+        return player ? std::string((*player)["championName"].as_text().value_or("?")) : "";
+    };
+    EXPECT_EQ(champion("abc"), "Ahri");
+    EXPECT_EQ(champion("foe#kr"), "Zed");
+    EXPECT_EQ(champion("twin"), "") << "two of them";
+    EXPECT_EQ(champion("  "), "");
+    EXPECT_EQ(champion("ab"), "");
+}
+
+TEST(EventConditions, MatchTheFirstNewEventThatFits) {
+    const Json events = parsed(R"([{"EventID": 0, "EventName": "BaronKill", "KillerName": "Foe"},
+        {"EventID": 1, "EventName": "BaronKill", "KillerName": "Abc"},
+        {"EventID": 2, "EventName": "DragonKill", "KillerName": "Foe", "DragonType": "Fire"},
+        {"EventID": 3, "EventName": "TurretKilled", "KillerName": "Minion", "TurretKilled": "Turret_TOrder_L2_P3_1"}])");
+    auto found = [&](double cursor, std::string_view condition) {
+        const Json* event =
+            find_matching_event(cursor, events.items(), parsed(condition), {players.items(), "ORDER", {}});
+        return event ? (*event)["EventID"].as_i64().value() : -1;
+    };
+    EXPECT_EQ(found(-1, R"({"event": "BaronKill", "byTeam": "my", "actorFilter": false})"), 1);
+    EXPECT_EQ(found(0, R"({"event": "BaronKill", "byTeam": "enemy", "actorFilter": false})"), -1);
+    EXPECT_EQ(found(0, R"({"event": "DragonKill", "dragonType": "fire", "actorFilter": false})"), 2);
+    EXPECT_EQ(found(0, R"({"event": "DragonKill"})"), -1) << "none of the actors";
+    EXPECT_EQ(
+        found(0, R"({"event": "TurretKilled", "structureTeam": "my", "turretTier": "outer", "actorFilter": false})"),
+        3);
+    EXPECT_EQ(latest_event_id(events.items()), 3);
+    EXPECT_EQ(event_capture_params(events.items()[2], players.items(), "ORDER").to_text(),
+              R"({"dragon":"Fire","killer":"Zed","killerKey":"zed","side":"enemy"})");
+    EXPECT_EQ(event_objective_key(events.items()[2]), "dragon");
+}
+
+TEST(EventConditions, CountFallenBuildings) {
+    const Json snapshot = parsed(R"({"events": {"Events": [
+        {"EventName": "TurretKilled", "EventTime": 100, "TurretKilled": "Turret_TOrder_L2_P3_1"},
+        {"EventName": "TurretKilled", "EventTime": 100, "TurretKilled": "Turret_TOrder_L2_P3_1"},
+        {"EventName": "TurretKilled", "EventTime": 200, "TurretKilled": "Turret_TOrder_L1_P3_1"},
+        {"EventName": "InhibKilled", "EventTime": 300, "InhibKilled": "Inhib_TChaos_L1_P1_1"}]}})");
+    auto state = [&](std::string_view metric, std::string_view team, double time) {
+        const Json condition = Json::object(
+            {{"metric", metric}, {"team", team}, {"lane", "any"}, {"tier", "any"}, {"value", 2}, {"compare", "gte"}});
+        return evaluate_structure_state(condition, snapshot, "ORDER", time);
+    };
+    EXPECT_EQ(state("turrets_lost", "my", 400).matches, Truth::yes);
+    EXPECT_EQ(state("turrets_lost", "my", 400).facts["turret_lane"], Json("MID"));
+    EXPECT_EQ(state("turrets_lost", "enemy", 400).matches, Truth::no);
+    EXPECT_EQ(state("inhib_open", "enemy", 599).matches, Truth::yes);
+    EXPECT_EQ(state("inhib_open", "enemy", 600).matches, Truth::no) << "it is back";
+    EXPECT_EQ(state("turrets_lost", "my", 150).matches, Truth::unknown) << "an event of the future";
+}
+
+}
+}
