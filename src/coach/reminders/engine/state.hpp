@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 #include "base/core/json.hpp"
+#include "coach/reminders/engine/condition_logic.hpp"
 
 namespace tarnivel::coach {
 
@@ -71,12 +72,24 @@ struct ReminderEngineState {
     Map<std::string> evidence_fire_keys;  // from event key to rule
     std::optional<Json> reconciled_rules;
 
+    // Made anew when the rules change, and the last for another role
+    std::optional<Json> rules_snapshot;
+    bool rules_valid = false;
+    Map<LogicClauses> compiled_logic;  // by rule
+    std::optional<std::string> role_key;
+    std::vector<std::size_t> candidates;  // places in the rules, in the order of their evaluation
+
+    std::optional<double> last_game_time;
+    Map<std::string> cycle_signatures;         // of what a rule last rested on, by rule
+    std::optional<std::string> pending_phase;  // of the League client, just entered
+
     std::string current_phase;  // of the League client
     std::vector<DelayedNotice> delayed_deliveries;
 
     // The tick takes these after each pass: for the recording, and for the review.
     std::vector<Json> decision_events;
     std::vector<Json> session_fires;
+    std::vector<Json> voice_verdicts;  // why a rule that held wasn't spoken
 };
 
 }

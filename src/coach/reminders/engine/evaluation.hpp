@@ -1,0 +1,24 @@
+#pragma once
+#include <functional>
+#include <string_view>
+#include <vector>
+#include "coach/reminders/engine/state.hpp"
+
+namespace tarnivel::coach {
+
+// The moment of a match that the rules are held against.
+struct ReminderPass {
+    const Json& snapshot;  // the game's own data
+    const Json& evidence;  // the tick's: whose lane is whose, among others
+    const Json& objective_cycles;
+    const Json& rules;
+    std::string_view role, game_id;
+    std::uint64_t now_ms = 0;
+    bool is_english = false;
+};
+
+// The notices of the rules that fire at this moment, in their order. Everything that must be remembered is in the
+// state.
+std::vector<Json> evaluate_reminder_rules(ReminderEngineState& state, const ReminderPass& pass);
+
+}

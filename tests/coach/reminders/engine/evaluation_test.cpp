@@ -1,0 +1,163 @@
+#include "coach/reminders/engine/evaluation.hpp"
+#include <gmock/gmock.h>
+
+namespace tarnivel::coach {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+Json parsed(std::string_view text) { return parse_json(text).value(); }
+
+// A match of ten players; the one in the middle of ORDER is ours.
+struct Reminders : testing::Test {
+    ReminderEngineState state;
+    Json rule = parsed(R"({"id": "r1", "text": "Ward now.", "enabled": true, "cooldownSec": 30, "op": "and",
+        "conditions": [{"kind": "stat", "metric": "level", "value": 6, "team": "my", "position": "self", "compare": "gte"}]})");
+    Json events = Json::array();
+    Json cycles;
+    int level = 1;
+
+    void watch(std::string_view condition) { rule.set("conditions", Json::array({parsed(condition)})); }
+
+    std::vector<Json> at(double game_time, std::uint64_t now = 0) {
+        Json players = Json::array();
+        for (const char* team : {"ORDER", "CHAOS"})
+            for (const char* position : {"TOP", "JUNGLE", "MIDDLE", "BOTTOM", "UTILITY"})
+                players.push(Json::object({{"riotId", fmt::format("{}{}#1", team, position)},
+                                           {"team", team},
+                                           {"position", position},
+                                           {"championName", "Ahri"},
+                                           {"isDead", false},
+                                           {"level", level}}));
+        const Json snapshot = Json::object(
+            {{"activePlayer", Json::object({{"riotId", "ORDERMIDDLE#1"}})},
+             {"allPlayers", std::move(players)},
+             {"events", Json::object({{"Events", events}})},
+             {"gameData", Json::object({{"gameMode", "CLASSIC"}, {"mapNumber", 11}, {"gameTime", game_time}})}});
+        const Json evidence, rules = Json::array({rule});
+        if (now == 0) now = 1'000'000'000 + static_cast<std::uint64_t>(game_time * 1000);
+        return evaluate_reminder_rules(state, {.snapshot = snapshot,
+                                               .evidence = evidence,
+                                               .objective_cycles = cycles,
+                                               .rules = rules,
+                                               .role = "MID",
+                                               .game_id = "7001",
+                                               .now_ms = now});
+    }
+    std::vector<std::size_t> notices_at_levels(std::initializer_list<int> levels) {
+        std::vector<std::size_t> notices;
+        for (const int each : levels) {
+            level = each;
+            notices.push_back(at(100 + static_cast<double>(notices.size())).size());
+        }
+        return notices;
+    }
+};
+
+TEST_F(Reminders, FireWhenAFigureIsReached) { EXPECT_THAT(notices_at_levels({5, 6, 6}), ElementsAre(0, 1, 0)); }
+
+TEST_F(Reminders, StartFromWhatTheyFirstSee) {
+    EXPECT_THAT(notices_at_levels({6, 6}), ElementsAre(0, 0));
+    rule.set("text", "Other.");
+    EXPECT_THAT(at(110), IsEmpty()) << "an edited rule is a new one";
+}
+
+TEST_F(Reminders, AreForgottenWhenTheClockGoesFarBack) {
+    at(100);
+    state.fire_counts["r1"] = 1;
+    at(70);
+    EXPECT_EQ(state.fire_counts["r1"], 1u);
+    at(100);
+    at(69.9);
+    EXPECT_TRUE(state.fire_counts.empty());
+}
+
+TEST_F(Reminders, KeepTheirCooldownAndTheirNumber) {
+    watch(R"({"kind": "interval", "value": 60, "team": "my", "position": "self", "compare": "gte"})");
+    rule.set("cooldownSec", 90);
+    std::vector<std::string> keys;
+    for (const double time : {59, 60, 61, 120, 180})
+        for (const Json& notice : at(time)) keys.emplace_back(*notice["eventKey"].as_text());
+    EXPECT_THAT(keys, ElementsAre("notice:r1:1", "notice:r1:2"));
+
+    state = {};
+    rule.set("maxPerGame", 1);
+    std::size_t fired = 0;
+    for (const double time : {59, 60, 61, 120, 180}) fired += at(time).size();
+    EXPECT_EQ(fired, 1u);
+}
+
+TEST_F(Reminders, MayComeLater) {
+    rule.set("delaySec", 5);
+    constexpr std::uint64_t fired_at = 2'000'000'000;
+    at(100, fired_at - 1000);
+    level = 6;
+    EXPECT_THAT(at(101, fired_at), IsEmpty());
+    const ReminderEngineState waiting = state;
+    EXPECT_THAT(at(105.9, fired_at + 4999), IsEmpty());
+    const auto notices = at(106, fired_at + 5000);
+    ASSERT_EQ(notices.size(), 1u);
+    EXPECT_EQ(notices[0]["triggeredAtMs"], Json(fired_at));
+    EXPECT_EQ(notices[0]["observedAtMs"], Json(fired_at + 5000));
+
+    state = waiting;
+    EXPECT_THAT(at(109, fired_at + 8000), IsEmpty()) << "too late";
+    EXPECT_EQ(state.fire_counts["r1"], 0u);
+    EXPECT_FALSE(state.last_fire_ms.contains("r1")) << "and it costs nothing";
+}
+
+TEST_F(Reminders, AtTimeFiresOnceAndNotForWhoComesLate) {
+    watch(R"({"kind": "at_time", "value": 300, "team": "my", "position": "self", "compare": "gte"})");
+    std::size_t fired = at(290).size();
+    EXPECT_EQ(fired, 0u);
+    const auto notices = at(300);
+    ASSERT_EQ(notices.size(), 1u);
+    EXPECT_EQ(notices[0]["kind"], Json("custom"));
+    EXPECT_EQ(notices[0]["role"], Json("MID"));
+    EXPECT_EQ(notices[0]["expiresAtMs"].as_u64().value() - notices[0]["observedAtMs"].as_u64().value(), 22'000u);
+    for (double time = 301; time < 320; ++time) EXPECT_THAT(at(time), IsEmpty());
+    state = {};
+    EXPECT_THAT(at(310), IsEmpty());
+}
+
+TEST_F(Reminders, OnlyWhatHappensFromNowOnCounts) {
+    watch(R"({"kind": "event", "event": "BaronKill", "byTeam": "enemy", "actorFilter": false, "team": "my",
+              "position": "self", "compare": "gte"})");
+    auto happens = [&](int id, std::string_view name, std::string_view killer) {
+        events.push(Json::object({{"EventID", id}, {"EventName", name}, {"KillerName", killer}}));
+    };
+    happens(0, "GameStart", "");
+    happens(5, "BaronKill", "CHAOSTOP");
+    EXPECT_THAT(at(1500), IsEmpty());
+    EXPECT_THAT(at(1501), IsEmpty());
+    happens(9, "BaronKill", "CHAOSTOP");
+    EXPECT_EQ(at(1502).size(), 1u);
+    happens(12, "BaronKill", "ORDERTOP");
+    EXPECT_THAT(at(1540), IsEmpty());
+}
+
+TEST_F(Reminders, ComeBeforeAGreatMonster) {
+    watch(R"({"kind": "objective_spawn", "objective": "dragon", "value": 60, "team": "my", "position": "self",
+              "compare": "gte"})");
+    auto see = [&](double time) {
+        cycles = Json::object(
+            {{"gameId", "7001"},
+             {"available", true},
+             {"observedGameTime", time},
+             {"observedAtMs", 1'000'000'000 + static_cast<std::int64_t>(time * 1000)},
+             {"cycles", Json::array({Json::object({{"objective", "dragon"}, {"spawnAtGameTime", 300.0}})})}});
+        return at(time).size();
+    };
+    EXPECT_EQ(see(239), 0u);
+    EXPECT_EQ(see(240), 1u);
+    EXPECT_EQ(see(241), 0u);
+}
+
+TEST_F(Reminders, AWrongRuleSetFiresNothing) {
+    rule.set("cooldownSec", -1);
+    EXPECT_THAT(notices_at_levels({5, 6}), ElementsAre(0, 0));
+}
+
+}
+}
