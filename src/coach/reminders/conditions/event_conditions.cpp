@@ -3,27 +3,15 @@
 #include <set>
 #include "base/core/text.hpp"
 #include "base/game/live_snapshot.hpp"
-#include "base/game/player_champion.hpp"
 #include "base/game/player_lookup.hpp"
 #include "base/game/structures.hpp"
+#include "coach/reminders/texts/rule_players.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
 
 std::string_view text_of(const Json& value) { return value.as_text().value_or(""); }
-
-bool has_name(const Json& player, std::string_view name) {
-    for (const char* key : {"summonerName", "riotId", "riotIdGameName"}) {
-        const std::string_view text = text_of(player[key]);
-        if (!text.empty() &&
-            (text_eq_ignore_case(text, name) ||
-             (!name.contains('#') && text.contains('#') && text_eq_ignore_case(text.substr(0, text.rfind('#')), name))))
-            return true;
-    }
-    const std::string_view game_name = text_of(player["riotIdGameName"]), tag = text_of(player["riotIdTagLine"]);
-    return !game_name.empty() && !tag.empty() && text_eq_ignore_case(fmt::format("{}#{}", game_name, tag), name);
-}
 
 bool is_side(std::string_view team) { return team == "ORDER" || team == "CHAOS"; }
 
@@ -65,14 +53,6 @@ bool was_actor(const Json& event, std::span<const Json* const> actors) {
 
 }
 
-const Json* find_player_by_name(std::string_view name, std::span<const Json> players) {
-    if (trim(name).empty()) return nullptr;
-    const Json* found = nullptr;
-    for (const Json& player : players)
-        if (has_name(player, name) && std::exchange(found, &player)) return nullptr;
-    return found;
-}
-
 std::optional<double> latest_event_id(std::span<const Json> events) {
     std::optional<double> latest;
     for (const Json& event : events)
@@ -96,29 +76,6 @@ std::string_view acting_team(const Json& event, std::span<const Json> players) {
     if (text_of(event["EventName"]) == "Ace") return text_of(event["AcingTeam"]);
     const Json* killer = find_player_by_name(text_of(event["KillerName"]), players);
     return killer ? text_of((*killer)["team"]) : std::string_view();
-}
-
-Json event_capture_params(const Json& event, std::span<const Json> players, std::string_view own_team) {
-    Json params = Json::object();
-    for (const auto& [field, role] : {std::pair("KillerName", "killer"), std::pair("VictimName", "victim")}) {
-        const Json* player = find_player_by_name(text_of(event[field]), players);
-        if (!player) continue;
-        if (const auto champion = (*player)["championName"].as_text()) params.set(role, *champion);
-        params.set(fmt::format("{}Key", role), player_champion_key(*player));
-    }
-    const std::string_view team = acting_team(event, players);
-    if (is_side(team)) params.set("side", team == own_team ? "my" : "enemy");
-    if (const auto dragon = event["DragonType"].as_text()) params.set("dragon", *dragon);
-    return params;
-}
-
-std::optional<std::string_view> event_objective_key(const Json& event) {
-    const std::string_view name = text_of(event["EventName"]);
-    if (name == "BaronKill") return "baron";
-    if (name == "HordeKill") return "voidgrubs";
-    if (name == "HeraldKill") return "herald";
-    if (name == "DragonKill") return text_of(event["DragonType"]) == "Elder" ? "elder" : "dragon";
-    return {};
 }
 
 StructureState evaluate_structure_state(const Json& condition, const Json& snapshot, std::string_view own_team,

@@ -9,8 +9,6 @@
 // Conditions about what has happened in the match: kills, monsters, buildings.
 namespace tarnivel::coach {
 
-const Json* find_player_by_name(std::string_view name, std::span<const Json> players);  // none when it fits two
-
 std::optional<double> latest_event_id(std::span<const Json> events);
 
 // The players that the condition may mean as the one who acted
@@ -24,8 +22,6 @@ const Json* find_matching_event(double cursor, std::span<const Json> events, con
                                 const EventActors& actors);
 
 std::string_view acting_team(const Json& event, std::span<const Json> players);  // empty when nobody's
-Json event_capture_params(const Json& event, std::span<const Json> players, std::string_view own_team);
-std::optional<std::string_view> event_objective_key(const Json& event);
 
 // How many turrets have fallen, or whether an inhibitor is down
 struct StructureState {

@@ -12,7 +12,9 @@
 #include "coach/reminders/conditions/event_conditions.hpp"
 #include "coach/reminders/conditions/minion_waves.hpp"
 #include "coach/reminders/conditions/objective_spawns.hpp"
+#include "coach/reminders/conditions/situation.hpp"
 #include "coach/reminders/conditions/team_difference.hpp"
+#include "coach/reminders/texts/event_captures.hpp"
 
 namespace tarnivel::coach {
 
@@ -27,12 +29,6 @@ struct ConditionOutcome {
     bool first_pass = false;
     Json facts = Json::object();
 };
-
-// Conditions on the jungler, the map and the players' situation
-Truth evaluate_situation(const Json&) {
-    missing<"reminders: conditions on the situation">();
-    return Truth::unknown;
-}
 
 class ConditionEvaluation {
 public:
@@ -62,7 +58,8 @@ public:
         if (kind == "cannon_wave") return cannon_wave(condition);
         if (kind == "stat" || kind == "death" || kind == "respawn" || kind == "item")
             return of_players(condition, kind);
-        return {.truth = evaluate_situation(condition), .is_level = true};
+        return {.truth = evaluate_situation_condition(condition, pass_.snapshot, pass_.evidence, pass_.role),
+                .is_level = true};
     }
 
 private:
@@ -91,7 +88,7 @@ private:
         const Json* found = find_matching_event(*since, events, condition, {players, player_.team, actors});
         if (!found) return outcome;
         outcome.truth = Truth::yes;
-        outcome.facts = event_capture_params(*found, players, player_.team);
+        outcome.facts = event_capture_params(*found, acting_team(*found, players), player_.team, players);
         if (const auto objective = event_objective_key(*found)) outcome.facts.set("objective", *objective);
         return outcome;
     }

@@ -10,18 +10,6 @@ const Json players = parsed(R"([{"riotId": "Abc#EUW", "team": "ORDER", "champion
     {"riotIdGameName": "Foe", "riotIdTagLine": "KR", "team": "CHAOS", "championName": "Zed"},
     {"riotId": "Twin#1", "team": "CHAOS"}, {"riotId": "twin#2", "team": "CHAOS"}])");
 
-TEST(EventConditions, FindPlayersByAnyFormOfTheirName) {
-    auto champion = [](std::string_view name) {
-        const Json* player = find_player_by_name(name, players.items());
-        return player ? std::string((*player)["championName"].as_text().value_or("?")) : "";
-    };
-    EXPECT_EQ(champion("abc"), "Ahri");
-    EXPECT_EQ(champion("foe#kr"), "Zed");
-    EXPECT_EQ(champion("twin"), "") << "two of them";
-    EXPECT_EQ(champion("  "), "");
-    EXPECT_EQ(champion("ab"), "");
-}
-
 TEST(EventConditions, MatchTheFirstNewEventThatFits) {
     const Json events = parsed(R"([{"EventID": 0, "EventName": "BaronKill", "KillerName": "Foe"},
         {"EventID": 1, "EventName": "BaronKill", "KillerName": "Abc"},
@@ -40,9 +28,6 @@ TEST(EventConditions, MatchTheFirstNewEventThatFits) {
         found(0, R"({"event": "TurretKilled", "structureTeam": "my", "turretTier": "outer", "actorFilter": false})"),
         3);
     EXPECT_EQ(latest_event_id(events.items()), 3);
-    EXPECT_EQ(event_capture_params(events.items()[2], players.items(), "ORDER").to_text(),
-              R"({"dragon":"Fire","killer":"Zed","killerKey":"zed","side":"enemy"})");
-    EXPECT_EQ(event_objective_key(events.items()[2]), "dragon");
 }
 
 TEST(EventConditions, CountFallenBuildings) {
