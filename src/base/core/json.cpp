@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstring>
 #include <new>
+#include "base/core/text.hpp"
 
 namespace tarnivel {
 
@@ -159,7 +160,7 @@ const Json& Json::at_pointer(std::string_view pointer) const {
         }
         if (value->is_array()) {
             const bool is_index = !step.empty() && step.size() < 10 && (step == "0" || step.front() != '0') &&
-                                  std::ranges::all_of(step, [](char c) { return c >= '0' && c <= '9'; });
+                                  std::ranges::all_of(step, is_ascii_digit);
             if (!is_index) return null_value;
             std::size_t index = 0;
             for (char c : step) index = index * 10 + static_cast<std::size_t>(c - '0');

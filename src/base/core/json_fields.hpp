@@ -16,6 +16,9 @@ using Keys = std::initializer_list<std::string_view>;
 bool json_is_present(const Json& value);
 inline bool json_is_blank(const Json& value) { return !json_is_present(value); }
 
+// The text as it stands; empty for everything else.
+inline std::string_view text_of(const Json& value) { return value.as_text().value_or(""); }
+
 // The same content, whether a number is stored as an integer or not.
 bool json_values_equivalent(const Json& a, const Json& b);
 

@@ -8,8 +8,6 @@ namespace tarnivel {
 
 namespace {
 
-bool is_digit(char c) { return c >= '0' && c <= '9'; }
-
 // Reads the text once from front to back. Functions that fail say why and return false.
 class Parser {
 public:
@@ -203,7 +201,8 @@ private:
         if (negative) ++at_;
         const char* const digits = at_;
         std::uint64_t integer = 0;
-        for (; at_ != end_ && is_digit(*at_); ++at_) integer = integer * 10 + static_cast<std::uint64_t>(*at_ - '0');
+        for (; at_ != end_ && is_ascii_digit(*at_); ++at_)
+            integer = integer * 10 + static_cast<std::uint64_t>(*at_ - '0');
         if (at_ == digits) return fail(begin == end_ ? "unexpected end" : "expected a value");
         if (*digits == '0' && at_ - digits > 1) return fail("number with a leading zero");
 
@@ -235,7 +234,7 @@ private:
 
     bool skip_digits() {
         const char* const first = at_;
-        while (at_ != end_ && is_digit(*at_)) ++at_;
+        while (at_ != end_ && is_ascii_digit(*at_)) ++at_;
         return at_ != first;
     }
 

@@ -19,6 +19,9 @@ std::string ascii_lower(std::string_view text);
 std::string ascii_upper(std::string_view text);
 bool ascii_equal(std::string_view a, std::string_view b);  // without regard to ASCII case
 
+constexpr bool is_ascii_digit(char32_t c) { return c >= '0' && c <= '9'; }
+constexpr bool is_ascii_letter(char32_t c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
+
 std::size_t count_characters(std::string_view text);
 std::string_view first_characters(std::string_view text, std::size_t count);  // never cuts inside a character
 std::string_view first_bytes(std::string_view text, std::size_t count);       // at most so many, whole characters

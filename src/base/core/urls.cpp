@@ -6,12 +6,12 @@ namespace tarnivel {
 
 namespace {
 
-bool is_letter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
-bool is_digit(char c) { return c >= '0' && c <= '9'; }
-bool is_unreserved(char c) { return is_letter(c) || is_digit(c) || c == '-' || c == '.' || c == '_' || c == '~'; }
+bool is_unreserved(char c) {
+    return is_ascii_letter(c) || is_ascii_digit(c) || c == '-' || c == '.' || c == '_' || c == '~';
+}
 
 int hex_value(char c) {
-    if (is_digit(c)) return c - '0';
+    if (is_ascii_digit(c)) return c - '0';
     if (c >= 'a' && c <= 'f') return c - 'a' + 10;
     if (c >= 'A' && c <= 'F') return c - 'A' + 10;
     return -1;
@@ -57,7 +57,7 @@ Result<> read_host(std::string_view text, Url& url) {
     if (text[port_at] != ':') return fail("invalid URL: bad port");
     const std::string_view digits = text.substr(port_at + 1);
     if (digits.empty()) return {};
-    auto port = std::ranges::all_of(digits, is_digit) ? parse_u64(digits) : std::nullopt;
+    auto port = std::ranges::all_of(digits, is_ascii_digit) ? parse_u64(digits) : std::nullopt;
     if (!port || *port > 65535) return fail("invalid URL: bad port");
     url.port = static_cast<int>(*port);
     return {};
@@ -97,9 +97,10 @@ std::string decode_form(std::string_view text) { return decode_percent(replace_a
 Result<Url> Url::parse(std::string_view text) {
     Url url;
     const std::size_t colon = text.find(':');
-    if (colon == text.npos || colon == 0 || !is_letter(text.front()) ||
-        !std::ranges::all_of(text.substr(0, colon),
-                             [](char c) { return is_letter(c) || is_digit(c) || c == '+' || c == '-' || c == '.'; }))
+    if (colon == text.npos || colon == 0 || !is_ascii_letter(text.front()) ||
+        !std::ranges::all_of(text.substr(0, colon), [](char c) {
+            return is_ascii_letter(c) || is_ascii_digit(c) || c == '+' || c == '-' || c == '.';
+        }))
         return fail("invalid URL: no scheme");
     if (std::ranges::any_of(text, [](char c) { return static_cast<unsigned char>(c) <= ' ' || c == 0x7f; }))
         return fail("invalid URL: white space or control character");
@@ -155,7 +156,7 @@ bool Url::is_loopback() const {
     if (host == "localhost" || host == "::1") return true;
     const auto parts = split(host, '.');
     return parts.size() == 4 && parts[0] == "127" && std::ranges::all_of(parts, [](std::string_view part) {
-               return !part.empty() && part.size() <= 3 && std::ranges::all_of(part, is_digit);
+               return !part.empty() && part.size() <= 3 && std::ranges::all_of(part, is_ascii_digit);
            });
 }
 

@@ -1,19 +1,19 @@
 #include "base/core/versions.hpp"
 #include <algorithm>
+#include "base/core/text.hpp"
 
 namespace tarnivel {
 
 namespace {
 
-bool is_digit(char c) { return c >= '0' && c <= '9'; }
-bool is_letter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
-bool is_number(std::string_view text) { return std::ranges::all_of(text, is_digit); }
+bool is_number(std::string_view text) { return std::ranges::all_of(text, is_ascii_digit); }
 bool has_leading_zero(std::string_view text) { return text.size() > 1 && text[0] == '0' && is_number(text); }
 
 // Takes the identifiers up to the end or the first other character; false where one is empty.
 bool take_identifiers(std::string_view& rest, std::vector<std::string>& identifiers) {
     for (;;) {
-        const auto end = std::ranges::find_if_not(rest, [](char c) { return is_digit(c) || is_letter(c) || c == '-'; });
+        const auto end =
+            std::ranges::find_if_not(rest, [](char c) { return is_ascii_digit(c) || is_ascii_letter(c) || c == '-'; });
         identifiers.emplace_back(rest.begin(), end);
         rest = {end, rest.end()};
         if (identifiers.back().empty()) return false;
@@ -65,7 +65,7 @@ std::optional<SemanticVersion> SemanticVersion::parse(std::string_view text) {
             if (!rest.starts_with('.')) return {};
             rest.remove_prefix(1);
         }
-        const auto end = std::ranges::find_if_not(rest, is_digit);
+        const auto end = std::ranges::find_if_not(rest, is_ascii_digit);
         number->assign(rest.begin(), end);
         rest = {end, rest.end()};
         if (number->empty() || has_leading_zero(*number)) return {};

@@ -12,9 +12,6 @@ constexpr std::int64_t gnar = 150;
 constexpr std::string_view mega_gnar_aliases[] = {"gnarbig",  "megagnar", "巨型纳尔",
                                                   "巨型吶兒", "メガナー", "메가나르"};
 
-bool is_ascii_letter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
-bool is_ascii_digit(char c) { return c >= '0' && c <= '9'; }
-
 // Marks that one source writes and another leaves out
 bool is_ignored_in_names(std::string_view character) {
     constexpr std::string_view marks[] = {"·", "ʼ", "‐", "‑", "–", "—", "‘", "’", "‧", "・", "＇", "．"};

@@ -1,10 +1,14 @@
 #pragma once
 #include <optional>
 #include <span>
+#include <string_view>
 #include "base/core/json.hpp"
 
 // Readers for the document in which the game itself tells a running match.
 namespace tarnivel {
+
+// One of the two teams, as the game names them
+inline bool is_side(std::string_view team) { return team == "ORDER" || team == "CHAOS"; }
 
 std::optional<double> snapshot_game_time(const Json& snapshot);  // seconds
 std::span<const Json> snapshot_all_players(const Json& snapshot);

@@ -158,9 +158,8 @@ namespace match_context {
 
 Json champion_key_or_null(const Json& value) {
     const std::string text = lenient_text(value);
-    const auto is_letter = [](char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); };
-    const auto is_letter_or_digit = [&](char c) { return is_letter(c) || (c >= '0' && c <= '9'); };
-    if (text.empty() || !is_letter(text.front()) || !std::ranges::all_of(text, is_letter_or_digit)) return {};
+    const auto is_letter_or_digit = [](char c) { return is_ascii_letter(c) || is_ascii_digit(c); };
+    if (text.empty() || !is_ascii_letter(text.front()) || !std::ranges::all_of(text, is_letter_or_digit)) return {};
     for (std::string_view placeholder : {"none", "unknown", "empty", "general", "null", "undefined"})
         if (ascii_equal(text, placeholder)) return {};
     return text;

@@ -33,14 +33,11 @@ bool may_run(const CoachServices& services) {
            settings::resolve_visual_config(services.settings)["coachVoiceEnabled"].as_bool() == true;
 }
 
-bool is_playing_side(std::string_view team) { return team == "ORDER" || team == "CHAOS"; }
-
 bridge::TeamPicks picks_of(const Json& snapshot, std::string_view own_team) {
     bridge::TeamPicks picks;
     for (const Json& player : snapshot_all_players(snapshot)) {
         const std::string_view team = player["team"].as_text().value_or("");
-        if (is_playing_side(team))
-            (team == own_team ? picks.allies : picks.enemies).push_back(player_champion_key(player));
+        if (is_side(team)) (team == own_team ? picks.allies : picks.enemies).push_back(player_champion_key(player));
     }
     return picks;
 }
@@ -105,7 +102,7 @@ void run_lineup_cues_runtime(const CoachServices& services, GuardedLiveState& li
     if (!may_run(services)) return sweep_finished_lineup_cues(live.lock()->notices.lineup);
     const auto game_id = parse_i64(tick.game_key);
     const std::string_view own_team = active_player_json(tick.snapshot)["team"].as_text().value_or("");
-    if (!game_id || !is_playing_side(own_team)) return;
+    if (!game_id || !is_side(own_team)) return;
     const auto cues = cues_for_game(services.bridge, *game_id, picks_of(tick.snapshot, own_team));
     if (!cues) return;
 

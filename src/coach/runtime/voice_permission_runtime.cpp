@@ -1,5 +1,6 @@
 #include "coach/runtime/voice_permission_runtime.hpp"
 #include <cmath>
+#include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
 #include "base/core/text.hpp"
 #include "coach/advice/mainline_narration.hpp"
@@ -20,7 +21,6 @@ enum class Asked { before_it_begins, while_it_plays };
 
 constexpr std::string_view granted;  // every refusal has a reason
 
-std::string_view text_of(const Json& value) { return value.as_text().value_or(""); }
 bool is_narration(const Json& envelope) { return text_of(envelope["schemaVersion"]) == "mainline_narration_v1"; }
 bool is_loading_narration(const Json& envelope) {
     return is_narration(envelope) && envelope["loading"].as_bool() == true;

@@ -3,6 +3,7 @@
 #include <array>
 #include <unordered_map>
 #include "base/core/failures.hpp"
+#include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
 #include "base/core/text.hpp"
 
@@ -47,8 +48,6 @@ const FixedLines& fixed_voice_line_index() {
     }();
     return index;
 }
-
-std::string_view text_of(const Json& value) { return value.as_text().value_or(""); }
 
 struct RoleNames {
     std::string_view role, zh, en;

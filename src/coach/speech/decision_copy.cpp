@@ -3,14 +3,13 @@
 #include <array>
 #include <cmath>
 #include <optional>
+#include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "coach/speech/copy.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
-
-std::string_view text_of(const Json& value) { return value.as_text().value_or(""); }
 
 struct Line {
     std::string text, key, topic, receipt;

@@ -1,6 +1,7 @@
 #include "services/bridge/team_strategy_context.hpp"
 #include <algorithm>
 #include <cmath>
+#include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/game/champion_identity.hpp"
 #include "base/game/roles.hpp"
@@ -16,7 +17,6 @@ constexpr std::size_t longest_voice = 280, longest_cjk_voice = 110;
 constexpr std::size_t longest_context = 900, longest_cjk_context = 600;
 constexpr double mid_game_from = 1500, late_game_from = 2100;  // seconds
 
-std::string_view text_of(const Json& value) { return value.as_text().value_or(""); }
 bool is_blank(const Json& value) { return trim(text_of(value)).empty(); }
 
 std::string_view canonical_role(std::string_view role) {

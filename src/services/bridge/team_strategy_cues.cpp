@@ -1,5 +1,6 @@
 #include "services/bridge/team_strategy_cues.hpp"
 #include <algorithm>
+#include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/game/champion_identity.hpp"
 #include "base/game/roles.hpp"
@@ -10,8 +11,6 @@ namespace {
 
 constexpr std::size_t most_cues = 5;
 constexpr std::size_t longest_line = 110, longest_cjk_line = 48;
-
-std::string_view text_of(const Json& value) { return value.as_text().value_or(""); }
 
 bool is_one_of(const Json& value, std::initializer_list<std::string_view> texts) {
     return value.is_text() && std::ranges::find(texts, text_of(value)) != texts.end();

@@ -152,8 +152,7 @@ std::optional<LcuConnection> parse_lockfile(std::string_view text) {
     auto from_end = [&](std::size_t place) { return trim(parts[parts.size() - place]); };
 
     const std::string_view port = from_end(3);
-    const bool digits =
-        port.size() >= 2 && port.size() <= 5 && std::ranges::all_of(port, [](char c) { return c >= '0' && c <= '9'; });
+    const bool digits = port.size() >= 2 && port.size() <= 5 && std::ranges::all_of(port, is_ascii_digit);
     LcuConnection found;
     found.port = digits ? parse_port(port).value_or(0) : std::uint16_t{0};
     found.password = from_end(2);

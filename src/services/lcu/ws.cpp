@@ -1,5 +1,6 @@
 #include "services/lcu/ws.hpp"
 #include "base/core/failures.hpp"
+#include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
 #include "platform/net/web_socket.hpp"
 #include "services/bridge/champ_select.hpp"
@@ -20,8 +21,6 @@ constexpr std::string_view subscribe_to_all = R"([5,"OnJsonApiEvent"])";
 constexpr auto connect_within = 10s;
 constexpr auto probe_period = 1200ms;
 constexpr auto retry_after = 2s;
-
-std::string text_of(const Json& value) { return std::string(value.as_text().value_or("")); }
 
 // One connection, from the first byte to the last. It only ever ends with an error, be it the scope's.
 class Session {
@@ -88,7 +87,8 @@ std::expected<WampEvent, RejectedFrame> parse_wamp_event(std::string_view text) 
     if (!frame || !frame->is_array()) return std::unexpected(RejectedFrame());
     for (Json& element : frame->items()) {
         if (!element.contains("uri")) continue;
-        return WampEvent{text_of(element["uri"]), text_of(element["eventType"]), std::move(element.member("data"))};
+        return WampEvent{std::string(text_of(element["uri"])), std::string(text_of(element["eventType"])),
+                         std::move(element.member("data"))};
     }
     return std::unexpected(RejectedFrame{*std::move(frame)});
 }

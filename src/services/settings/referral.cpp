@@ -17,9 +17,7 @@ constexpr std::string_view proof_prefix = "tarnivel-referral-device-v1:";
 
 constexpr std::size_t max_file_size = 64 * 1024;
 
-bool is_ascii_letter_or_digit(char c) {
-    return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z');
-}
+bool is_ascii_letter_or_digit(char c) { return is_ascii_digit(c) || is_ascii_letter(c); }
 
 bool is_referral_code(std::string_view text) {
     return text.size() >= 2 && text.size() <= 32 && is_ascii_letter_or_digit(text.front()) &&

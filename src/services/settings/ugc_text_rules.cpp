@@ -37,7 +37,6 @@ bool is_letter(char32_t c) { return u_isUAlphabetic(static_cast<UChar32>(c)); }
 bool is_letter_or_number(char32_t c) {
     return is_letter(c) || (U_GET_GC_MASK(static_cast<UChar32>(c)) & U_GC_N_MASK) != 0 || lies_in(new_digits, c);
 }
-bool is_ascii_letter(char32_t c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
 
 bool has_digit_run(const std::vector<char32_t>& text) {
     int run = 0;
@@ -59,7 +58,7 @@ bool has_scheme(std::string_view text) {
         for (std::size_t i = end; i > 0; --i) {
             const char c = text[i - 1];
             if (is_ascii_letter(static_cast<unsigned char>(c))) return true;
-            if (!(c >= '0' && c <= '9') && c != '+' && c != '-' && c != '.') break;
+            if (!is_ascii_digit(c) && c != '+' && c != '-' && c != '.') break;
         }
     return false;
 }

@@ -18,9 +18,7 @@ constexpr std::size_t longest_patch_url = 4096;
 constexpr std::size_t longest_wrapped_text = 16'384;
 constexpr int largest_window_log = 30;
 
-bool is_digits(std::string_view text) {
-    return !text.empty() && std::ranges::all_of(text, [](char c) { return c >= '0' && c <= '9'; });
-}
+bool is_digits(std::string_view text) { return !text.empty() && std::ranges::all_of(text, is_ascii_digit); }
 
 bool is_release_channel(std::string_view channel) { return channel == "stable" || channel == "beta"; }
 

@@ -1,6 +1,7 @@
 #include "coach/reminders/conditions/alive.hpp"
 #include <cmath>
 #include <set>
+#include "base/core/json_fields.hpp"
 #include "base/core/missing.hpp"
 #include "base/core/text.hpp"
 #include "base/game/live_snapshot.hpp"
@@ -16,10 +17,6 @@ constexpr std::size_t team_size = 5;
 
 // False there marks a field that nobody has really seen.
 bool is_observed(const Json& player, std::string_view field) { return player["observed"][field].as_bool() != false; }
-
-std::optional<bool> is_dead(const Json& player) {
-    return is_observed(player, "isDead") ? player["isDead"].as_bool() : std::nullopt;
-}
 
 std::optional<double> respawn_seconds(const Json& player) {
     const auto seconds = player["respawnTimer"].as_f64();
@@ -105,11 +102,13 @@ Truth lives_of_players(const Json& condition, const Json& snapshot, const Json& 
 
 }
 
+std::optional<bool> is_dead(const Json& player) {
+    return is_observed(player, "isDead") ? player["isDead"].as_bool() : std::nullopt;
+}
+
 const Json* own_team_entry(const Json& snapshot) {
     const Json* own = active_player_roster_entry_by(snapshot, {});
-    if (!own) return nullptr;
-    const auto team = (*own)["team"].as_text();
-    return team == "ORDER" || team == "CHAOS" ? own : nullptr;
+    return own && is_side(text_of((*own)["team"])) ? own : nullptr;
 }
 
 std::optional<AliveCounts> alive_counts(const Json& snapshot) {

@@ -9,6 +9,9 @@ namespace tarnivel::coach {
 // The local player among all players; none for one who only watches
 const Json* own_team_entry(const Json& snapshot);
 
+// Nothing while the game's word isn't to be trusted
+std::optional<bool> is_dead(const Json& player);
+
 struct AliveCounts {
     int mine = 0, theirs = 0;
 };

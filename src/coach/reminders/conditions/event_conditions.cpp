@@ -1,6 +1,7 @@
 #include "coach/reminders/conditions/event_conditions.hpp"
 #include <algorithm>
 #include <set>
+#include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_lookup.hpp"
@@ -10,10 +11,6 @@
 namespace tarnivel::coach {
 
 namespace {
-
-std::string_view text_of(const Json& value) { return value.as_text().value_or(""); }
-
-bool is_side(std::string_view team) { return team == "ORDER" || team == "CHAOS"; }
 
 std::optional<Structure> structure_of(const Json& event) {
     const bool is_inhibitor = text_of(event["EventName"]) == "InhibKilled";

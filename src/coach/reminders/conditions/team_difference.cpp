@@ -12,8 +12,6 @@ namespace tarnivel::coach {
 
 namespace {
 
-bool is_side(std::string_view team) { return team == "ORDER" || team == "CHAOS"; }
-
 std::optional<double> item_gold_of(const Json&) { return missing<"reminders: worth of a player's items">(); }
 
 std::optional<double> player_metric(const Json& player, std::string_view metric) {

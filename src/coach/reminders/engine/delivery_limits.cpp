@@ -177,8 +177,6 @@ bool speech_gap_allows(const ReminderEngineState& state, const Json& notice, std
 }
 
 void reconcile_rule_state(ReminderEngineState& state, const Json& rules) {
-    if (state.reconciled_rules == rules) return;
-    state.reconciled_rules = rules;
     const auto index = index_rules(rules);
     auto still_same = [&](std::string_view id, std::string_view text) {
         const auto rule = index.find(id);

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include "base/core/json_fields.hpp"
 #include "base/core/missing.hpp"
 #include "base/core/text.hpp"
 #include "base/game/live_snapshot.hpp"
@@ -21,8 +22,6 @@ namespace {
 constexpr std::uint64_t topic_spacing_ms = 15'000;
 constexpr std::size_t most_openings = 3;
 constexpr std::string_view any_role = "PRACTICE_ANY";
-
-std::string_view text_of(const Json& value) { return value.as_text().value_or(""); }
 
 bool is_opening(const Json& rule) {
     return std::ranges::any_of(rule["conditions"].items(),
@@ -69,7 +68,8 @@ public:
         for (const std::size_t index : state_.candidates) consider(rules[index]);
         state_.pending_phase.reset();
         flush_pending_custom_notices(
-            state_, pass_.rules, firing(), [](auto, auto) { return false; }, notices_);
+            state_, pass_.rules, firing(),
+            [](auto, auto) { return missing<"reminders: lines that were just spoken", bool>(); }, notices_);
         release_expired_pending_fires(state_, pass_.now_ms);
         return std::move(notices_);
     }
@@ -87,10 +87,9 @@ private:
             for (const Json& rule : pass_.rules.items())
                 if (auto logic = check_condition_logic(rule); logic && *logic)
                     state_.compiled_logic.insert_or_assign(std::string(text_of(rule["id"])), std::move(**logic));
+            if (state_.rules_valid) reconcile_rule_state(state_, pass_.rules);
         }
-        if (!state_.rules_valid) return false;
-        reconcile_rule_state(state_, pass_.rules);
-        return true;
+        return state_.rules_valid;
     }
 
     void choose_candidates() {
@@ -108,7 +107,7 @@ private:
     void consider(const Json& rule) {
         if (rule.contains("matchScope") && !is_in_scope(rule)) return;
         const std::string id(text_of(rule["id"]));
-        const bool is_new = notice_edit(rule, id);
+        const bool is_new = notice_first_pass(rule, id);
         const RuleOutcome outcome = evaluate_rule_conditions(state_, pass_, player_, rule);
         if (!fires(rule, outcome, is_new) || rule["enabled"].as_bool() != true || !is_within_limits(rule, id)) return;
 
@@ -124,13 +123,10 @@ private:
     // For one champion or against one other
     static bool is_in_scope(const Json&) { return missing<"reminders: rules for certain champions", bool>(); }
 
-    bool notice_edit(const Json& rule, const std::string& id) {
-        std::string text = rule.to_text();
-        std::string& known = state_.rule_texts[id];
-        if (known == text) return false;
-        known = std::move(text);
-        std::erase_if(state_.value_memory, [&](const auto& entry) { return entry.first.starts_with(id + ":"); });
-        state_.last_match.erase(id);
+    // An edited rule was forgotten when the rules came in.
+    bool notice_first_pass(const Json& rule, const std::string& id) {
+        if (state_.rule_texts.contains(id)) return false;
+        state_.rule_texts.emplace(id, rule.to_text());
         return true;
     }
 
@@ -266,7 +262,7 @@ std::vector<Json> evaluate_reminder_rules(ReminderEngineState& state, const Remi
     follow_match(state, pass, *game_time);
     prune_notice_memory(state, pass.now_ms);
     const Json* entry = active_player_roster_entry_by(pass.snapshot, pass.evidence);
-    if (!entry || !one_of((*entry)["team"], {"ORDER", "CHAOS"})) return {};
+    if (!entry || !is_side(text_of((*entry)["team"]))) return {};
     const PassPlayer player{*entry, text_of((*entry)["team"]), *game_time};
     return ReminderRules(state, pass, player).evaluate();
 }

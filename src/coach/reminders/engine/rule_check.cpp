@@ -55,7 +55,7 @@ bool is_value_name(std::string_view name) {
     if (!name.starts_with("value")) return false;
     const std::string_view number = name.substr(5);
     return !number.empty() && number.size() <= 2 && number.front() != '0' &&
-           std::ranges::all_of(number, [](char c) { return c >= '0' && c <= '9'; });
+           std::ranges::all_of(number, is_ascii_digit);
 }
 
 bool are_value_sources(const Json& sources) {

@@ -8,6 +8,7 @@
 #include "base/core/text.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
+#include "coach/reminders/conditions/alive.hpp"
 #include "coach/reminders/conditions/condition_checks.hpp"
 #include "coach/reminders/conditions/event_conditions.hpp"
 #include "coach/reminders/conditions/minion_waves.hpp"
@@ -19,8 +20,6 @@
 namespace tarnivel::coach {
 
 namespace {
-
-std::string_view text_of(const Json& value) { return value.as_text().value_or(""); }
 
 struct ConditionOutcome {
     Truth truth = Truth::unknown;
@@ -203,9 +202,6 @@ private:
     static std::string player_name(const Json& player) {
         const std::string_view name = first_nonempty_text(player, {"riotId", "riotIdGameName"});
         return name.empty() ? player_champion_key(player) : std::string(name);
-    }
-    static std::optional<bool> is_dead(const Json& player) {
-        return player["observed"]["isDead"].as_bool() == false ? std::nullopt : player["isDead"].as_bool();
     }
 
     std::optional<double> figure_of(const Json& player, std::string_view metric, std::string_view team) const {

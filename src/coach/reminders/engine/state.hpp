@@ -70,7 +70,6 @@ struct ReminderEngineState {
     Map<Speech> last_speech;              // by rule
     Map<EvidenceFire> evidence_fires;     // by rule
     Map<std::string> evidence_fire_keys;  // from event key to rule
-    std::optional<Json> reconciled_rules;
 
     // Made anew when the rules change, and the last for another role
     std::optional<Json> rules_snapshot;

@@ -1,5 +1,6 @@
 #include "coach/reminders/texts/event_captures.hpp"
 #include <string>
+#include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/reminders/texts/rule_players.hpp"
 
@@ -14,7 +15,7 @@ Json event_capture_params(const Json& event, std::string_view acting_team, std::
         if ((*player)["championName"].is_text()) params.set(part, (*player)["championName"]);
         params.set(std::string(part) + "Key", player_champion_key(*player));
     }
-    if (acting_team == "ORDER" || acting_team == "CHAOS") params.set("side", acting_team == own_team ? "my" : "enemy");
+    if (is_side(acting_team)) params.set("side", acting_team == own_team ? "my" : "enemy");
     if (event["DragonType"].is_text()) params.set("dragon", event["DragonType"]);
     return params;
 }

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <string>
 #include "base/core/text.hpp"
+#include "base/game/live_snapshot.hpp"
 #include "coach/context/lane_assignment.hpp"
 
 namespace tarnivel::coach {
@@ -21,8 +22,6 @@ bool has_name(const Json& player, std::string_view name) {
     return !game_name.empty() && !tag_line.empty() &&
            ascii_equal(std::string(game_name) + "#" + std::string(tag_line), name);
 }
-
-bool is_team(std::string_view team) { return team == "ORDER" || team == "CHAOS"; }
 
 std::optional<double> travel_seconds(std::string_view lane) {
     if (lane == "TOP" || lane == "ADC" || lane == "SUPPORT") return 22;
@@ -44,7 +43,7 @@ const Json* find_player_by_name(std::string_view name, std::span<const Json> ros
 std::optional<std::string_view> resolve_player_lane(const Json& player, const Json& lane_context,
                                                     std::string_view own_team) {
     const std::string_view team = player["team"].as_text().value_or("");
-    if (!is_team(team) || !is_team(own_team)) return resolve_lane_assignment(player, {}, {}).lane;
+    if (!is_side(team) || !is_side(own_team)) return resolve_lane_assignment(player, {}, {}).lane;
     const std::string_view side = team == own_team ? "myLaneAssignments" : "enemyLaneAssignments";
     return resolve_lane_assignment(player, lane_context[side], lane_context["laneCorrections"][side]).lane;
 }

@@ -195,8 +195,7 @@ Result<> unpack_new_version(const fs::path& versions, const fs::path& archive, c
     }
     fs::rename(staging, versions / manifest.version, error);
     TRY(checked("activate immutable component directory", error));
-    (void)flush_to_disk(versions);  // before the pointer names it
-    return {};
+    return in("keep component version", flush_to_disk(versions));  // before the pointer names it
 }
 
 // Staging folders that an interrupted installation left behind go as well.
