@@ -7,7 +7,7 @@
 namespace tarnivel::app {
 
 CommandAuthority::CommandAuthority() {
-    const Json document = parse_json(resource("commands/authority.json")).value();
+    const Json document = json_resource("commands/authority.json");
 
     for (const Json& capability : document["capabilities"].items()) {
         std::vector<std::string> windows;

@@ -6,8 +6,8 @@
 namespace tarnivel {
 
 std::string_view native_text(std::string_view locale, std::string_view key) {
-    static const Json chinese = parse_json(resource("texts/zh-CN.json")).value();
-    static const Json english = parse_json(resource("texts/en-US.json")).value();
+    static const Json chinese = json_resource("texts/zh-CN.json");
+    static const Json english = json_resource("texts/en-US.json");
     const Json& texts = locale == "en-US" ? english : chinese;
     if (auto text = texts[key].as_text()) return *text;
     throw std::logic_error("no text named " + std::string(key));

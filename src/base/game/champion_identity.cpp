@@ -19,8 +19,6 @@ bool is_ignored_in_names(std::string_view character) {
     return trim(character).empty() || std::ranges::find(marks, character) != std::end(marks);
 }
 
-Json parsed_resource(std::string_view path) { return parse_json(resource(path)).value_or(Json()); }
-
 void claim(ChampionIndex& index, std::string key, std::int64_t id) {
     const auto [entry, is_new] = index.try_emplace(std::move(key), id);
     if (!is_new && entry->second != id) entry->second.reset();
@@ -129,14 +127,14 @@ bool has_conflicting_champion_key(const Json& record, Keys fields, std::string_v
 }
 
 const Json& champion_localization_catalog() {
-    static const Json catalog = parsed_resource("game/champion_localization_catalog.json");
+    static const Json catalog = json_resource("game/champion_localization_catalog.json");
     return catalog;
 }
 
 const std::vector<Json>& champion_alias_documents() {
-    static const std::vector<Json> documents = {parsed_resource("game/champion_aliases/zh-TW.json"),
-                                                parsed_resource("game/champion_aliases/ja-JP.json"),
-                                                parsed_resource("game/champion_aliases/ko-KR.json")};
+    static const std::vector<Json> documents = {json_resource("game/champion_aliases/zh-TW.json"),
+                                                json_resource("game/champion_aliases/ja-JP.json"),
+                                                json_resource("game/champion_aliases/ko-KR.json")};
     return documents;
 }
 

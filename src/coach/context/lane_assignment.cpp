@@ -25,6 +25,7 @@ bool names_another_champion_in(const Json& lanes, std::string_view role) {
 }
 
 std::vector<std::string_view> matching_lanes(const Json& player, const Json& lanes) {
+    if (lanes.empty()) return {};
     std::vector<std::string_view> matching;
     const std::vector<std::string> identity = champion_identity_from_json(player);
     if (identity.empty()) return matching;
@@ -51,6 +52,11 @@ LaneAssignment resolve_lane_assignment(const Json& player, const Json& drafted_l
     const auto drafted = matching_lanes(player, drafted_lanes);
     if (drafted.size() == 1) return {drafted.front(), "assignment_fallback"};
     return {{}, drafted.empty() ? "unknown" : "ambiguous"};
+}
+
+std::optional<std::string_view> assigned_lane_label(const Json& player, bool is_ally, const Json& evidence) {
+    const char* lanes = is_ally ? "myLaneAssignments" : "enemyLaneAssignments";
+    return resolve_lane_assignment(player, evidence[lanes], evidence["laneCorrections"][lanes]).lane;
 }
 
 Json build_lane_assignment_lists(const bridge::BridgeState& bridge) {

@@ -17,6 +17,9 @@ struct LaneAssignment {
 // The maps are those of the player's team.
 LaneAssignment resolve_lane_assignment(const Json& player, const Json& drafted_lanes, const Json& corrected_lanes);
 
+// The same from a document that carries both kinds of lane maps for both teams: a tick's evidence, for one
+std::optional<std::string_view> assigned_lane_label(const Json& player, bool is_ally, const Json& evidence);
+
 // The roles under which a lane map has the player's champion
 std::vector<std::string_view> matching_lanes(const Json& player, const Json& lanes);
 

@@ -50,7 +50,7 @@ struct Totals {
 
 const Json& runtime_mechanics_catalogue() {
     static const Json catalogue = [] {
-        Json document = parse_json(resource("game/runtime_mechanics.json")).value_or(Json());
+        Json document = json_resource("game/runtime_mechanics.json");
         return is_usable(document) ? document : Json();
     }();
     return catalogue;

@@ -60,10 +60,8 @@ Json build_live_champion_state(const Json& snapshot, const Json& client_context,
         const auto team = player["team"].as_text();
         if (!team) continue;
         const bool is_ally = *team == *own_team;
-        const char* lanes = is_ally ? "myLaneAssignments" : "enemyLaneAssignments";
-        const auto lane =
-            resolve_lane_assignment(player, client_context[lanes], client_context["laneCorrections"][lanes]).lane;
-        if (lane) (is_ally ? allies : enemies).set(*lane, champion_state(player));
+        if (const auto lane = assigned_lane_label(player, is_ally, client_context))
+            (is_ally ? allies : enemies).set(*lane, champion_state(player));
     }
     if (allies.empty() && enemies.empty()) return {};
     return Json::object({{"schemaVersion", "live_champion_state_v1"},

@@ -5,6 +5,7 @@
 #include "coach/context/runtime_features.hpp"
 #include "coach/guidance/live_guidance.hpp"
 #include "coach/runtime/live_state.hpp"
+#include "coach/speech/copy.hpp"
 #include "coach/speech/decision_speech.hpp"
 #include "coach/speech/voice_receipts.hpp"
 #include "platform/web_view/application.hpp"

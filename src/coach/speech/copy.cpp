@@ -13,17 +13,12 @@ namespace {
 
 constexpr std::string_view zh = "zh-CN", en = "en-US";
 
-Json document(std::string_view path) {
-    auto parsed = parse_json(resource(path));
-    if (!parsed) panic(fmt::format("embedded {} must be valid JSON", path));
-    return std::move(*parsed);
-}
 const Json& fixed_lines() {
-    static const Json lines = document("voice/fixed_lines.json");
+    static const Json lines = json_resource("voice/fixed_lines.json");
     return lines;
 }
 const Json& copy_references() {
-    static const Json references = document("voice/copy_reference.json");
+    static const Json references = json_resource("voice/copy_reference.json");
     return references;
 }
 
@@ -35,7 +30,7 @@ using FixedLines = std::unordered_map<std::string, FixedLine>;  // by locale and
 
 const FixedLines& fixed_voice_line_index() {
     static const FixedLines index = [] {
-        const Json durations = document("voice/fixed_line_durations.json");
+        const Json durations = json_resource("voice/fixed_line_durations.json");
         FixedLines lines;
         for (std::string_view locale : {zh, en})
             for (const Json& line : fixed_lines()["locales"][locale].items()) {
@@ -155,6 +150,11 @@ std::string advisor_notice_speech_text(const Json& notice, bool english) {
     return objective && notice["leadSeconds"].as_i64() == objective->notice_lead
                ? resource_copy_text(objective->key, english)
                : std::string();
+}
+
+std::optional<int> objective_advisory_lead_secs(std::string_view key) {
+    const Objective* objective = objective_of(key);
+    return objective ? std::optional(objective->notice_lead) : std::nullopt;
 }
 
 std::string ward_notice_speech_text(const Json& notice, bool english) {

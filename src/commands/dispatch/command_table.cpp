@@ -69,7 +69,7 @@ bool fits(const Json& value, std::string_view type) {
 }
 
 CommandTable::CommandTable() {
-    const Json document = parse_json(resource("commands/commands.json")).value();
+    const Json document = json_resource("commands/commands.json");
     for (const auto& [name, entry] : document.members()) {
         CommandEntry& command =
             entries_.emplace_back(CommandEntry{.name = name, .async = entry["kind"].as_text() == "async"});

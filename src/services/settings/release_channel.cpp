@@ -32,7 +32,7 @@ bool may_receive_token(const std::string& base) {
 
 const ReleaseBuild& ReleaseBuild::current() {
     static const ReleaseBuild build = [] {
-        const Json values = parse_json(resource("release.json")).value();
+        const Json values = json_resource("release.json");
         const auto text = [&](const char* name) { return std::string(values[name].as_text().value_or("")); };
         return ReleaseBuild{.channel = text("channel"),
                             .production = values["production"].as_bool().value_or(true),

@@ -7,6 +7,7 @@
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
 #include "base/game/player_lookup.hpp"
+#include "coach/context/lane_assignment.hpp"
 #include "coach/reminders/conditions/team_difference.hpp"
 
 namespace tarnivel::coach {

@@ -6,18 +6,8 @@
 
 namespace tarnivel::coach {
 
-namespace {
-
-Json document(std::string_view path) {
-    auto parsed = parse_json(resource(path));
-    if (!parsed) panic(std::string(path) + ": " + parsed.error().text());
-    return std::move(*parsed);
-}
-
-}
-
 const Json& condition_catalog() {
-    static const Json catalog = document("reminders/condition_catalog.json");
+    static const Json catalog = json_resource("reminders/condition_catalog.json");
     return catalog;
 }
 
@@ -31,7 +21,7 @@ bool condition_catalog_choices(const Json& condition) {
 }
 
 const Json& numeric_spec_of(std::string_view kind, std::string_view field) {
-    static const Json specs = document("reminders/numeric_condition_specs.json");
+    static const Json specs = json_resource("reminders/numeric_condition_specs.json");
     return specs[kind][field];
 }
 
@@ -42,13 +32,13 @@ bool within_numeric_spec(std::string_view kind, std::string_view field, const Js
 }
 
 std::optional<std::string_view> jungle_locale_texts(std::string_view key, bool english) {
-    static const Json texts = document("reminders/jungle_texts.json");
+    static const Json texts = json_resource("reminders/jungle_texts.json");
     return texts[english ? "en-US" : "zh-CN"][key].as_text();
 }
 
 const Json& engage_champions() {
     static const Json list = [] {
-        const Json table = document("reminders/engage_champions.json");
+        const Json table = json_resource("reminders/engage_champions.json");
         return table["status"].as_text() == "approved" ? table["champions"] : Json::array();
     }();
     return list;

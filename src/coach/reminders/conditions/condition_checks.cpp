@@ -189,7 +189,7 @@ bool structure_event_filter(const Json& c) {
 }
 
 bool is_item_category(std::string_view name) {
-    static const Json table = parse_json(resource("reminders/item_categories.json")).value();
+    static const Json table = json_resource("reminders/item_categories.json");
     return table["categories"].contains(name);
 }
 

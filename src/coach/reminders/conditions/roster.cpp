@@ -5,6 +5,7 @@
 #include "base/core/text.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
+#include "coach/context/lane_assignment.hpp"
 #include "coach/reminders/conditions/alive.hpp"
 #include "coach/reminders/conditions/condition_checks.hpp"
 #include "coach/reminders/conditions/situation.hpp"

@@ -96,11 +96,6 @@ private:
 
 }
 
-std::optional<std::string_view> assigned_lane_label(const Json& player, bool is_ally, const Json& evidence) {
-    const char* lanes = is_ally ? "myLaneAssignments" : "enemyLaneAssignments";
-    return resolve_lane_assignment(player, evidence[lanes], evidence["laneCorrections"][lanes]).lane;
-}
-
 std::optional<TeamDifference> team_diff_value(const Json& condition, const Json& snapshot, const Json& player,
                                               std::string_view role, const Json& evidence) {
     if (!is_side(player["team"].as_text().value_or(""))) return {};

@@ -5,9 +5,6 @@
 
 namespace tarnivel::coach {
 
-// Whose lane is whose: the drafted lanes of both teams, and the user's corrections.
-std::optional<std::string_view> assigned_lane_label(const Json& player, bool is_ally, const Json& evidence);
-
 // How far the player's side is ahead in what the condition compares; nothing when a player it needs can't be told.
 struct TeamDifference {
     double value = 0;

@@ -47,8 +47,10 @@ bool shows_something(const Json& delivery) {
 enum class Due { not_yet, now, missed };
 Due due_of(const ReminderEngineState& state, const Json& rules, const DelayedNotice& notice, const Firing& firing) {
     constexpr std::uint64_t window_ms = 3000;
+    if (notice.phase && !firing.is_phase) return Due::not_yet;  // they wait for a phase's own pass
     if (!is_in_force(rules, notice) || (notice.phase && *notice.phase != state.current_phase)) return Due::missed;
-    if (notice.phase.has_value() != firing.is_phase || firing.now_ms < notice.scheduled_for_ms) return Due::not_yet;
+    if (!notice.phase && firing.is_phase) return Due::not_yet;
+    if (firing.now_ms < notice.scheduled_for_ms) return Due::not_yet;
     return firing.now_ms - notice.scheduled_for_ms >= window_ms ? Due::missed : Due::now;
 }
 

@@ -203,6 +203,10 @@ void reconcile_rule_state(ReminderEngineState& state, const Json& rules) {
         return !one_of(notice["kind"], {"purchase", "opening"}) &&
                !still_same(notice["ruleId"].as_text().value_or(""), notice["ruleVersion"].as_text().value_or(""));
     });
+
+    auto is_gone = [&](const auto& entry) { return !index.contains(entry.first); };
+    std::erase_if(state.last_fire_ms, is_gone);
+    std::erase_if(state.last_speech, is_gone);
 }
 
 }

@@ -14,6 +14,8 @@
 #include "coach/reminders/engine/notice_record.hpp"
 #include "coach/reminders/engine/rule_check.hpp"
 #include "coach/reminders/engine/rule_evaluation.hpp"
+#include "coach/reminders/texts/rule_players.hpp"
+#include "coach/reminders/texts/rule_text.hpp"
 
 namespace tarnivel::coach {
 
@@ -41,14 +43,6 @@ std::pair<int, std::int64_t> candidate_order_key(const Json& rule) {
     const double value = conditions[0]["value"].as_f64().value_or(0) * 1000;
     if (kind == "at_time") return {0, static_cast<std::int64_t>(value)};
     return kind == "objective_spawn" ? std::pair(1, -static_cast<std::int64_t>(value)) : std::pair(2, std::int64_t{0});
-}
-
-// The text of a rule with what it names filled in; none while something of that can't be told.
-std::optional<std::string> render_rule_text(const Json& rule) {
-    const std::string_view text = trim(text_of(rule["text"]));
-    if (text.empty()) return {};
-    if (text.contains('{')) return missing<"reminders: names in texts">();
-    return std::string(text);
 }
 
 std::uint64_t cooldown_ms_of(const Json& rule) {
@@ -111,13 +105,25 @@ private:
         const RuleOutcome outcome = evaluate_rule_conditions(state_, pass_, player_, rule);
         if (!fires(rule, outcome, is_new) || rule["enabled"].as_bool() != true || !is_within_limits(rule, id)) return;
 
-        const auto text = render_rule_text(rule);
-        const bool shows = !rule["light"].is_null() || !rule["sound"].is_null();
+        const auto text = text_of_rule(rule, outcome);
+        const bool shows = !rule["light"].is_null() || !rule["sound"].is_null() || !rule["capsule"].is_null();
         if (!text && !shows) {
             state_.last_match.insert_or_assign(id, false);
             return;
         }
         fire(rule, id, outcome, text.value_or(""));
+    }
+
+    std::optional<std::string> text_of_rule(const Json& rule, const RuleOutcome& outcome) const {
+        if (!rule["valueSources"].empty()) return missing<"reminders: figures in texts">();
+        RuleMatchDetails details{.game_time = player_.game_time, .params = outcome.facts};
+        if (const auto objective = outcome.facts["objective"].as_text()) details.objective = *objective;
+        if (outcome.player) {
+            details.matched_player = *outcome.player;
+            details.return_seconds = lane_return_seconds(*outcome.player, pass_.evidence, player_.team);
+        }
+        auto text = render_custom_rule_text(rule, details, {{}, pass_.evidence, player_.team, pass_.is_english});
+        return text && text->empty() ? std::nullopt : std::move(text);
     }
 
     // For one champion or against one other

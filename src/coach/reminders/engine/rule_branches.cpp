@@ -7,6 +7,7 @@
 #include "coach/context/lane_authority.hpp"
 #include "coach/reminders/conditions/condition_catalog.hpp"
 #include "coach/reminders/engine/condition_logic.hpp"
+#include "coach/reminders/engine/game_rules.hpp"
 #include "coach/reminders/engine/rule_check.hpp"
 
 namespace tarnivel::coach {
@@ -57,10 +58,7 @@ Result<> check_rule_branches(const Json& rule) {
 }
 
 bool role_fits_rule(const Json& rule, std::string_view role) {
-    const Json& roles = rule["roles"];
-    if (roles.is_array() &&
-        std::ranges::none_of(roles.items(), [&](const Json& each) { return each.as_text() == role; }))
-        return false;
+    if (!rule_applies_to_role(rule, role)) return false;
     const auto conditions = rule["conditions"].items();
     const auto admits = [&](const Json& condition) { return condition_admits(condition, role); };
     const auto logic = check_condition_logic(rule);

@@ -1,6 +1,7 @@
 #include "coach/reminders/engine/rule_evaluation.hpp"
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cmath>
 #include <set>
 #include "base/core/json_fields.hpp"
@@ -8,6 +9,7 @@
 #include "base/core/text.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
+#include "coach/context/lane_assignment.hpp"
 #include "coach/reminders/conditions/alive.hpp"
 #include "coach/reminders/conditions/condition_checks.hpp"
 #include "coach/reminders/conditions/event_conditions.hpp"
@@ -16,6 +18,7 @@
 #include "coach/reminders/conditions/situation.hpp"
 #include "coach/reminders/conditions/team_difference.hpp"
 #include "coach/reminders/texts/event_captures.hpp"
+#include "coach/reminders/texts/rule_players.hpp"
 
 namespace tarnivel::coach {
 
@@ -23,10 +26,12 @@ namespace {
 
 struct ConditionOutcome {
     Truth truth = Truth::unknown;
-    bool is_level = false;  // a state that lasts; else something that happens
+    std::optional<Truth> alone;  // where it is something else when nothing is asked beside it
+    bool is_level = false;       // a state that lasts; else something that happens
     std::optional<std::string> evidence;
     bool first_pass = false;
     Json facts = Json::object();
+    const Json* player = nullptr;  // whom it is about
 };
 
 class ConditionEvaluation {
@@ -48,7 +53,7 @@ public:
         if (kind == "game_phase") return {.truth = truth_of(text_of(condition["phase"]) == state_.pending_phase)};
         if (kind == "opening_once") return {.truth = opening_once()};
         if (kind == "reviewed_teaching") return {.truth = truth_of(rule_["_reviewedOpening"].is_object())};
-        if (kind == "objective_spawn") return objective_spawn(condition);
+        if (kind == "objective_spawn") return objective_spawn(condition, index);
         if (kind == "at_time") return {.truth = at_time(condition), .is_level = true};
         if (kind == "before_time")
             return {.truth = truth_of(condition["value"].as_f64().value_or(0) > player_.game_time), .is_level = true};
@@ -57,8 +62,9 @@ public:
         if (kind == "cannon_wave") return cannon_wave(condition);
         if (kind == "stat" || kind == "death" || kind == "respawn" || kind == "item")
             return of_players(condition, kind);
-        return {.truth = evaluate_situation_condition(condition, pass_.snapshot, pass_.evidence, pass_.role),
-                .is_level = true};
+        const Truth now = evaluate_situation_condition(condition, pass_.snapshot, pass_.evidence, pass_.role);
+        const bool must_last = kind == "alive_diff" || kind == "alive_lead_ending";
+        return {.truth = must_last ? lasting(now) : now, .is_level = true};
     }
 
 private:
@@ -69,6 +75,21 @@ private:
     Truth remember(bool value) {
         state_.value_memory.insert_or_assign(key_, value);
         return truth_of(value);
+    }
+
+    // Two kills that are traded within a second are no advantage.
+    Truth lasting(Truth now) {
+        constexpr std::int64_t settles_after_ms = 1000, longest_gap_ms = 1500;
+        const std::string key = key_ + ":lasting";
+        if (now == Truth::no) state_.value_memory.erase(key);
+        if (now != Truth::yes) return now;
+        const std::int64_t at = std::llround(player_.game_time * 1000);
+        Json& seen = state_.value_memory[key];
+        const auto last = std::as_const(seen)["last"].as_i64();
+        if (!last || at < *last || at - *last > longest_gap_ms) seen = Json::object({{"since", at}});
+        seen.set("last", at);
+        return at - std::as_const(seen)["since"].as_i64().value_or(at) >= settles_after_ms ? Truth::yes
+                                                                                           : Truth::unknown;
     }
 
     // What had happened before the rule was first seen doesn't count.
@@ -94,7 +115,11 @@ private:
 
     Truth interval(const Json& condition) {
         const double length = condition["value"].as_f64().value_or(0);
-        return truth_of(length > 0 && note_number_rise(state_, key_, std::floor(player_.game_time / length)));
+        if (length <= 0) return Truth::no;
+        // The clock may go back a little.
+        const auto before = state_.value_memory.find(key_);
+        const double seen = before == state_.value_memory.end() ? 0 : before->second.as_f64().value_or(0);
+        return truth_of(note_number_rise(state_, key_, std::max(seen, std::floor(player_.game_time / length))));
     }
 
     // Stays true when the clock goes back a little.
@@ -135,15 +160,22 @@ private:
         return outcome;
     }
 
-    ConditionOutcome objective_spawn(const Json& condition) {
+    bool is_clause_of_its_own(std::size_t index) const {
+        const auto logic = state_.compiled_logic.find(text_of(rule_["id"]));
+        return logic != state_.compiled_logic.end() &&
+               std::ranges::find(logic->second, 1u << index) != logic->second.end();
+    }
+
+    ConditionOutcome objective_spawn(const Json& condition, std::size_t index) {
         ConditionOutcome outcome{.is_level = joins_all_};
         const auto spawn = objective_timer_spawn(pass_.objective_cycles, pass_.game_id, text_of(condition["objective"]),
                                                  player_.game_time, pass_.now_ms);
         if (!spawn) return outcome;
         const auto previous = state_.value_memory.find(key_);
         const bool is_first = previous == state_.value_memory.end();
+        const bool is_alone = is_single_ || is_clause_of_its_own(index);
         SpawnWindow window = objective_spawn_window(condition, *spawn, player_.game_time,
-                                                    is_first ? Json() : previous->second, is_single_);
+                                                    is_first ? Json() : previous->second, is_alone);
         if (window.matches == Truth::unknown) return outcome;
         outcome.first_pass = is_first && is_single_ && window.matches == Truth::yes;
         const bool leads = joins_all_ && std::as_const(window.state)["passed"].as_bool() == true &&
@@ -155,6 +187,7 @@ private:
         }
         if (leads) outcome.evidence = fmt::format("{}:{}", spawn->objective, spawn->at);
         outcome.truth = leads ? Truth::yes : window.matches;
+        outcome.alone = window.matches;
         state_.value_memory.insert_or_assign(key_, std::move(window.state));
         return outcome;
     }
@@ -182,8 +215,7 @@ private:
             has_subject = true;
             const Truth truth = of_player(condition, kind, player);
             has_unknown |= truth == Truth::unknown;
-            if (truth == Truth::yes && std::exchange(outcome.truth, Truth::yes) != Truth::yes)
-                outcome.facts.set("champion", player["championName"]);
+            if (truth == Truth::yes && std::exchange(outcome.truth, Truth::yes) != Truth::yes) outcome.player = &player;
         }
         if (outcome.truth != Truth::yes && has_subject && !has_unknown) outcome.truth = Truth::no;
         return outcome;
@@ -212,7 +244,7 @@ private:
             const auto dead = is_dead(player);
             return dead ? std::optional(*dead ? 1.0 : 0.0) : std::nullopt;
         }
-        if (metric == "lane_return") return missing<"reminders: return to the lane">();
+        if (metric == "lane_return") return lane_return_seconds(player, pass_.evidence, player_.team);
         if (metric != "kda") return scores[metric].as_f64();
         const auto kills = scores["kills"].as_f64(), deaths = scores["deaths"].as_f64(),
                    assists = scores["assists"].as_f64();
@@ -254,8 +286,10 @@ Truth all_of(std::span<const ConditionOutcome> conditions, std::uint8_t clause) 
     Truth joined = Truth::yes;
     for (std::size_t i = 0; i < conditions.size(); ++i) {
         if (!(clause >> i & 1)) continue;
-        if (conditions[i].truth == Truth::no) return Truth::no;
-        if (conditions[i].truth == Truth::unknown) joined = Truth::unknown;
+        const Truth truth =
+            std::has_single_bit(clause) ? conditions[i].alone.value_or(conditions[i].truth) : conditions[i].truth;
+        if (truth == Truth::no) return Truth::no;
+        if (truth == Truth::unknown) joined = Truth::unknown;
     }
     return joined;
 }
@@ -276,6 +310,7 @@ void collect(RuleOutcome& outcome, const ReminderEngineState& state, const Json&
         const ConditionOutcome& condition = conditions[i];
         if (!(clause >> i & 1)) continue;
         for (const Json::Member& fact : condition.facts.members()) outcome.facts.set(fact.key, fact.value);
+        if (!outcome.player && condition.truth == Truth::yes) outcome.player = condition.player;
         if (condition.evidence) evidence.insert(*condition.evidence);
         outcome.pulse |= !condition.is_level && condition.truth == Truth::yes;
         outcome.first_pass |= condition.first_pass;

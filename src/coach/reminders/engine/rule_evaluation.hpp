@@ -22,7 +22,8 @@ struct RuleOutcome {
     bool first_pass = false;               // of the time before a great monster, seen as it begins
     std::optional<std::string> signature;  // of what it rests on; it fires once for each
     bool new_evidence = false;
-    Json facts = Json::object();  // for its text
+    Json facts = Json::object();   // for its text
+    const Json* player = nullptr;  // whom it speaks of
 };
 RuleOutcome evaluate_rule_conditions(ReminderEngineState& state, const ReminderPass& pass, const PassPlayer& player,
                                      const Json& rule);

@@ -52,12 +52,6 @@ Json build_advisor_event_json(const AdvisorEventsState& state) {
                          {"cycles", std::move(cycles)}});
 }
 
-std::optional<int> objective_advisory_lead_secs(std::string_view objective) {
-    if (objective == "baron") return 65;
-    if (objective == "dragon" || objective == "herald" || objective == "elder" || objective == "voidgrubs") return 35;
-    return {};
-}
-
 bool objective_call_applies(std::string_view role, std::string_view objective) {
     return role != "ADC" || (objective != "voidgrubs" && objective != "baron");
 }

@@ -30,7 +30,6 @@ bool advisor_notice_is_current(const AdvisorEventsState& state, const Json& noti
 Json build_objective_timers_payload(const AdvisorEventsState& state);  // "coach_objective_timers_v1": the next ones
 Json build_advisor_event_json(const AdvisorEventsState& state);        // all of them, for other evaluators
 
-std::optional<int> objective_advisory_lead_secs(std::string_view objective);
 bool objective_call_applies(std::string_view role, std::string_view objective);
 std::string objective_window_key(const ObjectiveTimer& timer);  // "dragon:300"
 

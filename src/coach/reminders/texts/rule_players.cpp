@@ -44,8 +44,7 @@ std::optional<std::string_view> resolve_player_lane(const Json& player, const Js
                                                     std::string_view own_team) {
     const std::string_view team = player["team"].as_text().value_or("");
     if (!is_side(team) || !is_side(own_team)) return resolve_lane_assignment(player, {}, {}).lane;
-    const std::string_view side = team == own_team ? "myLaneAssignments" : "enemyLaneAssignments";
-    return resolve_lane_assignment(player, lane_context[side], lane_context["laneCorrections"][side]).lane;
+    return assigned_lane_label(player, team == own_team, lane_context);
 }
 
 std::optional<double> lane_return_seconds(const Json& player, const Json& lane_context, std::string_view own_team) {

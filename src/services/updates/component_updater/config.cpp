@@ -24,7 +24,7 @@ std::optional<bool> build_switch(const Json& inputs, std::string_view name) {
 }
 
 std::optional<ComponentUpdateConfig> component_update_config() {
-    static const Json release = parse_json(resource("release.json")).value();
+    static const Json release = json_resource("release.json");
     return component_update_config(release);
 }
 

@@ -41,6 +41,14 @@ TEST_F(CustomNotices, AMissedOneCostsNothing) {
     EXPECT_EQ(state.fire_counts["r"], 0u);
 }
 
+TEST_F(CustomNotices, OnesOfAPhaseWaitForItsOwnPass) {
+    state.current_phase = "Lobby";
+    rule_delivery_fields(state, rule, "Ready?", {.now_ms = moment, .is_phase = true}, notices);
+    state.current_phase = "InProgress";
+    flush(5000);
+    EXPECT_EQ(state.delayed_deliveries.size(), 1u);
+}
+
 TEST_F(CustomNotices, AnEditedRuleNeverDeliversTheOld) {
     fire();
     rule.set("text", "new");

@@ -93,6 +93,13 @@ TEST_F(Delivery, AnEditedRuleBeginsAnew) {
     EXPECT_EQ(state.fire_counts["r"], 0u);
 }
 
+TEST_F(Delivery, ARuleThatWasAwayHasNoCooldown) {
+    record_delivery_receipt(state, fire("a", 1000), 2000);
+    reconcile_rule_state(state, Json::array());
+    EXPECT_TRUE(state.last_fire_ms.empty());
+    EXPECT_TRUE(state.last_speech.empty());
+}
+
 TEST_F(Delivery, OnlyAFreshGenuineNoticeIsAccepted) {
     constexpr std::uint64_t seen = 1'000'000;
     state.last_now_ms = seen;

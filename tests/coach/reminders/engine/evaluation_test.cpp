@@ -1,5 +1,6 @@
 #include "coach/reminders/engine/evaluation.hpp"
 #include <gmock/gmock.h>
+#include <set>
 
 namespace tarnivel::coach {
 namespace {
@@ -17,18 +18,23 @@ struct Reminders : testing::Test {
     Json events = Json::array();
     Json cycles;
     int level = 1;
+    std::set<std::size_t> dead;  // places in the roster
 
     void watch(std::string_view condition) { rule.set("conditions", Json::array({parsed(condition)})); }
 
     std::vector<Json> at(double game_time, std::uint64_t now = 0) {
         Json players = Json::array();
         for (const char* team : {"ORDER", "CHAOS"})
-            for (const char* position : {"TOP", "JUNGLE", "MIDDLE", "BOTTOM", "UTILITY"})
+            for (const auto& [position, champion] : {std::pair("TOP", "Garen"),
+                                                     {"JUNGLE", "Vi"},
+                                                     {"MIDDLE", "Ahri"},
+                                                     {"BOTTOM", "Jinx"},
+                                                     {"UTILITY", "Lulu"}})
                 players.push(Json::object({{"riotId", fmt::format("{}{}#1", team, position)},
                                            {"team", team},
                                            {"position", position},
-                                           {"championName", "Ahri"},
-                                           {"isDead", false},
+                                           {"championName", champion},
+                                           {"isDead", dead.contains(players.size())},
                                            {"level", level}}));
         const Json snapshot = Json::object(
             {{"activePlayer", Json::object({{"riotId", "ORDERMIDDLE#1"}})},
@@ -43,7 +49,8 @@ struct Reminders : testing::Test {
                                                .rules = rules,
                                                .role = "MID",
                                                .game_id = "7001",
-                                               .now_ms = now});
+                                               .now_ms = now,
+                                               .is_english = true});
     }
     std::vector<std::size_t> notices_at_levels(std::initializer_list<int> levels) {
         std::vector<std::size_t> notices;
@@ -86,6 +93,48 @@ TEST_F(Reminders, KeepTheirCooldownAndTheirNumber) {
     std::size_t fired = 0;
     for (const double time : {59, 60, 61, 120, 180}) fired += at(time).size();
     EXPECT_EQ(fired, 1u);
+}
+
+TEST_F(Reminders, AClockThatGoesBackALittleRepeatsNothing) {
+    watch(R"({"kind": "interval", "value": 60, "team": "my", "position": "self", "compare": "gte"})");
+    rule.set("cooldownSec", 0);
+    std::vector<std::size_t> fired;
+    for (const double time : {59.0, 60.0, 59.8, 60.1, 120.0}) fired.push_back(at(time).size());
+    EXPECT_THAT(fired, ElementsAre(0, 1, 0, 0, 1));
+}
+
+TEST_F(Reminders, AnAdvantageMustLastASecond) {
+    watch(
+        R"({"kind": "alive_diff", "team": "my", "position": "self", "compare": "gte", "value": 1, "withinSeconds": 0})");
+    std::vector<std::size_t> fired;
+    auto see = [&](double time, std::set<std::size_t> are_dead) {
+        dead = std::move(are_dead);
+        fired.push_back(at(time).size());
+    };
+    see(100, {});
+    see(101, {7});  // theirs, and then one of ours
+    see(101.5, {7, 1});
+    see(102, {7});
+    see(103, {7});
+    see(104, {7});
+    EXPECT_THAT(fired, ElementsAre(0, 0, 0, 0, 1, 0));
+}
+
+TEST_F(Reminders, MayOnlyShowSomething) {
+    rule.set("text", "");
+    rule.set("speak", false);
+    rule.set("capsule", parsed(R"({"show": "lane", "seconds": 30})"));
+    EXPECT_THAT(notices_at_levels({5, 6, 6}), ElementsAre(0, 1, 0));
+}
+
+TEST_F(Reminders, NameWhomTheySpeakOf) {
+    rule.set("text", "{position} {champion} is strong");
+    level = 5;
+    at(100);
+    level = 6;
+    const auto notices = at(101);
+    ASSERT_EQ(notices.size(), 1u);
+    EXPECT_EQ(notices[0]["text"], Json("Mid Ahri is strong"));
 }
 
 TEST_F(Reminders, MayComeLater) {
