@@ -103,16 +103,23 @@ std::pair<int, bool> run_application(settings::Settings& settings, AssetTable pa
         .access = [&](std::string_view command,
                       const Caller& caller) { return authority.check(command, caller.window, caller.own_page); },
         .commands = [&](Invocation& invocation) { return commands.handle(*running, invocation); },
-        .leave = [&](const WebWindow&, const std::string& url) { open_outside(authority, url); },
+        // The desktop may take a while to answer.
+        .leave =
+            [&](const WebWindow&, const std::string& url) {
+                tasks.start("open link", [&authority, url](Scope&) { open_outside(authority, url); });
+            },
+        .asked_to_end = [&] { running->managed().get<commands::ProgramExit>().request_app_exit("session_end"); },
     });
     running = &application;
 
     Program program(application, settings, bridge, tasks, commands);
+    AtExit unwinding([&] { end_tasks(tasks, fatal_exit_code); });
     const auto code = application.run([&]() -> Result<> {
         program.set_up();
         if (set_up) set_up(application);
         return {};
     });
+    unwinding.disarm();
     end_tasks(tasks, code.value_or(fatal_exit_code));
     if (!code) panic("error while running the application: " + code.error().text());
     return {*code, program.restarts()};
@@ -143,7 +150,7 @@ int run_unguarded(InstanceGuard& guard, AssetTable pages, std::span<char*> argum
 }
 
 int run(AssetTable pages, int count, char** arguments, const std::function<void(Application&)>& set_up) {
-    if (relaunch_wait_requested()) detach_console_for_relaunch();
+    detach_console_for_relaunch();
 
     InstanceGuard guard = acquire_single_instance_guard(app_identifier);
     if (guard.outcome == InstanceGuard::Outcome::already_running) {

@@ -41,11 +41,10 @@ SettingServices::SettingServices(const bridge::ServiceContext& context, std::fun
       shortcuts_(context.settings),
       session_(context.settings) {
     auto& managed = context.application.managed();
-    const auto manage = [&]<class T>(T& object) { managed.manage(std::shared_ptr<T>(&object, [](T*) {})); };
-    manage(load_policy_);
-    manage(visuals_);
-    manage(shortcuts_);
-    manage(session_);
+    managed.lend(load_policy_);
+    managed.lend(visuals_);
+    managed.lend(shortcuts_);
+    managed.lend(session_);
 
     visuals_.changed.add([this](const settings::VisualChange& change) {
         commands::apply_visual_change(context_, load_policy_, change);

@@ -112,17 +112,15 @@ Program::Program(Application& application, settings::Settings& settings, bridge:
                    return create_main_webview({application_, settings_, windows_, scale_, [this] { tray_.sync(); }});
                },
            .main_window_shown = [this] { start_overlay_windows_runtime(); }}) {
-    auto managed = [&](auto& object) {
-        application.managed().manage(std::shared_ptr<std::remove_reference_t<decltype(object)>>(&object, [](auto*) {}));
-    };
-    managed(settings);
-    managed(startup_);
-    managed(bridge);
-    managed(exit_);
-    managed(windows_);
-    managed(scale_);
-    managed(tray_);
-    managed(launcher_);
+    ManagedObjects& managed = application.managed();
+    managed.lend(settings);
+    managed.lend(startup_);
+    managed.lend(bridge);
+    managed.lend(exit_);
+    managed.lend(windows_);
+    managed.lend(scale_);
+    managed.lend(tray_);
+    managed.lend(launcher_);
 
     auto rooms = std::make_shared<rooms::CoachRoomManager>();
     application.managed().manage(rooms);

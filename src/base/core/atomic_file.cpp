@@ -108,8 +108,9 @@ Result<std::string> read_file(const fs::path& path, std::size_t limit) {
     FileReader file = TRY(FileReader::open(path));
     struct stat found {};
     if (::fstat(file.descriptor(), &found) != 0) return file_failure();
-    // One byte more than expected tells in one read that nothing follows. Some files of the system have no size.
-    std::string content(std::min(static_cast<std::size_t>(found.st_size), limit) + 1, '\0');
+    // One byte more than expected tells in one read that nothing follows. Files under /proc say that they are empty.
+    const std::size_t expected = found.st_size > 0 ? static_cast<std::size_t>(found.st_size) : 4096;
+    std::string content(std::min(expected, limit) + 1, '\0');
     std::size_t used = 0;
     for (;;) {
         used += TRY(file.read(content.data() + used, content.size() - used));

@@ -58,7 +58,7 @@ Result<WebWindow> Application::create_window(WindowOptions options) {
     {
         auto windows = state_->windows.lock();
         for (const auto& other : *windows)
-            if (other->options.label == window->options.label)
+            if (other->options.label == window->options.label && !other->facts.lock()->closed)
                 return fail(fmt::format("a window labelled {} exists already", window->options.label));
         windows->push_back(window);
     }
@@ -67,14 +67,14 @@ Result<WebWindow> Application::create_window(WindowOptions options) {
 }
 
 std::optional<WebWindow> Application::window(std::string_view label) const {
-    for (const auto& window : *state_->windows.lock())
+    for (const auto& window : state_->open_windows())
         if (window->options.label == label) return WebWindow(window);
     return {};
 }
 
 std::vector<WebWindow> Application::windows() const {
-    auto windows = state_->windows.lock();
-    return {windows->begin(), windows->end()};
+    const auto windows = state_->open_windows();
+    return {windows.begin(), windows.end()};
 }
 
 namespace {
@@ -98,11 +98,11 @@ Result<> send(Application::State& state, std::vector<std::shared_ptr<WebWindow::
 }
 
 Result<> Application::emit(std::string_view event, const Json& payload) {
-    return send(*state_, state_->windows.copy(), event, payload);
+    return send(*state_, state_->open_windows(), event, payload);
 }
 
 Result<> Application::emit_to(std::string_view label, std::string_view event, const Json& payload) {
-    auto windows = state_->windows.copy();
+    auto windows = state_->open_windows();
     std::erase_if(windows, [&](const auto& window) { return window->options.label != label; });
     if (windows.empty()) return fail(fmt::format("no window labelled {}", label));
     return send(*state_, std::move(windows), event, payload);
@@ -117,6 +117,12 @@ Result<> Application::call_and_wait(const Scope& scope, const std::function<void
 bool Application::State::is_own_page(std::string_view url) const {
     auto colon = url.find("://");
     return colon != url.npos && schemes.contains(url.substr(0, colon));
+}
+
+std::vector<std::shared_ptr<WebWindow::State>> Application::State::open_windows() const {
+    auto all = windows.copy();
+    std::erase_if(all, [](const auto& window) { return window->facts.lock()->closed; });
+    return all;
 }
 
 void Application::State::forget(const WebWindow::State& window) {

@@ -31,6 +31,9 @@ struct ApplicationOptions {
     // Gets the address when a page wants to leave the application's own pages, or to open a new window. It never
     // navigates there; opening it in the user's browser is up to this function.
     std::function<void(const WebWindow& window, const std::string& url)> leave;
+    // The desktop's session ends, or somebody at a terminal ends the program. Calls exit() when everything is done.
+    // Without this function, and when asked again, the application ends at once.
+    std::function<void()> asked_to_end;
 };
 
 // The desktop application: its windows, what they may do, and the thread that they live on, which is the one that makes

@@ -27,7 +27,8 @@ struct Application::State : std::enable_shared_from_this<Application::State> {
     std::unique_ptr<PageContext> pages;
 
     bool is_own_page(std::string_view url) const;
-    void forget(const WebWindow::State& window);
+    std::vector<std::shared_ptr<WebWindow::State>> open_windows() const;
+    void forget(const WebWindow::State& window);  // once its native part is going
 };
 
 }

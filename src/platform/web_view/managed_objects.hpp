@@ -28,6 +28,12 @@ public:
         return true;
     }
 
+    // The same for an object that somebody else owns
+    template <class T>
+    bool lend(T& object) {
+        return manage(std::shared_ptr<T>(&object, [](T*) {}));
+    }
+
     template <class T>
     T* find() const {
         std::lock_guard lock(mutex_);

@@ -110,12 +110,12 @@ Result<> WebWindow::close() const {
 Result<> WebWindow::destroy() const {
     auto application = state_ ? state_->application.lock() : nullptr;
     if (!application || std::exchange(state_->facts.lock()->closed, true)) return fail(closed);
-    application->forget(*state_);
-    application->ui.request([state = state_, &ui = application->ui] {
+    application->ui.request([state = state_, application = application.get()] {
+        application->forget(*state);
         // The page that asks for it may still be waiting in the window's own code, so that goes a little later.
         auto native = std::exchange(state->native, nullptr);
         if (native) native->disappear();
-        ui.post([state, native] { state->tell(WindowEvent::Kind::destroyed); });
+        application->ui.post([state, native] { state->tell(WindowEvent::Kind::destroyed); });
     });
     return {};
 }

@@ -99,6 +99,16 @@ TEST(ChildProcesses, EndWithTheirOwner) {
     EXPECT_FALSE(process->running());
 }
 
+TEST(DetachedPrograms, MayOutliveThisProgram) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    EXPECT_EXIT(
+        {
+            const auto started = start_detached({.path = "sleep", .arguments = {"3"}});
+            std::exit(started ? 0 : 1);
+        },
+        testing::ExitedWithCode(0), "");
+}
+
 TEST(DetachedPrograms, GoOnAndLeaveNothingBehind) {
     const auto started = start_detached({.path = "sleep", .arguments = {"1000"}});
     ASSERT_TRUE(started);

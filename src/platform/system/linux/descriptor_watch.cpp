@@ -22,6 +22,8 @@ public:
     ~Watcher() {
         ::eventfd_write(stop_.descriptor(), 1);
         thread_.join();
+        // They may own watches, which still turn to this object as they go.
+        const auto left = std::exchange(callbacks_, {});
     }
 
     std::uint64_t add(int descriptor, short events, std::function<void()> ready) {

@@ -1,4 +1,5 @@
 #include "platform/system/machine.hpp"
+#include "base/core/atomic_file.hpp"
 #include "base/core/env_flags.hpp"
 #include "base/core/text.hpp"
 #include "platform/system/linux/process_files.hpp"
@@ -14,7 +15,7 @@ std::optional<std::string> machine_identifier() {
     if (read_registry_text(cryptography, name, RegistryText::expandable).value_or(std::nullopt)) return {};
     if (read_registry_number(cryptography, name).value_or(std::nullopt)) return {};
     for (const char* file : {"/etc/machine-id", "/var/lib/dbus/machine-id"}) {
-        const std::string content = read_process_file(file).value_or("");
+        const std::string content = read_file(file).value_or("");
         if (const auto identifier = trim(content); !identifier.empty()) return std::string(identifier);
     }
     return {};

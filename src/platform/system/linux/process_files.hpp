@@ -9,9 +9,6 @@ namespace tarnivel {
 
 std::filesystem::path process_folder(std::uint32_t pid);
 
-// A small file of any content; nothing when it can't be read.
-std::optional<std::string> read_process_file(const std::filesystem::path& path);
-
 // Where an "exe" link points to. The system adds " (deleted)" once the file has been replaced.
 std::optional<std::filesystem::path> read_executable_link(const std::filesystem::path& link);
 

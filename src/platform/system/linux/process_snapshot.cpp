@@ -3,6 +3,7 @@
 #include <unistd.h>
 #include <csignal>
 #include <ctime>
+#include "base/core/atomic_file.hpp"
 #include "base/core/file_streams.hpp"
 #include "base/core/text.hpp"
 #include "platform/system/drive_paths.hpp"
@@ -20,7 +21,7 @@ namespace fs = std::filesystem;
 namespace {
 
 std::vector<std::string> read_arguments(std::uint32_t pid) {
-    std::string content = read_process_file(process_folder(pid) / "cmdline").value_or("");
+    std::string content = read_file(process_folder(pid) / "cmdline").value_or("");
     if (content.ends_with('\0')) content.pop_back();
     std::vector<std::string> arguments;
     if (content.empty()) return arguments;
@@ -53,7 +54,7 @@ struct ProcessStat {
 };
 
 std::optional<ProcessStat> read_stat(std::uint32_t pid) {
-    const std::string content = read_process_file(process_folder(pid) / "stat").value_or("");
+    const std::string content = read_file(process_folder(pid) / "stat").value_or("");
     const std::size_t open = content.find('('), close = content.rfind(')');  // the name may hold brackets itself
     if (open == std::string::npos || close == std::string::npos) return {};
     const auto fields = split_white_space(std::string_view(content).substr(close + 1));
@@ -87,7 +88,7 @@ std::int64_t machine_start_ms() {
 
 // The drives that the process itself sees.
 fs::path drives_of(std::uint32_t pid) {
-    const std::string environment = read_process_file(process_folder(pid) / "environ").value_or("");
+    const std::string environment = read_file(process_folder(pid) / "environ").value_or("");
     std::string_view home;
     for (std::string_view variable : split(environment, '\0')) {
         if (variable.starts_with("WINEPREFIX=")) return fs::path(variable.substr(11)) / "dosdevices";

@@ -65,9 +65,7 @@ Result<> start_elevated(const Scope& scope, const Program& program) {
         return {};
     }
 
-    // A path must not depend on a folder, which the change of rights changes too.
-    const bool searched = program.path.native().find('/') == std::string::npos;
-    const fs::path path = searched ? program.path : fs::absolute(program.path);
+    const fs::path path = program_to_start(program);  // the change of rights changes the folder too
 
     // The shell in between says when the user has agreed, and gives way to the program.
     Program helper{.path = "pkexec", .arguments = {"env"}, .folder = program.folder};

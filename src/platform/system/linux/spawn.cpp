@@ -85,10 +85,13 @@ int exit_code(const siginfo_t& end) { return end.si_code == CLD_EXITED ? end.si_
 
 }
 
-Result<ProcessHandle> spawn(const Program& program, const Streams& streams, Session session) {
-    // A path in this program's own folder must not change its meaning with the child's folder.
+fs::path program_to_start(const Program& program) {
     const bool searched = program.path.native().find('/') == std::string::npos;
-    const fs::path path = searched ? program.path : fs::absolute(program.path);
+    return searched ? program.path : fs::absolute(program.path);
+}
+
+Result<ProcessHandle> spawn(const Program& program, const Streams& streams, Session session) {
+    const fs::path path = program_to_start(program);
 
     std::vector<std::string> arguments{path.native()};
     arguments.insert(arguments.end(), program.arguments.begin(), program.arguments.end());

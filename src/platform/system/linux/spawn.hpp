@@ -9,6 +9,9 @@ struct Streams {
 
 enum class Session { shared, own };  // of its own, it doesn't hear the terminal's signals
 
+// A bare name, which is searched for, or a path that means the same in every folder
+std::filesystem::path program_to_start(const Program& program);
+
 // The caller sees to it that the child is reaped, by one of the two below.
 Result<ProcessHandle> spawn(const Program& program, const Streams& streams, Session session);
 

@@ -42,7 +42,8 @@ Result<std::unique_ptr<MainLoop>> MainLoop::create(const ApplicationOptions& opt
     return std::unique_ptr<MainLoop>(new MainLoop(options));
 }
 
-MainLoop::MainLoop(const ApplicationOptions& options) : loop_(g_main_loop_new(nullptr, FALSE)) {
+MainLoop::MainLoop(const ApplicationOptions& options)
+    : loop_(g_main_loop_new(nullptr, FALSE)), asked_to_end_(options.asked_to_end) {
     if (auto icon = read_image(options.icon)) gtk_window_set_default_icon(icon);
 }
 
@@ -54,10 +55,13 @@ void MainLoop::quit() {
 }
 
 void MainLoop::run() {
-    // The desktop's session ends, or somebody at a terminal ends the program: it leaves in good order.
     constexpr int ending_signals[] = {SIGTERM, SIGINT, SIGHUP};
     auto end = [](gpointer self) -> gboolean {
-        static_cast<MainLoop*>(self)->quit();
+        auto& loop = *static_cast<MainLoop*>(self);
+        if (const auto ask = std::exchange(loop.asked_to_end_, nullptr))
+            ask();
+        else
+            loop.quit();
         return G_SOURCE_CONTINUE;
     };
     std::vector<guint> watches;

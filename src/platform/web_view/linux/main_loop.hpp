@@ -19,6 +19,7 @@ public:
 private:
     explicit MainLoop(const ApplicationOptions& options);
     GMainLoop* loop_;
+    std::function<void()> asked_to_end_;  // empty once it was called
     bool ended_ = false;
 };
 
