@@ -46,6 +46,10 @@ void handle_main_window_event(const MainWindowParts& parts, const WebWindow& win
     switch (event.kind) {
         case WindowEvent::Kind::load_started:
             diagnostics::mark_startup_milestone("navigation_started", window);
+            parts.control.forget_close_prompt();
+            break;
+        case WindowEvent::Kind::process_ended:
+            parts.control.forget_close_prompt();
             break;
         case WindowEvent::Kind::load_finished:
             static_cast<void>(parts.scale.reset_main_webview_zoom(window));

@@ -125,7 +125,7 @@ Program::Program(Application& application, settings::Settings& settings, bridge:
     auto rooms = std::make_shared<rooms::CoachRoomManager>();
     application.managed().manage(rooms);
     application.managed().manage(std::make_shared<bridge::AllWindowEventTap>(bridge::AllWindowEventTap{
-        [rooms](std::string_view channel, const Json* argument) { rooms->forward_event(channel, argument); }}));
+        [rooms](std::string_view channel, const Json& argument) { rooms->forward_event(channel, argument); }}));
     register_commands();
 }
 
@@ -137,7 +137,7 @@ void Program::set_up() {
 
     if (settings_.take_coach_features_migrated())
         if (const auto features = settings_.read_setting_value("betaCoachFeatures"))
-            bridge::emit_to_all(application_, "beta-coach-features-updated", {*features});
+            bridge::emit_to_all(application_, "beta-coach-features-updated", *features);
 
     const std::string api_base = settings::resolve_api_base_url(settings_);
     log::info(target, "building main window with initialization_script",

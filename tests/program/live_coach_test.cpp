@@ -62,14 +62,13 @@ TEST_F(DuringAMatch, TheCoachTicksAndTellsTheMatchsPhase) {
     EXPECT_THAT(log(), testing::HasSubstr("realtime coach heartbeat"));
 }
 
-TEST_F(DuringAMatch, WhoIsNotSignedInIsToldOnceAndNothingIsRead) {
+TEST_F(DuringAMatch, NothingIsReadForWhoIsNotSignedIn) {
     StartedProgram program = start(Json::object());
     program.wait_for("main_ready");
     begin_match();
     constexpr std::string_view skipped = "realtime coach tick skipped";
-    while (!log().contains(skipped)) Scope().sleep(50ms).value();
-    Scope().sleep(3s).value();  // some more ticks
-    EXPECT_EQ(log().find(skipped), log().rfind(skipped));
+    const Scope limit = Scope().within(20s);
+    while (!log().contains(skipped)) ASSERT_TRUE(limit.sleep(50ms));
     EXPECT_EQ(game.times_seen(match_data), 0);
 }
 

@@ -14,15 +14,6 @@ namespace tarnivel {
 
 namespace {
 
-Result<> write_all(int descriptor, std::string_view data) {
-    while (!data.empty()) {
-        const ssize_t count = ::write(descriptor, data.data(), data.size());
-        if (count < 0 && errno != EINTR) return file_failure();
-        if (count > 0) data.remove_prefix(static_cast<std::size_t>(count));
-    }
-    return {};
-}
-
 Result<> make_folder_of(const fs::path& path) {
     std::error_code error;
     if (path.has_parent_path()) fs::create_directories(path.parent_path(), error);

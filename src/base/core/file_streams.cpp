@@ -44,14 +44,16 @@ Result<FileWriter> FileWriter::create(const fs::path& path, Existing existing) {
     return FileWriter(OpenFile(descriptor));
 }
 
-Result<> FileWriter::write(std::string_view data) {
+Result<> write_all(int descriptor, std::string_view data) {
     while (!data.empty()) {
-        const ssize_t count = ::write(file_.descriptor(), data.data(), data.size());
+        const ssize_t count = ::write(descriptor, data.data(), data.size());
         if (count < 0 && errno != EINTR) return file_failure();
         if (count > 0) data.remove_prefix(static_cast<std::size_t>(count));
     }
     return {};
 }
+
+Result<> FileWriter::write(std::string_view data) { return write_all(file_.descriptor(), data); }
 
 Result<> FileWriter::flush_to_disk() {
     if (::fsync(file_.descriptor()) != 0) return file_failure();

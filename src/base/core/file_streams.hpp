@@ -12,6 +12,8 @@ namespace tarnivel {
 // Why the last system call on a file failed: "not_found", "already_exists", else the system's text.
 std::unexpected<Error> file_failure();
 
+Result<> write_all(int descriptor, std::string_view data);
+
 // An open file; closed when it ends.
 class OpenFile {
 public:

@@ -91,10 +91,12 @@ void Json::release() noexcept {
 
 Json Json::array(std::initializer_list<Json> items) { return Items(items); }
 
-Json Json::object(std::initializer_list<std::pair<std::string_view, Json>> members) {
+Json Json::object() { return object_from({}); }
+
+Json Json::object(std::initializer_list<Field> members) {
     Json object = object_from({});
     object.content_.members->first.reserve(members.size());
-    for (const auto& [key, value] : members) object.set(key, value);
+    for (const Field& field : members) object.set(field.key, std::move(field.value));
     return object;
 }
 

@@ -62,7 +62,9 @@ public:
     }
 
     static Json array(std::initializer_list<Json> items = {});
-    static Json object(std::initializer_list<std::pair<std::string_view, Json>> members = {});
+    struct Field;
+    static Json object();
+    static Json object(std::initializer_list<Field> members);
     static Json object_from(Members members);  // in any order; the last of equal keys counts
 
     Kind kind() const { return content_.tag < short_text ? static_cast<Kind>(content_.tag) : Kind::text; }
@@ -137,6 +139,12 @@ private:
     void release() noexcept;
 
     Content content_;
+};
+
+// What Json::object() is made from. A list's elements are constant, yet each value is moved out of it.
+struct Json::Field {
+    std::string_view key;
+    mutable Json value;
 };
 
 struct Json::Member {

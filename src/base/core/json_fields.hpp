@@ -32,6 +32,11 @@ const Json* first_member(const Json& value, Keys keys);
 std::optional<std::int64_t> json_i64_or_text(const Json& value);
 inline std::int64_t lenient_i64(const Json& value) { return json_i64_or_text(value).value_or(0); }
 
+// Ids of zero or less only say that there is none.
+inline std::optional<std::int64_t> positive(std::optional<std::int64_t> id) {
+    return id.value_or(0) > 0 ? id : std::nullopt;
+}
+
 // A trimmed text, or a number or boolean as it is written; else empty.
 std::string lenient_text(const Json& value);
 

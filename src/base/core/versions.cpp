@@ -106,4 +106,9 @@ std::strong_ordering SemanticVersion::operator<=>(const SemanticVersion& other) 
     return compare_lists(identifiers_of(build), identifiers_of(other.build));
 }
 
+Result<SemanticVersion> parse_version(std::string_view context, std::string_view text) {
+    if (auto version = SemanticVersion::parse(text)) return *std::move(version);
+    return std::unexpected(Error(fmt::format("not a version: {}", text)).in(std::string(context)));
+}
+
 }

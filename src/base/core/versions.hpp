@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 #include <vector>
+#include "base/core/result.hpp"
 
 namespace tarnivel {
 
@@ -21,5 +22,8 @@ struct SemanticVersion {
     bool operator==(const SemanticVersion& other) const = default;
     std::strong_ordering compare_precedence(const SemanticVersion& other) const;  // build metadata left out
 };
+
+// The same with an error: the context, then "not a version: ..."
+Result<SemanticVersion> parse_version(std::string_view context, std::string_view text);
 
 }

@@ -144,8 +144,7 @@ ZipReader::ZipReader(ZipReader&&) noexcept = default;
 ZipReader::~ZipReader() = default;
 
 Result<ZipReader> ZipReader::open(const fs::path& path) {
-    if (::access(path.c_str(), R_OK) != 0)
-        return errno == ENOENT ? fail("not_found") : fail(std::generic_category().message(errno));
+    if (::access(path.c_str(), R_OK) != 0) return file_failure();
     return ZipReader(TRY(State::open(std::make_unique<State>(), zip_source_file_create(path.c_str(), 0, -1, nullptr))));
 }
 

@@ -14,7 +14,6 @@ bool is_classic_match(const Json& snapshot) {
 }
 
 bool advisor_game_supported(const Json& snapshot) {
-    constexpr std::uint64_t summoners_rift = 11;
     const auto map = snapshot["gameData"]["mapNumber"].as_u64();
     const auto mode = snapshot["gameData"]["gameMode"].as_text();
     if (!mode) return map == summoners_rift;

@@ -10,6 +10,8 @@ namespace tarnivel {
 // One of the two teams, as the game names them
 inline bool is_side(std::string_view team) { return team == "ORDER" || team == "CHAOS"; }
 
+inline constexpr std::int64_t summoners_rift = 11;  // the map that the coach knows
+
 std::optional<double> snapshot_game_time(const Json& snapshot);  // seconds
 std::span<const Json> snapshot_all_players(const Json& snapshot);
 std::span<const Json> snapshot_events(const Json& snapshot);

@@ -160,8 +160,7 @@ Json champion_key_or_null(const Json& value) {
     const std::string text = lenient_text(value);
     const auto is_letter_or_digit = [](char c) { return is_ascii_letter(c) || is_ascii_digit(c); };
     if (text.empty() || !is_ascii_letter(text.front()) || !std::ranges::all_of(text, is_letter_or_digit)) return {};
-    for (std::string_view placeholder : {"none", "unknown", "empty", "general", "null", "undefined"})
-        if (ascii_equal(text, placeholder)) return {};
+    if (!is_truthy_text(text)) return {};
     return text;
 }
 

@@ -69,6 +69,10 @@ RoleCandidate support_or_first(std::vector<RoleCandidate> found) {
 
 std::string_view match_role_label(MatchRole role) { return role_names[static_cast<std::size_t>(role)].label; }
 
+bool is_match_role_label(std::string_view text) {
+    return std::ranges::any_of(known_match_roles, [&](MatchRole role) { return match_role_label(role) == text; });
+}
+
 std::optional<std::string_view> match_role_key(MatchRole role) {
     if (role == MatchRole::unknown) return {};
     return role_names[static_cast<std::size_t>(role)].key;

@@ -15,6 +15,8 @@ inline constexpr std::array known_match_roles{MatchRole::top, MatchRole::jungle,
 std::string_view match_role_label(MatchRole role);               // "TOP" … "SUPPORT", "UNKNOWN"
 std::optional<std::string_view> match_role_key(MatchRole role);  // "top" … "support"
 
+bool is_match_role_label(std::string_view text);  // one of the five
+
 // By the words that the text contains, so that "DUO_SUPPORT" and "bottom lane" are understood too.
 MatchRole match_role_from_text(std::string_view text);
 

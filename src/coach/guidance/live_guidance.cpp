@@ -6,7 +6,7 @@
 namespace tarnivel::coach {
 
 void show_live_guidance(const bridge::ServiceContext& context, const Json& card) {
-    bridge::emit_to_all(context.application, "live-guidance-update", {card});
+    bridge::emit_to_all(context.application, "live-guidance-update", card);
     bridge::broadcast(context.bridge, {"LIVE_GUIDANCE_UPDATE", card});
 }
 

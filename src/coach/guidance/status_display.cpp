@@ -13,7 +13,7 @@ void publish_status_clear(const bridge::ServiceContext&, const StatusClear&) {
 
 void publish_reminder_lights(const bridge::ServiceContext& context, const std::vector<Json>& lights) {
     for (const Json& light : lights) {
-        bridge::emit_to_all(context.application, "reminder-light-update", {light});
+        bridge::emit_to_all(context.application, "reminder-light-update", light);
         bridge::broadcast(context.bridge, {"REMINDER_LIGHT_UPDATE", light});
     }
 }

@@ -89,9 +89,9 @@ void AiFeaturePolicy::adopt(Json policy) const {
     if (companion_changed) {
         companion_switched_();
         bridge::emit_to_all(services_.application, "update-visuals",
-                            {settings::resolve_visual_config(services_.settings)});
+                            settings::resolve_visual_config(services_.settings));
     }
-    bridge::emit_to_all(services_.application, "ai-feature-policy-updated", {std::move(policy)});
+    bridge::emit_to_all(services_.application, "ai-feature-policy-updated", std::move(policy));
 }
 
 }

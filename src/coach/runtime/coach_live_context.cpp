@@ -20,8 +20,6 @@ namespace tarnivel::coach {
 
 namespace {
 
-constexpr std::uint64_t bridge_context_age_ms = 10'000;
-
 std::optional<CameraLaneEvidence> lane_evidence(std::optional<std::string_view> lane, std::string_view source) {
     if (!lane) return {};
     return CameraLaneEvidence{std::string(*lane), std::string(source)};
@@ -78,8 +76,7 @@ CoachLiveContext build_coach_live_context(const CoachServices& services, Guarded
     if (is_usable) context.sidecar_observation = observation;
     context.camera_evidence = camera_view_evidence(context.sidecar_observation);
     if (!context.camera_evidence && !is_smooth)
-        context.camera_evidence =
-            jungle_runtime_evidence(bridge::fresh_runtime_evidence(services.bridge, bridge_context_age_ms));
+        context.camera_evidence = jungle_runtime_evidence(bridge::fresh_runtime_evidence(services.bridge));
 
     context.lane_meta = build_live_champion_state(snapshot, client_context, context.active_player);
     add_team_power(context.lane_meta, bridge::live_policy_context(services.bridge)["teamPowerContext"],

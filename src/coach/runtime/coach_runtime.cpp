@@ -1,4 +1,5 @@
 #include "coach/runtime/coach_runtime.hpp"
+#include "base/core/failures.hpp"
 #include "coach/jungle/jungle_call.hpp"
 #include "coach/runtime/coach_tick.hpp"
 #include "coach/runtime/sighting_forwarder.hpp"
@@ -25,8 +26,11 @@ void CoachRuntime::start() {
 }
 
 void CoachRuntime::forward_sightings(const Scope& scope) {
-    while (services.sidecar.observed.wait(scope))
-        if (forward_sidecar_sightings(services, live)) loop_.wake_for_sighting();
+    while (services.sidecar.observed.wait(scope)) try {
+            if (forward_sidecar_sightings(services, live)) loop_.wake_for_sighting();
+        } catch (...) {
+            report_current_failure("coach sightings");  // one observation is lost, not all that follow
+        }
 }
 
 // Answers of the companion in the Mayhem mode rest on what has just been switched.

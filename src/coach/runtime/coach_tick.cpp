@@ -103,7 +103,7 @@ private:
             inner->quest_state = state;
             inner->quest_state_updated_at_ms = coach_.now_ms();
         }
-        bridge::emit_to_all(services_.application, "quest-runtime-state-update", {state});
+        bridge::emit_to_all(services_.application, "quest-runtime-state-update", state);
         record_runtime_decision_event(services_, state);
         bridge::broadcast_envelope(bridge_, "QUEST_RUNTIME_STATE_UPDATE", std::move(state));
     }
@@ -179,23 +179,34 @@ private:
     void heartbeat(const std::string& phase) {
         constexpr std::uint64_t period_ms = 60'000;
         const std::uint64_t now = coach_.now_ms();
-        const auto state = coach_.live.lock();
-        TickMemory& memory = state->tick;
-        if (memory.heartbeat_at_ms != 0 && now - memory.heartbeat_at_ms < period_ms) return;
-        memory.heartbeat_at_ms = now;
-        const auto seen = std::exchange(state->status.input_counts, {});
-        const std::string counts = fmt::format(
-            "Counts {{ suspended: {}, stale: {}, no_roster_match: {}, dead: {}, no_map: {}, no_enemy_marker: {}, "
-            "rejected_marker: {}, measured: {}, full_waves: {}, supplemental_waves: {} }}",
-            seen[0], seen[1], seen[2], seen[3], seen[4], seen[5], seen[6], seen[7],
-            std::exchange(state->forwarding.evidence_updates, 0), std::exchange(state->forwarding.minimap_updates, 0));
+        bool backs_off = false, watches_jungler = false;
+        std::string counts;
+        {
+            const auto state = coach_.live.lock();
+            TickMemory& memory = state->tick;
+            if (memory.heartbeat_at_ms != 0 && now - memory.heartbeat_at_ms < period_ms) return;
+            memory.heartbeat_at_ms = now;
+            backs_off = memory.tips.backs_off(now);
+            watches_jungler = memory.watches_enemy_jungler;
+            counts = take_sighting_counts(*state);
+        }
         log::info(target, "realtime coach heartbeat",
                   {{"phase", phase},
                    {"in_game", true},
                    {"smart_coach_enabled", true},
-                   {"backend_circuit_open", memory.tips.backs_off(now)},
-                   {"watching_jungler", memory.watches_enemy_jungler},
+                   {"backend_circuit_open", backs_off},
+                   {"watching_jungler", watches_jungler},
                    {"sighting_counts", counts}});
+    }
+
+    // Since the last heartbeat
+    static std::string take_sighting_counts(CoachLiveState& state) {
+        const auto seen = std::exchange(state.status.input_counts, {});
+        return fmt::format(
+            "Counts {{ suspended: {}, stale: {}, no_roster_match: {}, dead: {}, no_map: {}, no_enemy_marker: {}, "
+            "rejected_marker: {}, measured: {}, full_waves: {}, supplemental_waves: {} }}",
+            seen[0], seen[1], seen[2], seen[3], seen[4], seen[5], seen[6], seen[7],
+            std::exchange(state.forwarding.evidence_updates, 0), std::exchange(state.forwarding.minimap_updates, 0));
     }
 
     void run_stages(const Json& snapshot) {
@@ -242,11 +253,12 @@ private:
 
     void watch_match(const Json& snapshot) {
         const bool in_game = bridge::is_in_game_phase(bridge::current_gameflow_phase(bridge_));
+        const auto queue_id = sidecar::queue_id_of(bridge_.inner.lock()->gameflow_session);
         services_.sidecar.update_match(
             snapshot,
             {.in_game = in_game,
              .game_id = in_game ? std::max<std::int64_t>(bridge::current_game_id(bridge_).value_or(0), 0) : 0,
-             .queue_id = sidecar::queue_id_of(bridge::current_gameflow_session(bridge_))},
+             .queue_id = queue_id},
             coach_.now_ms());
     }
 
@@ -301,7 +313,7 @@ private:
             state->status.input_counts = {};
             forwarding.evidence_updates = forwarding.minimap_updates = 0;
         }
-        forwarding.context = std::move(context);
+        std::swap(forwarding.context, context);  // the old one is freed after the lock
         state->voice_plan.role = tick.role;
     }
 

@@ -1,10 +1,9 @@
 #include "coach/runtime/lane_return_timers.hpp"
+#include "base/game/live_snapshot.hpp"
 #include "coach/runtime/live_state.hpp"
 #include "services/bridge/gameflow.hpp"
 
 namespace tarnivel::coach {
-
-static constexpr std::int64_t summoners_rift = 11;
 
 Json lane_return_timers_payload(const CoachServices& services, const GuardedLiveState& live) {
     const std::string game_key = bridge::current_game_id_text(services.bridge);

@@ -19,7 +19,6 @@ namespace tarnivel::coach {
 
 namespace {
 
-constexpr std::int64_t summoners_rift = 11;
 constexpr int shown_ms = 10'000;
 
 struct DueCue {

@@ -19,12 +19,14 @@ constexpr log::Target target{"tarnivel_app_lib::realtime_coach"};
 // What the finished match leaves behind
 struct FinishedMatch {
     bool was_played = false;
+    std::optional<std::int64_t> game_id;  // the client may speak of the next match already
     Json quest_state;
     Json gank_followup;  // its record, if one was still being followed
 };
 
 FinishedMatch begin_anew(CoachLiveState& state, std::uint64_t now_ms) {
     FinishedMatch finished{.was_played = state.tick.in_game_session_active || !state.tick.mainline.identity.empty(),
+                           .game_id = state.game_clock.game_id,
                            .quest_state = std::move(state.tick.quest_state),
                            .gank_followup = observe_followup_game(state.status.followup, {}, 0, now_ms)};
     state.abort_pending_request_tasks();
@@ -43,19 +45,18 @@ FinishedMatch begin_anew(CoachLiveState& state, std::uint64_t now_ms) {
     return finished;
 }
 
-void save_quest_history(const CoachServices& services, const Json& quest_state, const Json& rating) {
-    const auto game_id = bridge::current_game_id(services.bridge);
-    if (game_id.value_or(0) <= 0) return;
-    const Json entry = build_quest_history_entry(quest_state, rating);
+void save_quest_history(const FinishedMatch& match, const Json& rating) {
+    if (match.game_id.value_or(0) <= 0) return;
+    const Json entry = build_quest_history_entry(match.quest_state, rating);
     if (entry.is_null()) return;
-    if (auto kept = archive_teaching_quest_phases(*game_id, entry); !kept)
+    if (auto kept = archive_teaching_quest_phases(*match.game_id, entry); !kept)
         log::debug(target, "quest history was not saved", {{"err", kept.error().text()}});
 }
 
 void announce_rating(const CoachServices& services, Json rating) {
     for (const auto& [channel, type] : {std::pair("quest-early-summary-update", "QUEST_EARLY_SUMMARY_UPDATE"),
                                         std::pair("quest-phase-rating-update", "QUEST_PHASE_RATING_UPDATE")}) {
-        bridge::emit_to_all(services.application, channel, {rating});
+        bridge::emit_to_all(services.application, channel, rating);
         bridge::broadcast_envelope(services.bridge, type, rating);
     }
 }
@@ -72,7 +73,7 @@ void emit_quest_progress(CoachRuntime& coach) {
 
     Json rating = build_quest_phase_rating(finished.quest_state);
     if (!rating.is_null()) {
-        save_quest_history(services, finished.quest_state, rating);
+        save_quest_history(finished, rating);
         announce_rating(services, std::move(rating));
     }
     bridge::clear_runtime_evidence(services.bridge);

@@ -88,14 +88,14 @@ void run_match_value_display(const CoachServices& services, MatchValueRuntime& v
         surroundings.choice = match_value_objective_choice(services, live, tick);
     Json panel = update_match_value_panel(*value.state.lock(), tick, std::move(surroundings));
     if (is_seen)
-        bridge::emit_to_overlay_main(services.application, channel, {std::move(panel)});
+        bridge::emit_to_overlay_main(services.application, channel, std::move(panel));
     else  // an overlay that isn't there shows nothing
         static_cast<void>(services.application.emit_to(main_overlay, fmt::format("tarn:{}", channel), clear_message()));
 }
 
 void reset_match_value_display(const CoachServices& services, MatchValueRuntime& value) {
     const MatchValueRuntimeState before = std::exchange(*value.state.lock(), MatchValueRuntimeState());
-    if (before.game_id) bridge::emit_to_overlay_main(services.application, channel, {clear_message()});
+    if (before.game_id) bridge::emit_to_overlay_main(services.application, channel, clear_message());
 }
 
 Json handle_match_value_display_receipt(const CoachServices& services, MatchValueRuntime& value, const Json& report) {

@@ -1,5 +1,6 @@
 #include "coach/runtime/opening.hpp"
 #include "base/game/lane_champions.hpp"
+#include "base/game/live_snapshot.hpp"
 #include "coach/advice/advice_stages.hpp"
 #include "coach/backend/mainline_session.hpp"
 #include "coach/context/lane_authority.hpp"
@@ -17,8 +18,6 @@
 namespace tarnivel::coach {
 
 namespace {
-
-constexpr std::int64_t summoners_rift = 11;
 
 void start_opening_request(CoachRuntime& coach, const Json& client_context, std::uint64_t session) {
     if (!opening_request_gate(coach.live.lock()->tick.mainline.opening, coach.now_ms())) return;
@@ -66,7 +65,7 @@ void emit_teaching(CoachRuntime& coach, Json signal) {
     signal.set("gameId", bridge::current_game_id(coach.services.bridge));
     const Json brief = coach.live.lock()->tick.mainline.teaching.brief;
     if (!brief.is_null()) deliver_opening_brief(coach.services, brief);
-    bridge::emit_to_all(coach.services.application, "mainline-teaching-signal", {std::move(signal)});
+    bridge::emit_to_all(coach.services.application, "mainline-teaching-signal", std::move(signal));
 }
 
 void clear_cached_coach_plan(bridge::BridgeState& bridge) {
@@ -132,7 +131,7 @@ std::string_view mainline_phase_at(double game_time) {
 
 void emit_economy_overlay(CoachRuntime& coach, const TickView& tick) {
     Json economy = build_economy_overlay(coach.services, tick);
-    if (!economy.is_null()) bridge::emit_to_all(coach.services.application, "economy-data", {std::move(economy)});
+    if (!economy.is_null()) bridge::emit_to_all(coach.services.application, "economy-data", std::move(economy));
 }
 
 std::string_view emit_mainline_phase(CoachRuntime& coach, const TickView& tick) {
@@ -144,7 +143,7 @@ std::string_view emit_mainline_phase(CoachRuntime& coach, const TickView& tick) 
     }
     Json payload = Json::object(
         {{"phase", phase}, {"gameTime", tick.game_time}, {"game_time", tick.game_time}, {"updatedAt", coach.now_ms()}});
-    bridge::emit_to_all(coach.services.application, "mainline-phase-update", {payload});
+    bridge::emit_to_all(coach.services.application, "mainline-phase-update", payload);
     bridge::broadcast_envelope(coach.services.bridge, "MAINLINE_PHASE_UPDATE", std::move(payload));
     return phase;
 }

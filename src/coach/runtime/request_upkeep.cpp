@@ -57,7 +57,7 @@ void clear_live_guidance(const CoachServices& services) {
     for (const char* key : {"primaryTip", "text", "riskTip", "secondaryTip", "liveDecision", "live_decision",
                             "statusBubble", "status_bubble", "supportDecisionPilot"})
         clear.set(key, Json());
-    bridge::emit_to_all(services.application, "live-guidance-update", {clear});
+    bridge::emit_to_all(services.application, "live-guidance-update", clear);
     bridge::broadcast_envelope(services.bridge, "LIVE_GUIDANCE_UPDATE", std::move(clear));
 }
 

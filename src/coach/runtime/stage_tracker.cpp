@@ -51,6 +51,7 @@ void CoachTickStageTracker::set_stage(std::string_view stage, std::uint64_t now)
 
 void CoachTickStageTracker::dispatch(std::uint64_t now) {
     dispatched_at_ms_ = now;
+    in_progress_ = true;
     mark_stage("tick_dispatch", now, {});
 }
 
@@ -62,7 +63,7 @@ void CoachTickStageTracker::mark_stage(std::string_view stage, std::uint64_t now
 }
 
 void CoachTickStageTracker::complete(std::string_view stage, std::uint64_t now) {
-    completed_at_ms_ = now;
+    in_progress_ = false;
     set_stage(stage, now);
     restarts_ = 0;
 }
@@ -70,7 +71,7 @@ void CoachTickStageTracker::complete(std::string_view stage, std::uint64_t now) 
 std::uint64_t CoachTickStageTracker::mark_restarted(std::uint64_t now) {
     last_restart_ms_ = now;
     dispatched_at_ms_ = 0;
-    completed_at_ms_ = 0;
+    in_progress_ = false;
     set_stage("tick_restarted", now);
     return ++restarts_;
 }
@@ -87,7 +88,7 @@ CoachTickStageTracker::Snapshot CoachTickStageTracker::snapshot(std::uint64_t no
 }
 
 std::optional<CoachTickStageTracker::Snapshot> CoachTickStageTracker::check_stall(std::uint64_t now, bool in_game) {
-    if (!in_game || !tick_in_progress() || since(now, stage_started_at_ms_) < stalled_after_ms) {
+    if (!in_game || !in_progress_ || since(now, stage_started_at_ms_) < stalled_after_ms) {
         last_stall_report_ms_ = 0;
         suppressed_stall_reports_ = 0;
         return {};
@@ -104,7 +105,7 @@ std::optional<CoachTickStageTracker::Snapshot> CoachTickStageTracker::check_stal
 }
 
 bool CoachTickStageTracker::should_restart(std::uint64_t now, bool in_game) const {
-    return in_game && tick_in_progress() && since(now, stage_started_at_ms_) >= restart_after_ms &&
+    return in_game && in_progress_ && since(now, stage_started_at_ms_) >= restart_after_ms &&
            restarts_ < most_restarts && (last_restart_ms_ == 0 || since(now, last_restart_ms_) >= restart_every_ms);
 }
 

@@ -37,14 +37,14 @@ public:
 
 private:
     void set_stage(std::string_view stage, std::uint64_t now);
-    bool tick_in_progress() const { return completed_at_ms_ < dispatched_at_ms_; }
 
-    std::atomic<std::uint64_t> dispatched_at_ms_ = 0, completed_at_ms_ = 0, stage_started_at_ms_ = 0;
+    std::atomic<std::uint64_t> dispatched_at_ms_ = 0, stage_started_at_ms_ = 0;
     std::atomic<double> game_time_ = 0;
     std::atomic<std::uint64_t> raw_event_count_ = 0, player_count_ = 0;
     std::atomic<std::uint64_t> last_stall_report_ms_ = 0, suppressed_stall_reports_ = 0;
     std::atomic<std::uint64_t> last_restart_ms_ = 0, restarts_ = 0;
     std::atomic<std::uint8_t> stage_ = 0;
+    std::atomic<bool> in_progress_ = false;  // times can't tell: the next tick may begin as the last one ends
 };
 
 }

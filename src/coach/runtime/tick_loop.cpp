@@ -46,8 +46,17 @@ void TickLoop::run(const Scope& scope, const Current& current) {
     // Missed beats are caught up one after the other, with a look at the sightings in between.
     Interval beat(clock_, tick_period, Interval::Late::catch_up);
     while (*current && !scope.stopping()) {
-        if (sighting_.wait(scope.until(beat.next()))) work_.sighting_pass(scope.within(sighting_limit));
+        if (sighting_.wait(scope.until(beat.next()))) take_sightings(scope);
         if (clock_.now() >= beat.next() && beat.wait(scope)) run_tick(scope, current);
+    }
+}
+
+// The watchdog looks after ticks alone, so a defect in here mustn't end the loop.
+void TickLoop::take_sightings(const Scope& scope) const {
+    try {
+        work_.sighting_pass(scope.within(sighting_limit));
+    } catch (...) {
+        report_current_failure("sighting pass");
     }
 }
 
@@ -78,7 +87,7 @@ void TickLoop::run_tick(const Scope& scope, const Current& current) {
         log::debug(target, "realtime coach tick loop iteration completed",
                    {age("elapsed_ms", clock_.unix_ms_u64() - started)});
     } else if (outcome == "tick_timeout") {
-        if (auto suppressed = admit(time_outs_, ""))
+        if (auto suppressed = time_outs_.pass(clock_.now()))
             log::warn(target, "realtime coach tick timed out; continuing loop",
                       {{"timeout_ms", 25000}, {"suppressed", *suppressed}});
     } else if (outcome == "tick_panic") {

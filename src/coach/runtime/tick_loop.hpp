@@ -5,6 +5,7 @@
 #include <string>
 #include "base/core/async.hpp"
 #include "base/core/json.hpp"
+#include "base/core/log_throttle.hpp"
 #include "coach/runtime/stage_tracker.hpp"
 
 namespace tarnivel::coach {
@@ -55,6 +56,7 @@ private:
 
     void spawn();
     void run(const Scope& scope, const Current& current);
+    void take_sightings(const Scope& scope) const;
     void run_tick(const Scope& scope, const Current& current);
     void watch(const Scope& scope);
     void check();
@@ -71,7 +73,8 @@ private:
         Current current;
     };
     Guarded<Running> running_;
-    Guarded<LogMemory> failures_, panics_, time_outs_;
+    Guarded<LogMemory> failures_, panics_;
+    MinuteLogGate time_outs_;
 };
 
 }

@@ -53,10 +53,13 @@ Result<std::string> ask_backend(const CoachServices& services, const Scope& scop
 
 void take_answer(CoachRuntime& coach, const RequestHandle& handle, const TipRequest& request,
                  const Result<std::string>& answer) {
-    const auto requests = coach.mainline_requests.lock();
-    if (!requests->finish_request_slot(handle.serial, handle.kind)) return;
     const std::uint64_t now = coach.now_ms();
+    auto tip = answer ? build_realtime_tip_payload(*answer, request.trigger, now) : std::nullopt;
+    std::stop_token token;
     {
+        const auto requests = coach.mainline_requests.lock();
+        if (!requests->finish_request_slot(handle.serial, handle.kind)) return;
+        if (tip) token = requests->replace_task_token(realtime_tip_kind);
         const auto state = coach.live.lock();
         state->tick.tips.in_flight = false;
         if (answer)
@@ -64,15 +67,11 @@ void take_answer(CoachRuntime& coach, const RequestHandle& handle, const TipRequ
         else
             state->tick.tips.record_failure(now, answer.error().text(), request.key);
     }
-    if (!answer) {
+    if (!answer)
         log::warn(target, "realtime tip request failed",
                   {{"trigger", request.trigger}, {"dedupe_key", request.key}, {"err", answer.error().text()}});
-        return;
-    }
-    auto tip = build_realtime_tip_payload(*answer, request.trigger, now);
     if (!tip) return;
-    coach.services.jobs.add([services = coach.services, tip = std::move(*tip),
-                             token = requests->replace_task_token(realtime_tip_kind)](const Scope&) {
+    coach.services.jobs.add([services = coach.services, tip = std::move(*tip), token](const Scope&) {
         if (!token.stop_requested()) deliver_realtime_tip(services, tip);
     });
 }
@@ -115,7 +114,7 @@ void withdraw_short_reminder(const CoachServices& services, const std::string& i
                                {"clearReminderId", id},
                                {"clearReminderObservedAtMs", observed_at_ms},
                                {"updatedAt", services.bridge.clock().unix_ms_u64()}});
-    bridge::emit_to_all(services.application, "live-guidance-update", {clear});
+    bridge::emit_to_all(services.application, "live-guidance-update", clear);
     bridge::broadcast_envelope(services.bridge, "LIVE_GUIDANCE_UPDATE", std::move(clear));
 }
 

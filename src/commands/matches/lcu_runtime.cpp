@@ -39,7 +39,7 @@ bool redetect_lcu_client(Application& application) {
     auto& bridge = application.managed().get<bridge::BridgeState>();
     bridge::set_current_lcu_connection(bridge, {});
     lcu::set_lcu_detector_status(bridge, false, diagnostic);
-    bridge::emit_to_all(application, "lcu-diagnostic", {diagnostic});
+    bridge::emit_to_all(application, "lcu-diagnostic", diagnostic);
 
     auto* link = application.managed().find<lcu::ClientLink>();
     if (link) link->redetect.raise();

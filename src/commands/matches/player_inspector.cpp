@@ -31,7 +31,7 @@ void add_player_inspector_commands(CommandRegistry& registry) {
         return lcu::resolve_inspector_query_stage(link_of(call).bridge);
     });
     registry.add("player_inspector_set_match_history_tag", [](CommandCall& call) -> Result<Json> {
-        bridge::emit_to_all(call.application, "player-inspector-tag-update", {call["tag"]});
+        bridge::emit_to_all(call.application, "player-inspector-tag-update", call["tag"]);
         return Json::object({{"success", true}, {"tag", call["tag"]}});
     });
     registry.add("player_inspector_reload", [](CommandCall& call) -> Result<Json> {

@@ -140,17 +140,17 @@ Json build_overlay_main_bootstrap(const ServiceContext& context) {
 }
 
 void send_overlay_main_bootstrap(Application& application, const Json& bootstrap) {
-    bridge::emit_to_overlay_main(application, "overlay-main-bootstrap", {bootstrap});
+    bridge::emit_to_overlay_main(application, "overlay-main-bootstrap", bootstrap);
     if (const Json& state = bootstrap["renderState"]; !state.is_null())
         for (const char* channel : {"overlay-runtime-snapshot", "overlay-main-render-state"})
-            bridge::emit_to_overlay_main(application, channel, {state});
+            bridge::emit_to_overlay_main(application, channel, state);
     if (const Json& phase = bootstrap["gamePhase"]; !text_or(phase, "").empty())
-        bridge::emit_to_overlay_main(application, "game-phase", {phase});
+        bridge::emit_to_overlay_main(application, "game-phase", phase);
 
     for (const Replay& replay : replays) {
         const Json& part = bootstrap[replay.member];
         if (part.is_null() || (part.empty() && !replay.even_if_empty)) continue;
-        bridge::emit_to_overlay_main(application, replay.channel, {part});
+        bridge::emit_to_overlay_main(application, replay.channel, part);
     }
 }
 
@@ -167,7 +167,7 @@ void add_overlay_events(bridge::WebviewEvents& events, const ServiceContext& con
         const auto correction = draft::apply_lane_corrections(event);
         if (!correction) return;
         context.bridge.inner.lock()->lane_correction = *correction;
-        bridge::emit_to_all(context.application, "lane-correction-update", {*correction});
+        bridge::emit_to_all(context.application, "lane-correction-update", *correction);
     });
 }
 

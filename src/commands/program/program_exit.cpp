@@ -1,4 +1,5 @@
 #include "commands/program/program_exit.hpp"
+#include "base/core/failures.hpp"
 #include "base/core/log.hpp"
 #include "services/diagnostics/checkpoints.hpp"
 #include "services/diagnostics/health_telemetry.hpp"
@@ -24,24 +25,42 @@ void ProgramExit::request_full_restart(std::string_view reason) {
 
 void ProgramExit::leave(std::string_view reason) {
     tasks_.start("program exit", [this, reason = std::string(reason)](Scope& scope) {
+        const AtExit end([&] { application_.exit(0); });
         run_orderly_exit(scope, reason);
-        application_.exit(0);
     });
 }
 
 void ProgramExit::run_orderly_exit(const Scope& scope, std::string_view reason) {
-    diagnostics::mark_session_clean_exit();
-    static_cast<void>(diagnostics::request_checkpoint_write(scope.within(1500ms), true));
-
-    if (auto* recording = application_.managed().find<recording::RecordingRuntime>())
-        if (auto ended = recording->shut_down(scope.within(20s), reason); !ended) {
-            if (ended.error().cause() == timed_out)
-                log::warn(target, "recording: shutdown finalize timed out", {{"reason", reason}});
-            else
-                log::warn(target, "recording: shutdown finalize failed",
-                          {{"err", ended.error().text()}, {"reason", reason}});
+    const auto step = [](std::string_view name, const std::function<void()>& act) {
+        try {
+            act();
+        } catch (...) {
+            report_current_failure(fmt::format("program exit: {}", name));
         }
+    };
+    step("diagnostics", [&] {
+        diagnostics::mark_session_clean_exit();
+        static_cast<void>(diagnostics::request_checkpoint_write(scope.within(1500ms), true));
+    });
+    step("recording", [&] { finish_recording(scope, reason); });
+    step("windows", [&] { close_windows(); });
+    step("sidecar", [&] {
+        if (auto* sidecar = application_.managed().find<sidecar::SidecarManager>()) sidecar->shut_down(scope, reason);
+    });
+}
 
+void ProgramExit::finish_recording(const Scope& scope, std::string_view reason) {
+    auto* recording = application_.managed().find<recording::RecordingRuntime>();
+    if (!recording) return;
+    const auto ended = recording->shut_down(scope.within(20s), reason);
+    if (ended) return;
+    if (ended.error().cause() == timed_out)
+        log::warn(target, "recording: shutdown finalize timed out", {{"reason", reason}});
+    else
+        log::warn(target, "recording: shutdown finalize failed", {{"err", ended.error().text()}, {"reason", reason}});
+}
+
+void ProgramExit::close_windows() {
     for (const WebWindow& window : application_.windows()) {
         if (window.label() == "launcher") continue;
         if (window.label() == "main") {
@@ -51,7 +70,6 @@ void ProgramExit::run_orderly_exit(const Scope& scope, std::string_view reason) 
                       {{"label", window.label()}, {"err", closed.error().text()}});
         }
     }
-    if (auto* sidecar = application_.managed().find<sidecar::SidecarManager>()) sidecar->shut_down(scope, reason);
 }
 
 }

@@ -28,6 +28,8 @@ public:
 
 private:
     void leave(std::string_view reason);
+    void finish_recording(const Scope& scope, std::string_view reason);
+    void close_windows();
 
     Application& application_;
     TaskPool& tasks_;

@@ -84,6 +84,11 @@ Result<Json> MainWindowControl::resolve_close_prompt(const WebWindow& caller, st
     return Json::object({{"success", true}});
 }
 
+void MainWindowControl::forget_close_prompt() {
+    auto prompt = close_prompt_.lock();
+    if (prompt->phase == Phase::requested || prompt->phase == Phase::acknowledged) prompt->phase = Phase::idle;
+}
+
 void MainWindowControl::open_native_close_prompt(std::string_view source, std::uint64_t request) {
     if (!move(request, Phase::requested, Phase::native_dialog)) return;
     log::info(target, "window: native close action fallback opened", {{"reason", source}, {"request_id", request}});

@@ -21,6 +21,8 @@ public:
     Result<Json> acknowledge_close_prompt(const WebWindow& caller, std::uint64_t request);
     Result<Json> resolve_close_prompt(const WebWindow& caller, std::uint64_t request, std::string_view choice);
 
+    void forget_close_prompt();  // the page that showed it is gone
+
     Result<> minimize_main_to_tray(std::string_view reason);
     Result<> restore_main_window_from_tray();
     bool is_launcher_active() const;

@@ -15,7 +15,7 @@ void add_client_locale_commands(CommandRegistry& registry, settings::Settings& s
         if (!locale) return fail("unsupported_client_locale");
         if (!settings.commit_setting_value("clientLocale", *locale)) return fail("client_locale_save_failed");
         changed();
-        bridge::emit_to_all(call.application, "client-locale-changed", {Json::object({{"locale", *locale}})});
+        bridge::emit_to_all(call.application, "client-locale-changed", Json::object({{"locale", *locale}}));
         return settings::client_locale_payload(settings);
     });
 }

@@ -53,7 +53,7 @@ Result<Json> update_reminder_preferences(const bridge::ServiceContext& context, 
 
     Json preferences = settings::read_reminder_preferences(settings);
     coach::rebuild_reminder_rules(context);
-    bridge::emit_to_all(context.application, "reminder-preferences-updated", {preferences});
+    bridge::emit_to_all(context.application, "reminder-preferences-updated", preferences);
     return preferences;
 }
 

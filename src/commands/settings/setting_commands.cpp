@@ -31,7 +31,7 @@ Result<Json> save_beta_coach_features(Settings& settings, const Json& payload) {
 Result<Json> save_coach_mode(const bridge::ServiceContext& context) {
     const Json config = settings::read_coach_mode_config();
     TRY(context.settings.store_setting_value("coachMode", config));
-    bridge::emit_to_all(context.application, "coach-mode-update", {config});
+    bridge::emit_to_all(context.application, "coach-mode-update", config);
     overlays::emit_overlay_runtime_snapshot(context, "coach_mode_update");
     return Json::object({{"config", config}, {"success", true}});
 }
@@ -41,7 +41,7 @@ Json set_style_preference(const bridge::ServiceContext& context, std::string_vie
     if (style.empty()) style = "balanced";
     const std::string known = to_lower(style);
     context.bridge.inner.lock()->style_preference = known == "lane" || known == "team" ? known : "balanced";
-    bridge::emit_to_all(context.application, "set-style-preference", {style});
+    bridge::emit_to_all(context.application, "set-style-preference", style);
     return Json::object({{"style", style}, {"success", true}});
 }
 
@@ -63,7 +63,7 @@ Result<Json> set_toggle(const bridge::ServiceContext& context, std::string_view 
         return overlays::set_draft_panel_standalone(context, *panel, enabled);
 
     Json toggles = TRY(settings::set_overlay_toggle(context.settings, id, enabled));
-    bridge::emit_to_all(context.application, "overlay-toggles-updated", {toggles});
+    bridge::emit_to_all(context.application, "overlay-toggles-updated", toggles);
     return toggles;
 }
 
@@ -71,7 +71,7 @@ Result<Json> set_toggle(const bridge::ServiceContext& context, std::string_view 
 CommandBody saves(const bridge::ServiceContext& context, const char* event, std::function<Result<Json>(Json)> save) {
     return [context, event, save = std::move(save)](CommandCall& call) -> Result<Json> {
         Json saved = TRY(save(call.take("payload")));
-        bridge::emit_to_all(context.application, event, {saved});
+        bridge::emit_to_all(context.application, event, saved);
         return saved;
     };
 }
@@ -134,19 +134,19 @@ void add_setting_messages(bridge::InboundMessages& inbound, const SettingParts& 
                 [context, &visuals = parts.visuals](const InboundMessage& message, const InboundPeer&) -> Result<> {
                     const Json config = TRY(visuals.apply_settings_update(message.data));
                     bridge::broadcast(context.bridge, {"UPDATE_VISUALS", config});
-                    bridge::emit_to_all(context.application, "update-visuals", {config});
+                    bridge::emit_to_all(context.application, "update-visuals", config);
                     return {};
                 });
     inbound.add("UPDATE_SHORTCUTS",
                 [context, &shortcuts = parts.shortcuts](const InboundMessage& message, const InboundPeer&) -> Result<> {
                     const Json saved = TRY(shortcuts.save_shortcut_settings(message.data));
                     bridge::broadcast(context.bridge, bridge::shortcuts_sync_message(saved));
-                    bridge::emit_to_all(context.application, "shortcuts-updated", {saved});
+                    bridge::emit_to_all(context.application, "shortcuts-updated", saved);
                     return {};
                 });
     inbound.add("UPDATE_AUTO_CONFIG", [context](const InboundMessage& message, const InboundPeer&) -> Result<> {
         const Json config = TRY(save_auto_config(context.settings, message.data));
-        bridge::emit_to_all(context.application, "auto-config-updated", {config});
+        bridge::emit_to_all(context.application, "auto-config-updated", config);
         return {};
     });
 }

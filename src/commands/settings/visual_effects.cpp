@@ -23,7 +23,7 @@ void apply_smooth_mode(const bridge::ServiceContext& context, settings::RuntimeL
         coach::reset_live_state(context, "smooth_mode");
     }
     bridge::emit_to_all(context.application, "smooth-mode-changed",
-                        {Json::object({{"enabled", enabled}, {"source", source}})});
+                        Json::object({{"enabled", enabled}, {"source", source}}));
 }
 
 }
@@ -38,7 +38,7 @@ void apply_visual_change(const bridge::ServiceContext& context, settings::Runtim
         sidecar->refresh("visuals_update");
 
     // Who changes the settings on a page tells the pages himself.
-    if (change.source == "shortcut") bridge::emit_to_all(context.application, "update-visuals", {change.config});
+    if (change.source == "shortcut") bridge::emit_to_all(context.application, "update-visuals", change.config);
 }
 
 }

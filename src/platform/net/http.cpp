@@ -109,11 +109,13 @@ bool HttpRequest::follows(int status) const {
     return redirects > 0 && std::ranges::find(redirects_to, status) != redirects_to.end();
 }
 
-std::optional<std::string_view> HttpResponse::header(std::string_view name) const {
+std::optional<std::string_view> find_header(const HttpHeaders& headers, std::string_view name) {
     for (const auto& [key, value] : headers)
         if (ascii_equal(key, name)) return value;
     return {};
 }
+
+std::optional<std::string_view> HttpResponse::header(std::string_view name) const { return find_header(headers, name); }
 
 std::string reason_phrase(int status) {
     static const std::map<int, const char*> phrases{{200, "OK"},

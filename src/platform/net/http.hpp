@@ -13,6 +13,7 @@
 namespace tarnivel {
 
 using HttpHeaders = std::vector<std::pair<std::string, std::string>>;
+std::optional<std::string_view> find_header(const HttpHeaders& headers, std::string_view name);  // in any case
 Result<> check_headers(const HttpHeaders& headers);  // fails where a line break would begin another header
 
 // Whose certificates a server may show.

@@ -74,9 +74,7 @@ private:
 std::string_view ServerRequest::path() const { return std::string_view(target).substr(0, target.find('?')); }
 
 std::optional<std::string_view> ServerRequest::header(std::string_view name) const {
-    for (const auto& [key, value] : headers)
-        if (ascii_equal(key, name)) return value;
-    return {};
+    return find_header(headers, name);
 }
 
 std::optional<std::string> ServerRequest::query(std::string_view name) const {

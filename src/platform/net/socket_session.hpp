@@ -81,6 +81,7 @@ private:
     void read_next() {
         socket_.async_read(buffer_, [self = this->shared_from_this()](error_code failed, std::size_t) {
             if (failed) return self->finish(said_goodbye(self->socket_, failed) ? "" : failed.message());
+            if (self->finished_) return;  // a message that had come already when a write failed
             self->hand_over();
             self->read_next();
         });

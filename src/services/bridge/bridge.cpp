@@ -8,26 +8,32 @@ static constexpr std::string_view main_overlay = "overlay-main";
 
 static std::string event_name(std::string_view channel) { return fmt::format("tarn:{}", channel); }
 
-void emit_to_window(Application& application, std::string_view label, std::string_view channel, Json::Items arguments) {
+// A braced list would copy the argument.
+static Json::Items as_list(Json argument) {
+    Json::Items list;
+    list.push_back(std::move(argument));
+    return list;
+}
+
+void emit_to_window(Application& application, std::string_view label, std::string_view channel, Json argument) {
     if (!application.window(label)) {
         log::warn(target, "emit_to_window: window not found", {{"window", label}});
         return;
     }
-    if (auto sent = application.emit_to(label, event_name(channel), std::move(arguments)); !sent)
+    if (auto sent = application.emit_to(label, event_name(channel), as_list(std::move(argument))); !sent)
         log::warn(target, "emit_to_window failed",
                   {{"window", label}, {"channel", channel}, {"err", sent.error().text()}});
 }
 
-void emit_to_overlay_main(Application& application, std::string_view channel, Json::Items arguments) {
+void emit_to_overlay_main(Application& application, std::string_view channel, Json argument) {
     if (!application.window(main_overlay)) return;
-    if (auto sent = application.emit_to(main_overlay, event_name(channel), std::move(arguments)); !sent)
+    if (auto sent = application.emit_to(main_overlay, event_name(channel), as_list(std::move(argument))); !sent)
         log::warn(target, "emit_to_overlay_main failed", {{"channel", channel}, {"err", sent.error().text()}});
 }
 
-bool emit_to_all(Application& application, std::string_view channel, Json::Items arguments) {
-    if (auto* tap = application.managed().find<AllWindowEventTap>())
-        tap->forward(channel, arguments.empty() ? nullptr : &arguments.front());
-    auto sent = application.emit(event_name(channel), std::move(arguments));
+bool emit_to_all(Application& application, std::string_view channel, Json argument) {
+    if (auto* tap = application.managed().find<AllWindowEventTap>()) tap->forward(channel, argument);
+    auto sent = application.emit(event_name(channel), as_list(std::move(argument)));
     if (!sent) log::warn(target, "emit_to_all failed", {{"channel", channel}, {"err", sent.error().text()}});
     return sent.has_value();
 }

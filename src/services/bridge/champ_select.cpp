@@ -22,8 +22,6 @@ bool stored_facts_are_mayhem(const BridgeInner& inner) {
     return is_mayhem_queue(inner.queue_id, inner.map_id, inner.game_mode);
 }
 
-std::optional<std::int64_t> positive(std::optional<std::int64_t> id) { return id.value_or(0) > 0 ? id : std::nullopt; }
-
 // Whether what the team builder says holds for this session too.
 bool team_builder_vouches_for(const BridgeInner& inner, const Json& session) {
     const auto id = session_game_id(session);

@@ -36,7 +36,7 @@ constexpr Relay relays[] = {
 void relay(const ServiceContext& context, const Relay& how, const Json& data) {
     if (!how.evidence.empty()) ingest_runtime_evidence(context.bridge, data, how.evidence);
     if (!how.broadcast.empty()) broadcast(context.bridge, {std::string(how.broadcast), data});
-    if (!how.channel.empty()) emit_to_all(context.application, how.channel, {data});
+    if (!how.channel.empty()) emit_to_all(context.application, how.channel, data);
 }
 
 // Clients keep each other up to date with types that this program doesn't know.
@@ -73,11 +73,13 @@ InboundMessages::InboundMessages(const ServiceContext& context) : context_(conte
             return {};
         });
     add("REQ_LCU_PROFILE", [context](const InboundMessage&, const InboundPeer& peer) -> Result<> {
-        peer.reply(reply_text("LCU_PROFILE_UPDATE", context.bridge.inner.lock()->current_summoner));
+        Json summoner = context.bridge.inner.lock()->current_summoner;
+        peer.reply(reply_text("LCU_PROFILE_UPDATE", std::move(summoner)));
         return {};
     });
     add("FETCH_MAYHEM_OVERLAY", [context](const InboundMessage&, const InboundPeer& peer) -> Result<> {
-        peer.reply(reply_text("MAYHEM_OVERLAY_DATA", context.bridge.inner.lock()->mayhem_overlay_data));
+        Json data = context.bridge.inner.lock()->mayhem_overlay_data;
+        peer.reply(reply_text("MAYHEM_OVERLAY_DATA", std::move(data)));
         return {};
     });
 }
@@ -100,7 +102,7 @@ void InboundMessages::act_on(const InboundMessage& message, const InboundPeer& p
     if (entry == handlers_.end() && is_relayable(message.type)) {
         broadcast_envelope(context_.bridge, message.type, message.data);
         emit_to_all(context_.application, "broadcast-sync",
-                    {Json::object({{"type", message.type}, {"data", message.data}})});
+                    Json::object({{"type", message.type}, {"data", message.data}}));
         return;
     }
     // Who may not send it mustn't learn that it exists.

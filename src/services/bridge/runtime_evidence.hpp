@@ -9,7 +9,7 @@ namespace tarnivel::bridge {
 bool ingest_runtime_evidence(BridgeState& state, const Json& payload, std::string_view kind);
 
 // The stored record with its age, while it is young enough; else null.
-Json fresh_runtime_evidence(const BridgeState& state, std::uint64_t max_age_ms);
+Json fresh_runtime_evidence(const BridgeState& state, std::uint64_t max_age_ms = 10'000);
 void clear_runtime_evidence(BridgeState& state);
 
 // The first of two spellings that has a value, here or inside the usual wrappers ("data", "payload", ...).

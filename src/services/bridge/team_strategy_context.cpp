@@ -25,10 +25,6 @@ std::string_view canonical_role(std::string_view role) {
     return role == "MIDDLE" ? "MID" : role;
 }
 
-bool is_known_role(std::string_view role) {
-    return std::ranges::any_of(known_match_roles, [&](MatchRole each) { return match_role_label(each) == role; });
-}
-
 const Json& first_present(const Json& first, const Json& second) { return first.is_null() ? second : first; }
 
 const Json& team_strategy_of(const Json& result) {
@@ -175,7 +171,7 @@ std::optional<TeamStrategyRecord> build_team_strategy(const Json& result, const 
     role = canonical_role(role);
     const Json& strategy = team_strategy_of(result);
     auto lineup = lineup_signature(picks);
-    if (!is_known_role(role) || strategy.is_null() || !lineup) return {};
+    if (!is_match_role_label(role) || strategy.is_null() || !lineup) return {};
 
     const Json& coach = strategy["lineup_coach"];
     auto context = coach.is_object() ? lineup_coach_context(strategy, role) : plain_context(strategy, role);

@@ -20,14 +20,9 @@ bool is_one_of(const Json& value, std::initializer_list<std::int64_t> numbers) {
     return number && std::ranges::find(numbers, *number) != numbers.end();
 }
 
-bool is_role(const Json& value) {
-    return std::ranges::any_of(known_match_roles,
-                               [&](MatchRole role) { return match_role_label(role) == value.as_text(); });
-}
-
 bool names_a_pick(const Json& cue, const LineupSignature& lineup) {
     const auto& side = cue["side"].as_text() == "ally" ? lineup.allies : lineup.enemies;
-    return is_one_of(cue["side"], {"ally", "enemy"}) && is_role(cue["role"]) &&
+    return is_one_of(cue["side"], {"ally", "enemy"}) && is_match_role_label(text_of(cue["role"])) &&
            std::ranges::find(side, to_lower(text_of(cue["champion"]))) != side.end();
 }
 
@@ -65,7 +60,7 @@ bool can_be_spoken(std::string_view line) {
 
 bool is_accepted(const Json& cue, const LineupSignature& lineup) {
     return has_known_moment(cue, lineup) && has_valid_id(cue) && cue["to"].is_array() &&
-           std::ranges::all_of(cue["to"].items(), is_role) && can_be_spoken(text_of(cue["say"]));
+           std::ranges::all_of(cue["to"].items(), is_match_role_label, text_of) && can_be_spoken(text_of(cue["say"]));
 }
 
 bool is_ally_items_cue(const Json& cue, std::int64_t count) {

@@ -98,7 +98,7 @@ void handle_tracker_event(const ServiceContext& context, const NativeEvent& even
     } else if (event.kind == "native-fatal") {
         log::warn(target, "tracker_bridge: native fatal", {{"code", event.fatal_code}, {"detail", event.fatal_detail}});
     }
-    emit_to_all(context.application, "overlay-target-changed", {event.to_json()});
+    emit_to_all(context.application, "overlay-target-changed", event.to_json());
 }
 
 }

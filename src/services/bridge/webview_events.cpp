@@ -26,24 +26,24 @@ constexpr std::string_view relayed_channels[] = {"ai-stream-start",
 
 void answer_lcu_data(const ServiceContext& context) {
     Json payload = build_lcu_update_payload(context.bridge);
-    if (payload.is_object() && !payload.empty()) emit_to_all(context.application, "lcu-update", {std::move(payload)});
+    if (payload.is_object() && !payload.empty()) emit_to_all(context.application, "lcu-update", std::move(payload));
 }
 
 void answer_lcu_profile(const ServiceContext& context) {
     const Json summoner = context.bridge.inner.lock()->current_summoner;
     if (summoner.is_null()) return;
-    emit_to_all(context.application, "lcu-profile", {summoner});
-    emit_to_all(context.application, "lcu-profile-update", {summoner});
+    emit_to_all(context.application, "lcu-profile", summoner);
+    emit_to_all(context.application, "lcu-profile-update", summoner);
 }
 
 void answer_algo_result(const ServiceContext& context) {
     Json result = context.bridge.inner.lock()->algo_result;
-    emit_to_all(context.application, "algo-result", {std::move(result)});
+    emit_to_all(context.application, "algo-result", std::move(result));
 }
 
 void answer_mayhem_overlay_data(const ServiceContext& context) {
     Json data = context.bridge.inner.lock()->mayhem_overlay_data;
-    if (!data.is_null()) emit_to_all(context.application, "mayhem-overlay-data", {std::move(data)});
+    if (!data.is_null()) emit_to_all(context.application, "mayhem-overlay-data", std::move(data));
 }
 
 enum class Role { chosen_by_player, asked_automatically };
@@ -51,8 +51,8 @@ enum class Role { chosen_by_player, asked_automatically };
 void focus_role(const ServiceContext& context, const Json& wanted, Role how) {
     const std::string role = ascii_upper(trim(wanted.as_text().value_or("")));
     if (!role.empty()) context.bridge.inner.lock()->draft_focus_role = role;
-    if (how == Role::chosen_by_player) emit_to_all(context.application, "select-role-for-bp", {role});
-    emit_to_all(context.application, "draft-focus-role", {role});
+    if (how == Role::chosen_by_player) emit_to_all(context.application, "select-role-for-bp", role);
+    emit_to_all(context.application, "draft-focus-role", role);
 }
 
 }
@@ -60,7 +60,7 @@ void focus_role(const ServiceContext& context, const Json& wanted, Role how) {
 WebviewEvents::WebviewEvents(const ServiceContext& context) {
     for (const std::string_view channel : relayed_channels)
         add(channel, [context, channel](const Json& first, const Json::Items&) {
-            emit_to_all(context.application, channel, {first});
+            emit_to_all(context.application, channel, first);
         });
 
     add("fetch-lcu-data", [context](const Json&, const Json::Items&) { answer_lcu_data(context); });
@@ -79,7 +79,7 @@ WebviewEvents::WebviewEvents(const ServiceContext& context) {
 
     add("opening-brief-update", [context](const Json& brief, const Json::Items&) {
         ingest_runtime_evidence(context.bridge, brief, "opening_brief_update");
-        emit_to_all(context.application, "opening-brief-update", {brief});
+        emit_to_all(context.application, "opening-brief-update", brief);
     });
     add("remember-coach-context", [context](const Json& found, const Json::Items&) {
         ingest_runtime_evidence(context.bridge, found, "renderer_context_cache");
@@ -87,7 +87,7 @@ WebviewEvents::WebviewEvents(const ServiceContext& context) {
     for (const std::string_view channel : {"runtime-evidence-update", "remember-runtime-evidence"})
         add(channel, [context](const Json& evidence, const Json::Items&) {
             ingest_runtime_evidence(context.bridge, evidence, "renderer_runtime_evidence");
-            emit_to_all(context.application, "runtime-evidence-update", {evidence});
+            emit_to_all(context.application, "runtime-evidence-update", evidence);
         });
 }
 

@@ -6,9 +6,7 @@
 namespace tarnivel::lcu {
 
 void emit(ClientLink& link, std::string_view channel, Json payload) {
-    Json::Items arguments;
-    arguments.push_back(std::move(payload));
-    bridge::emit_to_all(link.application, channel, std::move(arguments));
+    bridge::emit_to_all(link.application, channel, std::move(payload));
 }
 
 void emit_champ_select_session(ClientLink& link, const Json& session) {

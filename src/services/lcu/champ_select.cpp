@@ -1,6 +1,7 @@
 #include "services/lcu/champ_select.hpp"
 #include <algorithm>
 #include <set>
+#include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "services/bridge/champ_select.hpp"
 
@@ -11,10 +12,6 @@ namespace {
 constexpr int most_wrappers = 4;
 constexpr std::size_t most_picks = 5;
 constexpr std::size_t reference_characters = 64;
-
-std::optional<std::int64_t> positive(std::optional<std::int64_t> value) {
-    return value.value_or(0) > 0 ? value : std::nullopt;
-}
 
 // Messages carry their content as a member, and often as a text of JSON.
 Json unwrap(const Json& payload) {

@@ -27,7 +27,7 @@ Seen after_error(const Error& error) { return is_not_found_or_bad_request(error)
 void take_session(ClientLink& link, const Json& session) {
     if (session == current_primary_champ_select_session(link.bridge))
         return refresh_mayhem_champ_select_context(link.bridge, session);
-    store_champ_select_session(link.bridge, session);
+    if (!store_champ_select_session(link.bridge, session)) return;
     emit_champ_select_session(link, session);
     start_champion_catalogue_backfill(link, session);
     refresh_mayhem_champ_select_context(link.bridge, session);
@@ -96,8 +96,8 @@ bool apply_teambuilder_champ_select_session(ClientLink& link, const Json& data) 
     if (!session) return false;
     if (auto ids = champion_id_list((*session)["teambuilderSubsetChampionIds"]); !ids.empty())
         store_teambuilder_subset_champion_ids(link.bridge, std::move(ids));
-    const bool changed = *session != current_teambuilder_session(link.bridge);
-    store_teambuilder_session(link.bridge, *session);
+    const bool differs = *session != current_teambuilder_session(link.bridge);
+    const bool changed = store_teambuilder_session(link.bridge, *session) && differs;
     refresh_mayhem_champ_select_context(link.bridge, *session);
     if (changed) {
         start_champion_catalogue_backfill(link, *session);

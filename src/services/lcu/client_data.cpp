@@ -18,15 +18,16 @@ void set_current_summoner(BridgeState& state, Json summoner) {
 
 Json current_summoner(const BridgeState& state) { return state.inner.lock()->current_summoner; }
 
-void store_champ_select_session(BridgeState& state, Json session) {
+bool store_champ_select_session(BridgeState& state, Json session) {
     {
         auto inner = state.inner.lock();
-        if (!bridge::accept_champ_select_session(*inner, session)) return;
+        if (!bridge::accept_champ_select_session(*inner, session)) return false;
         inner->champ_select_session = session;
         // Misses counted before this draft must not end it.
         if (bridge::is_filled_object(session)) inner->champ_select_miss_count = 0;
     }
     bridge::broadcast(state, {"CHAMP_SELECT", std::move(session)});
+    return true;
 }
 
 Json current_primary_champ_select_session(const BridgeState& state) { return state.inner.lock()->champ_select_session; }

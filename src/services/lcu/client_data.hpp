@@ -12,8 +12,8 @@ using bridge::LcuConnection;
 void set_current_summoner(BridgeState& state, Json summoner);
 Json current_summoner(const BridgeState& state);
 
-// Champion select. A session of a game that has been left already is dropped in silence.
-void store_champ_select_session(BridgeState& state, Json session);
+// Champion select. A session of a game that has been left already is refused.
+bool store_champ_select_session(BridgeState& state, Json session);
 Json current_primary_champ_select_session(const BridgeState& state);
 bool store_teambuilder_session(BridgeState& state, Json session);
 Json current_teambuilder_session(const BridgeState& state);

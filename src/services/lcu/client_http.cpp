@@ -70,10 +70,15 @@ Result<Json> lcu_request_json(const Scope& scope, HttpClient& http, const LcuCon
             std::move(response).error().in(fmt::format("LCU {} request to {} failed", ascii_upper(method), url)));
     if (!response->ok()) return std::unexpected(status_error(*response, method, url));
     if (trim(response->body).empty()) return Json();
-    auto value = parse_json(response->body);
-    if (!value && !is_utf8(response->body)) value = parse_json(repair_utf8(response->body));
+    auto value = parse_foreign_json(response->body);
     if (!value)
         return std::unexpected(Error(std::string(http_failure::decode)).in(value.error().text()).in("parse JSON body"));
+    return value;
+}
+
+Result<Json> parse_foreign_json(std::string_view text) {
+    auto value = parse_json(text);
+    if (!value && !is_utf8(text)) value = parse_json(repair_utf8(text));
     return value;
 }
 

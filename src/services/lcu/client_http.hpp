@@ -42,6 +42,9 @@ std::string lcu_basic_authorization(const LcuConnection& connection);  // a secr
 // A blank answer is null. The path starts with a slash and may have a query; without a body none is sent.
 Result<Json> lcu_request_json(const Scope& scope, HttpClient& http, const LcuConnection& connection,
                               std::string_view method, std::string_view path, const Json* body = nullptr);
+// Of a server that may send what isn't UTF-8
+Result<Json> parse_foreign_json(std::string_view text);
+
 Result<Json> lcu_get_json(const Scope& scope, HttpClient& http, const LcuConnection& connection, std::string_view path);
 
 bool is_not_found_or_bad_request(const Error& error);

@@ -43,6 +43,7 @@ bool connection_changed(const std::optional<LcuConnection>& before, const std::o
 }
 
 void Detector::run_cycle(const Scope& scope, Cycle kind) {
+    const bool was_connected = connection_.has_value();
     if (kind == Cycle::anew) forget_client();
 
     Now now{.discovery = discover_()};
@@ -54,6 +55,8 @@ void Detector::run_cycle(const Scope& scope, Cycle kind) {
     now.connection_changed = connection_changed(connection_, now.connection());
     if (now.connection_changed) {
         change_connection(now.connection());
+    } else if (was_connected && !now.connection()) {
+        link_.observers.connected.notify(false);  // forgotten a moment ago, and not found again
     } else if (!now.connection() && retention_.active &&
                !keep_identity_retention(retention_, link_.bridge, bridge::game_process_exit_observed())) {
         log::info(target, "Clearing retained in-game LCU identity after active match ended");
@@ -102,6 +105,7 @@ void Detector::change_connection(const std::optional<LcuConnection>& connection)
         follow(*connection);
     else
         clear_sgp_tokens(link_.bridge);
+    connection_ = connection;
 }
 
 void Detector::retain_or_clear_identity(bool connected) {
@@ -161,8 +165,11 @@ void Detector::poll_gameflow(const Scope& scope, const LcuConnection& connection
     bool changed = false;
     if (auto session = lcu_get_json(scope, *link_.http, connection, resource::gameflow_session))
         changed = store_gameflow_session(link_, *std::move(session));
+    // An event that comes during the request is newer than its answer.
+    const std::string before = bridge::current_raw_gameflow_phase(link_.bridge);
     if (const auto answer = lcu_get_json(scope, *link_.http, connection, resource::gameflow_phase))
-        if (const std::string phase(trim(answer->as_text().value_or(""))); !phase.empty())
+        if (const std::string phase(trim(answer->as_text().value_or("")));
+            !phase.empty() && bridge::current_raw_gameflow_phase(link_.bridge) == before)
             changed |= observe_gameflow_phase_http(link_, phase, poll_reason);
 
     const std::string phase = bridge::current_raw_gameflow_phase(link_.bridge);
@@ -200,7 +207,6 @@ void Detector::publish_status(const Now& now, bool transport_available, bool fre
     set_lcu_detector_status(link_.bridge, connection.has_value(), status);
     emit(link_, "lcu-diagnostic", std::move(status));
     if (!now.summoner.is_null()) emit(link_, "lcu-profile-update", now.summoner);
-    connection_ = connection;
     summoner_ = now.summoner;
     first_cycle_ = false;
 }

@@ -77,7 +77,7 @@ void end_champ_select(ClientLink& link) {
 
 void on_champ_select_session(ClientLink& link, WampEvent event) {
     const Json session = is_deletion(event) ? Json() : std::move(event.data);
-    store_champ_select_session(link.bridge, session);
+    if (!store_champ_select_session(link.bridge, session)) return;
     emit_champ_select_session(link, session);
     if (is_deletion(event)) return end_champ_select(link);
     start_champion_catalogue_backfill(link, session);

@@ -5,6 +5,7 @@
 #include "base/core/text.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/gameflow.hpp"
+#include "services/bridge/gameflow_phases.hpp"
 #include "services/bridge/tracker_bridge.hpp"
 #include "services/lcu/announce.hpp"
 #include "services/lcu/champ_select_end.hpp"
@@ -43,9 +44,7 @@ bool apply_gameflow_phase(ClientLink& link, const std::string& phase, std::strin
 
 }
 
-bool is_pre_match_phase(std::string_view phase) {
-    return one_of(phase, {"", "None", "Lobby", "Unknown", "ReadyCheck", "Matchmaking"});
-}
+bool is_pre_match_phase(std::string_view phase) { return bridge::is_lagging_gameflow_phase(phase); }
 
 bool is_match_phase(std::string_view phase) {
     return one_of(
@@ -86,7 +85,7 @@ bool observe_gameflow_phase_http(ClientLink& link, const std::string& phase, std
 }
 
 bool store_gameflow_session(ClientLink& link, Json session) {
-    const bool changed = session != bridge::current_gameflow_session(link.bridge);
+    const bool changed = session != link.bridge.inner.lock()->gameflow_session;
     bridge::set_gameflow_session(link.bridge, session);
     link.observers.session_reported.notify(session);
     return changed;

@@ -67,7 +67,7 @@ void fetch_team_builder_lists(ClientLink& link, const Scope& scope, const LcuCon
 
 void take_champ_select(ClientLink& link, const Scope& scope, const LcuConnection& connection, const Json& session) {
     refresh_mayhem_champ_select_context(link.bridge, session);
-    store_champ_select_session(link.bridge, session);
+    if (!store_champ_select_session(link.bridge, session)) return;
     emit_champ_select_session(link, session);
     if (bridge::is_current_session_mayhem(link.bridge))
         fetch_team_builder_lists(link, scope, connection, before_session);

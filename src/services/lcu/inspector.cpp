@@ -9,6 +9,7 @@
 #include "services/lcu/inspector/roster.hpp"
 #include "services/lcu/inspector/season.hpp"
 #include "services/lcu/inspector/snapshot.hpp"
+#include "services/lcu/sgp_credentials.hpp"
 
 namespace tarnivel::lcu {
 
@@ -58,6 +59,7 @@ void refresh_player_inspector(ClientLink& link, const Scope& scope, const Inspec
     if (roster.queryable_puuids.empty()) return;
 
     const InspectorSession session{roster.key, *generation, history_load_count(roster.stage)};
+    recover_sgp_tokens(link, scope);
     const InspectorSources sources = InspectorSources::current(state);
     if (wanted == Players::anew || !roster_players_settled(document, roster)) {
         std::vector<LoadedPlayer> loaded;

@@ -1,5 +1,6 @@
 #include "services/lcu/mayhem_select.hpp"
 #include <algorithm>
+#include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/draft_session.hpp"
@@ -12,8 +13,6 @@ using Ids = std::vector<std::int64_t>;
 using OptionalId = std::optional<std::int64_t>;
 
 constexpr std::size_t slots_without_bench = 3;
-
-OptionalId positive(OptionalId id) { return id.value_or(0) > 0 ? id : std::nullopt; }
 
 const bridge::ChampionEntry* champion(const bridge::BridgeInner& inner, std::int64_t id) {
     const auto found = inner.champion_catalog.find(static_cast<std::uint64_t>(id));

@@ -2,6 +2,7 @@
 #include "base/core/log.hpp"
 #include "base/core/text.hpp"
 #include "services/bridge/bridge_state.hpp"
+#include "services/lcu/client_http.hpp"
 #include "services/settings/beta_coach_features.hpp"
 
 namespace tarnivel::lcu {
@@ -23,16 +24,14 @@ SgpError classify_sgp_request_error(const Error& error) {
 }
 
 SgpResult<> read_sgp_json_response(const HttpResponse& response) {
-    const std::string text = repair_utf8(response.body);
-    const std::string_view shown = first_characters(text, shown_body_characters);
+    const auto shown = [&] { return std::string(first_characters(repair_utf8(response.body), shown_body_characters)); };
     if (!response.ok())
-        return std::unexpected(
-            SgpError{.kind = SgpError::Kind::Http, .text = std::string(shown), .status = response.status});
-    auto value = parse_json(text);
+        return std::unexpected(SgpError{.kind = SgpError::Kind::Http, .text = shown(), .status = response.status});
+    auto value = parse_foreign_json(response.body);
     if (!value)
         return std::unexpected(
             SgpError{.kind = SgpError::Kind::Http,
-                     .text = fmt::format("invalid JSON response: {}; body={}", value.error().text(), shown),
+                     .text = fmt::format("invalid JSON response: {}; body={}", value.error().text(), shown()),
                      .status = response.status});
     return *std::move(value);
 }

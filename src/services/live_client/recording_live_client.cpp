@@ -76,15 +76,17 @@ Result<SharedSnapshot> LiveClientPoll::fetch_live_client_snapshot(const Scope& s
 }
 
 Result<SharedSnapshot> LiveClientPoll::fetch(const Scope& scope, const LiveMatchIdentity& identity) {
+    // Without it the game isn't asked, which says nothing about the game.
+    const CertificateRule certificates = TRY(live_client_certificates(settings_));
     auto snapshot = std::make_shared<LiveClientSnapshot>();
     snapshot->identity = identity;
     snapshot->request_started_at_ms = scope.clock().unix_ms_u64();
-    auto document = fetch_document(scope, "allgamedata");
+    auto document = fetch_document(scope, "allgamedata", certificates);
     if (document && !(*document)["gameData"].is_object()) document = fail("response missing gameData object");
     if (document) {
         snapshot->document = std::move(*document);
         snapshot->received_at_ms = scope.clock().unix_ms_u64();
-        if (auto abilities = fetch_document(scope, "activeplayerabilities")) {
+        if (auto abilities = fetch_document(scope, "activeplayerabilities", certificates)) {
             snapshot->document.set("activePlayerAbilities", std::move(*abilities));
             snapshot->active_player_abilities_merged = true;
         }
@@ -105,10 +107,11 @@ Result<SharedSnapshot> LiveClientPoll::fetch(const Scope& scope, const LiveMatch
     return snapshot;
 }
 
-Result<Json> LiveClientPoll::fetch_document(const Scope& scope, std::string_view name) {
+Result<Json> LiveClientPoll::fetch_document(const Scope& scope, std::string_view name,
+                                            const CertificateRule& certificates) {
     const std::string source = fmt::format("liveclientdata.{}", name);
     HttpRequest request{.url = fmt::format("{}/liveclientdata/{}", base_, name)};
-    request.certificates = TRY(live_client_certificates(settings_));
+    request.certificates = certificates;
     request.limits.connect = request.limits.total = request_limit;
     request.system_proxy = false;
 

@@ -41,7 +41,7 @@ private:
         LiveMatchIdentity identity;
     };
     Result<SharedSnapshot> fetch(const Scope& scope, const LiveMatchIdentity& identity);
-    Result<Json> fetch_document(const Scope& scope, std::string_view name);
+    Result<Json> fetch_document(const Scope& scope, std::string_view name, const CertificateRule& certificates);
     LiveMatchIdentity identity_now() const;
 
     HttpClient& http_;

@@ -3,6 +3,6 @@
 
 namespace tarnivel::rooms {
 
-void CoachRoomManager::forward_event(std::string_view, const Json*) { missing<"rooms: coach room">(); }
+void CoachRoomManager::forward_event(std::string_view, const Json&) { missing<"rooms: coach room">(); }
 
 }

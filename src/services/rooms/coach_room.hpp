@@ -8,7 +8,7 @@ namespace tarnivel::rooms {
 class CoachRoomManager {
 public:
     // Called with every event for all windows, before they get it; never waits.
-    void forward_event(std::string_view channel, const Json* first_argument);
+    void forward_event(std::string_view channel, const Json& argument);
 };
 
 }

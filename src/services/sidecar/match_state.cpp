@@ -9,7 +9,7 @@ namespace tarnivel::sidecar {
 
 namespace {
 
-constexpr std::int64_t summoners_rift = 11, practice_queue = 3140;
+constexpr std::int64_t practice_queue = 3140;
 
 bool is_on_rift(const Json& snapshot) {
     const Json* map = first_member(snapshot["gameData"], {"mapNumber", "mapId"});

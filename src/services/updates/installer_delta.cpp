@@ -73,8 +73,8 @@ Result<DeltaManifest> read_delta_manifest(std::string_view json) {
 
 Result<SemanticVersion> parse_release_version(std::string_view channel, std::string_view version) {
     if (version.size() > longest_version) return fail("release version is too long");
-    auto parsed = SemanticVersion::parse(version);
-    if (!parsed) return std::unexpected(Error(fmt::format("not a version: {}", version)).in("invalid release SemVer"));
+    auto parsed = parse_version("invalid release SemVer", version);
+    if (!parsed) return parsed;
     if (!parsed->build.empty()) return fail("release build metadata is not supported");
     if (channel == "stable") {
         if (!parsed->pre_release.empty()) return fail("stable delta cannot use a prerelease version");

@@ -29,7 +29,7 @@ TEST(LiveGuidance, IsShownOrItsReasonRecorded) {
         std::vector<std::string> seen;
         Application application{ApplicationOptions()};
         auto tap = std::make_shared<bridge::AllWindowEventTap>();
-        tap->forward = [&](std::string_view channel, const Json*) { seen.push_back(fmt::format("event {}", channel)); };
+        tap->forward = [&](std::string_view channel, const Json&) { seen.push_back(fmt::format("event {}", channel)); };
         application.managed().manage(tap);
         bridge::BridgeState state;
         bridge::register_ws_client(state, {.send = [&](auto text) { return seen.push_back(*text), true; }});

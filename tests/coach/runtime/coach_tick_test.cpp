@@ -67,7 +67,8 @@ struct CoachTickTest : testing::Test {
     }
     std::vector<Json> told_of(std::string_view type, std::string_view pointer) {
         std::vector<Json> values;
-        for (const Json& message : *told.lock())
+        const auto all = told.lock();
+        for (const Json& message : *all)
             if (message["type"].as_text() == type) values.push_back(message["data"].at_pointer(pointer));
         return values;
     }
@@ -77,6 +78,7 @@ TEST_F(CoachTickTest, WithoutASignInTheGameIsNotReadAndThePlayerIsToldOnce) {
     for (int i = 0; i < 40; ++i) tick();
     EXPECT_THAT(told_of("QUEST_RUNTIME_STATE_UPDATE", "/unavailable/reason"), ElementsAre(Json("auth_required")));
     EXPECT_THAT(http.seen(), IsEmpty());
+    EXPECT_EQ(log.count("realtime coach tick skipped"), 2) << "80 seconds, and one line a minute";
     EXPECT_EQ(tracker.snapshot(0).stage, "phase_gate");
     EXPECT_EQ(coach.live.lock()->tick.quest_state["role"], Json("UNKNOWN"));
 }

@@ -102,7 +102,7 @@ TEST(RuneReference, AnAnswerAfterTheMatchIsTooLate) {
     ASSERT_TRUE(coach.http.wait_for(coach.address()));
     EXPECT_TRUE(coach.live.lock()->runes.in_flight);
     coach.bridge.inner.lock()->raw_gameflow_phase = "EndOfGame";
-    coach.answer(R"("references": [], "ready": true)");
+    coach.answer(R"("references": [], "ready": false)");
     coach.finish_tasks();
     EXPECT_EQ(coach.log.count("stale_rune_reference"), 1);
     EXPECT_FALSE(coach.live.lock()->runes.in_flight);

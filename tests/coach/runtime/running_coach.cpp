@@ -14,8 +14,8 @@ RunningCoach::RunningCoach(std::string_view settings_document)
     : settings("", settings::SettingsDocument(with_sign_in(parsed(settings_document)))),
       snapshot(parsed(R"({"gameData": {"mapNumber": 11, "gameMode": "CLASSIC", "gameTime": 600}})")) {
     application.managed().manage(std::make_shared<bridge::AllWindowEventTap>(
-        bridge::AllWindowEventTap{[this](std::string_view channel, const Json* first) {
-            told_.lock()->push_back(fmt::format("{} {}", channel, first ? first->to_text() : ""));
+        bridge::AllWindowEventTap{[this](std::string_view channel, const Json& first) {
+            told_.lock()->push_back(fmt::format("{} {}", channel, first.to_text()));
         }}));
     const auto inner = bridge.inner.lock();
     inner->raw_gameflow_phase = "InProgress";

@@ -52,14 +52,12 @@ TEST(CoachLiveContext, TellsWhatTheGameKnowsWithoutAnythingElse) {
     EXPECT_EQ(build_coach_live_context(coach.services, coach.live, coach.snapshot).camera_evidence, std::nullopt);
 }
 
-TEST(SightingForwarder, OldContextsTeachNothing) {
+TEST(SightingForwarder, NothingIsLearnedWhereNothingWasSeen) {
     RunningCoach coach;
     EXPECT_FALSE(forward_sidecar_sightings(coach.services, coach.live));
     coach.live.lock()->forwarding.context = std::make_shared<SightingContext>(SightingContext{
         .snapshot = coach.snapshot, .taken_at_ms = coach.clock.unix_ms_u64(), .game_key = "7", .role = "MID"});
     EXPECT_FALSE(forward_sidecar_sightings(coach.services, coach.live)) << "nothing was seen";
-    coach.clock.advance(2501ms);
-    EXPECT_FALSE(forward_sidecar_sightings(coach.services, coach.live));
     EXPECT_FALSE(coach.live.lock()->forwarding.pending);
 }
 

@@ -26,7 +26,7 @@ TEST(StageTracker, ReportsAndRestartsInTime) {
     tracker.dispatch(107'000);
     EXPECT_FALSE(tracker.should_restart(900'000, true)) << "three between two completed ticks";
     tracker.complete("tick_complete", 900'000);
-    tracker.dispatch(900'001);
+    tracker.dispatch(900'000);
     EXPECT_TRUE(tracker.should_restart(990'000, true));
     tracker.mark_stage("nonsense", 990'000, {});
     EXPECT_EQ(tracker.snapshot(990'000).stage, "unknown");

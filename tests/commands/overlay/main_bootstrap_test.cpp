@@ -63,9 +63,9 @@ TEST_F(MainBootstrap, ReachesThePageAsAWholeAndInParts) {
                             "overlay-presentation-update", "algo-result", "mayhem-overlay-data"])
             await listen("tarn:" + name, (payload) => {
                 heard.push([name, name === "overlay-main-bootstrap" ? Object.keys(payload[0]).length : payload[0]]);
-                if (name === "overlay-presentation-update") finish(heard);
             });
-        invoke("ready");)");
+        await invoke("ready");
+        finish(heard);)");
     commands["ready"] = [this](Invocation invocation) {
         send_overlay_main_bootstrap(*application, build_overlay_main_bootstrap(context));
         invocation.resolve({});

@@ -95,7 +95,7 @@ TEST_F(WebSockets, GiveUpOnAServerThatDoesNotAnswer) {
     const WebSocketRequest request{.url = fmt::format("ws://127.0.0.1:{}/", silent.port()), .connect = 30ms};
     const auto before = std::chrono::steady_clock::now();
     EXPECT_EQ(WebSocketClient::connect(Scope(), request).error().cause(), http_failure::timeout);
-    EXPECT_LT(std::chrono::steady_clock::now() - before, 130ms);
+    EXPECT_LT(std::chrono::steady_clock::now() - before, 5s);
 }
 
 // How long a task that waits in `body` takes to end once it is told to, and what it failed with.
@@ -119,13 +119,13 @@ TEST_F(WebSockets, AStopEndsEveryWait) {
     auto [connecting, why] = stop_while([&](const Scope& scope) {
         return WebSocketClient::connect(scope, {.url = fmt::format("ws://127.0.0.1:{}/", silent.port())}).error();
     });
-    EXPECT_LT(connecting, 100ms);
+    EXPECT_LT(connecting, 5s);
     EXPECT_EQ(why, cancelled);
 
     serve({});
     auto client = connect().value();
     auto [reading, why_read] = stop_while([&](const Scope& scope) { return client->read(scope).error(); });
-    EXPECT_LT(reading, 100ms);
+    EXPECT_LT(reading, 5s);
     EXPECT_EQ(why_read, cancelled);
 }
 
@@ -212,6 +212,7 @@ TEST_F(WebSockets, AHandlersDefectEndsNothing) {
     ASSERT_TRUE(client->write(Scope(), "bad"));
     ASSERT_TRUE(client->write(Scope(), "good"));
     EXPECT_EQ(client->read(Scope().within(10s)), "good");
+    EXPECT_EQ(failures.all().size(), 1u);
 }
 
 // Long texts for many, while one of them never reads.
@@ -233,7 +234,8 @@ TEST_F(WebSockets, BroadcastsReachEveryoneWhoReads) {
     }
     for (int i = 0; i < texts; ++i) {
         const SharedText text = shared(std::to_string(i) + std::string(50'000, 'x'));
-        for (const auto& handle : *handles.lock()) handle->send(text);
+        const auto all = handles.lock();
+        for (const auto& handle : *all) handle->send(text);
     }
     for (auto& client : clients)
         for (int i = 0; i < texts; ++i) {

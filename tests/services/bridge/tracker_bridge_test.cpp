@@ -35,8 +35,8 @@ struct TrackerBridgeTest : testing::Test {
 
     void SetUp() override {
         application.managed().manage(
-            std::make_shared<AllWindowEventTap>(AllWindowEventTap{[this](std::string_view channel, const Json* event) {
-                events.push_back(fmt::format("{} {}", channel, *(*event)["kind"].as_text()));
+            std::make_shared<AllWindowEventTap>(AllWindowEventTap{[this](std::string_view channel, const Json& event) {
+                events.push_back(fmt::format("{} {}", channel, *event["kind"].as_text()));
             }}));
     }
 };

@@ -27,8 +27,8 @@ struct WsServerTest : testing::Test {
 
     void SetUp() override {
         application.managed().manage(
-            std::make_shared<AllWindowEventTap>(AllWindowEventTap{[this](std::string_view channel, const Json* first) {
-                events.lock()->push_back(fmt::format("{} {}", channel, first ? first->to_text() : ""));
+            std::make_shared<AllWindowEventTap>(AllWindowEventTap{[this](std::string_view channel, const Json& first) {
+                events.lock()->push_back(fmt::format("{} {}", channel, first.to_text()));
             }}));
         server = WsServer::start(state, inbound, "key-1", 0).value();
     }

@@ -30,8 +30,8 @@ bool Told::wait_briefly() const {
 
 LinkSurroundings::LinkSurroundings() {
     application.managed().manage(
-        std::make_shared<bridge::AllWindowEventTap>([this](std::string_view channel, const Json* argument) {
-            told.add(fmt::format("tarn:{} {}", channel, argument ? argument->to_text() : "none"));
+        std::make_shared<bridge::AllWindowEventTap>([this](std::string_view channel, const Json& argument) {
+            told.add(fmt::format("tarn:{} {}", channel, argument.to_text()));
         }));
     bridge::register_ws_client(
         bridge, {.send = [this](std::shared_ptr<const std::string> text) {

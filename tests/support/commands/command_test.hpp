@@ -17,8 +17,8 @@ class CommandTest : public testing::Test {
 protected:
     CommandTest() {
         application.managed().manage(std::make_shared<bridge::AllWindowEventTap>(
-            bridge::AllWindowEventTap{[this](std::string_view channel, const Json* first) {
-                events_.lock()->push_back(fmt::format("{} {}", channel, first ? first->to_text() : ""));
+            bridge::AllWindowEventTap{[this](std::string_view channel, const Json& first) {
+                events_.lock()->push_back(fmt::format("{} {}", channel, first.to_text()));
             }}));
     }
 

@@ -21,6 +21,8 @@ export interface Guidance {
     primaryTip?: string | null;
     teachingSubtitle?: string | null;
     displayDurationMs?: number;
+    reminderDecision?: { reminderId?: string };
+    /** Withdraws the card of this reminder, and no other. */
     clearReminderId?: string;
     statusBubble?: StatusBubble | null;
     speech?: Speech;

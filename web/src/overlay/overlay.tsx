@@ -19,13 +19,17 @@ const textOf = (card: Guidance) =>
 
 /** The last card that has something to read, until its time is over or the program takes it away. */
 const useCard = () => {
-    const [shown, setShown] = useState<{ text: string; reminderId?: string } | null>(null);
+    const [shown, setShown] = useState<{ text: string } | null>(null);
+    const reminderId = useRef<string>();
     const timer = useRef(0);
     useEvent<[Guidance]>("tarn:live-guidance-update", ([card]) => {
         void voice.say(card).catch(reportError);
         const text = textOf(card);
         if (card.show !== false && !text) return;
+        const withdrawn = card.show === false ? card.clearReminderId : undefined;
+        if (withdrawn && withdrawn !== reminderId.current) return;
         clearTimeout(timer.current);
+        reminderId.current = card.reminderDecision?.reminderId;
         setShown(card.show === false ? null : { text });
         timer.current = window.setTimeout(() => setShown(null), card.displayDurationMs ?? usualDurationMs);
     });

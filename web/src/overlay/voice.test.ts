@@ -66,6 +66,16 @@ test("without sound the caption stands alone, and the program hears so", async (
     expect(happened).toEqual(["started caption_only", "ended caption_only", "release"]);
 });
 
+test("an interrupted line ends at once, also when it is only a caption", async () => {
+    const voice = new Voice({ ...ports(), sleep: () => new Promise(() => {}) });
+    speak = () => Promise.reject("no voice");
+    const line = voice.say(card);
+    await vi.waitFor(() => expect(happened).toEqual(["started caption_only"]));
+    voice.interrupt();
+    await line;
+    expect(happened).toEqual(["started caption_only", "interrupted caption_only", "release"]);
+});
+
 test("a sound that breaks off has failed", async () => {
     speak = async () => ({ end: Promise.reject("broken") });
     await new Voice(ports()).say(card);

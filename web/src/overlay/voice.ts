@@ -57,21 +57,21 @@ export class Voice {
         const stop = new AbortController();
         this.current = { token, stop };
         const { text = "", locale = "zh-CN", estimatedDurationMs = 0 } = card.speech!;
-        const renewing = this.keepLease(card, token, stop);
+        const stopped = new Promise<void>((done) => stop.signal.addEventListener("abort", () => done()));
+        void this.keepLease(card, token, stop);
         const sound = await this.ports.speak(text, locale, stop.signal).catch(() => null);
         // Without sound the caption stands for as long as the line would have taken.
         const playbackMode = sound ? "audio" : "caption_only";
         const report = (phase: Phase, reason = "") => this.ports.receipt(card, phase, token, reason, playbackMode);
         try {
             await report("started");
-            await (sound?.end ?? this.ports.sleep(estimatedDurationMs));
+            await (sound?.end ?? Promise.race([this.ports.sleep(estimatedDurationMs), stopped]));
             await report(stop.signal.aborted ? "interrupted" : "ended");
         } catch (error) {
             await report("failed", String(error));
         } finally {
             stop.abort();
             this.current = null;
-            await renewing;
         }
     }
 

@@ -1,4 +1,5 @@
 #include "coach/runtime/status/match_notices_stage.hpp"
+#include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
 #include "base/game/player_lookup.hpp"
 #include "coach/speech/copy.hpp"
@@ -8,7 +9,6 @@ namespace tarnivel::coach {
 
 namespace {
 
-constexpr std::int64_t summoners_rift = 11;
 constexpr int shown_ms = 5000;
 
 NoticeCard finished(NoticeCard::Kind kind, Json card, const TickView& tick, const StatusConditions& conditions) {

@@ -10,8 +10,6 @@
 
 namespace tarnivel::coach {
 
-static constexpr std::uint64_t bridge_context_age_ms = 10'000;
-
 std::string_view jungle_call_light_colour(std::string_view call) {
     if (call == "gank" || call == "rescue" || call == "countergank") return "green";
     if (call == "gank_almost" || call == "wave_short") return "yellow";
@@ -49,8 +47,7 @@ StatusConditions read_status_conditions(const CoachServices& services, std::stri
         .locale = settings::client_locale_from_settings(settings),
         .transport_generation = bridge::lcu_transport_status(services.bridge).generation,
         .map_id = services.bridge.inner.lock()->map_id};
-    if (!conditions.smooth_mode)
-        conditions.bridge_context = bridge::fresh_runtime_evidence(services.bridge, bridge_context_age_ms);
+    if (!conditions.smooth_mode) conditions.bridge_context = bridge::fresh_runtime_evidence(services.bridge);
     return conditions;
 }
 

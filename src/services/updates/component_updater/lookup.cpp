@@ -23,11 +23,6 @@ bool shipped_copy_wins(const ComponentMarker& shipped, const InstalledComponentR
     return *shipped_version > *current_version && shipped.tree_sha256 != current.tree_sha256;
 }
 
-Result<SemanticVersion> parse_version(const char* context, std::string_view text) {
-    if (auto version = SemanticVersion::parse(text)) return *std::move(version);
-    return std::unexpected(Error(fmt::format("not a version: {}", text)).in(context));
-}
-
 constexpr const char* remote_context = "remote component version is not valid SemVer";
 
 }

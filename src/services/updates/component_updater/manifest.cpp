@@ -65,11 +65,6 @@ Result<> check_digest_form(std::string_view label, std::string_view digest) {
     return fail(fmt::format("{} is not a SHA-256 digest", label));
 }
 
-Result<SemanticVersion> parse_version(const char* context, std::string_view text) {
-    if (auto version = SemanticVersion::parse(text)) return *std::move(version);
-    return std::unexpected(Error(fmt::format("not a version: {}", text)).in(context));
-}
-
 Result<> check_versions(const ComponentManifest& manifest, std::string_view channel, std::string_view program_version) {
     const SemanticVersion version =
         TRY(parse_version("component manifest version is not valid SemVer", manifest.version));
