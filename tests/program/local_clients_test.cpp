@@ -53,6 +53,7 @@ TEST(LocalClients, ChangeSettingsAndTalkToEachOther) {
     StartedProgram program(profile, display, {.environment = {{"TARNIVEL_PERF_SAFE_MODE", "1"}}});
     program.wait_for("main_ready");
     const Client sender = connect().value(), other = connect().value();
+    next_of(other, "LCU_UPDATE");  // greeted: from here on it hears everything
 
     write(sender, R"({"type":"UPDATE_VISUALS","data":"x"})");
     write(sender, R"({"type":"UPDATE_VISUALS","data":{"volume":40}})");
