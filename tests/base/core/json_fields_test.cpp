@@ -1,10 +1,9 @@
 #include "base/core/json_fields.hpp"
 #include <gtest/gtest.h>
+#include "support/parsed.hpp"
 
 namespace tarnivel {
 namespace {
-
-Json parsed(std::string_view text) { return parse_json(text).value(); }
 
 TEST(JsonFields, FirstTextIsTheFirstKeyWithATextOrTheFirstThatSaysSomething) {
     const Json player = parsed(R"({"riotId": 5, "blank": " 　", "summonerName": " Ann "})");

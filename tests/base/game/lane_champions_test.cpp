@@ -1,10 +1,9 @@
 #include "base/game/lane_champions.hpp"
 #include <gtest/gtest.h>
+#include "support/parsed.hpp"
 
 namespace tarnivel {
 namespace {
-
-Json parsed(std::string_view text) { return parse_json(text).value(); }
 
 TEST(LaneChampions, AChampionIsNamedInManyWays) {
     const std::pair<const char*, const char*> cases[] = {

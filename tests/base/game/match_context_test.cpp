@@ -1,14 +1,13 @@
 #include "base/game/match_context.hpp"
 #include <gmock/gmock.h>
+#include "support/parsed.hpp"
 
 namespace tarnivel {
 namespace {
 
-Json json(std::string_view text) { return parse_json(text).value(); }
-
 Json game(std::string_view team_one, std::string_view team_two, std::string_view more = "") {
-    return json(fmt::format(R"({{"gameData":{{"gameId":7,"queue":{{"id":420}},"teamOne":{},"teamTwo":{}{}}}}})",
-                            team_one, team_two, more));
+    return parsed(fmt::format(R"({{"gameData":{{"gameId":7,"queue":{{"id":420}},"teamOne":{},"teamTwo":{}{}}}}})",
+                              team_one, team_two, more));
 }
 
 std::string slots(const Json& team) {
@@ -20,18 +19,18 @@ std::string slots(const Json& team) {
 }
 
 TEST(MatchContext, BindsTheLocalCellInChampSelect) {
-    const Json context = build_draft_match_context(json(R"({"gameId":"7","localPlayerCellId":3,
+    const Json context = build_draft_match_context(parsed(R"({"gameId":"7","localPlayerCellId":3,
         "myTeam":[{"cellId":1,"assignedPosition":"top"},{"cellId":3,"assignedPosition":"middle","championId":103}],
         "theirTeam":[{"cellId":5,"assignedPosition":"middle","championId":"1","championName":"Annie"}]})"));
-    EXPECT_EQ(context["match"], json(R"({"gameId":7,"queueId":0,"source":"draft_assigned"})"));
+    EXPECT_EQ(context["match"], parsed(R"({"gameId":7,"queueId":0,"source":"draft_assigned"})"));
     EXPECT_EQ(context["laneAuthority"], "draft_assigned");
-    EXPECT_EQ(context["focus"], json(R"({"slot":"A2","participantId":null,"puuid":null,"role":"MID",
+    EXPECT_EQ(context["focus"], parsed(R"({"slot":"A2","participantId":null,"puuid":null,"role":"MID",
         "roleConfidence":0.96,"roleField":"assignedPosition","roleSource":"champ_select",
         "roleAuthority":"draft_assigned","championId":103,"championKey":null,"roleUsable":true,
         "bindingReason":"local_slot"})"));
-    EXPECT_EQ(context["laneOpponent"], json(R"({"slot":"E1","participantId":null,"championId":1,"championKey":"Annie",
+    EXPECT_EQ(context["laneOpponent"], parsed(R"({"slot":"E1","participantId":null,"championId":1,"championKey":"Annie",
         "role":"MID","bindingReason":"same_role_unique"})"));
-    EXPECT_EQ(context["quality"], json(R"({"identityBound":true,"focusRoleUsable":true,
+    EXPECT_EQ(context["quality"], parsed(R"({"identityBound":true,"focusRoleUsable":true,
         "minimumPersonalRoleConfidence":0.82,"roleBoundCount":3,"laneOpponentBound":true,
         "missingRoles":["TOP","JUNGLE","ADC","SUPPORT"],"missingAllyRoles":["JUNGLE","ADC","SUPPORT"],
         "missingEnemyRoles":["TOP","JUNGLE","ADC","SUPPORT"],"duplicateAllyRoles":[],"duplicateEnemyRoles":[],
@@ -53,7 +52,7 @@ TEST(MatchContext, SaysWhyAnOpponentIsMissing) {
          "ambiguous_same_role_enemy", "TOP"},
     };
     for (const Case& c : cases) {
-        const Json context = build_draft_match_context(json(c.session));
+        const Json context = build_draft_match_context(parsed(c.session));
         EXPECT_EQ(context["laneOpponent"]["bindingReason"], c.reason) << c.name;
         EXPECT_EQ(context["laneOpponent"]["role"], c.role) << c.name;
         EXPECT_EQ(context["quality"]["laneOpponentBound"], false) << c.name;
@@ -61,16 +60,16 @@ TEST(MatchContext, SaysWhyAnOpponentIsMissing) {
 }
 
 TEST(MatchContext, PicksTheBottomDuo) {
-    const Json context = build_draft_match_context(json(R"({"myTeam":[{"assignedPosition":"utility","puuid":"p"},
+    const Json context = build_draft_match_context(parsed(R"({"myTeam":[{"assignedPosition":"utility","puuid":"p"},
         {"assignedPosition":"utility"}],"theirTeam":[{"assignedPosition":"bottom","championId":22}]})"));
     const Json& duo = context["botDuo"];
     EXPECT_EQ(duo["ally"]["support"]["bindingReason"], "ambiguous_role");
     EXPECT_EQ(duo["ally"]["adc"]["bindingReason"], "missing_role");
-    EXPECT_EQ(duo["enemy"]["adc"], json(R"({"slot":"E1","participantId":null,"puuid":null,"championId":22,
+    EXPECT_EQ(duo["enemy"]["adc"], parsed(R"({"slot":"E1","participantId":null,"puuid":null,"championId":22,
         "championKey":null,"role":"ADC"})"));
     EXPECT_EQ(duo["complete"], false);
     EXPECT_EQ(context["quality"]["warnings"],
-              json(R"(["focus_role_below_quality_gate","role_set_incomplete","role_set_ambiguous"])"));
+              parsed(R"(["focus_role_below_quality_gate","role_set_incomplete","role_set_ambiguous"])"));
 }
 
 TEST(MatchContext, BindsTheAccountInTheRunningGame) {
@@ -133,7 +132,7 @@ TEST(MatchContext, TakesOnlyChampionKeys) {
         {R"("championName":"0")", {}},
     };
     for (const Case& c : cases) {
-        const Json context = build_draft_match_context(json(fmt::format(R"({{"myTeam":[{{{}}}]}})", c.member)));
+        const Json context = build_draft_match_context(parsed(fmt::format(R"({{"myTeam":[{{{}}}]}})", c.member)));
         EXPECT_EQ(context["focus"]["championKey"], c.expected) << c.member;
     }
 }
@@ -149,7 +148,7 @@ TEST(MatchContext, ASupposedLaneIsNeverUsable) {
         {R"({"role":"MID","roleConfidence":1.0,"roleField":"lane"})", false},
         {R"({"role":"UNKNOWN","roleConfidence":1.0,"roleField":"position"})", false},
     };
-    for (const Case& c : cases) EXPECT_EQ(role_usable(json(c.entry)), c.expected) << c.entry;
+    for (const Case& c : cases) EXPECT_EQ(role_usable(parsed(c.entry)), c.expected) << c.entry;
 }
 
 }

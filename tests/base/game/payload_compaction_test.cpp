@@ -1,11 +1,10 @@
 #include "base/game/payload_compaction.hpp"
 #include <gtest/gtest.h>
 #include "base/game/coach_payload.hpp"
+#include "support/parsed.hpp"
 
 namespace tarnivel {
 namespace {
-
-Json parse(std::string_view text) { return parse_json(text).value(); }
 
 // [[[...7...]]]
 Json nested(int levels) {
@@ -32,13 +31,13 @@ TEST(PayloadCompaction, BoundsEverything) {
     const std::string fits = repeated("中", 420);
     EXPECT_EQ(compact_payload_value(fits), fits);
     EXPECT_EQ(compact_payload_value(fits + "中"), fits + "...");
-    EXPECT_EQ(compact_payload_value(parse("[1,2,3,4,5,6,7]")), parse("[1,2,3,4,5,6]"));
+    EXPECT_EQ(compact_payload_value(parsed("[1,2,3,4,5,6,7]")), parsed("[1,2,3,4,5,6]"));
     EXPECT_EQ(compact_payload_value(nested(10)), nested(10));
     EXPECT_NE(compact_payload_value(nested(11)), nested(11));
-    EXPECT_EQ(compact_payload_value(parse(R"({"a":[{"frame":1,"b":2}],
+    EXPECT_EQ(compact_payload_value(parsed(R"({"a":[{"frame":1,"b":2}],
                                               "statusBubble":{"tone":"go","extra":1,"evidence":{"image":1,"x":2}}})")),
-              parse(R"({"a":[{"b":2}],"statusBubble":{"tone":"go","evidence":{"x":2}}})"));
-    EXPECT_TRUE(compact_meaningful_value(parse(R"({"png":"..."})")).is_null());
+              parsed(R"({"a":[{"b":2}],"statusBubble":{"tone":"go","evidence":{"x":2}}})"));
+    EXPECT_TRUE(compact_meaningful_value(parsed(R"({"png":"..."})")).is_null());
 }
 
 TEST(PayloadCompaction, FindsWhatSaysSomething) {
@@ -47,12 +46,12 @@ TEST(PayloadCompaction, FindsWhatSaysSomething) {
         Json document;
         bool found;
     };
-    Json deep = parse(R"({"key":1})");
+    Json deep = parsed(R"({"key":1})");
     for (int i = 0; i < 6; ++i) deep = Json::object({{"a", std::move(deep)}});
     const Case cases[] = {
-        {"below an empty one", parse(R"({"key":" ","a":{"key":1}})"), true},
-        {"in the sixth element", parse(R"([0,0,0,0,0,{"key":1}])"), true},
-        {"in the seventh element", parse(R"([0,0,0,0,0,0,{"key":1}])"), false},
+        {"below an empty one", parsed(R"({"key":" ","a":{"key":1}})"), true},
+        {"in the sixth element", parsed(R"([0,0,0,0,0,{"key":1}])"), true},
+        {"in the seventh element", parsed(R"([0,0,0,0,0,0,{"key":1}])"), false},
         {"six levels below", deep, true},
         {"seven levels below", Json::object({{"a", deep}}), false},
     };
@@ -70,21 +69,21 @@ TEST(PayloadCompaction, KeepsTheSupportsPlan) {
     };
     for (const auto& [source, expected] : cases) {
         Json target = Json::object();
-        add_support_early_plan(target, parse(source));
-        EXPECT_EQ(target, parse(expected)) << source;
+        add_support_early_plan(target, parsed(source));
+        EXPECT_EQ(target, parsed(expected)) << source;
     }
 }
 
 TEST(PayloadCompaction, KeepsPlayersAndEventsThatCount) {
-    EXPECT_EQ(compact_player_entry(parse(R"({"team":"","level":0,"items":[1],"scores":{"kills":1,"wardScore":2}})")),
-              parse(R"({"level":0,"scores":{"kills":1}})"));
-    EXPECT_FALSE(compact_player_entry(parse(R"({"team":"","scores":{}})")));
+    EXPECT_EQ(compact_player_entry(parsed(R"({"team":"","level":0,"items":[1],"scores":{"kills":1,"wardScore":2}})")),
+              parsed(R"({"level":0,"scores":{"kills":1}})"));
+    EXPECT_FALSE(compact_player_entry(parsed(R"({"team":"","scores":{}})")));
     EXPECT_FALSE(compact_player_entry(Json("text")));
 
     const std::pair<const char*, bool> events[] = {{"90.0", true}, {"90.5", false},   {"0", true},
                                                    {"-1", false},  {R"("9")", false}, {"null", false}};
     for (const auto& [time, kept] : events)
-        EXPECT_EQ(event_at_or_before(parse(fmt::format(R"({{"EventTime":{}}})", time)), 90.0), kept) << time;
+        EXPECT_EQ(event_at_or_before(parsed(fmt::format(R"({{"EventTime":{}}})", time)), 90.0), kept) << time;
 }
 
 TEST(CoachPayload, KeepsWhatANoteShows) {
@@ -94,7 +93,7 @@ TEST(CoachPayload, KeepsWhatANoteShows) {
     const Json compacted = compact_coach_payload(Json::object({{"text", long_text}, {"list", list}, {"pixels", 1}}));
     EXPECT_EQ(compacted["text"], repeated("é", 768) + "...");
     EXPECT_EQ(compacted["list"].size(), 12u);
-    EXPECT_EQ(compacted["list"][0], parse(R"({"i":0})"));
+    EXPECT_EQ(compacted["list"][0], parsed(R"({"i":0})"));
     EXPECT_FALSE(compacted.contains("pixels"));
 
     const std::pair<const char*, const char*> bubbles[] = {
@@ -104,10 +103,10 @@ TEST(CoachPayload, KeepsWhatANoteShows) {
         {R"({"detail":"d","source":"other"})", "{}"},
     };
     for (const auto& [bubble, fields] : bubbles)
-        EXPECT_EQ(compact_coach_payload(Json::object({{"status_bubble", parse(bubble)}}))["status_bubble"],
-                  parse(fields));
+        EXPECT_EQ(compact_coach_payload(Json::object({{"status_bubble", parsed(bubble)}}))["status_bubble"],
+                  parsed(fields));
     EXPECT_EQ(compact_coach_payload(Json::object({{"statusBubble", long_text}}))["statusBubble"], long_text);
-    EXPECT_EQ(without_keys(parse(R"({"a":1,"b":[{"a":2,"c":3}]})"), {"a"}), parse(R"({"b":[{"c":3}]})"));
+    EXPECT_EQ(without_keys(parsed(R"({"a":1,"b":[{"a":2,"c":3}]})"), {"a"}), parsed(R"({"b":[{"c":3}]})"));
 }
 
 }

@@ -1,10 +1,9 @@
 #include "base/game/player_champion.hpp"
 #include <gmock/gmock.h>
+#include "support/parsed.hpp"
 
 namespace tarnivel {
 namespace {
-
-Json parsed(std::string_view text) { return parse_json(text).value(); }
 
 TEST(PlayerChampion, ResolvesTheChampionThatARecordNames) {
     struct Case {

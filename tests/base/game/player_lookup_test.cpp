@@ -1,10 +1,9 @@
 #include "base/game/player_lookup.hpp"
 #include <gtest/gtest.h>
+#include "support/parsed.hpp"
 
 namespace tarnivel {
 namespace {
-
-Json parsed(std::string_view text) { return parse_json(text).value(); }
 
 TEST(PlayerLookup, FindsTheOneEntryThatBelongsToAPlayer) {
     struct Case {

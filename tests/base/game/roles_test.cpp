@@ -1,10 +1,9 @@
 #include "base/game/roles.hpp"
 #include <gmock/gmock.h>
+#include "support/parsed.hpp"
 
 namespace tarnivel {
 namespace {
-
-Json json(std::string_view text) { return parse_json(text).value(); }
 
 TEST(Roles, ReadsTheRoleFromAText) {
     struct Case {
@@ -45,7 +44,7 @@ TEST(Roles, InfersAParticipantsRole) {
          "DUO_SUPPORT", 0.56},
     };
     for (const Case& c : cases) {
-        const RoleCandidate role = infer_participant_role(json(c.participant), c.authority);
+        const RoleCandidate role = infer_participant_role(parsed(c.participant), c.authority);
         EXPECT_EQ(match_role_label(role.role), c.label) << c.name;
         EXPECT_EQ(role.field, c.field) << c.name;
         EXPECT_EQ(role.raw, c.raw) << c.name;
@@ -54,10 +53,10 @@ TEST(Roles, InfersAParticipantsRole) {
 }
 
 TEST(Roles, ReadsMatchDetails) {
-    EXPECT_EQ(participant_role_from_match_detail(json(R"({"teamPosition":"none","stats":{"lane":"BOTTOM"}})")),
+    EXPECT_EQ(participant_role_from_match_detail(parsed(R"({"teamPosition":"none","stats":{"lane":"BOTTOM"}})")),
               "bottom");
-    EXPECT_EQ(participant_role_key(json(R"({"teamPosition":"UTILITY"})")), "support");
-    EXPECT_EQ(participant_role_key(json("{}")), std::nullopt);
+    EXPECT_EQ(participant_role_key(parsed(R"({"teamPosition":"UTILITY"})")), "support");
+    EXPECT_EQ(participant_role_key(parsed("{}")), std::nullopt);
 }
 
 }

@@ -1,10 +1,9 @@
 #include "coach/context/camera_health.hpp"
 #include <gtest/gtest.h>
+#include "support/parsed.hpp"
 
 namespace tarnivel::coach {
 namespace {
-
-Json parsed(std::string_view text) { return parse_json(text).value(); }
 
 // A minimap of 200 by 200 pixels; the camera shows a part of the bottom lane with both enemies in it.
 Json observation() {

@@ -1,11 +1,10 @@
 #include "coach/context/lane_assignment.hpp"
 #include <gtest/gtest.h>
 #include "services/bridge/champion_catalog.hpp"
+#include "support/parsed.hpp"
 
 namespace tarnivel::coach {
 namespace {
-
-Json parsed(std::string_view text) { return parse_json(text).value(); }
 
 TEST(LaneAssignment, CorrectionsComeFirstThenThePositionThenTheDraft) {
     struct Case {

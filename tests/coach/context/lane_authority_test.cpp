@@ -1,11 +1,10 @@
 #include "coach/context/lane_authority.hpp"
 #include <gtest/gtest.h>
 #include "coach/context/user_role.hpp"
+#include "support/parsed.hpp"
 
 namespace tarnivel::coach {
 namespace {
-
-Json parsed(std::string_view text) { return parse_json(text).value(); }
 
 Json official_context() {
     return parsed(R"({

@@ -1,11 +1,10 @@
 #include "coach/context/lcu_snapshot.hpp"
 #include <gtest/gtest.h>
 #include "coach/context/lcu_cycle.hpp"
+#include "support/parsed.hpp"
 
 namespace tarnivel::coach {
 namespace {
-
-Json parsed(std::string_view text) { return parse_json(text).value(); }
 
 constexpr const char* positions[] = {"TOP", "JUNGLE", "MIDDLE", "BOTTOM", "UTILITY"};
 constexpr const char* blue[] = {"Garen", "Vi", "Ahri", "Jinx", "Leona"};

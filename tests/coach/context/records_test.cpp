@@ -3,11 +3,10 @@
 #include "coach/context/live_rune_context.hpp"
 #include "coach/context/objective_evidence.hpp"
 #include "coach/context/quest_state.hpp"
+#include "support/parsed.hpp"
 
 namespace tarnivel::coach {
 namespace {
-
-Json parsed(std::string_view text) { return parse_json(text).value(); }
 
 TEST(IdentityResolution, SaysWhichFieldsAreMissing) {
     const ParticipantIdentity known{

@@ -1,10 +1,9 @@
 #include "coach/context/runtime_features.hpp"
 #include <gtest/gtest.h>
+#include "support/parsed.hpp"
 
 namespace tarnivel::coach {
 namespace {
-
-Json parsed(std::string_view text) { return parse_json(text).value(); }
 
 settings::Settings settings_with(std::string_view document) {
     return settings::Settings("unused", settings::SettingsDocument(parsed(document)));

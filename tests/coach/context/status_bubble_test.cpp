@@ -1,11 +1,10 @@
 #include "coach/context/status_bubble.hpp"
 #include <gtest/gtest.h>
 #include "coach/context/status_copy.hpp"
+#include "support/parsed.hpp"
 
 namespace tarnivel::coach {
 namespace {
-
-Json parsed(std::string_view text) { return parse_json(text).value(); }
 
 TEST(StatusBubble, TheStateTellsActionAndLane) {
     struct Case {

@@ -2,11 +2,10 @@
 #include "coach/facts/live_champion_state.hpp"
 #include "coach/facts/live_roster_context.hpp"
 #include "coach/facts/recall_opportunity.hpp"
+#include "support/parsed.hpp"
 
 namespace tarnivel::coach {
 namespace {
-
-Json parsed(std::string_view text) { return parse_json(text).value(); }
 
 TEST(RecallOpportunity, NeedsAnExplicitReason) {
     struct Case {

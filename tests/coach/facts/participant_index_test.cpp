@@ -1,13 +1,12 @@
 #include "coach/facts/participant_index.hpp"
 #include <gmock/gmock.h>
+#include "support/parsed.hpp"
 
 namespace tarnivel::coach {
 namespace {
 
 using testing::ElementsAre;
 using testing::IsEmpty;
-
-Json parsed(std::string_view text) { return parse_json(text).value(); }
 
 Json match() {
     return parsed(R"({"allPlayers": [

@@ -8,6 +8,7 @@
 #include "support/captured.hpp"
 #include "support/certificates.hpp"
 #include "support/net/scripted_http.hpp"
+#include "support/parsed.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel::coach {
@@ -17,8 +18,6 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 constexpr std::string_view match_data = "GET https://127.0.0.1:2999/liveclientdata/allgamedata";
-
-Json parsed(std::string_view text) { return parse_json(text).value(); }
 
 struct CoachTickTest : testing::Test {
     test::CapturedLog log;

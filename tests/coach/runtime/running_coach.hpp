@@ -11,6 +11,7 @@
 #include "services/sidecar/ostrel.hpp"
 #include "support/captured.hpp"
 #include "support/net/scripted_http.hpp"
+#include "support/parsed.hpp"
 
 namespace tarnivel::coach {
 
@@ -53,7 +54,5 @@ private:
 public:
     const CoachServices services{context_, sidecar_, poll_, http, jobs_};
 };
-
-inline Json parsed(std::string_view text) { return parse_json(text).value(); }
 
 }

@@ -3,11 +3,10 @@
 #include "services/bridge/bridge_state.hpp"
 #include "services/settings/settings.hpp"
 #include "support/pages/page_test.hpp"
+#include "support/parsed.hpp"
 
 namespace tarnivel::commands {
 namespace {
-
-Json parse(std::string_view text) { return parse_json(text).value(); }
 
 // A draft with so many players on each side.
 Json draft(int allies, int enemies) {
@@ -24,7 +23,7 @@ struct MainBootstrap : test::PageTest {
     bridge::BridgeState state;
     settings::Settings settings{
         "/nowhere/settings.json",
-        settings::SettingsDocument(parse(R"({"activeShortcuts":{"tabWin":1,"refresh":"F5"}})"))};
+        settings::SettingsDocument(parsed(R"({"activeShortcuts":{"tabWin":1,"refresh":"F5"}})"))};
     TaskPool tasks;
     bridge::ServiceContext context{*application, state, settings, tasks};
 };
@@ -47,7 +46,7 @@ TEST_F(MainBootstrap, DescribesTheDraft) {
     state.inner.lock()->draft_focus_role = "MID";
     EXPECT_EQ(build_overlay_main_bootstrap(context)["draftSession"]["detectedUserRole"], Json("MID"));
 
-    state.inner.lock()->mayhem_draft_context = parse(R"({"isMayhem":true,"sessionKey":"mayhem-7"})");
+    state.inner.lock()->mayhem_draft_context = parsed(R"({"isMayhem":true,"sessionKey":"mayhem-7"})");
     const Json mayhem = build_overlay_main_bootstrap(context)["draftSession"];
     EXPECT_EQ(mayhem["modeKind"], Json("mayhem"));
     EXPECT_EQ(mayhem["sessionKey"], Json("mayhem-7"));
@@ -71,7 +70,7 @@ TEST_F(MainBootstrap, ReachesThePageAsAWholeAndInParts) {
         invocation.resolve({});
     };
     const Json heard = run([this] { open({.label = "overlay-main", .page = "overlay"}); });
-    EXPECT_EQ(heard.to_text(), parse(R"([["overlay-main-bootstrap",14],["game-phase","Lobby"],
+    EXPECT_EQ(heard.to_text(), parsed(R"([["overlay-main-bootstrap",14],["game-phase","Lobby"],
         ["coach-mode-update",{"mode":"smart"}],["shortcuts-updated",{"refresh":"F5"}],
         ["lcu-update",{"gamePhase":"Lobby","lcuTransportAvailable":false,"lcuTransportEverReady":false,
             "lcuTransportGeneration":0}],

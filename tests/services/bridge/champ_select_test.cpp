@@ -1,11 +1,10 @@
 #include "services/bridge/champ_select.hpp"
 #include <gmock/gmock.h>
 #include "services/bridge/draft_session.hpp"
+#include "support/parsed.hpp"
 
 namespace tarnivel::bridge {
 namespace {
-
-Json json(std::string_view text) { return parse_json(text).value(); }
 
 TEST(ChampSelect, FindsTheGameId) {
     struct Case {
@@ -19,26 +18,26 @@ TEST(ChampSelect, FindsTheGameId) {
         {R"({"gameId":"+","id":"x"})", {}},
         {"null", {}},
     };
-    for (const Case& c : cases) EXPECT_EQ(extract_game_id(json(c.session)), c.expected) << c.session;
+    for (const Case& c : cases) EXPECT_EQ(extract_game_id(parsed(c.session)), c.expected) << c.session;
 }
 
 TEST(ChampSelect, RefusesSessionsOfAGameThatWasLeft) {
     BridgeState state;
     state.inner.lock()->finished_game_id = 9001;
-    EXPECT_FALSE(set_team_builder_session(state, json(R"({"gameId":"9001"})")));
+    EXPECT_FALSE(set_team_builder_session(state, parsed(R"({"gameId":"9001"})")));
     EXPECT_TRUE(state.inner.lock()->team_builder_session.is_null());
-    EXPECT_TRUE(set_team_builder_session(state, json(R"({"gameId":"9002"})")));
+    EXPECT_TRUE(set_team_builder_session(state, parsed(R"({"gameId":"9002"})")));
 }
 
 TEST(ChampSelect, DropsWhatBelongedToAnotherGame) {
     BridgeState state;
     auto inner = state.inner.lock();
-    inner->champ_select_session = json(R"({"gameId":1})");
+    inner->champ_select_session = parsed(R"({"gameId":1})");
     inner->gameflow_game_id = 1;
     inner->queue_id = 450;
-    inner->mayhem_draft_context = json(R"({"isMayhem":true})");
+    inner->mayhem_draft_context = parsed(R"({"isMayhem":true})");
     inner->teambuilder_subset_champion_ids = {1};
-    EXPECT_TRUE(accept_champ_select_session(*inner, json(R"({"gameId":2,"queueId":420})")));
+    EXPECT_TRUE(accept_champ_select_session(*inner, parsed(R"({"gameId":2,"queueId":420})")));
     EXPECT_TRUE(inner->mayhem_draft_context.is_null());
     EXPECT_TRUE(inner->teambuilder_subset_champion_ids.empty());
     EXPECT_EQ(inner->queue_id, 420);
@@ -57,33 +56,33 @@ TEST(ChampSelect, KnowsMayhem) {
         {"a live draft while the client still says Lobby",
          [](BridgeInner& b) {
              b.raw_gameflow_phase = "Lobby";
-             b.champ_select_session = json(R"({"queueId":2400})");
+             b.champ_select_session = parsed(R"({"queueId":2400})");
          },
          true},
         {"the team builder vouches for a draft without a queue",
          [](BridgeInner& b) {
              b.raw_gameflow_phase = "ChampSelect";
-             b.champ_select_session = json(R"({"x":1})");
-             b.team_builder_session = json(R"({"teambuilderSubsetChampionIds":[1]})");
+             b.champ_select_session = parsed(R"({"x":1})");
+             b.team_builder_session = parsed(R"({"teambuilderSubsetChampionIds":[1]})");
          },
          true},
         {"but not for one with a queue",
          [](BridgeInner& b) {
              b.raw_gameflow_phase = "ChampSelect";
-             b.champ_select_session = json(R"({"queueId":420})");
-             b.team_builder_session = json(R"({"teambuilderSubsetChampionIds":[1]})");
+             b.champ_select_session = parsed(R"({"queueId":420})");
+             b.team_builder_session = parsed(R"({"teambuilderSubsetChampionIds":[1]})");
          },
          false},
         {"a running game by its draft",
          [](BridgeInner& b) {
              b.raw_gameflow_phase = "InProgress";
-             b.mayhem_draft_context = json(R"({"isMayhem":true})");
+             b.mayhem_draft_context = parsed(R"({"isMayhem":true})");
          },
          true},
         {"a draft whose game was left",
          [](BridgeInner& b) {
              b.raw_gameflow_phase = "InProgress";
-             b.mayhem_draft_context = json(R"({"isMayhem":true})");
+             b.mayhem_draft_context = parsed(R"({"isMayhem":true})");
              b.mayhem_context_game_id = 5;
              b.finished_game_id = 5;
          },
@@ -99,7 +98,7 @@ TEST(ChampSelect, KnowsMayhem) {
 TEST(ChampSelect, KnowsTheSupportedDraftQueues) {
     BridgeState state;
     auto with = [&](const char* session, std::int64_t queue) {
-        state.inner.lock()->champ_select_session = json(session);
+        state.inner.lock()->champ_select_session = parsed(session);
         state.inner.lock()->queue_id = queue;
         const auto found = supported_draft_queue(state);
         return std::pair(found.supported, found.queue);
@@ -121,7 +120,7 @@ TEST(DraftSession, TakesDecisionsForTheCurrentDraftOnly) {
         return record ? std::to_string(*(*record)["decidedAtMs"].as_u64()) : record.error().text();
     };
     EXPECT_EQ(decide(key, "accepted"), "training_challenge_draft_changed");
-    state.inner.lock()->champ_select_session = json(R"({"x":1})");
+    state.inner.lock()->champ_select_session = parsed(R"({"x":1})");
     EXPECT_EQ(decide(key, " Accepted "), "1000");
     EXPECT_EQ(decide(key, "skipped"), "1001");
     EXPECT_EQ(decide(key, "accept"), "invalid_training_challenge_decision");
@@ -134,11 +133,11 @@ TEST(DraftSession, TakesDecisionsForTheCurrentDraftOnly) {
 
 TEST(DraftSession, KeepsAMayhemContextOnlyForItsSession) {
     BridgeState state;
-    const Json session = json(R"({"gameId":3,"queueId":2400})");
+    const Json session = parsed(R"({"gameId":3,"queueId":2400})");
     state.inner.lock()->champ_select_session = session;
-    EXPECT_FALSE(set_mayhem_draft_context(state, json(R"({"gameId":3,"queueId":2400,"x":1})"), json("{}")));
+    EXPECT_FALSE(set_mayhem_draft_context(state, parsed(R"({"gameId":3,"queueId":2400,"x":1})"), parsed("{}")));
     EXPECT_TRUE(set_mayhem_draft_context(
-        state, session, json(R"({"championRef":" Ahri ","sessionKey":"mayhem-3","benchChampionIds":[1]})")));
+        state, session, parsed(R"({"championRef":" Ahri ","sessionKey":"mayhem-3","benchChampionIds":[1]})")));
     preserve_mayhem_ingame_champion(state);
     const Json context = current_mayhem_draft_context(state);
     EXPECT_EQ(context["championRef"].as_text(), "Ahri");

@@ -3,11 +3,10 @@
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/ws_messages.hpp"
 #include "services/settings/account_identity.hpp"
+#include "support/parsed.hpp"
 
 namespace tarnivel::bridge {
 namespace {
-
-Json json(std::string_view text) { return parse_json(text).value(); }
 
 struct Gameflow : testing::Test {
     ManualClock clock;
@@ -42,7 +41,7 @@ TEST_F(Gameflow, TellsEveryPhaseReport) {
 TEST_F(Gameflow, ReadsALaggingPhaseAsChampSelectDuringADraft) {
     set_gameflow_phase(state, " Lobby ", "ws");
     EXPECT_EQ(current_gameflow_phase(state), "Lobby");
-    state.inner.lock()->champ_select_session = json(R"({"x":1})");
+    state.inner.lock()->champ_select_session = parsed(R"({"x":1})");
     EXPECT_EQ(current_gameflow_phase(state), "ChampSelect");
     EXPECT_EQ(current_raw_gameflow_phase(state), " Lobby ");
 }
@@ -50,7 +49,7 @@ TEST_F(Gameflow, ReadsALaggingPhaseAsChampSelectDuringADraft) {
 TEST_F(Gameflow, ForgetsWhatBelongedToAnotherClient) {
     set_current_lcu_connection(state, client(1));
     const auto generation = state.inner.lock()->connection_generation;
-    state.inner.lock()->lcu_runtime_catalog = json("{}");
+    state.inner.lock()->lcu_runtime_catalog = parsed("{}");
     set_current_lcu_connection(state, client(1));
     EXPECT_EQ(state.inner.lock()->connection_generation, generation);
     EXPECT_FALSE(state.inner.lock()->lcu_runtime_catalog.is_null());
@@ -84,7 +83,7 @@ TEST_F(Gameflow, MarksAGameAsFinishedWhenItIsLeft) {
     for (const Case& c : cases) {
         BridgeState fresh(clock);
         set_gameflow_phase(fresh, c.from, "ws");
-        set_gameflow_session(fresh, json(R"({"phase":"InProgress","gameData":{"gameId":7,"queue":{"id":450}}})"));
+        set_gameflow_session(fresh, parsed(R"({"phase":"InProgress","gameData":{"gameId":7,"queue":{"id":450}}})"));
         set_gameflow_phase(fresh, c.to, "ws");
         EXPECT_EQ(fresh.inner.lock()->finished_game_id == 7, c.finished) << c.from << " to " << c.to;
         EXPECT_EQ(fresh.inner.lock()->queue_id == 450, c.facts_kept) << c.from << " to " << c.to;
@@ -95,7 +94,7 @@ TEST_F(Gameflow, BindsTheRunningGameToItsClient) {
     set_current_lcu_connection(state, client(1, "TENCENT"));
     set_gameflow_phase(state, "InProgress", "ws");
     EXPECT_FALSE(authoritative_game_record(state));
-    set_gameflow_session(state, json(R"({"gameData":{"gameId":7}})"));
+    set_gameflow_session(state, parsed(R"({"gameData":{"gameId":7}})"));
     auto record = authoritative_game_record(state);
     ASSERT_TRUE(record);
     EXPECT_EQ(record->game_id, 7);
@@ -114,10 +113,10 @@ TEST_F(Gameflow, LetsGoOfTheRecordingBeforeAnotherGameShows) {
         void identity_changes() override { ++changes; }
     } guard;
     settings::set_identity_change_guard(&guard);
-    set_gameflow_session(state, json(R"({"gameId":1})"));
-    set_gameflow_session(state, json(R"({"gameId":1,"x":2})"));
+    set_gameflow_session(state, parsed(R"({"gameId":1})"));
+    set_gameflow_session(state, parsed(R"({"gameId":1,"x":2})"));
     EXPECT_EQ(guard.changes, 1);
-    set_gameflow_session(state, json("null"));
+    set_gameflow_session(state, parsed("null"));
     settings::set_identity_change_guard(nullptr);
     EXPECT_EQ(guard.changes, 2);
 }

@@ -1,10 +1,9 @@
 #include "services/bridge/lcu_payload.hpp"
 #include <gmock/gmock.h>
+#include "support/parsed.hpp"
 
 namespace tarnivel::bridge {
 namespace {
-
-Json json(std::string_view text) { return parse_json(text).value(); }
 
 std::string names(const Json& value) {
     std::string text;
@@ -21,7 +20,7 @@ TEST(LcuPayload, TellsOnlyTheTransportWhileItIsDown) {
         inner->lcu_transport_generation = 3;
     }
     EXPECT_EQ(lcu_update_payload(state),
-              json(R"({"lcuTransportAvailable":false,"lcuTransportEverReady":true,"lcuTransportGeneration":3})"));
+              parsed(R"({"lcuTransportAvailable":false,"lcuTransportEverReady":true,"lcuTransportGeneration":3})"));
     EXPECT_EQ(build_lcu_update_payload(state)["gamePhase"], "Lobby");
     state.inner.lock()->lcu_transport_available = true;
     EXPECT_EQ(lcu_update_payload(state)["gamePhase"], "Lobby");
@@ -33,7 +32,7 @@ TEST(LcuPayload, ShowsTheDraftWithTheChampionsNames) {
         auto inner = state.inner.lock();
         inner->raw_gameflow_phase = "Lobby";
         inner->champion_catalog = {{266, {"Aatrox", "Dark"}}, {103, {"Ahri", "Fox"}}};
-        inner->champ_select_session = json(R"({"localPlayerCellId":0,"timer":null,"queueId":420,"myTeam":[
+        inner->champ_select_session = parsed(R"({"localPlayerCellId":0,"timer":null,"queueId":420,"myTeam":[
             {"cellId":0,"championId":266,"assignedPosition":"top","championKey":" "},
             {"championId":"103","championKey":"103","championName":"Foxy"},{"championId":0},{"championId":9}],
             "theirTeam":[{"championId":103}]})");
@@ -43,10 +42,10 @@ TEST(LcuPayload, ShowsTheDraftWithTheChampionsNames) {
     EXPECT_EQ(payload["rawGamePhase"], "Lobby");
     EXPECT_EQ(payload["laneAuthority"], "draft_assigned");
     EXPECT_EQ(payload["matchContext"]["focus"]["role"], "TOP");
-    EXPECT_EQ(payload["myTeam"], json(R"([
+    EXPECT_EQ(payload["myTeam"], parsed(R"([
         {"cellId":0,"championId":266,"assignedPosition":"top","championKey":"Aatrox","championName":"Dark"},
         {"championId":"103","championKey":"Ahri","championName":"Foxy"},{"championId":0},{"championId":9}])"));
-    EXPECT_EQ(payload["enemyTeam"], json(R"([{"championId":103,"championKey":"Ahri","championName":"Fox"}])"));
+    EXPECT_EQ(payload["enemyTeam"], parsed(R"([{"championId":103,"championKey":"Ahri","championName":"Fox"}])"));
     EXPECT_EQ(payload["theirTeam"], payload["enemyTeam"]);
     EXPECT_TRUE(payload.contains("timer"));
     EXPECT_FALSE(payload.contains("queueId"));
@@ -58,16 +57,16 @@ TEST(LcuPayload, NumbersTheCellsOfARunningGame) {
         auto inner = state.inner.lock();
         inner->raw_gameflow_phase = "InProgress";
         inner->champion_catalog = {{1, {"Annie", "Fire"}}};
-        inner->champ_select_session = json(R"({"myTeam":[{"championId":1}],"actions":[]})");
-        inner->current_summoner = json(R"({"puuid":"Me"})");
-        inner->gameflow_session = json(R"({"gameData":{"teamOne":[{"championId":1}],"teamTwo":[{"puuid":"a"},
+        inner->champ_select_session = parsed(R"({"myTeam":[{"championId":1}],"actions":[]})");
+        inner->current_summoner = parsed(R"({"puuid":"Me"})");
+        inner->gameflow_session = parsed(R"({"gameData":{"teamOne":[{"championId":1}],"teamTwo":[{"puuid":"a"},
             {"puuid":"b"},{"puuid":"me","selectedPosition":"TOP","championName":"Ahri"}]}})");
     }
     Json payload = build_lcu_update_payload(state);
     EXPECT_EQ(payload["localPlayerCellId"], 7);
     EXPECT_EQ(payload["laneAuthority"], "official_in_game");
     EXPECT_EQ(payload["myTeam"][0]["cellId"], 5);
-    EXPECT_EQ(payload["myTeam"][2], json(R"({"cellId":7,"championId":0,"summonerName":null,"puuid":"me",
+    EXPECT_EQ(payload["myTeam"][2], parsed(R"({"cellId":7,"championId":0,"summonerName":null,"puuid":"me",
         "selectedPosition":"TOP","role":"TOP","championKey":"Ahri","championName":"Ahri"})"));
     EXPECT_EQ(payload["enemyTeam"][0]["cellId"], 0);
     EXPECT_EQ(payload["theirTeam"][0]["championName"], "Fire");
@@ -92,16 +91,16 @@ TEST(LcuPayload, AddsWhatIsKnownBesides) {
     {
         auto inner = state.inner.lock();
         inner->queue_id = 2400;
-        inner->lcu_runtime_catalog = json(R"({"gameVersion":"16.18","queues":[{"id":null,"queueId":2400},
+        inner->lcu_runtime_catalog = parsed(R"({"gameVersion":"16.18","queues":[{"id":null,"queueId":2400},
             {"queueId":2400,"x":1}]})");
-        inner->end_of_game_stats = json(R"({"gameId":1})");
-        inner->mayhem_draft_context = json(R"({"sessionKey":"mayhem-1"})");
+        inner->end_of_game_stats = parsed(R"({"gameId":1})");
+        inner->mayhem_draft_context = parsed(R"({"sessionKey":"mayhem-1"})");
     }
     const Json payload = build_lcu_update_payload(state);
-    EXPECT_EQ(payload["lcuRuntime"], json(R"({"schemaVersion":"lcu_runtime_summary_v1","updatedAtMs":null,
+    EXPECT_EQ(payload["lcuRuntime"], parsed(R"({"schemaVersion":"lcu_runtime_summary_v1","updatedAtMs":null,
         "gameVersion":"16.18","queueCount":2,"activeQueue":{"queueId":2400,"x":1},"localChallengeSummary":null,
         "availability":null})"));
-    EXPECT_EQ(payload["endOfGameStats"], json(R"({"gameId":1})"));
+    EXPECT_EQ(payload["endOfGameStats"], parsed(R"({"gameId":1})"));
     EXPECT_EQ(payload["isMayhem"], true);
     EXPECT_EQ(payload["queueId"], 2400);
     EXPECT_FALSE(payload.contains("gamePhase"));

@@ -1,18 +1,17 @@
 #include "services/bridge/runtime_evidence.hpp"
 #include <gmock/gmock.h>
 #include "services/bridge/coach_documents.hpp"
+#include "support/parsed.hpp"
 
 namespace tarnivel::bridge {
 namespace {
-
-Json json(std::string_view text) { return parse_json(text).value(); }
 
 struct RuntimeEvidence : testing::Test {
     ManualClock clock{50'000};
     BridgeState state{clock};
 
     Json after(const char* payload, const char* kind = "status_signal") {
-        ingest_runtime_evidence(state, json(payload), kind);
+        ingest_runtime_evidence(state, parsed(payload), kind);
         return state.inner.lock()->runtime_evidence;
     }
 };
@@ -38,8 +37,8 @@ TEST_F(RuntimeEvidence, FindsEachPartWhereverItLies) {
         {"camera inside the jungle evidence", R"({"jungleRuntimeEvidence":{"camera_lane_inspection":{"l":1}}})",
          "/jungleRuntimeEvidence/cameraLaneInspection", R"({"l":1})"},
     };
-    for (const Case& c : cases) EXPECT_EQ(after(c.payload).at_pointer(c.pointer), json(c.expected)) << c.name;
-    EXPECT_FALSE(ingest_runtime_evidence(state, json("[1]"), "x"));
+    for (const Case& c : cases) EXPECT_EQ(after(c.payload).at_pointer(c.pointer), parsed(c.expected)) << c.name;
+    EXPECT_FALSE(ingest_runtime_evidence(state, parsed("[1]"), "x"));
 }
 
 TEST_F(RuntimeEvidence, IsGivenBackOnlyWhileItIsYoung) {
@@ -59,7 +58,7 @@ TEST_F(RuntimeEvidence, KeepsPlansAndNotes) {
     EXPECT_TRUE(state.inner.lock()->runtime_evidence.is_null());
 
     after(document, "algo_realtime");
-    EXPECT_EQ(state.inner.lock()->coach_plan, json(R"({"focus":"farm","planId":"p1","plan_id":"p1"})"));
+    EXPECT_EQ(state.inner.lock()->coach_plan, parsed(R"({"focus":"farm","planId":"p1","plan_id":"p1"})"));
     after(R"({"coachNote":{"id":"n","text":"b"}})");
     const auto notes = state.inner.lock()->coach_notes;
     ASSERT_EQ(notes.size(), 2u);
@@ -75,15 +74,15 @@ TEST(CoachDocuments, BoundTheirSize) {
     Json deep = 1;
     for (int i = 0; i < 9; ++i) deep = Json::array({deep});
     EXPECT_TRUE(sanitize_json(deep).empty());
-    EXPECT_EQ(normalize_coach_plan(json(R"({"schema_version":" ","schemaVersion":"x","focus":"f"})")),
-              json(R"({"focus":"f"})"));
-    EXPECT_EQ(normalize_coach_plan(json(R"({"other":1})")), json(R"({"other":1})"));
+    EXPECT_EQ(normalize_coach_plan(parsed(R"({"schema_version":" ","schemaVersion":"x","focus":"f"})")),
+              parsed(R"({"focus":"f"})"));
+    EXPECT_EQ(normalize_coach_plan(parsed(R"({"other":1})")), parsed(R"({"other":1})"));
 }
 
 TEST(CoachDocuments, KeepTheLastDisplayedNote) {
     std::vector<Json> notes;
     for (int i = 0; i < 6; ++i) notes.push_back(Json::object({{"id", i}}));
-    notes[1] = json(R"({"id":1,"displayed":true,"deliveredStrategy":{"action":"go"}})");
+    notes[1] = parsed(R"({"id":1,"displayed":true,"deliveredStrategy":{"action":"go"}})");
     trim_coach_note_history(notes, 3);
     std::vector<std::int64_t> ids;
     for (const Json& note : notes) ids.push_back(*note["id"].as_i64());
@@ -92,7 +91,7 @@ TEST(CoachDocuments, KeepTheLastDisplayedNote) {
 
 TEST(CoachDocuments, GiveProgressOfTheAskedGameOnly) {
     BridgeState state;
-    state.inner.lock()->quest_progress = json(R"({"gameId":"0","game_id":42})");
+    state.inner.lock()->quest_progress = parsed(R"({"gameId":"0","game_id":42})");
     EXPECT_FALSE(quest_progress_for_game(state, 42).is_null());
     EXPECT_TRUE(quest_progress_for_game(state, 43).is_null());
     EXPECT_FALSE(quest_progress_for_game(state, {}).is_null());

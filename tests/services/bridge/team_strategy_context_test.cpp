@@ -1,19 +1,18 @@
 #include "services/bridge/team_strategy_context.hpp"
 #include <gmock/gmock.h>
 #include <cmath>
+#include "support/parsed.hpp"
 
 namespace tarnivel::bridge {
 namespace {
 
 using testing::ElementsAre;
 
-Json json(std::string_view text) { return parse_json(text).value(); }
-
 const TeamPicks picks{{"ahri", "garen", "leesin", "jinx", "lulu"}, {"zed", "darius", "amumu", "ashe", "thresh"}};
 
 // A result with a line-up coach, whose members can be changed
 Json coached(std::string_view cues = "[]", std::string_view more_strategy = "", std::string_view more_result = "") {
-    return json(
+    return parsed(
         fmt::format(R"({{"team_strategy":{{"win_condition":"Win","lineup_coach":{{"cues":{},"voice":" Go "}}{}}}{}}})",
                     cues, more_strategy, more_result));
 }
@@ -46,7 +45,7 @@ TEST(TeamStrategy, IsBuiltForFullTeamsAndKnownRoles) {
         const auto record = build_team_strategy(coached(), c.picks, c.role);
         EXPECT_EQ(record ? std::optional(record->role) : std::nullopt, c.expected) << c.name;
     }
-    EXPECT_EQ(build_team_strategy(json("{}"), picks, "MID"), std::nullopt);
+    EXPECT_EQ(build_team_strategy(parsed("{}"), picks, "MID"), std::nullopt);
 }
 
 TEST(TeamStrategy, TakesOnlyCuesThatFitAndCanBeSpoken) {
@@ -135,14 +134,14 @@ TEST(TeamStrategy, LeavesOutAdviceUntilTheContextIsShortEnough) {
 }
 
 TEST(TeamStrategy, ShowsTheCardOfThePhase) {
-    const Json result = json(R"({"dashboard":{"team_strategy":{"role_assignments":{"MID":{"duty":" Roam "}},
+    const Json result = parsed(R"({"dashboard":{"team_strategy":{"role_assignments":{"MID":{"duty":" Roam "}},
         "strategies":{"early":[{"title":"Early","do":"Farm"}],"mid":[{"title":"Mid","do":["a"," ","b","c"]}]},
         "coach_brief":{"priority_threats":[{"champion":"Zed"},7]}}}})");
     auto record = build_team_strategy(result, picks, "MIDDLE");
     ASSERT_TRUE(record);
     EXPECT_EQ(record->context["coach_brief"]["role_jobs"], "Roam");
     EXPECT_EQ(record->context["coach_brief"]["priority_threats"],
-              json(R"([{"champion":"Zed","skill_or_pattern":"","response":""}])"));
+              parsed(R"([{"champion":"Zed","skill_or_pattern":"","response":""}])"));
 
     const auto card = [&](double seconds) {
         const auto context = team_strategy_live_context(*record, 1, picks, "MID", seconds);
@@ -154,7 +153,8 @@ TEST(TeamStrategy, ShowsTheCardOfThePhase) {
     EXPECT_EQ(card(1499.9), "Early");
     EXPECT_EQ(card(1500), "Mid");
     EXPECT_EQ(card(2100), "");
-    EXPECT_EQ((*team_strategy_live_context(*record, 1, picks, "MID", 1500))["phase_card"]["do"], json(R"(["a","b"])"));
+    EXPECT_EQ((*team_strategy_live_context(*record, 1, picks, "MID", 1500))["phase_card"]["do"],
+              parsed(R"(["a","b"])"));
 }
 
 TEST(TeamStrategy, BelongsToTheFirstMatchThatReadsIt) {
@@ -175,7 +175,7 @@ TEST(TeamStrategy, IsKeptForTheDraftAndAnswersItsGame) {
     state.inner.lock()->raw_gameflow_phase = "ChampSelect";
     store_team_strategy(state, coached(), allies, picks.enemies, "MID");
     ASSERT_TRUE(state.inner.lock()->team_strategy);
-    const Json plain = json(R"({"team_strategy":{"win_condition":"Other"}})");
+    const Json plain = parsed(R"({"team_strategy":{"win_condition":"Other"}})");
     store_team_strategy(state, plain, allies, picks.enemies, "MID");
     EXPECT_TRUE(state.inner.lock()->team_strategy->has_lineup_coach);
 
@@ -184,7 +184,7 @@ TEST(TeamStrategy, IsKeptForTheDraftAndAnswersItsGame) {
     for (const std::string& token : picks.enemies) players.push(Json::object({{"side", "enemy"}, {"token", token}}));
     const Json question = Json::object({{"players", players}, {"role", "MID"}, {"gameTimeSec", 60}});
     EXPECT_EQ(team_strategy_for_live_question(state, 7, question), std::nullopt);
-    state.inner.lock()->gameflow_session = json(R"({"gameData":{"gameId":7}})");
+    state.inner.lock()->gameflow_session = parsed(R"({"gameData":{"gameId":7}})");
     EXPECT_EQ((*team_strategy_for_live_question(state, 7, question))["win_condition"], "Win");
 
     store_team_strategy(state, plain, allies, picks.enemies, "TOP");  // another role: another plan

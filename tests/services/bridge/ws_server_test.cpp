@@ -5,14 +5,13 @@
 #include "services/settings/settings.hpp"
 #include "support/captured.hpp"
 #include "support/net/raw_socket.hpp"
+#include "support/parsed.hpp"
 
 namespace tarnivel::bridge {
 namespace {
 
 using testing::ElementsAre;
 using testing::IsEmpty;
-
-Json json(std::string_view text) { return parse_json(text).value(); }
 
 // The server with real sockets; what goes to the windows is heard at the tap.
 struct WsServerTest : testing::Test {
@@ -67,12 +66,12 @@ TEST_F(WsServerTest, GreetsWithWhatIsKnown) {
     {
         auto inner = state.inner.lock();
         inner->lcu_connected = true;
-        inner->champ_select_session = json(R"({"gameId":7})");
+        inner->champ_select_session = parsed(R"({"gameId":7})");
         inner->raw_gameflow_phase = " ChampSelect";
-        inner->mayhem_overlay_data = json("[]");
+        inner->mayhem_overlay_data = parsed("[]");
     }
     std::vector<std::string> types;
-    for (const std::string& text : told(connect().value())) types.emplace_back(*json(text)["type"].as_text());
+    for (const std::string& text : told(connect().value())) types.emplace_back(*parsed(text)["type"].as_text());
     EXPECT_THAT(types, ElementsAre("STATUS", "LCU_DIAGNOSTIC", "SHORTCUTS_SYNC", "CHAMP_SELECT", "GAMEFLOW_PHASE",
                                    "MAYHEM_OVERLAY_DATA", "LCU_UPDATE"));
 }
@@ -130,7 +129,7 @@ TEST_F(WsServerTest, PassesMessagesOn) {
 }
 
 TEST_F(WsServerTest, AnswersOnlyWhoAsks) {
-    state.inner.lock()->mayhem_overlay_data = json(R"({"a":1})");
+    state.inner.lock()->mayhem_overlay_data = parsed(R"({"a":1})");
     const Client sender = greeted(), other = greeted();
     write(sender, R"({"type":"FETCH_MAYHEM_OVERLAY"})");
     EXPECT_THAT(told(sender), ElementsAre(R"({"data":{"a":1},"type":"MAYHEM_OVERLAY_DATA"})"));
@@ -189,7 +188,7 @@ TEST_F(WsServerTest, LosesNothingWhileAClientConnects) {
         const Client client = connect().value();
         std::int64_t known = 0;
         for (int i = 0; i < 50; ++i) {
-            const Json message = json(next(client));
+            const Json message = parsed(next(client));
             if (message["type"].as_text() != "LCU_PROFILE_UPDATE") continue;
             // The snapshot may already hold what is told again after it.
             const auto value = message["data"].as_i64().value();
@@ -209,7 +208,7 @@ TEST_F(WsServerTest, ServesManyClientsBesideOneThatNeverReads) {
     const std::string filling(50'000, 'x');
     for (int i = 0; i < broadcasts; ++i) broadcast(state, {"FILL", Json::array({i, filling})});
     for (const Client& client : clients)
-        for (int i = 0; i < broadcasts; ++i) ASSERT_EQ(json(next(client))["data"][0].as_i64(), i);
+        for (int i = 0; i < broadcasts; ++i) ASSERT_EQ(parsed(next(client))["data"][0].as_i64(), i);
 }
 
 TEST_F(WsServerTest, TellsWhenItsPortIsTaken) {

@@ -1,11 +1,10 @@
 #include "services/evidence/visual_evidence.hpp"
 #include <gtest/gtest.h>
 #include "services/evidence/minimap_evidence.hpp"
+#include "support/parsed.hpp"
 
 namespace tarnivel::evidence {
 namespace {
-
-Json parsed(std::string_view text) { return parse_json(text).value(); }
 
 TEST(VisualEvidence, CountsWhileItIsFreshAndHasAFrame) {
     constexpr std::uint64_t now = 100'000;

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include "base/core/text.hpp"
 #include "services/lcu/mayhem_select.hpp"
+#include "support/parsed.hpp"
 
 namespace tarnivel::lcu {
 namespace {
@@ -9,31 +10,29 @@ namespace {
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-Json parse(std::string_view text) { return parse_json(text).value(); }
-
 TEST(ChampSelect, ReadsLists) {
-    EXPECT_THAT(champion_id_list(parse(R"([5,3,3,"7",{"championId":9},{"championId":0},-1])")), ElementsAre(3, 5, 9));
-    EXPECT_THAT(champion_id_list(parse(R"({"a":[4],"b":7,"c":[2,4]})")), ElementsAre(2, 4));
-    EXPECT_THAT(champion_id_list(parse("7")), IsEmpty());
+    EXPECT_THAT(champion_id_list(parsed(R"([5,3,3,"7",{"championId":9},{"championId":0},-1])")), ElementsAre(3, 5, 9));
+    EXPECT_THAT(champion_id_list(parsed(R"({"a":[4],"b":7,"c":[2,4]})")), ElementsAre(2, 4));
+    EXPECT_THAT(champion_id_list(parsed("7")), IsEmpty());
 }
 
 TEST(ChampSelect, ReadsTheTeamBuildersSession) {
     const std::string session = R"({"queueId":0,"championSelectState":{"queueId":2400,"localPlayerCellId":3,
         "cells":{"alliedTeam":[{"championId":266}]},"championBenchState":{"championIds":[7]},"subphase":"PLANNING",
         "inventoryDraft":{"subsetChampionIds":[2,1]}}})";
-    const Json direct = team_builder_champ_select_session(parse(session)).value();
+    const Json direct = team_builder_champ_select_session(parsed(session)).value();
     EXPECT_EQ(direct["queueId"], 2400);
     EXPECT_EQ(direct["localPlayerCellId"], 3);
     EXPECT_EQ(direct["timer"]["phase"], "PLANNING");
-    EXPECT_EQ(direct["benchChampions"], parse(R"([{"championId":7}])"));
-    EXPECT_EQ(direct["championPool"], parse("[1,2]"));
+    EXPECT_EQ(direct["benchChampions"], parsed(R"([{"championId":7}])"));
+    EXPECT_EQ(direct["championPool"], parsed("[1,2]"));
     EXPECT_EQ(direct["allowSubsetChampionPicks"], true);
     EXPECT_EQ(team_builder_champ_select_session(Json::object({{"payload", session}})), direct);
 
-    EXPECT_FALSE(team_builder_champ_select_session(parse(R"({"cells":{"alliedTeam":[{"championId":0}]}})")));
+    EXPECT_FALSE(team_builder_champ_select_session(parsed(R"({"cells":{"alliedTeam":[{"championId":0}]}})")));
     EXPECT_FALSE(team_builder_champ_select_session("{broken"));
     const Json plain =
-        team_builder_champ_select_session(parse(R"({"cells":{"alliedTeam":[{"championId":1}]}})")).value();
+        team_builder_champ_select_session(parsed(R"({"cells":{"alliedTeam":[{"championId":1}]}})")).value();
     EXPECT_EQ(plain["allowSubsetChampionPicks"], false);
     EXPECT_EQ(plain["timer"]["phase"], "CHAMPION_SELECT");
 }
@@ -72,7 +71,7 @@ TEST(ChampSelect, SumsUpThePicks) {
          "5 / 6"},
     };
     for (const Case& c : cases) {
-        const auto summary = champ_select_draft_summary(parse(c.session));
+        const auto summary = champ_select_draft_summary(parsed(c.session));
         EXPECT_EQ(join(summary.ally_picks, " ") + " / " + join(summary.enemy_picks, " "), c.expected) << c.what;
     }
 }
@@ -83,7 +82,7 @@ struct MayhemSelect : testing::Test {
     // The context of a session with these members in it
     Json context(std::string_view members) {
         return build_mayhem_champ_select_context(inner,
-                                                 parse(fmt::format(R"({{"gameId":7,"queueId":2400,{}}})", members)));
+                                                 parsed(fmt::format(R"({{"gameId":7,"queueId":2400,{}}})", members)));
     }
     Json slots(const Json& context) {
         Json ids = Json::array();
@@ -96,11 +95,11 @@ TEST_F(MayhemSelect, ShowsTheBenchWithoutWhatThePlayerHolds) {
     inner.champion_catalog[10] = {"Kayle", "The Righteous"};
     const Json found = context(R"("localPlayerCellId":2,"myTeam":[{"cellId":2,"championId":20}],
         "benchChampions":[{"championId":10},{"championId":20},{"championId":20},{"championId":30}])");
-    EXPECT_EQ(slots(found), parse("[10,30]"));
+    EXPECT_EQ(slots(found), parsed("[10,30]"));
     EXPECT_EQ(found["benchCount"], 4);
     EXPECT_EQ(found["poolSource"], "bench-fallback");
-    EXPECT_EQ(found["benchHeroes"][0], parse(R"({"id":10,"key":"Kayle","name":"The Righteous"})"));
-    EXPECT_EQ(found["benchHeroes"][3], parse(R"({"id":30,"key":"","name":""})"));
+    EXPECT_EQ(found["benchHeroes"][0], parsed(R"({"id":10,"key":"Kayle","name":"The Righteous"})"));
+    EXPECT_EQ(found["benchHeroes"][3], parsed(R"({"id":30,"key":"","name":""})"));
     EXPECT_EQ(found["sessionKey"], "mayhem-7");
     EXPECT_EQ(found["selectedChampionId"], 20);
 }
@@ -108,11 +107,11 @@ TEST_F(MayhemSelect, ShowsTheBenchWithoutWhatThePlayerHolds) {
 TEST_F(MayhemSelect, OffersThreeOfTheBuildersChampions) {
     inner.teambuilder_subset_champion_ids = {1, 2, 3, 4, 5};
     const Json found = context(R"("myTeam":[{"cellId":2,"championId":2}])");
-    EXPECT_EQ(slots(found), parse("[1,2,3]"));
+    EXPECT_EQ(slots(found), parsed("[1,2,3]"));
     EXPECT_EQ(found["poolHeroes"].size(), 4u);
     EXPECT_EQ(found["localPlayerChampionId"], Json());
     inner.teambuilder_subset_champion_ids.clear();
-    EXPECT_EQ(slots(context(R"("myTeam":[])")), parse("[]"));
+    EXPECT_EQ(slots(context(R"("myTeam":[])")), parsed("[]"));
 }
 
 TEST_F(MayhemSelect, TellsHoveredFromLocked) {
@@ -124,7 +123,7 @@ TEST_F(MayhemSelect, TellsHoveredFromLocked) {
     EXPECT_EQ(found["hoveredChampionId"], 157);
     EXPECT_EQ(found["lockedChampionId"], 3);
     EXPECT_EQ(found["selectedChampionId"], 157);
-    EXPECT_TRUE(build_mayhem_champ_select_context(inner, parse(R"({"gameId":7,"queueId":420})")).is_null());
+    EXPECT_TRUE(build_mayhem_champ_select_context(inner, parsed(R"({"gameId":7,"queueId":420})")).is_null());
 }
 
 }

@@ -1,10 +1,9 @@
 #include "services/lcu/mayhem_ingame.hpp"
 #include <gtest/gtest.h>
+#include "support/parsed.hpp"
 
 namespace tarnivel::lcu {
 namespace {
-
-Json parse(std::string_view text) { return parse_json(text).value(); }
 
 // A player on Ahri, with an ally on Aatrox and one on a champion that nobody knows, in the middle of a match
 void enter_game(bridge::BridgeState& state, std::string_view facts) {
@@ -12,12 +11,12 @@ void enter_game(bridge::BridgeState& state, std::string_view facts) {
     inner->champion_catalog = {{103, {"Ahri", "阿狸"}}, {266, {"Aatrox", "剑魔"}}};
     inner->raw_gameflow_phase = "InProgress";
     inner->gameflow_game_id = 7;
-    inner->current_summoner = parse(R"({"puuid":"a-1"})");
-    inner->gameflow_session = parse(fmt::format(R"({{"gameData":{{{},
+    inner->current_summoner = parsed(R"({"puuid":"a-1"})");
+    inner->gameflow_session = parsed(fmt::format(R"({{"gameData":{{{},
         "teamOne":[{{"puuid":"x","championId":1}}],
         "teamTwo":[{{"puuid":"a-1","championId":103}},{{"puuid":"b-2","championId":266}},
                    {{"puuid":"c-3","championId":9999}}]}}}})",
-                                                facts));
+                                                 facts));
 }
 
 std::string found_champion(const bridge::BridgeState& state) {
@@ -33,7 +32,7 @@ TEST(MayhemInGame, FindsOutWhatChampionSelectWouldHaveTold) {
     EXPECT_EQ(context["queueId"], 2400);
     EXPECT_EQ(context["lockedChampionId"], 103);
     EXPECT_EQ(context["teamHeroes"],
-              parse(R"([{"id":103,"key":"Ahri","name":"阿狸"},{"id":266,"key":"Aatrox","name":"剑魔"}])"));
+              parsed(R"([{"id":103,"key":"Ahri","name":"阿狸"},{"id":266,"key":"Aatrox","name":"剑魔"}])"));
     EXPECT_EQ(inner->mayhem_session_key, "mayhem-7");
     EXPECT_EQ(inner->mayhem_context_game_id, 7);
 }
@@ -56,7 +55,7 @@ TEST(MayhemInGame, LeavesOtherMatchesAlone) {
         {"known already", mayhem,
          [](auto& inner) {
              inner.mayhem_draft_context =
-                 parse(R"({"sessionKey":"mayhem-7","championRef":"Lux","localPlayerChampionId":99})");
+                 parsed(R"({"sessionKey":"mayhem-7","championRef":"Lux","localPlayerChampionId":99})");
          },
          "Lux"},
     };

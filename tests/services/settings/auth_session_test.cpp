@@ -2,14 +2,13 @@
 #include <gmock/gmock.h>
 #include "base/core/codecs.hpp"
 #include "services/settings/account_identity.hpp"
+#include "support/parsed.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel::settings {
 namespace {
 
 using testing::ElementsAre;
-
-Json parse(std::string_view text) { return parse_json(text).value(); }
 
 std::string token_of(std::string_view claims) {
     return "head." + to_base64(claims, Base64::url_safe, false) + ".signature";
@@ -48,21 +47,21 @@ TEST(TokenSubject, NamesTheUserOrNobody) {
 
 TEST_F(AuthSessionTest, ANewTokenHasNoPrivileges) {
     settings
-        .store_setting_value("authSession", parse(R"({"token":"t0","user":"ada","apiBase":"https://x",
+        .store_setting_value("authSession", parsed(R"({"token":"t0","user":"ada","apiBase":"https://x",
         "role":"admin","tester":true,"authorityVerified":true,"voicePolicy":1})"))
         .value();
-    EXPECT_EQ(session.sync_session_token(" t1 ").value(), parse(R"({"token":"t1","user":"ada","voicePolicy":null,
+    EXPECT_EQ(session.sync_session_token(" t1 ").value(), parsed(R"({"token":"t1","user":"ada","voicePolicy":null,
         "apiBase":"https://x","role":"user","debugToolsAllowed":false,"betaDebugTools":false,"tester":false,
         "authorityVerified":false,"authoritySource":"unverified","authorityVerifiedAt":null,"savedAt":1000})"));
     EXPECT_EQ(session.read_auth_session()["token"], Json("t1"));
 }
 
 TEST_F(AuthSessionTest, TheSameTokenKeepsConfirmedOnes) {
-    const Json confirmed = parse(R"({"token":"t0","user":"ada","apiBase":7,"role":"coach","tester":true,
+    const Json confirmed = parsed(R"({"token":"t0","user":"ada","apiBase":7,"role":"coach","tester":true,
         "debugToolsAllowed":"yes","authorityVerified":true,"authorityVerifiedAt":5,"voicePolicy":{"a":1}})");
     settings.store_setting_value("authSession", confirmed).value();
     const Json synced = session.sync_session_token("t0").value();
-    EXPECT_EQ(synced, parse(R"({"token":"t0","user":"ada","voicePolicy":{"a":1},"apiBase":"","role":"coach",
+    EXPECT_EQ(synced, parsed(R"({"token":"t0","user":"ada","voicePolicy":{"a":1},"apiBase":"","role":"coach",
         "debugToolsAllowed":false,"betaDebugTools":false,"tester":true,"authorityVerified":true,
         "authoritySource":"server_users_me","authorityVerifiedAt":5,"savedAt":1000})"));
 
@@ -97,7 +96,7 @@ TEST(RememberedLogin, HasOneForm) {
                           {R"({"identifier":" "})", "null"},
                           {"[]", "null"},
                           {"null", "null"}};
-    for (const Case& c : cases) EXPECT_EQ(normalise_remembered_login(parse(c.stored), 9).to_text(), c.normal);
+    for (const Case& c : cases) EXPECT_EQ(normalise_remembered_login(parsed(c.stored), 9).to_text(), c.normal);
 }
 
 }

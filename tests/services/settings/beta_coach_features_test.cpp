@@ -1,10 +1,9 @@
 #include "services/settings/beta_coach_features.hpp"
 #include <gmock/gmock.h>
+#include "support/parsed.hpp"
 
 namespace tarnivel::settings {
 namespace {
-
-Json parse(std::string_view text) { return parse_json(text).value(); }
 
 TEST(BetaCoachFeatures, AnyStoredShapeBecomesOneDocument) {
     const char* const all_off =
@@ -38,7 +37,7 @@ TEST(BetaCoachFeatures, AnyStoredShapeBecomesOneDocument) {
         {"full display", R"({"questDisplayMode": "FULL"})", false, "/questDisplayMode", "\"detailed\""},
     };
     for (const Case& c : cases) {
-        const Json normal = normalize_beta_coach_features(parse(c.stored), c.migrated);
+        const Json normal = normalize_beta_coach_features(parsed(c.stored), c.migrated);
         EXPECT_EQ(normal.at_pointer(c.pointer).to_text(), c.value) << c.name;
         EXPECT_EQ(normal.size(), 7u) << c.name;
         EXPECT_EQ(normalize_beta_coach_features(normal, true), normal) << c.name;

@@ -1,11 +1,10 @@
 #include "services/settings/recording_defaults.hpp"
 #include <gmock/gmock.h>
+#include "support/parsed.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel::settings {
 namespace {
-
-Json parse(std::string_view text) { return parse_json(text).value(); }
 
 TEST(RecordingDefaults, SwitchingOffAnswersThePendingNotice) {
     struct Case {
@@ -28,7 +27,7 @@ TEST(RecordingDefaults, SwitchingOffAnswersThePendingNotice) {
          R"({"diskNotice":1,"upgradePending":true})"},
     };
     for (const Case& c : cases) {
-        SettingsDocument document(parse(c.before));
+        SettingsDocument document(parsed(c.before));
         set_recording_enabled(document, c.enabled);
         EXPECT_EQ(document["recordingDefaultOn"].to_text(), c.notices) << c.name;
         EXPECT_EQ(recording_enabled_setting(document["autoTriggerConfig"]), c.enabled) << c.name;
@@ -37,16 +36,17 @@ TEST(RecordingDefaults, SwitchingOffAnswersThePendingNotice) {
 
 TEST(RecordingDefaults, RecordingIsOnUnlessSwitchedOff) {
     for (const char* on : {"null", "{}", R"({"recordingEnabled": "false"})", R"({"recordingEnabled": true})"})
-        EXPECT_TRUE(recording_enabled_setting(parse(on))) << on;
-    EXPECT_FALSE(recording_enabled_setting(parse(R"({"recordingEnabled": false})")));
+        EXPECT_TRUE(recording_enabled_setting(parsed(on))) << on;
+    EXPECT_FALSE(recording_enabled_setting(parsed(R"({"recordingEnabled": false})")));
 }
 
 TEST(RecordingDefaults, APatchOfTheTriggersKeepsWhatItDoesNotName) {
     test::TemporaryFolder folder;
-    Settings settings(folder.path() / "settings.json",
-                      SettingsDocument(parse(R"({"autoTriggerConfig": {"a": 1, "b": 1, "recordingEnabled": false}})")));
+    Settings settings(
+        folder.path() / "settings.json",
+        SettingsDocument(parsed(R"({"autoTriggerConfig": {"a": 1, "b": 1, "recordingEnabled": false}})")));
     const auto patched = [&](const char* patch) {
-        return update_auto_trigger_config(settings, parse(patch)).value().to_text();
+        return update_auto_trigger_config(settings, parsed(patch)).value().to_text();
     };
     EXPECT_EQ(patched(R"({"b": 2, "recordingEnabled": "yes"})"), R"({"a":1,"b":2,"recordingEnabled":false})");
     EXPECT_EQ(patched(R"({"recordingEnabled": true})"), R"({"a":1,"b":2,"recordingEnabled":true})");
@@ -56,7 +56,7 @@ TEST(RecordingDefaults, APatchOfTheTriggersKeepsWhatItDoesNotName) {
 TEST(RecordingDefaults, ASetupIsSavedWholeOrNotAtAll) {
     test::TemporaryFolder folder;
     Settings settings(folder.path() / "settings.json",
-                      SettingsDocument(parse(R"({"activeShortcuts": {"toggle": "End"}})")));
+                      SettingsDocument(parsed(R"({"activeShortcuts": {"toggle": "End"}})")));
 
     struct Case {
         const char* name;
@@ -78,13 +78,13 @@ TEST(RecordingDefaults, ASetupIsSavedWholeOrNotAtAll) {
     const Json before = settings.document().to_json();
     for (const Case& c : refused) {
         const auto saved = save_recording_preferences(
-            settings, {.preferences = 1, .enabled = false, .shortcuts_patch = parse(c.patch)});
+            settings, {.preferences = 1, .enabled = false, .shortcuts_patch = parsed(c.patch)});
         ASSERT_FALSE(saved) << c.name;
         EXPECT_EQ(saved.error().text(), c.error) << c.name;
         EXPECT_EQ(settings.document().to_json(), before) << c.name;
     }
 
-    const Json patch = parse(R"({"refresh": " F5 ", "modeNext": ")" + std::string(64, ' ') + "\"}");
+    const Json patch = parsed(R"({"refresh": " F5 ", "modeNext": ")" + std::string(64, ' ') + "\"}");
     const auto saved =
         save_recording_preferences(settings, {.preferences = 1, .enabled = false, .shortcuts_patch = patch});
     EXPECT_EQ(saved.value().to_text(), R"({"modeNext":"","refresh":"F5","toggle":"End"})");

@@ -1,14 +1,13 @@
 #include "services/settings/setting_readers.hpp"
 #include <gmock/gmock.h>
 #include "services/settings/overlay_toggles.hpp"
+#include "support/parsed.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel::settings {
 namespace {
 
-Json parse(std::string_view text) { return parse_json(text).value(); }
-
-Settings with(std::string_view document) { return Settings("/nowhere", SettingsDocument(parse(document))); }
+Settings with(std::string_view document) { return Settings("/nowhere", SettingsDocument(parsed(document))); }
 
 TEST(SettingReaders, GiveCompleteValuesWhateverIsStored) {
     struct Case {
@@ -41,21 +40,21 @@ TEST(SettingReaders, GiveCompleteValuesWhateverIsStored) {
              "skipCoachVoiceLine":""})"},
         {"no object", R"({"autoTriggerConfig":[1]})", read_auto_trigger_config, "{}"},
     };
-    for (const Case& c : cases) EXPECT_EQ(c.read(with(c.document)).to_text(), parse(c.expected).to_text()) << c.name;
+    for (const Case& c : cases) EXPECT_EQ(c.read(with(c.document)).to_text(), parsed(c.expected).to_text()) << c.name;
 }
 
 TEST(SettingReaders, TakeObjectsAsPayload) {
     EXPECT_EQ(payload_object(nullptr), Json::object());
-    EXPECT_EQ(payload_object(parse(R"({"a":1})")), parse(R"({"a":1})"));
+    EXPECT_EQ(payload_object(parsed(R"({"a":1})")), parsed(R"({"a":1})"));
     for (const auto& [text, kind] :
          {std::pair("true", "bool"), {"1.5", "number"}, {"\"x\"", "string"}, {"[]", "array"}})
-        EXPECT_EQ(payload_object(parse(text)).error().text(), std::string("expected object payload, got ") + kind);
+        EXPECT_EQ(payload_object(parsed(text)).error().text(), std::string("expected object payload, got ") + kind);
 }
 
 TEST(OverlayToggles, KeepWhatThisVersionDoesNotKnow) {
     const test::TemporaryFolder folder;
     Settings settings(folder.path() / "s.json",
-                      SettingsDocument(parse(R"({"overlayToggles":{"lane":false,"bp":"no","later":7}})")));
+                      SettingsDocument(parsed(R"({"overlayToggles":{"lane":false,"bp":"no","later":7}})")));
     const Json read = read_overlay_toggles(settings);
     EXPECT_EQ(read.size(), 12u);
     EXPECT_EQ(read["lane"], Json(false));

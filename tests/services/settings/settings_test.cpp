@@ -6,18 +6,17 @@
 #include <csignal>
 #include <thread>
 #include "services/settings/settings_file.hpp"
+#include "support/parsed.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel::settings {
 namespace {
 
-Json parse(std::string_view text) { return parse_json(text).value(); }
-
 class SettingsStore : public testing::Test {
 protected:
     test::TemporaryFolder folder;
     const fs::path path = folder.path() / "data" / "settings.json";
-    Settings settings{path, SettingsDocument(parse(R"({"volume": 50, "none": null})"))};
+    Settings settings{path, SettingsDocument(parsed(R"({"volume": 50, "none": null})"))};
 
     std::string file() const { return read_file(path).value_or("no file"); }
     // The file can't be replaced any more.
@@ -94,7 +93,7 @@ TEST_F(SettingsStore, ConcurrentWritersLoseNothing) {
             });
     }
     EXPECT_EQ(settings.document()["count"].as_i64(), writers * rounds);
-    EXPECT_EQ(parse(file()), settings.document().to_json());
+    EXPECT_EQ(parsed(file()), settings.document().to_json());
 }
 
 // Commits until it is killed and reports each finished commit.

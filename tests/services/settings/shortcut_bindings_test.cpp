@@ -1,12 +1,11 @@
 #include "services/settings/shortcut_bindings.hpp"
 #include <gmock/gmock.h>
 #include "support/captured.hpp"
+#include "support/parsed.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel::settings {
 namespace {
-
-Json parse(std::string_view text) { return parse_json(text).value(); }
 
 TEST(Shortcuts, ReadsCombinationsInAnySpelling) {
     struct Case {
@@ -59,7 +58,7 @@ TEST(Shortcuts, ReportsWhatCollidesOrCannotBeRead) {
          R"("valid":false,"conflicts":[{"combo":"Ctrl+T","shortcutIds":["mine","refresh"]}],"invalidShortcutIds":[]})"},
     };
     for (const Case& c : cases)
-        EXPECT_EQ(build_shortcut_conflict_report(parse(c.stored)).to_text(),
+        EXPECT_EQ(build_shortcut_conflict_report(parsed(c.stored)).to_text(),
                   R"({"schemaVersion":"tarnivel_shortcut_conflict_report_v1",)" + std::string(c.report))
             << c.name;
 }
@@ -67,7 +66,7 @@ TEST(Shortcuts, ReportsWhatCollidesOrCannotBeRead) {
 TEST(Shortcuts, TheHookGetsWhatIsUnambiguous) {
     test::CapturedLog log{log::Level::info};
     const auto bindings = [](const char* stored) {
-        Settings settings("unused", SettingsDocument(Json::object({{"activeShortcuts", parse(stored)}})));
+        Settings settings("unused", SettingsDocument(Json::object({{"activeShortcuts", parsed(stored)}})));
         std::vector<std::string> list;
         for (const ShortcutBinding& binding : load_effective_shortcut_bindings(settings))
             list.push_back(binding.action + " " + binding.combo + " " + std::to_string(int(binding.trigger)));
@@ -105,7 +104,7 @@ TEST(Shortcuts, OldDefaultsMoveToTheLeftHandOnce) {
         {"an empty object stays one", "{}", "{}"},
     };
     for (const Case& c : cases) {
-        const SettingsDocument document(Json::object({{"activeShortcuts", parse(c.stored)}}));
+        const SettingsDocument document(Json::object({{"activeShortcuts", parsed(c.stored)}}));
         const auto migrated = migrate_left_hand_defaults(document);
         ASSERT_TRUE(migrated) << c.name;
         EXPECT_EQ((*migrated)["activeShortcuts"].to_text(), c.migrated) << c.name;

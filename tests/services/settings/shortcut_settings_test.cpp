@@ -1,15 +1,14 @@
 #include "services/settings/shortcut_settings.hpp"
 #include <gmock/gmock.h>
+#include "support/parsed.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel::settings {
 namespace {
 
-Json parse(std::string_view text) { return parse_json(text).value(); }
-
 struct ShortcutSettingsTest : testing::Test {
     test::TemporaryFolder folder;
-    Settings settings{folder.path() / "settings.json", SettingsDocument(parse(R"({"activeShortcuts":{"tabWin":1}})"))};
+    Settings settings{folder.path() / "settings.json", SettingsDocument(parsed(R"({"activeShortcuts":{"tabWin":1}})"))};
     ShortcutSettings shortcuts{settings};
     int saved = 0;
 
@@ -20,7 +19,7 @@ struct ShortcutSettingsTest : testing::Test {
 };
 
 TEST_F(ShortcutSettingsTest, SavesAPatchAndReturnsAllShortcuts) {
-    const Json all = shortcuts.save_shortcut_settings(parse(R"({"refresh":"","tabPlan":"Ctrl+P"})")).value();
+    const Json all = shortcuts.save_shortcut_settings(parsed(R"({"refresh":"","tabPlan":"Ctrl+P"})")).value();
     EXPECT_EQ(stored(), R"({"refresh":""})");
     EXPECT_EQ(all.to_text(), R"({"mayhemConfirmLeft":"Alt+Z","mayhemConfirmMiddle":"Alt+X",)"
                              R"("mayhemConfirmRight":"Alt+C","refresh":"","skipCoachVoiceLine":"Ctrl+Space"})");
@@ -29,11 +28,11 @@ TEST_F(ShortcutSettingsTest, SavesAPatchAndReturnsAllShortcuts) {
 }
 
 TEST_F(ShortcutSettingsTest, RefusesACollisionWithADefaultAsAWhole) {
-    const Json patch = parse(R"({"refresh":"Ctrl+J","toggle":"End"})");
+    const Json patch = parsed(R"({"refresh":"Ctrl+J","toggle":"End"})");
     const std::string error = shortcuts.save_shortcut_settings(patch).error().text();
     constexpr std::string_view prefix = "shortcut_registry_invalid:";
     ASSERT_TRUE(error.starts_with(prefix)) << error;
-    EXPECT_EQ(parse(error.substr(prefix.size()))["conflicts"][0]["shortcutIds"].to_text(),
+    EXPECT_EQ(parsed(error.substr(prefix.size()))["conflicts"][0]["shortcutIds"].to_text(),
               R"(["refresh","toggleSmoothMode"])");
     EXPECT_EQ(stored(), R"({"tabWin":1})");
     EXPECT_EQ(saved, 0);

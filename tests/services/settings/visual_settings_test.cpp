@@ -1,11 +1,10 @@
 #include "services/settings/visual_settings.hpp"
 #include <gmock/gmock.h>
+#include "support/parsed.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel::settings {
 namespace {
-
-Json parse(std::string_view text) { return parse_json(text).value(); }
 
 struct VisualSettingsTest : testing::Test {
     test::TemporaryFolder folder;
@@ -14,7 +13,7 @@ struct VisualSettingsTest : testing::Test {
     std::vector<std::string> changes;
 
     void start(std::string_view document) {
-        settings = std::make_unique<Settings>(folder.path() / "settings.json", SettingsDocument(parse(document)));
+        settings = std::make_unique<Settings>(folder.path() / "settings.json", SettingsDocument(parsed(document)));
         visuals = std::make_unique<VisualSettings>(*settings);
         visuals->changed.add([this](const VisualChange& change) {
             std::string text(change.source);
@@ -63,7 +62,7 @@ TEST_F(VisualSettingsTest, MergesAPatch) {
     };
     for (const Case& c : cases) {
         start(c.before);
-        const auto config = visuals->apply_settings_update(parse(c.patch));
+        const auto config = visuals->apply_settings_update(parsed(c.patch));
         ASSERT_TRUE(config) << c.name;
         EXPECT_TRUE(config->contains("mayhemCompanionVoiceAvailable")) << c.name;
         EXPECT_EQ(stored(), c.after) << c.name;
@@ -79,7 +78,7 @@ TEST_F(VisualSettingsTest, RefusesWhatItCannotUse) {
                     "invalid Mayhem companion voice preference"),
           {R"({"riftCompanionVoiceEnabled":null,"volume":2})", "invalid Rift companion voice preference"},
           {"[]", "expected object payload, got array"}})
-        EXPECT_EQ(visuals->apply_settings_update(parse(patch)).error().text(), error);
+        EXPECT_EQ(visuals->apply_settings_update(parsed(patch)).error().text(), error);
     EXPECT_EQ(stored(), R"({"volume":1})");
     EXPECT_TRUE(changes.empty());
 }
@@ -95,9 +94,9 @@ TEST_F(VisualSettingsTest, TogglesSmoothMode) {
 TEST_F(VisualSettingsTest, AFailedWriteChangesNothingThatMatters) {
     start("{}");
     std::filesystem::create_directories(folder.path() / "settings.json" / "in the way");
-    EXPECT_FALSE(visuals->apply_settings_update(parse(R"({"smoothModeEnabled":true})")));
+    EXPECT_FALSE(visuals->apply_settings_update(parsed(R"({"smoothModeEnabled":true})")));
     EXPECT_EQ(stored(), "null");
-    EXPECT_FALSE(visuals->apply_settings_update(parse(R"({"volume":7})")));
+    EXPECT_FALSE(visuals->apply_settings_update(parsed(R"({"volume":7})")));
     EXPECT_EQ(stored(), R"({"volume":7})");
     EXPECT_TRUE(changes.empty());
 }

@@ -1,11 +1,11 @@
 #include "coach/reminders/conditions/condition_checks.hpp"
 #include <gtest/gtest.h>
 #include "coach/reminders/conditions/condition_catalog.hpp"
+#include "support/parsed.hpp"
 
 namespace tarnivel::coach {
 namespace {
 
-Json parsed(std::string_view text) { return parse_json(text).value(); }
 bool valid(std::string_view condition, std::string_view rule = "{}") {
     return is_valid_condition(parsed(rule), parsed(condition));
 }

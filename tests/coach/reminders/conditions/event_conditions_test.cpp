@@ -1,10 +1,9 @@
 #include "coach/reminders/conditions/event_conditions.hpp"
 #include <gtest/gtest.h>
+#include "support/parsed.hpp"
 
 namespace tarnivel::coach {
 namespace {
-
-Json parsed(std::string_view text) { return parse_json(text).value(); }
 
 const Json players = parsed(R"([{"riotId": "Abc#EUW", "team": "ORDER", "championName": "Ahri"},
     {"riotIdGameName": "Foe", "riotIdTagLine": "KR", "team": "CHAOS", "championName": "Zed"},

@@ -1,14 +1,13 @@
 #include "coach/reminders/engine/evaluation.hpp"
 #include <gmock/gmock.h>
 #include <set>
+#include "support/parsed.hpp"
 
 namespace tarnivel::coach {
 namespace {
 
 using testing::ElementsAre;
 using testing::IsEmpty;
-
-Json parsed(std::string_view text) { return parse_json(text).value(); }
 
 // A match of ten players; the one in the middle of ORDER is ours.
 struct Reminders : testing::Test {

@@ -3,14 +3,13 @@
 #include "coach/reminders/engine/condition_logic.hpp"
 #include "coach/reminders/engine/rule_branches.hpp"
 #include "coach/reminders/engine/rule_density.hpp"
+#include "support/parsed.hpp"
 
 namespace tarnivel::coach {
 namespace {
 
 using testing::ElementsAre;
 using testing::HasSubstr;
-
-Json parsed(std::string_view text) { return parse_json(text).value(); }
 
 Json rule(std::string_view changes = "{}") {
     Json made = parsed(R"({"id": "r1", "text": "Ward now.", "enabled": true, "cooldownSec": 30, "op": "and",

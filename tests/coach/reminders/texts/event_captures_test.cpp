@@ -1,13 +1,12 @@
 #include "coach/reminders/texts/event_captures.hpp"
 #include <gtest/gtest.h>
+#include "support/parsed.hpp"
 
 namespace tarnivel::coach {
 namespace {
 
-Json parse(std::string_view text) { return parse_json(text).value(); }
-
 TEST(EventCaptures, TellOnlyWhatIsKnown) {
-    const Json roster = parse(R"([{"summonerName":"Ann","championName":"Ahri"}])");
+    const Json roster = parsed(R"([{"summonerName":"Ann","championName":"Ahri"}])");
     const struct {
         const char *event, *team, *expected;
     } cases[] = {{R"({"KillerName":"Minion","VictimName":"Ann"})", "CHAOS",
@@ -16,14 +15,14 @@ TEST(EventCaptures, TellOnlyWhatIsKnown) {
                   R"({"dragon":"Fire","killer":"Ahri","killerKey":"ahri","side":"my"})"},
                  {R"({"KillerName":"Minion"})", "", "{}"}};
     for (const auto& c : cases)
-        EXPECT_EQ(event_capture_params(parse(c.event), c.team, "ORDER", roster.items()).to_text(), c.expected);
+        EXPECT_EQ(event_capture_params(parsed(c.event), c.team, "ORDER", roster.items()).to_text(), c.expected);
 }
 
 TEST(EventCaptures, OnlyTheElderDragonIsAnObjectiveOfItsOwn) {
-    EXPECT_EQ(event_objective_key(parse(R"({"EventName":"DragonKill","DragonType":"Elder"})")), "elder");
-    EXPECT_EQ(event_objective_key(parse(R"({"EventName":"DragonKill","DragonType":"elder"})")), "dragon");
-    EXPECT_EQ(event_objective_key(parse(R"({"EventName":"HordeKill"})")), "voidgrubs");
-    EXPECT_EQ(event_objective_key(parse(R"({"EventName":"TurretKilled"})")), std::nullopt);
+    EXPECT_EQ(event_objective_key(parsed(R"({"EventName":"DragonKill","DragonType":"Elder"})")), "elder");
+    EXPECT_EQ(event_objective_key(parsed(R"({"EventName":"DragonKill","DragonType":"elder"})")), "dragon");
+    EXPECT_EQ(event_objective_key(parsed(R"({"EventName":"HordeKill"})")), "voidgrubs");
+    EXPECT_EQ(event_objective_key(parsed(R"({"EventName":"TurretKilled"})")), std::nullopt);
 }
 
 }

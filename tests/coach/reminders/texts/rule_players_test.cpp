@@ -1,13 +1,12 @@
 #include "coach/reminders/texts/rule_players.hpp"
 #include <gtest/gtest.h>
+#include "support/parsed.hpp"
 
 namespace tarnivel::coach {
 namespace {
 
-Json parse(std::string_view text) { return parse_json(text).value(); }
-
 TEST(RulePlayers, ANameDenotesOnePlayerOrNone) {
-    const Json roster = parse(R"([{"summonerName":"Ann#EU1"},{"riotIdGameName":"Bob","riotIdTagLine":"X"},
+    const Json roster = parsed(R"([{"summonerName":"Ann#EU1"},{"riotIdGameName":"Bob","riotIdTagLine":"X"},
         {"riotId":"Cat#1"},{"riotId":"cat#2"}])");
     const std::pair<const char*, int> cases[] = {{"ann", 0},  {"ANN#eu1", 0}, {"Ann#EU2", -1}, {"bob#x", 1},
                                                  {"Cat", -1}, {"cat#1", 2},   {" ", -1},       {" Bob", -1}};
@@ -25,7 +24,7 @@ TEST(RulePlayers, TheDeadAreBackAfterRespawnAndWalk) {
         {R"({"team":"ORDER","position":"TOP","isDead":false,"respawnTimer":10})", {}},
         {R"({"team":"ORDER","position":"TOP","isDead":true,"respawnTimer":10,"observed":{"isDead":false}})", {}}};
     for (const auto& [player, seconds] : cases)
-        EXPECT_EQ(lane_return_seconds(parse(player), {}, "ORDER"), seconds) << player;
+        EXPECT_EQ(lane_return_seconds(parsed(player), {}, "ORDER"), seconds) << player;
 }
 
 }

@@ -1,13 +1,13 @@
 #include "coach/reminders/texts/rule_text.hpp"
 #include <gtest/gtest.h>
+#include "support/parsed.hpp"
 
 namespace tarnivel::coach {
 namespace {
 
-Json parse(std::string_view text) { return parse_json(text).value(); }
-
 TEST(RuleText, SaysWhatIsKnownOrNothing) {
-    const Json values = parse(R"({"value1":{"diff":-1234,"leadSide":"enemy"},"value2":{"diff":99.5,"leadSide":"my"}})");
+    const Json values =
+        parsed(R"({"value1":{"diff":-1234,"leadSide":"enemy"},"value2":{"diff":99.5,"leadSide":"my"}})");
     const struct {
         const char *text, *params;
         std::optional<std::string> expected;
@@ -26,7 +26,7 @@ TEST(RuleText, SaysWhatIsKnownOrNothing) {
                  {"{ } {中} {}", "{}", "{ } {中} {}"}};
     for (const auto& c : cases) {
         RuleMatchDetails details;
-        details.params = parse(c.params);
+        details.params = parsed(c.params);
         const Json rule = Json::object({{"text", c.text}});
         EXPECT_EQ(render_custom_rule_text(rule, details, {values, {}, "ORDER", true}), c.expected) << c.text;
     }
@@ -34,10 +34,10 @@ TEST(RuleText, SaysWhatIsKnownOrNothing) {
 
 TEST(RuleText, NamesThePlayerAndTheItem) {
     RuleMatchDetails details;
-    details.matched_player = parse(R"({"championName":"Ahri","team":"CHAOS","position":"MIDDLE"})");
-    details.matched_item = parse(R"({"displayName":"Zhonya's Hourglass"})");
+    details.matched_player = parsed(R"({"championName":"Ahri","team":"CHAOS","position":"MIDDLE"})");
+    details.matched_item = parsed(R"({"displayName":"Zhonya's Hourglass"})");
     details.return_seconds = 11.6;
-    const Json rule = parse(R"({"text":"{position} {champion} bought {item}, back in {return}"})");
+    const Json rule = parsed(R"({"text":"{position} {champion} bought {item}, back in {return}"})");
     EXPECT_EQ(render_custom_rule_text(rule, details, {{}, {}, "ORDER", true}),
               "Mid Ahri bought Zhonya's Hourglass, back in 12");
 }

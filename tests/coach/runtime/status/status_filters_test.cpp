@@ -1,11 +1,10 @@
 #include "coach/runtime/status/status_filters.hpp"
 #include <gtest/gtest.h>
 #include "coach/runtime/status/status_refinement.hpp"
+#include "support/parsed.hpp"
 
 namespace tarnivel::coach {
 namespace {
-
-Json parsed(std::string_view text) { return parse_json(text).value(); }
 
 TEST(PassiveSupply, DropsWhatOnlyConcernsThePlayerHimself) {
     struct Case {

@@ -1,11 +1,10 @@
 #include "coach/runtime/status/status_inputs.hpp"
 #include <gtest/gtest.h>
 #include "services/bridge/bridge_state.hpp"
+#include "support/parsed.hpp"
 
 namespace tarnivel::coach {
 namespace {
-
-Json parsed(std::string_view text) { return parse_json(text).value(); }
 
 TEST(UpcomingObjective, TellsTheNearestMonsterAroundItsTime) {
     struct Case {

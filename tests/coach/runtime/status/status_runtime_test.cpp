@@ -7,14 +7,13 @@
 #include "services/live_client/recording_live_client.hpp"
 #include "services/sidecar/ostrel.hpp"
 #include "support/net/scripted_http.hpp"
+#include "support/parsed.hpp"
 
 namespace tarnivel::coach {
 namespace {
 
 using testing::ElementsAre;
 using testing::IsEmpty;
-
-Json parsed(std::string_view text) { return parse_json(text).value(); }
 
 // One match seen tick by tick
 struct Match {

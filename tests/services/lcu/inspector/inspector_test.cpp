@@ -4,6 +4,7 @@
 #include "services/lcu/client_http.hpp"
 #include "services/lcu/inspector/page_requests.hpp"
 #include "services/lcu/running_link.hpp"
+#include "support/parsed.hpp"
 
 namespace tarnivel::lcu {
 namespace {
@@ -19,8 +20,6 @@ std::string history(std::string_view puuid, std::string_view query = "") {
                        query);
 }
 
-Json parse(std::string_view text) { return parse_json(text).value(); }
-
 Json champ_select(std::vector<std::string> allies) {
     Json team = Json::array();
     for (const std::string& puuid : allies)
@@ -33,21 +32,21 @@ struct Inspected : ScriptedLink {
     Inspected() {
         bridge::set_player_inspector_holder(bridge, "main", true);
         bridge.inner.lock()->sgp = {.entitlements_token = "secret3", .league_session_token = {}, .server_key = "KR"};
-        http.answer(profiles, parse(R"([{"gameName":"Faker","tagLine":"KR1"}])"));
+        http.answer(profiles, parsed(R"([{"gameName":"Faker","tagLine":"KR1"}])"));
         for (const char* puuid : {"a-1", "b-2"}) know(puuid);
     }
 
     // In a season that began a second ago, with one game won on champion 103
     void know(std::string_view puuid) {
         const std::int64_t now = clock.unix_ms();
-        http.answer(ranks(puuid), parse(fmt::format(R"({{"queueMap":{{"RANKED_SOLO_5x5":{{"wins":1,"losses":0}}}},
+        http.answer(ranks(puuid), parsed(fmt::format(R"({{"queueMap":{{"RANKED_SOLO_5x5":{{"wins":1,"losses":0}}}},
             "seasons":{{"RANKED_SOLO_5x5":{{"currentSeasonId":9,"currentSeasonStart":{},"currentSeasonEnd":{}}}}}}})",
-                                                    now - 1000, now + 1'000'000'000)));
-        const Json games = parse(fmt::format(R"({{"games":[{{"gameId":1,"queueId":420,"gameCreation":{},
+                                                     now - 1000, now + 1'000'000'000)));
+        const Json games = parsed(fmt::format(R"({{"games":[{{"gameId":1,"queueId":420,"gameCreation":{},
             "participants":[{{"puuid":"{}","championId":103,"win":true,"kills":4,"deaths":2,"assists":6}}]}}]}})",
-                                             now - 500, puuid));
+                                              now - 500, puuid));
         http.answer(history(puuid), games);
-        http.answer(history(puuid, "?startIndex=1&count=50&tag=q_420"), parse(R"({"games":[]})"));
+        http.answer(history(puuid, "?startIndex=1&count=50&tag=q_420"), parsed(R"({"games":[]})"));
     }
 
     Json player(int index = 0) const {
@@ -81,7 +80,7 @@ TEST(PlayerInspector, ShowsThePlayersAtOnceAndThenWhatIsKnownOfThem) {
 
     const Json third = program.next(document_event);
     EXPECT_EQ(third["players"]["ally-0"]["seasonChampion"],
-              parse(R"({"championId":103,"queueType":"RANKED_SOLO_5x5","seasonId":9,"games":1,"wins":1,"kda":5.0})"));
+              parsed(R"({"championId":103,"queueType":"RANKED_SOLO_5x5","seasonId":9,"games":1,"wins":1,"kda":5.0})"));
     program.wait_for_tasks();
 
     // The same players again: what is known is shown at once, and nobody is asked.
@@ -106,7 +105,7 @@ TEST(PlayerInspector, TakesFromTheClientWhatTheServicesDontGive) {
         {"no credentials", [](Inspected& p) { p.bridge.inner.lock()->sgp = {}; }, "lcu", "loaded"},
         {"late history", [](Inspected& p) { p.http.fail(history("a-1"), http_failure::timeout); }, "mixed", "loaded"},
         {"unknown player", [](Inspected& p) { p.http.answer(profiles, Json::array()); }, "mixed", "loaded"},
-        {"player without a name", [](Inspected& p) { p.http.answer(profiles, parse("[{}]")); }, "mixed", "loaded"},
+        {"player without a name", [](Inspected& p) { p.http.answer(profiles, parsed("[{}]")); }, "mixed", "loaded"},
         {"client without ranks",
          [](Inspected& p) {
              p.bridge.inner.lock()->sgp = {};
@@ -147,7 +146,7 @@ TEST(PlayerInspector, AsksForFourThingsAtMostAtOnce) {
     EXPECT_FALSE(program.link.inspector.requests.try_acquire());
     EXPECT_EQ(program.requests(), 4);
 
-    program.http.answer(profiles, parse(R"([{"gameName":"Faker"}])"));
+    program.http.answer(profiles, parsed(R"([{"gameName":"Faker"}])"));
     for (const std::string& puuid : puuids) program.know(puuid);
     program.wait_for_tasks();
     for (int i = 0; i < 5; ++i) EXPECT_EQ(program.player(i)["status"], "loaded") << i;
@@ -185,7 +184,7 @@ TEST(PlayerInspector, LooksUpTheSamePlayersOnceAtATime) {
 
 TEST(PlayerInspector, SleepsWhileNobodyLooks) {
     Inspected program;
-    const Json game = parse(R"({"phase":"InProgress","gameData":{"teamOne":[{"puuid":"a-1"}]}})");
+    const Json game = parsed(R"({"phase":"InProgress","gameData":{"teamOne":[{"puuid":"a-1"}]}})");
     bridge::set_gameflow_phase(program.bridge, "Reconnect", "ws");
     EXPECT_TRUE(refresh_player_inspector_pregame(program.link, program.scope, champ_select({"a-1"})).is_null());
     EXPECT_EQ(refresh_player_inspector_ingame(program.link, program.scope, game)["settings"]["matchHistoryLoadCount"],
@@ -200,7 +199,7 @@ TEST(PlayerInspector, SleepsWhileNobodyLooks) {
 
 TEST(PlayerInspector, ShowsNoSeasonThatDoesntAddUp) {
     Inspected program;
-    program.http.answer(history("a-1", "?startIndex=0&count=50&tag=q_420"), parse(R"({"games":[]})"));
+    program.http.answer(history("a-1", "?startIndex=0&count=50&tag=q_420"), parsed(R"({"games":[]})"));
     refresh_player_inspector_pregame(program.link, program.scope, champ_select({"a-1"}));
     program.wait_for_tasks();
     EXPECT_TRUE(program.player().contains("seasonChampion"));

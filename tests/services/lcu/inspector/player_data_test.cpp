@@ -1,10 +1,9 @@
 #include "services/lcu/inspector/player_data.hpp"
 #include <gmock/gmock.h>
+#include "support/parsed.hpp"
 
 namespace tarnivel::lcu {
 namespace {
-
-Json parse(std::string_view text) { return parse_json(text).value(); }
 
 TEST(PlayerData, Identity) {
     const std::pair<const char*, const char*> cases[] = {
@@ -16,18 +15,18 @@ TEST(PlayerData, Identity) {
         {"null", "null"},
     };
     for (const auto& [profile, identity] : cases)
-        EXPECT_EQ(build_player_identity(parse(profile)), parse(identity)) << profile;
+        EXPECT_EQ(build_player_identity(parsed(profile)), parsed(identity)) << profile;
 }
 
 TEST(PlayerData, RankedRows) {
-    const Json listed = parse(R"({"queues":[{"queueType":"NORMAL"},{"queueType":"RANKED_TFT"},
+    const Json listed = parsed(R"({"queues":[{"queueType":"NORMAL"},{"queueType":"RANKED_TFT"},
         {"queueType":" RANKED_FLEX_SR ","tier":" ","ratedTier":"GOLD","division":"II","leaguePoints":12.5,"wins":" 12 "},
         {"queueType":"RANKED_SOLO_5x5","tier":"IRON","rank":"IV","division":"I","losses":3},
         {"queueType":"RANKED_SOLO_5x5"}]})");
-    EXPECT_EQ(ranked_queue_entries(listed), parse(R"([
+    EXPECT_EQ(ranked_queue_entries(listed), parsed(R"([
         {"queueType":"RANKED_FLEX_SR","tier":"GOLD","division":"II","leaguePoints":null,"wins":12,"losses":null},
         {"queueType":"RANKED_SOLO_5x5","tier":"IRON","division":"IV","leaguePoints":null,"wins":null,"losses":3}])"));
-    const Json mapped = parse(R"({"queues":[],"queueMap":{"RANKED_SOLO_5x5":{"tier":"IRON"},"RANKED_TFT":{}}})");
+    const Json mapped = parsed(R"({"queues":[],"queueMap":{"RANKED_SOLO_5x5":{"tier":"IRON"},"RANKED_TFT":{}}})");
     EXPECT_EQ(ranked_queue_entries(mapped)[0]["queueType"], "RANKED_SOLO_5x5");
     EXPECT_EQ(ranked_queue_entries(mapped).size(), 1u);
 }
@@ -35,7 +34,7 @@ TEST(PlayerData, RankedRows) {
 TEST(PlayerData, RankedSeason) {
     const std::string season = R"({"currentSeasonId":9,"currentSeasonStart":"100","currentSeasonEnd":200})";
     auto document = [&](std::string_view queues, std::string_view season_queue) {
-        return parse(fmt::format(R"({{{},"seasons":{{"{}":{}}}}})", queues, season_queue, season));
+        return parsed(fmt::format(R"({{{},"seasons":{{"{}":{}}}}})", queues, season_queue, season));
     };
     const char *solo = "RANKED_SOLO_5x5", *flex = "RANKED_FLEX_SR";
     struct Case {

@@ -1,11 +1,10 @@
 #include "services/lcu/inspector/recent_games.hpp"
 #include <gmock/gmock.h>
 #include "base/core/text.hpp"
+#include "support/parsed.hpp"
 
 namespace tarnivel::lcu {
 namespace {
-
-Json parse(std::string_view text) { return parse_json(text).value(); }
 
 TEST(RecentGames, AreReadFromEveryShapeOfHistory) {
     const char* game = R"({"gameId":"7","queueId":420,"gameMode":" CLASSIC ","gameCreationDate":"d","gameDuration":1800,
@@ -14,7 +13,7 @@ TEST(RecentGames, AreReadFromEveryShapeOfHistory) {
                          "timeline":{"lane":"middle"}}],
         "participantIdentities":[{"player":{"puuid":"A-1"}},{"participantId":"2","player":{"puuid":"A-1"}}]})";
     const Json expected =
-        parse(R"({"gameId":7,"queueId":420,"gameMode":"CLASSIC","createdAt":"d","durationSeconds":1800,
+        parsed(R"({"gameId":7,"queueId":420,"gameMode":"CLASSIC","createdAt":"d","durationSeconds":1800,
         "championId":103,"position":"MIDDLE","win":true,"kills":5,"deaths":1,"assists":null,"matchImpact":null})");
     const Json as_text = Json(std::string(game));
     const std::string histories[] = {
@@ -24,8 +23,8 @@ TEST(RecentGames, AreReadFromEveryShapeOfHistory) {
         fmt::format(R"({{"matches":[{{"json":"cut {{","game":{}}}]}})", game),
     };
     for (const std::string& history : histories)
-        EXPECT_EQ(summarize_recent_games(parse(history), "a-1", 10), Json::array({expected})) << history;
-    EXPECT_EQ(summarize_recent_games(parse(histories[0]), "b-2", 10), Json::array());
+        EXPECT_EQ(summarize_recent_games(parsed(history), "a-1", 10), Json::array({expected})) << history;
+    EXPECT_EQ(summarize_recent_games(parsed(histories[0]), "b-2", 10), Json::array());
     EXPECT_EQ(summarize_recent_games(Json(), "a-1", 10), Json::array());
 }
 
@@ -47,8 +46,8 @@ TEST(RecentGames, ReadOutcomesInManyForms) {
         {"null", Outcome::unknown},
     };
     for (const auto& [win, outcome] : cases) {
-        EXPECT_EQ(participant_outcome(parse(fmt::format(R"({{"win":{}}})", win))), outcome) << win;
-        EXPECT_EQ(participant_outcome(parse(fmt::format(R"({{"stats":{{"win":{}}}}})", win))), outcome) << win;
+        EXPECT_EQ(participant_outcome(parsed(fmt::format(R"({{"win":{}}})", win))), outcome) << win;
+        EXPECT_EQ(participant_outcome(parsed(fmt::format(R"({{"stats":{{"win":{}}}}})", win))), outcome) << win;
     }
 }
 
@@ -71,7 +70,7 @@ Json games(std::initializer_list<std::string_view> described) {
 TEST(RecentGames, AddUp) {
     const Json sum =
         aggregate_recent_games(games({"TOP 103 W 5/1/3", "UNKNOWN 0 W 1/0/0", " 103 L 1/0/2", "JUNGLE 7 ? -/-/-"}));
-    EXPECT_EQ(sum, parse(R"({"sampleSize":4,"wins":2,"losses":1,"winRate":66.67,"kills":7,"deaths":1,"assists":5,
+    EXPECT_EQ(sum, parsed(R"({"sampleSize":4,"wins":2,"losses":1,"winRate":66.67,"kills":7,"deaths":1,"assists":5,
         "averageKills":1.75,"averageDeaths":0.25,"averageAssists":1.25,"kda":12.0,"streak":{"type":"win","count":2},
         "champions":[{"championId":7,"games":1,"wins":0},{"championId":103,"games":2,"wins":1}],
         "positions":[{"position":"JUNGLE","games":1,"wins":0},{"position":"TOP","games":1,"wins":1}]})"))

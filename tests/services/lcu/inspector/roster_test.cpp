@@ -1,12 +1,11 @@
 #include "services/lcu/inspector/roster.hpp"
 #include <gmock/gmock.h>
+#include "support/parsed.hpp"
 
 namespace tarnivel::lcu {
 namespace {
 
 using testing::ElementsAre;
-
-Json parse(std::string_view text) { return parse_json(text).value(); }
 
 // "ally-0 self a-1 266 top"
 std::vector<std::string> described(const InspectorRoster& roster) {
@@ -18,7 +17,7 @@ std::vector<std::string> described(const InspectorRoster& roster) {
 }
 
 TEST(ChampSelectRoster, TellsWhoMayBeLookedUp) {
-    const Json session = parse(R"({
+    const Json session = parsed(R"({
         "myTeam": [
             {"puuid":" A-1 ","championId":0,"championPickIntent":5,"assignedPosition":" top "},
             {"puuid":"0000-0000","championId":"157"},
@@ -38,7 +37,7 @@ TEST(ChampSelectRoster, TellsWhoMayBeLookedUp) {
     // In ranked games enemies stay unknown, but the player is never hidden from himself.
     EXPECT_EQ(described(build_champ_select_roster(session, 420, "a-1"))[6], "enemy-0 queue_hidden - 103 ");
     EXPECT_EQ(described(build_champ_select_roster(session, 420, "e-5"))[6], "enemy-0 self e-5 103 ");
-    EXPECT_TRUE(build_champ_select_roster(parse(R"({"myTeam":{}})"), 420, "a-1").players.empty());
+    EXPECT_TRUE(build_champ_select_roster(parsed(R"({"myTeam":{}})"), 420, "a-1").players.empty());
 }
 
 TEST(LiveGameRoster, PutsThePlayersTeamFirst) {
@@ -48,9 +47,9 @@ TEST(LiveGameRoster, PutsThePlayersTeamFirst) {
         R"([{"puuid":"B-2","championId":2},{"puuid":"b-2","championId":"2"},{"puuid":"c-3","championId":3},
             {"puuid":"c-3","championId":4}])";
     auto session = [&](std::string_view first, std::string_view second) {
-        return parse(fmt::format(R"({{"queueId":9,"gameData":{{"queue":{{"id":420}},"teamOne":{},"teamTwo":{},
+        return parsed(fmt::format(R"({{"queueId":9,"gameData":{{"queue":{{"id":420}},"teamOne":{},"teamTwo":{},
                                      "playerChampionSelections":{}}}}})",
-                                 first, second, selections));
+                                  first, second, selections));
     };
     struct Case {
         const char* name;
@@ -89,7 +88,7 @@ TEST(ChampSelectRoster, FindsTheQueue) {
         {"{}", 430},
     };
     for (const auto& [session, queue] : cases)
-        EXPECT_EQ(champ_select_queue_id(parse(session), state), queue) << session;
+        EXPECT_EQ(champ_select_queue_id(parsed(session), state), queue) << session;
 }
 
 }
