@@ -15,6 +15,12 @@ struct ReminderPass {
     std::string_view role, game_id;
     std::uint64_t now_ms = 0;
     bool is_english = false;
+
+    static inline const Json none;
+    const Json& opening = none;          // the opening card of this match and role
+    const Json& receipt = none;          // what the health bars and the minimap show
+    const Json& readings = none;         // facts, calls and timers that only some conditions need
+    std::uint64_t sample_gap_ms = 1500;  // a hold is broken by a longer gap between two passes
 };
 
 // The notices of the rules that fire at this moment, in their order. Everything that must be remembered is in the
