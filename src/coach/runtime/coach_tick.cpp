@@ -11,12 +11,13 @@
 #include "coach/guidance/economy_overlay.hpp"
 #include "coach/quests/quest_stage.hpp"
 #include "coach/quests/quest_status.hpp"
-#include "coach/reminders/engine/coach_notices_runtime.hpp"
 #include "coach/runtime/advisor_events_runtime.hpp"
+#include "coach/runtime/coach_notices_runtime.hpp"
 #include "coach/runtime/companion_voice_runtime.hpp"
 #include "coach/runtime/lineup_cues_runtime.hpp"
 #include "coach/runtime/match_end.hpp"
 #include "coach/runtime/opening.hpp"
+#include "coach/runtime/reminder_phases.hpp"
 #include "coach/runtime/request_upkeep.hpp"
 #include "coach/runtime/sighting_pass.hpp"
 #include "coach/runtime/status/status_runtime.hpp"
@@ -61,11 +62,11 @@ public:
         observe_session_generation(session);
         if (session.state == Session::State::pending) return confirm_match();
         if (session.state == Session::State::ended && phase != "GameStart") {
-            if (!bridge::is_in_game_phase(phase)) handle_reminder_phase_change(services_, phase);
+            if (!bridge::is_in_game_phase(phase)) handle_reminder_phase_change(services_, coach_.live, phase);
             return;
         }
         const std::string effective = session_effective_phase(session, phase);
-        handle_reminder_phase_change(services_, effective);
+        handle_reminder_phase_change(services_, coach_.live, effective);
         if (effective == "GameStart") {
             if (pregame_window_open(effective, {})) run_pregame_teaching_pass(coach_);
         } else if (!bridge::is_in_game_phase(effective)) {
@@ -84,7 +85,7 @@ private:
             const auto state = coach_.live.lock();
             state->tick.seen_session_generation = std::max(state->tick.seen_session_generation, session.ended_count);
         }
-        handle_reminder_phase_change(services_, phase);
+        handle_reminder_phase_change(services_, coach_.live, phase);
         emit_quest_progress(coach_);
         tell_to_sign_in();
         log_skip(auth, phase, "auth_required", log::Level::info, coach_.sign_in_skips);
@@ -132,7 +133,7 @@ private:
         }
         if (session.state == Session::State::ended) {
             const bool says_nothing = session.end_phase.empty() || bridge::is_in_game_phase(session.end_phase);
-            handle_reminder_phase_change(services_, says_nothing ? "None" : session.end_phase);
+            handle_reminder_phase_change(services_, coach_.live, says_nothing ? "None" : session.end_phase);
         }
         emit_quest_progress(coach_);
         return true;
@@ -291,7 +292,7 @@ private:
         publish_sighting_context(tick);
         update_panel_sightings(services_, live, tick);
         auto inputs = prepare_status_inputs(services_, live, tick);
-        run_coach_notices_tick(services_, tick);
+        run_coach_notices_tick(services_, live, tick);
         const bool requests_are_ready = coach_.mainline_requests.lock()->has_live_request_context();
         run_status_pipeline(services_, live, tick, std::move(inputs), requests_are_ready);
         run_lineup_cues_runtime(services_, live, tick);

@@ -1,0 +1,10 @@
+#pragma once
+#include "coach/context/tick_view.hpp"
+#include "coach/runtime/live_state_lock.hpp"
+
+namespace tarnivel::coach {
+
+// Every tick: the player's own reminders are watched, and those that are due become notices.
+void run_coach_notices_tick(const CoachServices& services, GuardedLiveState& live, const TickView& tick);
+
+}
