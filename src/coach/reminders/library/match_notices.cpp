@@ -19,8 +19,4 @@ bool ward_notice_is_current(const WardNoticeState&, const Json&, std::uint64_t) 
     return missing<"reminders: notices of opponents' wards", bool>();
 }
 
-std::vector<Json> evaluate_reminder_light(ReminderLightState&, const TickView&, bool, const Json&) {
-    return missing<"reminders: lights", std::vector<Json>>();
-}
-
 }

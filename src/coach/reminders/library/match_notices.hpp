@@ -4,6 +4,8 @@
 #include <vector>
 #include "coach/context/tick_view.hpp"
 #include "coach/reminders/library/lineup_cues.hpp"
+#include "coach/reminders/library/reminder_capsules.hpp"
+#include "coach/reminders/library/reminder_lights.hpp"
 
 // What the player is told about opponents without asking: an important item bought, a control ward used up.
 namespace tarnivel::coach {
@@ -16,16 +18,12 @@ struct WardNoticeState {};
 std::vector<Json> evaluate_ward_notice(WardNoticeState& state, const TickView& tick);
 bool ward_notice_is_current(const WardNoticeState& state, const Json& notice, std::uint64_t now_ms);
 
-// The small lights that reminders and jungle calls switch on
-struct ReminderLightState {};
-std::vector<Json> evaluate_reminder_light(ReminderLightState& state, const TickView& tick, bool enabled,
-                                          const Json& jungle_call);
-
 struct NoticesState {
     EquipmentNoticeState equipment;
     WardNoticeState wards;
     LineupCueState lineup;
     ReminderLightState lights;
+    ReminderCapsuleStore capsules;
 };
 
 }

@@ -109,7 +109,10 @@ void run_jungle_call_tick(CoachLiveState& state, const TickView& tick, const Jso
     }
 
     const Json light = reminder_light_from_jungle_call(calls, tick.game_key, tick.now_ms);
-    outcome.reminder_lights = evaluate_reminder_light(state.notices.lights, tick, reminder_lights_enabled, light);
+    outcome.reminder_lights = evaluate_reminder_light(
+        state.notices.lights,
+        {.game_id = tick.game_key, .role = tick.role, .enabled = reminder_lights_enabled, .now_ms = tick.now_ms},
+        light);
     outcome.jungle_call = jungle_call_json(calls, tick.now_ms);
 
     const Json event = change ? build_jungle_call_event(*change) : Json();
