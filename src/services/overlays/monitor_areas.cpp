@@ -1,0 +1,80 @@
+#include "services/overlays/monitor_areas.hpp"
+#include <algorithm>
+#include <cmath>
+#include "base/core/text.hpp"
+
+namespace tarnivel::overlays {
+
+namespace {
+
+constexpr double task_bar = 40, lowest_work_area = 600;
+constexpr LogicalRect unknown_monitor{0, 0, 1920, 1040};
+constexpr double smallest_width = 400, smallest_height = 300;
+
+const Monitor* monitor_at(const Monitors& monitors, const Bounds& bounds) {
+    const double x = bounds.x + bounds.width / 2.0, y = bounds.y + bounds.height / 2.0;
+    const auto found = std::ranges::find_if(monitors, [&](const Monitor& monitor) {
+        const Bounds& area = monitor.bounds;
+        return x >= area.x && x < area.x + area.width && y >= area.y && y < area.y + area.height;
+    });
+    return found == monitors.end() ? nullptr : &*found;
+}
+
+LogicalRect work_area_of(const Monitor& monitor) {
+    const auto& [x, y, width, height] = monitor.bounds;
+    const double scale = monitor.scale;
+    return {x / scale, y / scale, width / scale, std::max(height / scale - task_bar, lowest_work_area)};
+}
+
+}
+
+Monitors current_monitors() { return list_monitors().value_or(Monitors()); }
+
+LogicalRect primary_monitor_workspace_rect(const Monitors& monitors) {
+    if (monitors.empty() || !(monitors.front().scale > 0)) return unknown_monitor;
+    return work_area_of(monitors.front());
+}
+
+LogicalRect monitor_work_area_at(const Monitors& monitors, const Bounds& bounds) {
+    const Monitor* monitor = monitor_at(monitors, bounds);
+    return monitor && monitor->scale > 0 ? work_area_of(*monitor) : primary_monitor_workspace_rect(monitors);
+}
+
+double scale_at_rect(const Monitors& monitors, const Bounds& bounds) {
+    const Monitor* monitor = monitor_at(monitors, bounds);
+    if (!monitor && !monitors.empty()) monitor = &monitors.front();
+    return monitor && monitor->scale > 0 ? monitor->scale : 1;
+}
+
+LogicalRect game_monitor_work_area(const bridge::BridgeState& state, const Monitors& monitors) {
+    const auto window = state.inner.lock()->latest_tracked_window;
+    return window ? monitor_work_area_at(monitors, window->bounds) : primary_monitor_workspace_rect(monitors);
+}
+
+std::optional<LogicalRect> game_client_bounds(const bridge::BridgeState& state, const Monitors& monitors) {
+    const auto window = state.inner.lock()->latest_tracked_window;
+    if (!window || window->is_minimized || !to_lower(window->process_name).contains("league of legends")) return {};
+    return logical_bounds_from_physical(window->bounds, scale_at_rect(monitors, window->bounds));
+}
+
+std::optional<LogicalRect> logical_bounds_from_physical(const Bounds& bounds, double scale) {
+    if (bounds.width < 2 || bounds.height < 2 || !std::isfinite(scale) || scale <= 0) return {};
+    const LogicalRect rect{std::round(bounds.x / scale), std::round(bounds.y / scale), std::round(bounds.width / scale),
+                           std::round(bounds.height / scale)};
+    if (rect.width < smallest_width || rect.height < smallest_height) return {};
+    return rect;
+}
+
+LogicalRect largest_overlap_rect(const LogicalRect& first, std::span<const LogicalRect> others,
+                                 const LogicalRect& target) {
+    const auto shared = [&](const LogicalRect& rect) {
+        const auto part = intersect_rects(rect, target);
+        return part ? part->width * part->height : 0;
+    };
+    LogicalRect chosen = first;
+    for (const LogicalRect& other : others)
+        if (shared(other) > 0 && shared(other) >= shared(chosen)) chosen = other;
+    return chosen;
+}
+
+}
