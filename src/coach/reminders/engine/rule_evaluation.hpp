@@ -2,6 +2,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 #include "coach/reminders/conditions/truth.hpp"
 #include "coach/reminders/engine/evaluation.hpp"
 
@@ -19,11 +20,23 @@ struct RuleOutcome {
     Truth matched = Truth::unknown;
     bool rising = false;                   // it didn't hold before
     bool pulse = false;                    // something has just happened
+    bool settled = true;                   // nothing is left that must last a little longer
+    bool any_definite = false;             // some condition has said yes or no
+    bool all_level = false;                // it rests on states that last, and on nothing that happens
     bool first_pass = false;               // of the time before a great monster, seen as it begins
     std::optional<std::string> signature;  // of what it rests on; it fires once for each
     bool new_evidence = false;
-    Json facts = Json::object();   // for its text
-    const Json* player = nullptr;  // whom it speaks of
+    bool redelivery = false;             // the last notice on this evidence wasn't heard
+    std::optional<std::uint8_t> clause;  // of a rule with logic: the way in which it holds
+
+    // What it speaks of. The pointers lead into the pass's snapshot and readings.
+    Json facts = Json::object();
+    const Json* player = nullptr;
+    const Json* item = nullptr;
+    const Json* jungle_call = nullptr;
+    std::optional<std::string> event_key;
+    std::vector<Json> resource_evidence;
+    bool shows_evidence = false;  // its notice holds no longer than that evidence
 };
 RuleOutcome evaluate_rule_conditions(ReminderEngineState& state, const ReminderPass& pass, const PassPlayer& player,
                                      const Json& rule);

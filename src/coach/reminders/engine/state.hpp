@@ -2,10 +2,13 @@
 #include <cstdint>
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 #include "base/core/json.hpp"
 #include "coach/reminders/engine/condition_logic.hpp"
+#include "coach/reminders/engine/jungle_call_pacing.hpp"
+#include "coach/reminders/engine/resource_calls.hpp"
 
 namespace tarnivel::coach {
 
@@ -44,6 +47,16 @@ struct DelayedNotice {
     Json delivery;                     // voice, light, capsule, sound, caption
 };
 
+// Since when a situation lasts, and when it was last seen to
+struct SituationHold {
+    std::int64_t since_ms = 0, last_ms = 0;
+};
+
+// Low health or mana, until it is clearly better for a while
+struct VitalsLatch {
+    std::optional<SituationHold> recovery;
+};
+
 // All that the reminders remember of one match
 struct ReminderEngineState {
     template <class T>
@@ -54,11 +67,15 @@ struct ReminderEngineState {
     std::uint64_t notice_counter = 0;
     Map<Json> notice_memory;  // every notice in its latest form, by event key
 
-    Map<Json> value_memory;           // what conditions were, by rule and condition
-    Map<std::uint64_t> last_fire_ms;  // the cooldown's clock, by rule
-    Map<std::uint64_t> fire_counts;   // by rule
-    Map<bool> last_match;             // by rule
-    Map<std::string> rule_texts;      // by rule, in JSON: an edited rule begins anew
+    Map<Json> value_memory;              // what conditions were, by rule and condition
+    Map<SituationHold> situation_holds;  // by rule and condition
+    Map<VitalsLatch> vitals_latches;     // by rule and condition
+    Map<bool> teaching_progress;         // by teaching rule: whether all its conditions hold
+    Map<std::uint64_t> last_fire_ms;     // the cooldown's clock, by rule
+    Map<std::string> last_fire_side;     // where the enemy jungler was, "upper", "lower" or "mid", by rule
+    Map<std::uint64_t> fire_counts;      // by rule
+    Map<bool> last_match;                // by rule
+    Map<std::string> rule_texts;         // by rule, in JSON: an edited rule begins anew
     std::vector<TopicFire> topic_fires;
 
     Map<PendingFire> pending_fires;      // by fire id
@@ -82,8 +99,13 @@ struct ReminderEngineState {
     Map<std::string> cycle_signatures;         // of what a rule last rested on, by rule
     std::optional<std::string> pending_phase;  // of the League client, just entered
 
-    std::string current_phase;  // of the League client
     std::vector<DelayedNotice> delayed_deliveries;
+    ResourceCallMemory resource_calls;
+    JungleCallPacing jungle_calls;
+
+    std::string scope_key;                                 // of the account that the last phase was seen for
+    std::string current_phase;                             // of the League client
+    std::set<std::string, std::less<>> spoken_event_keys;  // notices that the player has heard
 
     // The tick takes these after each pass: for the recording, and for the review.
     std::vector<Json> decision_events;
