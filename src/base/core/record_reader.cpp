@@ -1,5 +1,6 @@
 #include "base/core/record_reader.hpp"
 #include <limits>
+#include "base/core/json_fields.hpp"
 
 namespace tarnivel {
 
@@ -11,10 +12,14 @@ RecordReader::RecordReader(const Json& record, Form form) : record_(record) {
     if (!record.is_object() && !(form == Form::object_or_array && record.is_array())) keep("expected an object");
 }
 
-const Json& RecordReader::value(std::string_view name) {
+const Json* RecordReader::find(std::string_view name) {
     const std::size_t place = next_++;
-    if (record_.is_array() && place < record_.size()) return record_[place];
-    if (const Json* found = record_.find(name)) return *found;
+    if (record_.is_array() && place < record_.size()) return &record_[place];
+    return record_.find(name);
+}
+
+const Json& RecordReader::value(std::string_view name) {
+    if (const Json* found = find(name)) return *found;
     keep(fmt::format("missing field `{}`", name));
     return nothing;
 }
@@ -37,13 +42,26 @@ std::uint32_t RecordReader::u32(std::string_view name) {
     return static_cast<std::uint32_t>(found);
 }
 
-std::vector<std::string> RecordReader::texts(std::string_view name) {
+std::optional<std::string> RecordReader::find_text(std::string_view name) {
+    const Json* found = find(name);
+    if (!found || found->is_null()) return {};
+    if (!found->is_text()) refuse(name);
+    return std::string(text_of(*found));
+}
+
+std::vector<std::string> RecordReader::texts(std::string_view name) { return read_texts(name, value(name)); }
+
+std::vector<std::string> RecordReader::texts_if_any(std::string_view name) {
+    const Json* list = find(name);
+    return list ? read_texts(name, *list) : std::vector<std::string>();
+}
+
+std::vector<std::string> RecordReader::read_texts(std::string_view name, const Json& list) {
     std::vector<std::string> found;
-    const Json& list = value(name);
     if (!list.is_array()) refuse(name);
     for (const Json& item : list.items()) {
         if (!item.is_text()) refuse(name);
-        found.emplace_back(item.as_text().value_or(""));
+        found.emplace_back(text_of(item));
     }
     return found;
 }
@@ -56,7 +74,7 @@ void RecordReader::keep(std::string failure) {
 
 Result<> RecordReader::result() const {
     if (!failure_.empty()) return fail(failure_);
-    if (record_.is_array() && record_.size() != next_) return fail("wrong number of values");
+    if (record_.is_array() && record_.size() > next_) return fail("wrong number of values");
     return {};
 }
 

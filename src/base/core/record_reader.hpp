@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -8,8 +9,8 @@
 
 namespace tarnivel {
 
-// Reads a record whose members must all be there and of their kind; members that it doesn't ask for are ignored. The
-// first failure names its member, and is asked for once at the end:
+// Reads a record whose members must be of their kind, and be there unless it is told otherwise; members that it doesn't
+// ask for are ignored. The first failure names its member, and is asked for once at the end:
 //   RecordReader read(json);
 //   Archive archive{.url = read.text("url"), .size = read.u64("size")};
 //   TRY(read.result());
@@ -24,12 +25,18 @@ public:
     std::vector<std::string> texts(std::string_view name);
     const Json& value(std::string_view name);  // any kind
 
+    // What may be absent
+    const Json* find(std::string_view name);
+    std::optional<std::string> find_text(std::string_view name);   // or null
+    std::vector<std::string> texts_if_any(std::string_view name);  // else none
+
     // For what the caller finds wrong with a member itself.
     void refuse(std::string_view name);
 
     Result<> result() const;
 
 private:
+    std::vector<std::string> read_texts(std::string_view name, const Json& list);
     void keep(std::string failure);
 
     const Json& record_;

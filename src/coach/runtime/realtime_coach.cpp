@@ -1,5 +1,6 @@
 #include "coach/runtime/realtime_coach.hpp"
 #include "coach/context/user_role.hpp"
+#include "coach/reminders/library/reminder_runtime.hpp"
 #include "coach/runtime/coach_runtime.hpp"
 #include "coach/runtime/request_upkeep.hpp"
 #include "platform/net/http.hpp"
@@ -11,6 +12,7 @@ namespace tarnivel::coach {
 
 void start_realtime_coach(const bridge::ServiceContext& context) {
     auto& managed = context.application.managed();
+    managed.manage(std::make_shared<ReminderRuntime>());
     auto coach = std::make_shared<CoachRuntime>(context, managed.get<sidecar::SidecarManager>(),
                                                 managed.get<live_client::LiveClientPoll>(), managed.get<HttpClient>());
     if (!managed.manage(coach)) return;

@@ -44,7 +44,7 @@ Result<Json> update_reminder_preferences(const bridge::ServiceContext& context, 
     settings::Settings& settings = context.settings;
     const Json* density = payload.find("reminderDensity");
     if (density && *density != settings::read_reminder_preferences(settings)["reminderDensity"])
-        TRY(coach::advance_reminder_library(context));
+        TRY(coach::advance_reminder_execution_epoch(context));
     if (!changes.empty())
         TRY(settings.change_settings([&](settings::SettingsDocument& document) -> Result<> {
             for (auto& [key, value] : changes) document.set(key, std::move(value));
@@ -52,7 +52,7 @@ Result<Json> update_reminder_preferences(const bridge::ServiceContext& context, 
         }));
 
     Json preferences = settings::read_reminder_preferences(settings);
-    coach::rebuild_reminder_rules(context);
+    coach::publish_reminder_rules_changed(context);
     bridge::emit_to_all(context.application, "reminder-preferences-updated", preferences);
     return preferences;
 }

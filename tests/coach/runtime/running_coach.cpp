@@ -1,5 +1,6 @@
 #include "coach/runtime/running_coach.hpp"
 #include <stdexcept>
+#include "coach/reminders/library/reminder_runtime.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/ws_messages.hpp"
 
@@ -13,6 +14,7 @@ static Json with_sign_in(Json document) {
 RunningCoach::RunningCoach(std::string_view settings_document)
     : settings("", settings::SettingsDocument(with_sign_in(parsed(settings_document)))),
       snapshot(parsed(R"({"gameData": {"mapNumber": 11, "gameMode": "CLASSIC", "gameTime": 600}})")) {
+    application.managed().manage(std::make_shared<ReminderRuntime>());
     application.managed().manage(std::make_shared<bridge::AllWindowEventTap>(
         bridge::AllWindowEventTap{[this](std::string_view channel, const Json& first) {
             told_.lock()->push_back(fmt::format("{} {}", channel, first.to_text()));

@@ -4,7 +4,7 @@
 
 namespace tarnivel::coach {
 
-Json load_game_reminder_rules(const CoachServices&) { return missing<"reminders: rules in force", Json>(); }
+Json load_game_reminder_rules(const bridge::ServiceContext&) { return missing<"reminders: rules in force", Json>(); }
 
 bool rule_applies_to_role(const Json& rule, std::string_view role) {
     const Json& roles = rule["roles"];
