@@ -1,11 +1,22 @@
 #include "coach/reminders/library/advisor_events.hpp"
-#include "base/core/missing.hpp"
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include "base/core/json_fields.hpp"
+#include "base/core/text.hpp"
+#include "base/game/live_snapshot.hpp"
+#include "base/game/player_lookup.hpp"
+#include "base/game/structures.hpp"
+#include "coach/reminders/texts/rule_players.hpp"
+#include "coach/speech/copy.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
 
 constexpr double shown_before = 30, baron_shown_before = 60;  // seconds
+constexpr double announced_within = 2;                        // of the moment that it is due
+constexpr double clock_slack = 1;                             // what the game's clock may jump
 
 Json timer_entry(const AdvisorEventsState& state, const ObjectiveTimer& timer) {
     const double remaining_ms = (timer.spawns_at - state.last_game_time) * 1000;
@@ -17,14 +28,226 @@ Json timer_entry(const AdvisorEventsState& state, const ObjectiveTimer& timer) {
                          {"expiresAtMs", state.observed_at_ms + static_cast<std::uint64_t>(remaining_ms)}});
 }
 
+std::string_view team_of(const Json& player) {
+    const std::string_view team = text_of(player["team"]);
+    return is_side(team) ? team : std::string_view();
 }
 
-std::vector<Json> evaluate_advisor_events(AdvisorEventsState&, const TickView&) {
-    return missing<"reminders: announcing great monsters", std::vector<Json>>();
+std::string_view killer_team(const Json& event, std::span<const Json> players) {
+    const Json* killer = find_player_by_name(trim(text_of(event["KillerName"])), players);
+    return killer ? team_of(*killer) : std::string_view();
 }
 
-bool advisor_notice_is_current(const AdvisorEventsState&, const Json&, std::uint64_t) {
-    return missing<"reminders: announcing great monsters", bool>();
+bool is_any(std::string_view text, std::initializer_list<std::string_view> names) {
+    return std::ranges::find(names, text) != names.end();
+}
+
+// What the events so far say of the monsters
+struct MonsterKills {
+    std::optional<double> baron, dragon;  // the latest
+    int voidgrubs = 0;
+    bool herald = false, elder = false;
+    int dragons_of_order = 0, dragons_of_chaos = 0, dragons_of_nobody = 0;
+
+    void add(const Json& event, double time, std::string_view team) {
+        const std::string_view name = text_of(event["EventName"]);
+        if (name == "BaronKill") baron = std::max(baron.value_or(0), time);
+        voidgrubs += is_any(name, {"HordeKill", "VoidgrubKill", "VoidMonsterKill"});
+        herald |= is_any(name, {"HeraldKill", "RiftHeraldKill"});
+        if (name != "DragonKill") return;
+        dragon = std::max(dragon.value_or(0), time);
+        if (ascii_equal(text_of(event["DragonType"]), "elder"))
+            elder = true;
+        else
+            ++(team == "ORDER" ? dragons_of_order : team == "CHAOS" ? dragons_of_chaos : dragons_of_nobody);
+    }
+
+    std::vector<ObjectiveTimer> timers() const {
+        constexpr int all_grubs = 3, soul = 4;
+        std::vector<ObjectiveTimer> timers{{"baron", baron ? *baron + 360 : 1200}};
+        if (!herald) timers.push_back({"herald", 900});
+        if (voidgrubs < all_grubs) timers.push_back({"voidgrubs", 480});
+        // Whether the next one is an elder dragon depends on whose every dragon was.
+        if (dragons_of_nobody > 0 && !elder) return timers;
+        const bool is_elder = elder || std::max(dragons_of_order, dragons_of_chaos) >= soul;
+        timers.push_back({is_elder ? "elder" : "dragon", dragon ? *dragon + (is_elder ? 360 : 300) : 300});
+        return timers;
+    }
+};
+
+// "Turret_TChaos_L1_P3_2254202041" or "Turret_T1_L_03_A"
+std::optional<Structure> parse_outer_turret_name(std::string_view name) {
+    const auto turret = parse_structure_name(name, false);
+    if (!turret || turret->tier != "outer") return {};
+    const std::string_view end = name.substr(name.rfind('_') + 1);
+    return end == "A" || (!end.empty() && std::ranges::all_of(end, is_ascii_digit)) ? turret : std::nullopt;
+}
+
+// What the backend is told of; null for everything else
+Json live_event(const Json& event, double time, std::string_view killers, std::string_view own_team) {
+    struct Kind {
+        std::string_view name;
+        double lasts = 0;
+        bool is_ours = false;
+        std::string_view lane;
+    } kind;
+    const std::string_view name = text_of(event["EventName"]);
+    const bool is_elder = name == "DragonKill" && ascii_equal(text_of(event["DragonType"]), "elder");
+    if (own_team.empty()) return {};
+    if (name == "BaronKill" || is_elder) {
+        if (killers.empty()) return {};
+        kind = {is_elder ? "elder_killed" : "baron_killed", is_elder ? 150.0 : 180.0, killers == own_team, ""};
+    } else {
+        const auto turret =
+            name == "TurretKilled" ? parse_outer_turret_name(text_of(event["TurretKilled"])) : std::nullopt;
+        if (!turret) return {};
+        kind = {"outer_turret_destroyed", 240, turret->team != own_team, turret->lane};
+    }
+    return Json::object({{"eventId", event["EventID"]},
+                         {"kind", kind.name},
+                         {"actingSide", kind.is_ours ? "ally" : "enemy"},
+                         {"lane", kind.lane},
+                         {"eventGameTime", event["EventTime"]},
+                         {"expiresAtGameTime", time + kind.lasts},
+                         {"source", "official_live_event"},
+                         {"grantsActionPermission", false}});
+}
+
+class AdvisorPass {
+public:
+    AdvisorPass(AdvisorEventsState& state, const TickView& tick)
+        : state_(state),
+          tick_(tick),
+          player_(active_player_json(tick.snapshot)),
+          now_(snapshot_game_time(tick.snapshot).value_or(-1)) {}
+
+    std::vector<Json> run() {
+        if (!can_be_judged()) return {};
+        state_.role = tick_.role;
+        state_.available = true;
+        state_.last_game_time = now_;
+        state_.observed_at_ms = tick_.now_ms;
+        std::erase_if(state_.live_events,
+                      [&](const Json& event) { return !(event["expiresAtGameTime"].as_f64().value_or(0) > now_); });
+        state_.timers = read_events().timers();
+        state_.initialized = true;
+        forget_notices();
+        state_.player_free = !is_busy(player_) && !is_busy(tick_.snapshot["activePlayer"]);
+
+        std::vector<Json> notices;
+        for (const ObjectiveTimer& timer : state_.timers)
+            if (Json notice = announce(timer); !notice.is_null()) notices.push_back(std::move(notice));
+        return notices;
+    }
+
+private:
+    bool can_be_judged() const {
+        const bool has_role = is_any(tick_.role, {"TOP", "JUNGLE", "MID", "ADC", "SUPPORT"}) ||
+                              (tick_.role == "UNKNOWN" && is_practice_like_game(tick_.snapshot));
+        return has_role && advisor_game_supported(tick_.snapshot) && std::isfinite(now_) && now_ >= 0 &&
+               tick_.snapshot["events"]["Events"].is_array() &&
+               !(state_.initialized && state_.last_game_time > now_ + clock_slack);
+    }
+
+    MonsterKills read_events() {
+        MonsterKills kills;
+        std::set<std::string> in_this_list;
+        const auto players = snapshot_all_players(tick_.snapshot);
+        for (const Json& event : snapshot_events(tick_.snapshot)) {
+            const auto time = event["EventTime"].as_f64();
+            const Json& id = event["EventID"];
+            if (!time || !std::isfinite(*time) || *time < 0 || *time > now_ + clock_slack ||
+                (!id.as_u64() && !id.is_text()))
+                continue;
+            std::string key = fmt::format("{}:{}:{}", text_of(event["EventName"]), id.to_text(), *time);
+            if (!in_this_list.insert(key).second) continue;
+            const std::string_view killers = killer_team(event, players);
+            kills.add(event, *time, killers);
+            if (state_.seen_events.insert(key).second && state_.initialized)
+                keep(live_event(event, *time, killers, team_of(player_)), std::move(key));
+        }
+        return kills;
+    }
+
+    void keep(Json event, std::string key) {
+        if (!(std::as_const(event)["expiresAtGameTime"].as_f64().value_or(0) > now_)) return;
+        event.set("eventKey", std::move(key));
+        state_.live_events.push_back(std::move(event));
+    }
+
+    void forget_notices() {
+        std::erase_if(state_.active_notices, [&](const auto& entry) {
+            const Json& notice = entry.second;
+            return notice["expiresAtMs"].as_u64().value_or(0) <= tick_.now_ms ||
+                   std::ranges::find(state_.timers, text_of(notice["windowKey"]), objective_window_key) ==
+                       state_.timers.end();
+        });
+    }
+
+    static bool is_busy(const Json& player) {
+        return std::ranges::any_of(std::array{"isDead", "dead", "isRecalling", "recalling", "inBase"},
+                                   [&](const char* field) { return player[field].as_bool() == true; });
+    }
+
+    // Each one has its moment. When that is missed, or the player can't use it, it isn't made up for.
+    Json announce(const ObjectiveTimer& timer) {
+        const auto lead = objective_advisory_lead_secs(timer.objective);
+        const double remaining = std::ceil(timer.spawns_at - now_);
+        if (!lead || remaining <= 0 || !objective_call_applies(state_.role, timer.objective)) return {};
+        const double since_due = now_ - (timer.spawns_at - *lead);
+        std::string window = objective_window_key(timer);
+        if (since_due < 0 || !state_.announced_windows.insert(window).second) return {};
+        if (since_due >= announced_within || !state_.player_free) return {};
+
+        const auto elapsed_ms = static_cast<std::uint64_t>(std::ceil(since_due * 1000));
+        const std::uint64_t due_ms = tick_.now_ms - std::min(tick_.now_ms, elapsed_ms);
+        std::string key = "objective:" + window;
+        Json notice = Json::object({{"schemaVersion", "advisor_notice_v1"},
+                                    {"kind", "objective_spawn"},
+                                    {"gameId", state_.game_id},
+                                    {"role", state_.role},
+                                    {"eventKey", key},
+                                    {"windowKey", std::move(window)},
+                                    {"objective", timer.objective},
+                                    {"spawnAtGameTime", timer.spawns_at},
+                                    {"observedGameTime", now_},
+                                    {"leadSeconds", *lead},
+                                    {"remainingSeconds", static_cast<std::uint64_t>(remaining)},
+                                    {"observedAtMs", tick_.now_ms},
+                                    {"expiresAtMs", due_ms + 15'000},
+                                    {"startBeforeMs", due_ms + 2000},
+                                    {"grantsActionPermission", false},
+                                    {"algorithmReference", "brask-desktop-3.1.4"}});
+        state_.active_notices.insert_or_assign(std::move(key), notice);
+        return notice;
+    }
+
+    AdvisorEventsState& state_;
+    const TickView& tick_;
+    const Json& player_;
+    const double now_;  // game time
+};
+
+}
+
+std::vector<Json> evaluate_advisor_events(AdvisorEventsState& state, const TickView& tick) {
+    state.available = state.player_free = false;
+    if (tick.game_key.empty()) return {};
+    if (state.game_id != tick.game_key) {
+        state = {};
+        state.game_id = tick.game_key;
+    }
+    return AdvisorPass(state, tick).run();
+}
+
+bool advisor_notice_is_current(const AdvisorEventsState& state, const Json& notice, std::uint64_t now_ms) {
+    constexpr std::uint64_t observation_holds_ms = 3000;
+    const auto active = state.active_notices.find(text_of(notice["eventKey"]));
+    return state.available && state.player_free && now_ms <= state.observed_at_ms + observation_holds_ms &&
+           notice["gameId"].as_text() == state.game_id && notice["role"].as_text() == state.role &&
+           active != state.active_notices.end() && json_values_equivalent(active->second, notice) &&
+           notice["expiresAtMs"].as_u64().value_or(0) > now_ms &&
+           notice["spawnAtGameTime"].as_f64().value_or(0) > state.last_game_time;
 }
 
 Json build_objective_timers_payload(const AdvisorEventsState& state) {
@@ -50,6 +273,14 @@ Json build_advisor_event_json(const AdvisorEventsState& state) {
                          {"observedGameTime", state.last_game_time},
                          {"observedAtMs", state.observed_at_ms},
                          {"cycles", std::move(cycles)}});
+}
+
+Json build_coach_event_context(const AdvisorEventsState& state) {
+    return Json::object({{"schemaVersion", "coach_event_context_v1"},
+                         {"gameId", state.game_id},
+                         {"observedGameTime", state.last_game_time},
+                         {"events", state.available ? Json(state.live_events) : Json::array()},
+                         {"grantsActionPermission", false}});
 }
 
 bool objective_call_applies(std::string_view role, std::string_view objective) {

@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <set>
 #include <string>
@@ -22,6 +23,12 @@ struct AdvisorEventsState {
     std::vector<ObjectiveTimer> timers;
     std::set<std::string, std::less<>> announced_windows;  // by objective_window_key
     bool available = false;                                // false after a tick that couldn't be judged
+
+    bool player_free = false;  // neither dead nor at home: he can act on what he hears
+    bool initialized = false;  // what happened before the first look is no news
+    std::set<std::string, std::less<>> seen_events;
+    std::vector<Json> live_events;                            // great kills and fallen outer turrets of late
+    std::map<std::string, Json, std::less<>> active_notices;  // by event key
 };
 
 std::vector<Json> evaluate_advisor_events(AdvisorEventsState& state, const TickView& tick);  // "advisor_notice_v1"
@@ -29,6 +36,7 @@ bool advisor_notice_is_current(const AdvisorEventsState& state, const Json& noti
 
 Json build_objective_timers_payload(const AdvisorEventsState& state);  // "coach_objective_timers_v1": the next ones
 Json build_advisor_event_json(const AdvisorEventsState& state);        // all of them, for other evaluators
+Json build_coach_event_context(const AdvisorEventsState& state);       // "coach_event_context_v1": what just happened
 
 bool objective_call_applies(std::string_view role, std::string_view objective);
 std::string objective_window_key(const ObjectiveTimer& timer);  // "dragon:300"
