@@ -1,6 +1,7 @@
 #include "app/main_window.hpp"
 #include "base/core/log.hpp"
 #include "platform/system/runtime_env.hpp"
+#include "services/bridge/init_script.hpp"
 #include "services/diagnostics/startup.hpp"
 #include "services/settings/release_channel.hpp"
 
@@ -111,7 +112,7 @@ Result<WebWindow> create_main_webview(const MainWindowParts& parts) {
         .decorated = false,
         .transparent = true,
         .visible = false,
-        .scripts = {parts.application.managed().get<InitScript>().text, std::string(reporter_script)},
+        .scripts = {parts.application.managed().get<bridge::InitScript>().text, std::string(reporter_script)},
         .on_event = [parts](const WebWindow& window,
                             WindowEvent& event) { handle_main_window_event(parts, window, event); },
     });

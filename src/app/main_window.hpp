@@ -5,12 +5,6 @@
 
 namespace tarnivel::app {
 
-// Run before the scripts of the main, overlay and companion pages: what they need to know of this run from the start.
-// One managed object.
-struct InitScript {
-    std::string text;
-};
-
 struct MainPageFacts {
     std::string api_base;
     std::string ws_client_key;      // proves the program's own pages to its WebSocket server

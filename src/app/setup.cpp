@@ -14,6 +14,7 @@
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/gameflow.hpp"
+#include "services/bridge/init_script.hpp"
 #include "services/bridge/service_context.hpp"
 #include "services/bridge/tracker_bridge.hpp"
 #include "services/bridge/ws_server.hpp"
@@ -28,6 +29,8 @@
 #include "services/match_store/match_data_hub.hpp"
 #include "services/mayhem/mayhem.hpp"
 #include "services/overlays/orchestrator.hpp"
+#include "services/overlays/window_factory.hpp"
+#include "services/overlays/window_memories.hpp"
 #include "services/recording/recording.hpp"
 #include "services/rooms/coach_room.hpp"
 #include "services/settings/account_identity.hpp"
@@ -121,6 +124,9 @@ Program::Program(Application& application, settings::Settings& settings, bridge:
     managed.lend(scale_);
     managed.lend(tray_);
     managed.lend(launcher_);
+    managed.manage(std::make_shared<overlays::WindowMemoryStore>(settings, tasks));
+    managed.manage(
+        std::make_shared<overlays::WindowFactory>(context_, [this] { return windows_.is_launcher_active(); }));
 
     auto rooms = std::make_shared<rooms::CoachRoomManager>();
     application.managed().manage(rooms);
@@ -148,10 +154,10 @@ void Program::set_up() {
                {"app_dir_name", app_identifier},
                {"api_base_override", api_base},
                {"local_dev_runtime_auth_bypass", false}});
-    application_.managed().manage(std::make_shared<InitScript>(
-        InitScript{main_window_init_payload({.api_base = api_base,
-                                             .ws_client_key = ws_client_key_,
-                                             .can_read_matches = live_client::is_live_client_readable(settings_)})}));
+    application_.managed().manage(std::make_shared<bridge::InitScript>(bridge::InitScript{
+        main_window_init_payload({.api_base = api_base,
+                                  .ws_client_key = ws_client_key_,
+                                  .can_read_matches = live_client::is_live_client_readable(settings_)})}));
 
     if (auto tray = tray_.set_up(scale_); !tray)
         log::warn(target, "window: system tray setup failed", {{"err", tray.error().text()}});

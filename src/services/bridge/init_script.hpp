@@ -1,0 +1,12 @@
+#pragma once
+#include <string>
+
+namespace tarnivel::bridge {
+
+// Run before the scripts of the main, overlay and companion pages: what they need to know of this run from the start.
+// One managed object.
+struct InitScript {
+    std::string text;
+};
+
+}

@@ -1,0 +1,17 @@
+#include "services/overlays/labels.hpp"
+#include <algorithm>
+
+namespace tarnivel::overlays {
+
+std::optional<int> draft_panel_from_label(std::string_view label) {
+    const auto found = std::ranges::find(draft_panel_labels, label);
+    if (found == draft_panel_labels.end()) return {};
+    return static_cast<int>(found - draft_panel_labels.begin());
+}
+
+bool is_ingame_only_overlay(std::string_view label) {
+    return label == "overlay-build" || label == "overlay-mayhem" || label == "overlay-economy" ||
+           label == "overlay-mayhem-draft";
+}
+
+}

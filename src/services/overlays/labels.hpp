@@ -1,0 +1,17 @@
+#pragma once
+#include <array>
+#include <optional>
+#include <string_view>
+
+// What goes by an overlay window's label alone.
+namespace tarnivel::overlays {
+
+// The panels of the draft that may stand in windows of their own, by their numbers.
+inline constexpr std::array<std::string_view, 4> draft_panel_labels{"overlay-draft-bp", "overlay-draft-summary",
+                                                                    "overlay-draft-challenge", "overlay-draft-team"};
+std::optional<int> draft_panel_from_label(std::string_view label);
+
+// Only there during a match, where it leaves the mouse to the game.
+bool is_ingame_only_overlay(std::string_view label);
+
+}

@@ -1,0 +1,53 @@
+#pragma once
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+#include "platform/web_view/application.hpp"
+#include "services/bridge/service_context.hpp"
+#include "services/overlays/native_calls.hpp"
+#include "services/overlays/rects.hpp"
+
+namespace tarnivel::overlays {
+
+// Makes the overlay windows and handles them on the desktop: they stand above the game, never take its focus, and
+// leave it the mouse unless something on them may be clicked. One managed object. Usable from any thread; nothing here
+// waits for a window.
+class WindowFactory {
+public:
+    // While the launcher is still starting the program, nothing may be shown.
+    WindowFactory(const bridge::ServiceContext& context, std::function<bool()> is_launcher_active);
+
+    // Hidden at first. One that exists already is returned as it is. Needs the managed `InitScript`.
+    Result<WebWindow> create_overlay_window(std::string_view label, std::string url, const LogicalRect& rect);
+
+    // "main window is still starting" is no failed attempt: ask again later. After any other error the window is hidden
+    // and lets the mouse through.
+    Result<> show_overlay_window(const WebWindow& window, bool click_through);
+    Result<> hide_overlay_window(const WebWindow& window);
+    Result<> hide_if_visible(const WebWindow& window);  // also takes its mouse away
+    Result<> hide_registered_overlay_window(std::string_view label);
+
+    // Whether the mouse goes through. The main overlay never takes it during a match, whatever is requested.
+    Result<> apply_overlay_mouse_policy(const WebWindow& window, bool requested_ignore);
+    struct AppliedPolicies {
+        std::vector<std::string> applied, failed;  // labels
+    };
+    AppliedPolicies reapply_overlay_mouse_policies(bool force_all);
+
+    void reassert_overlay_topmost(const WebWindow& window, bool force_when_hidden);
+    Result<> set_overlay_topmost(const WebWindow& window, bool on);
+    bool overlay_should_stay_on_top(std::string_view label) const;  // all but the draft panels that were unpinned
+
+    NativeCalls& native_calls() { return native_calls_; }
+
+private:
+    const bridge::ServiceContext context_;
+    const std::function<bool()> is_launcher_active_;
+    NativeCalls native_calls_;
+};
+
+bool overlay_mouse_policy_for(std::string_view label, bool visible, bool main_mouse_ignored);
+LogicalSize min_size_for_label(std::string_view label);
+
+}
