@@ -1,5 +1,6 @@
-// Writes resources/game/runtime_mechanics.json: what each item is and costs, and which resource each champion uses. Given
-// the folder of newer public game data, it takes the items from there first. README.md says where to get it.
+// Writes resources/game/runtime_mechanics.json (what each item is and costs, and which resource each champion uses) and
+// resources/reminders/item_catalogue.json (what reminders can say and ask about items). Given the folder of newer public
+// game data, it takes the items from there first. README.md says where to get it.
 import { createHash } from "node:crypto";
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
@@ -9,6 +10,7 @@ const resources = fileURLToPath(new URL("..", import.meta.url));
 const itemsPath = join(resources, "sources/items.json");
 const championsPath = join(resources, "sources/champions.json");
 const documentPath = join(resources, "game/runtime_mechanics.json");
+const cataloguePath = join(resources, "reminders/item_catalogue.json");
 
 // By the game's own word for it in the language in which the champions' facts carry it
 const resourceTypes = {
@@ -60,6 +62,15 @@ export const buildDocument = (itemsText, championsText) => {
   return `${head.slice(0, -1)},\n"champions":${championLines},\n"items":${itemLines}}\n`;
 };
 
+// The items by which reminders go, with the names in both languages
+export const buildCatalogue = (itemsText) => {
+  const { version, items } = JSON.parse(itemsText);
+  const records = {};
+  for (const [id, { zh, en, kind, gives, groups, antiHeal }] of Object.entries(items))
+    if (kind !== "unknown") records[id] = { name: zh, nameEn: en, kind, gives, groups, antiHeal };
+  return `{"version":${JSON.stringify(version)},"items":${lines(records)}}\n`;
+};
+
 // What the shop makes of an item. On other maps than the main one, and for items that nobody can buy, it is unknown.
 export const itemKind = ({ gold, tags = [], from = [], into = [], maps = {}, consumed, inStore, requiredAlly }) => {
   if (!maps["11"] || !gold.purchasable || inStore === false || requiredAlly) return "unknown";
@@ -72,12 +83,27 @@ export const itemKind = ({ gold, tags = [], from = [], into = [], maps = {}, con
   return from.length ? "completed" : "unknown";
 };
 
+const askedStats = ["FlatArmorMod", "FlatSpellBlockMod"];
+// The public files don't tell which items share an effect that the shop sells only once.
+const spellShields = ["3102", "3814", "4632"];
+
 // The source of the items from the public files; readFile gives item.json of a locale folder such as "zh_CN".
 export const takeItems = (readFile) => {
   const zh = JSON.parse(readFile("zh_CN")), en = JSON.parse(readFile("en_US"));
   const items = {};
-  for (const [id, item] of Object.entries(zh.data))
-    items[id] = { zh: item.name, en: en.data[id]?.name, kind: itemKind(item), gold: item.gold.total, from: item.from ?? [] };
+  for (const [id, item] of Object.entries(zh.data)) {
+    const gives = askedStats.filter((stat) => item.stats?.[stat] > 0);
+    items[id] = {
+      zh: item.name,
+      en: en.data[id]?.name,
+      kind: itemKind(item),
+      gold: item.gold.total,
+      from: item.from ?? [],
+      gives: gives.length ? gives : undefined,
+      groups: spellShields.includes(id) ? ["spellshield"] : undefined,
+      antiHeal: en.data[id]?.description?.includes("Grievous Wounds") || undefined,
+    };
+  }
   const head = JSON.stringify({ about: `All items of version ${zh.version}.`, version: zh.version });
   return `${head.slice(0, -1)},"items":${lines(items)}}\n`;
 };
@@ -86,5 +112,7 @@ if (process.argv[1] === fileURLToPath(import.meta.url)) {
   const folder = process.argv[2];
   if (folder)
     writeFileSync(itemsPath, takeItems((locale) => readFileSync(join(folder, locale, "item.json"), "utf8")));
-  writeFileSync(documentPath, buildDocument(readFileSync(itemsPath, "utf8"), readFileSync(championsPath, "utf8")));
+  const items = readFileSync(itemsPath, "utf8");
+  writeFileSync(documentPath, buildDocument(items, readFileSync(championsPath, "utf8")));
+  writeFileSync(cataloguePath, buildCatalogue(items));
 }

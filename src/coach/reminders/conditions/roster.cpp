@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <array>
 #include <vector>
 #include "base/core/missing.hpp"
 #include "base/core/text.hpp"
@@ -9,50 +8,17 @@
 #include "coach/reminders/conditions/alive.hpp"
 #include "coach/reminders/conditions/condition_checks.hpp"
 #include "coach/reminders/conditions/situation.hpp"
+#include "coach/reminders/conditions/summoner_spells.hpp"
 #include "coach/reminders/conditions/team_difference.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
 
-struct SummonerSpell {
-    std::string_view key;
-    std::int64_t id;
-    std::array<std::string_view, 4> names;  // parts of the names that the game gives it, in lower case
-};
-constexpr SummonerSpell summoner_spells[] = {
-    {"flash", 4, {"flash", "闪现"}},
-    {"teleport", 12, {"teleport", "传送"}},
-    {"ignite", 14, {"summonerdot", "ignite", "点燃", "引燃"}},
-    {"exhaust", 3, {"exhaust", "虚弱"}},
-    {"barrier", 21, {"barrier", "屏障"}},
-    {"heal", 7, {"heal", "治疗"}},
-    {"cleanse", 1, {"summonerboost", "cleanse", "净化"}},
-    {"ghost", 6, {"summonerhaste", "ghost", "幽灵"}},
-    {"smite", 11, {"smite", "惩戒"}},
-};
-
-Truth is_spell(const Json& spell, const SummonerSpell& wanted) {
-    bool has_name = false;
-    for (const Json* name : {&spell, &spell["rawDisplayName"], &spell["displayName"], &spell["name"]}) {
-        const auto text = name->as_text();
-        if (!text) continue;
-        has_name = true;
-        const std::string lower = to_lower(*text);
-        for (const std::string_view part : wanted.names)
-            if (!part.empty() && lower.contains(part)) return Truth::yes;
-    }
-    if (has_name) return Truth::no;
-    const auto id = spell.contains("id") ? spell["id"].as_i64() : spell["spellId"].as_i64();
-    return id && *id > 0 ? truth_of(*id == wanted.id) : Truth::unknown;
-}
-
 Truth has_spell(const Json& player, std::string_view key) {
-    const auto wanted = std::ranges::find(summoner_spells, key, &SummonerSpell::key);
-    if (wanted == std::end(summoner_spells)) return Truth::unknown;
     int others = 0;
     auto matches = [&](const Json& spell) {
-        const Truth found = is_spell(spell, *wanted);
+        const Truth found = summoner_spell_matches(spell, key);
         others += found == Truth::no;
         return found == Truth::yes;
     };

@@ -1,0 +1,64 @@
+#include "coach/reminders/conditions/summoner_spells.hpp"
+#include <algorithm>
+#include <array>
+#include "base/core/text.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+struct SummonerSpell {
+    std::string_view key;
+    std::int64_t id;
+    std::array<std::string_view, 4> names;  // parts of the names that the game gives it, in lower case
+    std::string_view chinese, english;
+};
+constexpr SummonerSpell summoner_spells[] = {
+    {"flash", 4, {"flash", "闪现"}, "闪现", "Flash"},
+    {"teleport", 12, {"teleport", "传送"}, "传送", "Teleport"},
+    {"ignite", 14, {"summonerdot", "ignite", "点燃", "引燃"}, "点燃", "Ignite"},
+    {"exhaust", 3, {"exhaust", "虚弱"}, "虚弱", "Exhaust"},
+    {"barrier", 21, {"barrier", "屏障"}, "屏障", "Barrier"},
+    {"heal", 7, {"heal", "治疗"}, "治疗", "Heal"},
+    {"cleanse", 1, {"summonerboost", "cleanse", "净化"}, "净化", "Cleanse"},
+    {"ghost", 6, {"summonerhaste", "ghost", "幽灵"}, "幽灵疾步", "Ghost"},
+    {"smite", 11, {"smite", "惩戒"}, "惩戒", "Smite"},
+};
+
+const SummonerSpell* spell_of(std::string_view key) {
+    const auto found = std::ranges::find(summoner_spells, key, &SummonerSpell::key);
+    return found == std::end(summoner_spells) ? nullptr : found;
+}
+
+}
+
+Truth summoner_spell_matches(const Json& spell, std::string_view key) {
+    const SummonerSpell* wanted = spell_of(key);
+    if (!wanted) return Truth::unknown;
+    bool has_name = false;
+    for (const Json* name : {&spell, &spell["rawDisplayName"], &spell["displayName"], &spell["name"]}) {
+        const auto text = name->as_text();
+        if (!text) continue;
+        has_name = true;
+        const std::string lower = to_lower(*text);
+        for (const std::string_view part : wanted->names)
+            if (!part.empty() && lower.contains(part)) return Truth::yes;
+    }
+    if (has_name) return Truth::no;
+    const auto id = spell.contains("id") ? spell["id"].as_i64() : spell["spellId"].as_i64();
+    return id && *id > 0 ? truth_of(*id == wanted->id) : Truth::unknown;
+}
+
+std::optional<std::string_view> summoner_spell_key(const Json& spell) {
+    for (const SummonerSpell& each : summoner_spells)
+        if (summoner_spell_matches(spell, each.key) == Truth::yes) return each.key;
+    return {};
+}
+
+std::optional<std::string_view> summoner_spell_label(std::string_view key, bool is_english) {
+    const SummonerSpell* spell = spell_of(key);
+    if (!spell) return {};
+    return is_english ? spell->english : spell->chinese;
+}
+
+}

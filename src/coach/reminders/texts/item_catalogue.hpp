@@ -1,0 +1,16 @@
+#pragma once
+#include <cstdint>
+#include <optional>
+#include <string_view>
+
+// What reminders know of items: their names, and the categories that a rule can ask for: "anti_heal", "qss",
+// "spellshield", "stasis", "magic_resist", "armor" and "first_legendary".
+namespace tarnivel::coach {
+
+std::optional<std::string_view> item_display_name(std::uint64_t id, bool is_english);
+
+// False for what isn't known.
+bool category_has_item(std::string_view category, std::uint64_t id);
+bool category_first_only(std::string_view category);  // it counts for a player's first item of it in a match
+
+}
