@@ -1,6 +1,5 @@
 #include "coach/reminders/conditions/condition_catalog.hpp"
 #include <algorithm>
-#include <array>
 #include "base/core/failures.hpp"
 #include "base/core/resources.hpp"
 
@@ -42,24 +41,6 @@ const Json& engage_champions() {
         return table["status"].as_text() == "approved" ? table["champions"] : Json::array();
     }();
     return list;
-}
-
-std::span<const std::string_view> decision_source_positions(std::string_view kind) {
-    static constexpr std::array<std::string_view, 4> laners{"TOP", "MID", "ADC", "SUPPORT"};
-    static constexpr std::array<std::string_view, 1> jungler{"JUNGLE"};
-    if (kind == "resource_call") return laners;
-    if (kind == "jungle_call") return jungler;
-    return {};
-}
-
-std::span<const std::string_view> decision_source_outcomes(std::string_view kind) {
-    static constexpr std::array<std::string_view, 2> resource{"go", "push_first"};
-    static constexpr std::array<std::string_view, 12> jungle{
-        "gank",       "countergank", "rescue",       "objective_go", "objective_risk",   "gank_almost",
-        "self_state", "gank_skip",   "ally_changed", "wave_short",   "objective_almost", "objective_skip"};
-    if (kind == "resource_call") return resource;
-    if (kind == "jungle_call") return jungle;
-    return {};
 }
 
 }

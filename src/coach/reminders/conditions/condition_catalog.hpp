@@ -18,8 +18,4 @@ std::optional<std::string_view> jungle_locale_texts(std::string_view key, bool e
 // Champions that start fights; empty until the list has been approved.
 const Json& engage_champions();
 
-// Where calls of the coach come from: the positions that get them, and what they can be. Empty for other kinds.
-std::span<const std::string_view> decision_source_positions(std::string_view kind);
-std::span<const std::string_view> decision_source_outcomes(std::string_view kind);
-
 }

@@ -1,6 +1,7 @@
 #include "coach/reminders/conditions/condition_catalog.hpp"
 #include "coach/reminders/conditions/condition_checks.hpp"
 #include "coach/reminders/conditions/condition_fields.hpp"
+#include "coach/reminders/engine/decision_sources.hpp"
 
 namespace tarnivel::coach {
 

@@ -9,11 +9,11 @@ namespace tarnivel::coach {
 namespace {
 
 // Whether what was known of a great monster, and led to the notice, still holds.
-bool resource_reading_current(const ReminderEngineState&, const Json&, std::uint64_t) {
-    return missing<"reminders: readings of resources", bool>();
+bool is_reading_current(const ReminderEngineState& state, const Json& evidence, std::uint64_t now_ms) {
+    return resource_reading_current(state.resource_calls, state.last_game_time, evidence, now_ms);
 }
-bool resource_evidence_current(const ReminderEngineState& state, const Json& evidence, std::uint64_t now_ms) {
-    return now_ms < evidence["expiresAtMs"].as_u64().value_or(0) && resource_reading_current(state, evidence, now_ms);
+bool is_evidence_current(const ReminderEngineState& state, const Json& evidence, std::uint64_t now_ms) {
+    return now_ms < evidence["expiresAtMs"].as_u64().value_or(0) && is_reading_current(state, evidence, now_ms);
 }
 
 template <class Test>
@@ -41,7 +41,7 @@ std::string_view refusal_of_observer(const ReminderEngineState& state, const Jso
 std::string_view reminder_notice_refusal(const ReminderEngineState& state, const Json& notice, std::uint64_t now_ms) {
     if (const auto refusal = refusal_of_observer(state, notice, now_ms); refusal != accepted) return refusal;
     if (now_ms >= notice["expiresAtMs"].as_u64().value_or(0)) return "accepts:expired";
-    if (notice.contains("resourceEvidence") && !every_evidence(state, notice, now_ms, resource_evidence_current))
+    if (notice.contains("resourceEvidence") && !every_evidence(state, notice, now_ms, is_evidence_current))
         return "accepts:resource_evidence";
     if (!speech_gap_allows(state, notice, now_ms)) return "accepts:speech_limits";
     return notice_is_known(state, notice) ? accepted : "accepts:known_proof";
@@ -60,7 +60,7 @@ bool reminder_resource_accepts(const ReminderEngineState& state, const Json& not
     if (reminder_notice_refusal(state, notice, now_ms) == accepted) return true;
     const auto observed = notice["observedAtMs"].as_u64();
     return refusal_of_observer(state, notice, now_ms) == accepted && observed && now_ms < *observed + grace_ms &&
-           every_evidence(state, notice, now_ms, resource_reading_current) && notice_is_known(state, notice);
+           every_evidence(state, notice, now_ms, is_reading_current) && notice_is_known(state, notice);
 }
 
 bool notice_in_teaching_window(const ReminderEngineState&, const Json&) {

@@ -7,6 +7,7 @@
 #include "coach/context/lane_authority.hpp"
 #include "coach/reminders/conditions/condition_catalog.hpp"
 #include "coach/reminders/engine/condition_logic.hpp"
+#include "coach/reminders/engine/decision_sources.hpp"
 #include "coach/reminders/engine/game_rules.hpp"
 #include "coach/reminders/engine/rule_check.hpp"
 
