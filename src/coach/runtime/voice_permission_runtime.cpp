@@ -5,6 +5,7 @@
 #include "base/core/text.hpp"
 #include "coach/advice/mainline_narration.hpp"
 #include "coach/context/runtime_features.hpp"
+#include "coach/reminders/engine/notice_standing.hpp"
 #include "coach/runtime/live_state.hpp"
 #include "coach/speech/decision_speech.hpp"
 #include "services/bridge/champ_select.hpp"
@@ -175,7 +176,7 @@ std::string_view claim_voice_lease(const CoachServices& services, const GuardedL
     if (is_narration(envelope)) return mainline_narration_current(services, envelope) ? granted : "narration";
 
     const Json& notice = envelope["coachNoticeDecision"];
-    if (notice.is_object() && !is_lineup_notice(notice) && !coach_notice_rule_is_current(services, notice))
+    if (notice.is_object() && !is_lineup_notice(notice) && !notice_still_stands(services, notice))
         return "custom_rule_current";
     const std::uint64_t now = services.bridge.clock().unix_ms_u64();
     return refusal_by_owner(*live.lock(), envelope, now, asked);
