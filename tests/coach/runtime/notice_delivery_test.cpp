@@ -39,7 +39,7 @@ struct NoticeDelivery : testing::Test {
         for (const Json::Member& change : more.members()) notice.set(change.key, change.value);
         remember_notice(reminders, notice);
         reminders.fire_counts["r1"] = 1;
-        register_pending_fire(reminders, "f1",
+        register_pending_fire(reminders, fire_id,
                               {.rule_id = "r1", .fired_ms = now, .until_ms = now + 60'000, .event_key = fire_id});
         return notice;
     }
