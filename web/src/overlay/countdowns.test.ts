@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { nameOf, timeLeft } from "./capsules";
+import { nameOf, timeLeft } from "./countdowns";
 
 const capsule = { id: "r:", label: "Drake", expiresAtMs: 61_000 };
 
