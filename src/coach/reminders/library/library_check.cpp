@@ -3,12 +3,12 @@
 #include <array>
 #include <unordered_set>
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/text.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/reminders/engine/rule_branches.hpp"
 #include "coach/reminders/engine/rule_check.hpp"
 #include "coach/reminders/library/library_queries.hpp"
+#include "coach/reminders/packs/champion_books.hpp"
 
 namespace tarnivel::coach {
 
@@ -36,8 +36,6 @@ bool all_rules(const ReminderLibrary& library, Test test) {
 }
 
 // Teaching
-
-bool is_valid_champion_book_condition(const Json&) { return missing<"reminders: books of champions", bool>(); }
 
 bool is_book_owner(const std::string& owner) { return owner == "general" || champion_key_from_alias(owner) == owner; }
 
