@@ -8,6 +8,7 @@
 #include "services/draft/draft_roles.hpp"
 #include "services/draft/lane_corrections.hpp"
 #include "services/overlays/runtime_snapshot.hpp"
+#include "services/overlays/scenes.hpp"
 #include "services/settings/setting_readers.hpp"
 
 namespace tarnivel::commands {
@@ -21,18 +22,10 @@ constexpr std::size_t full_team = 5;
 
 std::string_view text_or(const Json& value, std::string_view fallback) { return value.as_text().value_or(fallback); }
 
-std::string_view presentation_of(std::string_view scene) {
-    if (scene == "ingame_mayhem") return "classic_ingame";
-    if (scene == "ingame_classic") return "live_minimal";
-    if (scene == "champ_select_mayhem") return "draft_mayhem";
-    if (scene == "champ_select_classic") return "draft_bp";
-    return "";
-}
-
 Json overlay_presentation(const Json& snapshot) {
     const std::string_view scene = text_or(snapshot["scene"], "hidden");
     std::string_view presentation = text_or(snapshot["presentation"], "");
-    if (presentation.empty()) presentation = presentation_of(scene);
+    if (presentation.empty()) presentation = overlays::scene_presentation_name(scene);
     return Json::object(
         {{"presentation", presentation}, {"reason", reason}, {"show", scene != "hidden"}, {"scene", scene}});
 }

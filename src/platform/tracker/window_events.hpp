@@ -7,11 +7,9 @@ namespace tarnivel {
 
 // What has happened since the last look.
 struct WindowChanges {
-    bool desktop = false;  // another window has the focus, or windows have come or gone
-    // Of the watched window
-    bool destroyed = false;
-    bool minimized = false;  // or restored
-    bool moved = false;      // or resized
+    bool desktop = false;    // another window has the focus, or windows have come or gone
+    bool destroyed = false;  // the watched window
+    bool changed = false;    // the watched window was moved, resized, minimised or restored
 };
 
 // The desktop tells of its changes; nobody has to ask over and over.

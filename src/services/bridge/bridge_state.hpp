@@ -62,6 +62,15 @@ struct TeamStrategyRecord {
     bool has_lineup_coach = false;
 };
 
+// How the main overlay shall show the draft on Summoner's Rift.
+struct PregameLayout {
+    enum class Mode { floating, docked, none };  // docked to the League client's window
+    enum class View { compact, expanded, full, rail };
+    Mode mode = Mode::none;
+    View view = View::compact;
+    bool operator==(const PregameLayout&) const = default;
+};
+
 struct AlgoKeyedCache {
     std::string key;
     TimePoint stored_at;
@@ -148,16 +157,12 @@ struct BridgeInner {
     std::optional<AlgoKeyedCache> algo_keyed_cache;
 
     // Overlays and windows
-    Json overlay_presentation;
     Json overlay_runtime_snapshot;
     bool overlay_collapsed = false;
     bool overlay_main_mouse_ignored = true;
     std::set<std::string, std::less<>> manually_hidden_overlays;
     bool scoreboard_key_held = false;
-    struct {
-        bool pending = false;
-        bool active = false;
-    } pregame_drag;
+    PregameLayout pregame_layout;
     std::optional<WindowInfo> latest_tracked_window;
 
     // Player inspector

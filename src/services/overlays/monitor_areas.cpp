@@ -10,6 +10,7 @@ namespace {
 constexpr double task_bar = 40, lowest_work_area = 600;
 constexpr LogicalRect unknown_monitor{0, 0, 1920, 1040};
 constexpr double smallest_width = 400, smallest_height = 300;
+constexpr double least_visible = 60;
 
 const Monitor* monitor_at(const Monitors& monitors, const Bounds& bounds) {
     const double x = bounds.x + bounds.width / 2.0, y = bounds.y + bounds.height / 2.0;
@@ -63,6 +64,16 @@ std::optional<LogicalRect> logical_bounds_from_physical(const Bounds& bounds, do
                            std::round(bounds.height / scale)};
     if (rect.width < smallest_width || rect.height < smallest_height) return {};
     return rect;
+}
+
+std::optional<LogicalRect> monitor_rect_overlapping(const Monitors& monitors, const LogicalRect& rect) {
+    for (const auto& [name, bounds, work_area, scale, primary] : monitors) {
+        if (!(scale > 0)) continue;
+        const auto part =
+            intersect_rects(rect, {bounds.x / scale, bounds.y / scale, bounds.width / scale, bounds.height / scale});
+        if (part && part->width >= least_visible && part->height >= least_visible) return rect;
+    }
+    return {};
 }
 
 LogicalRect largest_overlap_rect(const LogicalRect& first, std::span<const LogicalRect> others,

@@ -28,6 +28,9 @@ std::optional<LogicalRect> game_client_bounds(const bridge::BridgeState& state, 
 // Nothing where the window is too small to be a game or a client.
 std::optional<LogicalRect> logical_bounds_from_physical(const Bounds& bounds, double scale);
 
+// The rectangle itself, when enough of it to be taken hold of lies on some monitor.
+std::optional<LogicalRect> monitor_rect_overlapping(const Monitors& monitors, const LogicalRect& rect);
+
 // The one that shares most with the target; among equals the last, and the first where none shares anything.
 LogicalRect largest_overlap_rect(const LogicalRect& first, std::span<const LogicalRect> others,
                                  const LogicalRect& target);

@@ -41,6 +41,12 @@ TEST(MonitorAreas, KnowWhatTheGameDrawsIn) {
     }
 }
 
+TEST(MonitorAreas, RememberedPlacesMustStillBeInReach) {
+    EXPECT_TRUE(monitor_rect_overlapping(monitors, {1220, 620, 300, 300}));
+    EXPECT_FALSE(monitor_rect_overlapping(monitors, {1221, 620, 300, 300}));
+    EXPECT_FALSE(monitor_rect_overlapping(monitors, {5000, 0, 300, 300}));
+}
+
 TEST(MonitorAreas, ChoosesTheLastOfThoseThatShareMost) {
     const LogicalRect target{0, 0, 100, 100}, left{0, 0, 50, 100}, right{50, 0, 50, 100}, away{500, 0, 50, 50};
     const LogicalRect others[] = {left, right, away};

@@ -1,6 +1,5 @@
 import { useLayoutEffect, useRef, useState } from "preact/hooks";
 import { useEvent } from "../shared/hooks";
-import { Capsules } from "./capsules";
 import { type Guidance, type ReminderLight, type StatusBubble, sendReceipt, voiceLease } from "./contract";
 import { lightsAfter } from "./lights";
 import { setVolume, speak } from "./sound";
@@ -100,7 +99,6 @@ export const Overlay = () => {
                     ))}
                 </ul>
             )}
-            <Capsules />
         </>
     );
 };

@@ -1,0 +1,40 @@
+#include "services/overlays/scenes.hpp"
+#include "base/core/text.hpp"
+#include "services/bridge/gameflow_phases.hpp"
+
+namespace tarnivel::overlays {
+
+namespace {
+
+constexpr std::pair<std::string_view, std::string_view> presentations[] = {{"ingame_classic", "live_minimal"},
+                                                                           {"ingame_mayhem", "classic_ingame"},
+                                                                           {"champ_select_classic", "draft_bp"},
+                                                                           {"champ_select_mayhem", "draft_mayhem"}};
+constexpr int smallest_width = 320, smallest_height = 200;
+
+}
+
+std::string_view scene_presentation_name(std::string_view scene) {
+    for (const auto& [name, presentation] : presentations)
+        if (name == scene) return presentation;
+    return "";
+}
+
+std::string_view overlay_memory_key(std::string_view label, std::string_view phase, bool is_mayhem) {
+    if (label != "overlay-main") return label;
+    if (bridge::is_game_running_phase(phase))
+        return is_mayhem ? "overlay-main:mayhem:ingame" : "overlay-main:rift:ingame";
+    if (phase == "ChampSelect") return is_mayhem ? "overlay-main:mayhem:champselect" : "overlay-main:rift:champselect";
+    return label;
+}
+
+GameWindowState game_window_state(const bridge::BridgeState& state) {
+    const auto window = state.inner.lock()->latest_tracked_window;
+    if (!window || !to_lower(window->process_name).contains("league of legends")) return GameWindowState::unavailable;
+    if (window->is_minimized) return GameWindowState::minimized;
+    if (window->bounds.width < smallest_width || window->bounds.height < smallest_height)
+        return GameWindowState::unavailable;
+    return GameWindowState::usable;
+}
+
+}
