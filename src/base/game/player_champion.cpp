@@ -77,6 +77,13 @@ std::optional<std::string_view> roster_entry_champion_key(const Json& entry) {
     return is_truthy_text(key) ? std::optional(key) : std::nullopt;
 }
 
+std::string tracked_champion_key(const Json& entry) {
+    for (const char* field :
+         {"rawChampionName", "championName", "championKey", "champion", "champion_key", "class_name"})
+        if (auto key = champion_key_from_alias(text_of(entry[field])); !key.empty()) return key;
+    return {};
+}
+
 std::string_view player_champion_name(const Json& entry) {
     return json_first_string(entry,
                              {"champion", "championName", "champion_key", "championKey", "class_name", "className"});

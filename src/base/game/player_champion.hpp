@@ -26,6 +26,9 @@ std::string_view champion_name_of_player(const Json& player);
 std::string resolve_champion_key(const Json& record, Keys name_fields);
 // Only where it is a champion for sure
 std::optional<std::string_view> roster_entry_champion_key(const Json& entry);
+// The form in which champions are compared, of a player as well as of an icon on the minimap or a health bar: by the
+// first name that is a champion's. Empty when there is none.
+std::string tracked_champion_key(const Json& entry);
 // Of an icon on the minimap, as it was recognised
 std::string_view player_champion_name(const Json& entry);
 

@@ -3,25 +3,32 @@
 #include <cmath>
 #include <set>
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_lookup.hpp"
 #include "coach/context/lane_assignment.hpp"
+#include "coach/facts/item_prices.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
 
-std::optional<double> item_gold_of(const Json&) { return missing<"reminders: worth of a player's items">(); }
+std::optional<double> item_gold_of(const Json& player, const Json& evidence) {
+    const bool is_complete = std::ranges::all_of(player["items"].items(), [](const Json& item) {
+        return item["consumable"].as_bool() && (item["consumable"].as_bool() == true || item["count"].as_u64());
+    });
+    if (!is_complete || player["observed"]["items"].as_bool() == false) return {};
+    const auto gold = player_equipment_gold_value(player, evidence["lcuRuntime"]["gameVersion"]);
+    return gold ? std::optional<double>(*gold) : std::nullopt;
+}
 
-std::optional<double> player_metric(const Json& player, std::string_view metric) {
+std::optional<double> player_metric(const Json& player, std::string_view metric, const Json& evidence) {
     std::optional<double> value;
     if (metric == "cs")
         value = player["scores"]["creepScore"].as_f64();
     else if (metric == "level")
         value = player["level"].as_f64();
     else
-        return item_gold_of(player);
+        return item_gold_of(player, evidence);
     return value && std::isfinite(*value) ? value : std::nullopt;
 }
 
@@ -69,7 +76,7 @@ private:
         int players = 0;
         for (const Json& player : snapshot_all_players(snapshot_)) {
             if (!is_on(player, is_ally)) continue;
-            const auto metric = player_metric(player, metric_);
+            const auto metric = player_metric(player, metric_, evidence_);
             if (!metric) return {};
             total += *metric;
             ++players;
@@ -85,7 +92,7 @@ private:
                                                                       (position == "any" ? role_ : position));
             if (is_meant && std::exchange(found, &player)) return {};
         }
-        return found ? player_metric(*found, metric_) : std::nullopt;
+        return found ? player_metric(*found, metric_, evidence_) : std::nullopt;
     }
 
     const Json &snapshot_, &player_;

@@ -14,8 +14,10 @@
 #include "coach/reminders/engine/notice_record.hpp"
 #include "coach/reminders/engine/rule_check.hpp"
 #include "coach/reminders/engine/rule_evaluation.hpp"
+#include "coach/reminders/texts/rule_metrics.hpp"
 #include "coach/reminders/texts/rule_players.hpp"
 #include "coach/reminders/texts/rule_text.hpp"
+#include "coach/reminders/texts/value_sources.hpp"
 
 namespace tarnivel::coach {
 
@@ -102,10 +104,11 @@ private:
         if (rule.contains("matchScope") && !is_in_scope(rule)) return;
         const std::string id(text_of(rule["id"]));
         const bool is_new = notice_first_pass(rule, id);
+        const auto values = rule_value_sources(state_, rule, pass_.snapshot, player_.entry, pass_.role, pass_.evidence);
         const RuleOutcome outcome = evaluate_rule_conditions(state_, pass_, player_, rule);
         if (!fires(rule, outcome, is_new) || rule["enabled"].as_bool() != true || !is_within_limits(rule, id)) return;
 
-        const auto text = text_of_rule(rule, outcome);
+        const auto text = values ? text_of_rule(rule, outcome, *values) : std::nullopt;
         const bool shows = !rule["light"].is_null() || !rule["sound"].is_null() || !rule["capsule"].is_null();
         if (!text && !shows) {
             state_.last_match.insert_or_assign(id, false);
@@ -114,16 +117,23 @@ private:
         fire(rule, id, outcome, text.value_or(""));
     }
 
-    std::optional<std::string> text_of_rule(const Json& rule, const RuleOutcome& outcome) const {
-        if (!rule["valueSources"].empty()) return missing<"reminders: figures in texts">();
-        RuleMatchDetails details{.game_time = player_.game_time, .params = outcome.facts};
+    std::optional<std::string> text_of_rule(const Json& rule, const RuleOutcome& outcome, const Json& values) {
+        RuleMatchDetails details{.params = outcome.facts.empty() ? RuleMatchDetails::none : outcome.facts,
+                                 .metrics = metrics_of(rule),
+                                 .matched_player = outcome.player,
+                                 .game_time = player_.game_time,
+                                 .current_gold = pass_.snapshot["activePlayer"]["currentGold"].as_f64()};
         if (const auto objective = outcome.facts["objective"].as_text()) details.objective = *objective;
-        if (outcome.player) {
-            details.matched_player = *outcome.player;
-            details.return_seconds = lane_return_seconds(*outcome.player, pass_.evidence, player_.team);
-        }
-        auto text = render_custom_rule_text(rule, details, {{}, pass_.evidence, player_.team, pass_.is_english});
+        if (outcome.player) details.return_seconds = lane_return_seconds(*outcome.player, pass_.evidence, player_.team);
+        auto text = render_custom_rule_text(rule, details, {values, pass_.evidence, player_.team, pass_.is_english});
         return text && text->empty() ? std::nullopt : std::move(text);
+    }
+
+    // Most passes need none, and all rules of one share them.
+    const Json& metrics_of(const Json& rule) {
+        if (!text_of(rule["text"]).contains('{')) return RuleMatchDetails::none;
+        if (!metrics_) metrics_ = rule_metrics(pass_, player_.entry);
+        return *metrics_;
     }
 
     // For one champion or against one other
@@ -233,6 +243,7 @@ private:
     ReminderEngineState& state_;
     const ReminderPass& pass_;
     const PassPlayer& player_;
+    std::optional<Json> metrics_;
     std::vector<Json> notices_;
 };
 

@@ -1,76 +1,127 @@
 #include "coach/reminders/texts/rule_text.hpp"
-#include <algorithm>
 #include <cmath>
-#include "base/core/missing.hpp"
+#include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
-#include "base/game/champion_identity.hpp"
 #include "base/game/player_champion.hpp"
+#include "coach/reminders/texts/placeholders.hpp"
 #include "coach/reminders/texts/roam_lines.hpp"
 #include "coach/reminders/texts/rule_players.hpp"
 
 namespace tarnivel::coach {
 namespace {
 
-struct Word {
-    std::string_view key, english, chinese;
-    std::string_view in(bool is_english) const { return is_english ? english : chinese; }
-};
-constexpr Word player_positions[] = {{"SUPPORT", "Support", "辅助"},
-                                     {"JUNGLE", "Jungle", "打野"},
-                                     {"ADC", "ADC", "射手"},
-                                     {"MID", "Mid", "中路"},
-                                     {"TOP", "Top", "上路"}};
-constexpr Word named_positions[] = {{"SUPPORT", "Support", "辅助"},
-                                    {"JUNGLE", "Jungler", "打野"},
-                                    {"ADC", "ADC", "射手"},
-                                    {"MID", "Mid", "中路"},
-                                    {"TOP", "Top", "上路"}};
-constexpr Word objectives[] = {{"elder", "Elder Dragon", "远古龙"},
-                               {"baron", "Baron", "大龙"},
-                               {"dragon", "Dragon", "小龙"},
-                               {"herald", "Rift Herald", "先锋"},
-                               {"scuttle", "First Scuttler", "首只河蟹"},
-                               {"voidgrubs", "Void Grubs", "巢虫"}};
-constexpr Word lanes[] = {{"top", "Top", "上路"}, {"mid", "Mid", "中路"}, {"bot", "Bot", "下路"}};
+constexpr Word player_positions[] = {{"SUPPORT", "辅助", "Support"},
+                                     {"JUNGLE", "打野", "Jungle"},
+                                     {"ADC", "射手", "ADC"},
+                                     {"MID", "中路", "Mid"},
+                                     {"TOP", "上路", "Top"}};
+constexpr Word named_positions[] = {{"SUPPORT", "辅助", "Support"},
+                                    {"JUNGLE", "打野", "Jungler"},
+                                    {"ADC", "射手", "ADC"},
+                                    {"MID", "中路", "Mid"},
+                                    {"TOP", "上路", "Top"}};
+constexpr Word objectives[] = {{"elder", "远古龙", "Elder Dragon"},
+                               {"baron", "大龙", "Baron"},
+                               {"dragon", "小龙", "Dragon"},
+                               {"herald", "先锋", "Rift Herald"},
+                               {"scuttle", "首只河蟹", "First Scuttler"},
+                               {"voidgrubs", "巢虫", "Void Grubs"}};
+constexpr Word lanes[] = {{"top", "上路", "Top"}, {"mid", "中路", "Mid"}, {"bot", "下路", "Bot"}};
 
-std::optional<std::string_view> word(std::span<const Word> words, std::string_view key, bool is_english) {
-    const auto found = std::ranges::find(words, key, &Word::key);
-    if (found == words.end()) return {};
-    return found->in(is_english);
+Filling champion(const TextFacts& facts, std::string_view) {
+    const std::string fallback(facts.in_language("英雄", "Champion"));
+    if (!facts.details.matched_player) return fallback;
+    const Json& player = *facts.details.matched_player;
+    if (auto name = champion_display_name(player_champion_key(player), facts.is_english)) return name;
+    const std::string_view name = text_of(player["championName"]);
+    return name.empty() ? fallback : std::string(name);
 }
 
-std::string champion_word(const Json* player, bool is_english) {
-    const std::string_view fallback = is_english ? "Champion" : "英雄";
-    if (!player) return std::string(fallback);
-    if (const auto id = champion_id_by_name(player_champion_key(*player)))
-        if (const auto name = champion_localized_name(*id, is_english ? "en-US" : "zh-CN")) return std::string(*name);
-    const std::string_view name = (*player)["championName"].as_text().value_or("");
-    return std::string(name.empty() ? fallback : name);
+Filling item(const TextFacts& facts, std::string_view) {
+    const std::string_view fallback = facts.in_language("装备", "Item");
+    if (const Json* matched = facts.details.matched_item)
+        return std::string((*matched)["displayName"].as_text().value_or(fallback));
+    const std::string_view name = text_of(facts.param("itemName"));
+    if (facts.param("itemId").as_u64() || !name.empty()) return std::string(name);
+    const bool has_new_items = facts.param("oppNewItems").as_bool() == true;
+    return std::string(has_new_items ? facts.in_language("新装备", "new items") : fallback);
+}
+
+Filling objective(const TextFacts& facts, std::string_view) {
+    const auto named = facts.details.objective ? std::optional<std::string_view>(*facts.details.objective)
+                                               : facts.captured("objective");
+    if (!named && facts.details.params.is_object()) return {};
+    return std::string(
+        word(objectives, named.value_or(""), facts.is_english).value_or(facts.in_language("资源", "Objective")));
+}
+
+Filling return_seconds(const TextFacts& facts, std::string_view) {
+    return whole_number(facts.details.return_seconds.value_or(0));
+}
+
+Filling lane(const TextFacts& facts, std::string_view) {
+    const auto known = word(lanes, facts.captured("lane").value_or(""), facts.is_english);
+    if (!known && facts.details.jungle_call) return {};
+    return std::string(known.value_or(facts.in_language("边路", "a lane")));
+}
+
+Filling pit(const TextFacts& facts, std::string_view) {
+    const auto name = facts.param(facts.is_english ? "pit_en" : "pit_zh").as_text();
+    return name ? Filling(*name) : std::nullopt;
+}
+
+Filling position(const TextFacts& facts, const RuleTextContext& context) {
+    const RuleMatchDetails& details = facts.details;
+    if (const auto named = facts.param("position").as_text()) {
+        const auto known = word(named_positions, *named, facts.is_english);
+        return known ? Filling(*known) : std::nullopt;
+    }
+    if (!details.matched_player) return details.params.is_object() ? std::nullopt : Filling("");
+    const auto lane_label = resolve_player_lane(*details.matched_player, context.lane_context, context.own_team);
+    return std::string(word(player_positions, lane_label.value_or(""), facts.is_english).value_or(""));
 }
 
 // Large differences are said in round numbers.
 std::string spoken_difference(double difference) {
     const double size = std::abs(difference);
     const double step = size < 100 ? 1 : size < 1000 ? 10 : 100;
-    return std::to_string(std::llround(std::round(size / step) * step));
+    return whole_number(std::round(size / step) * step);
 }
 
-std::string fill_values(std::string text, const Json& sources, bool is_english) {
-    if (!text.contains("{value")) return text;
-    for (int number = 1; number <= 99; ++number) {
+std::string fill_values(std::string text, const Json& sources, const TextFacts& facts) {
+    for (int number = 1; number <= 99 && text.contains("{value"); ++number) {
         const std::string name = "value" + std::to_string(number);
         const auto difference = sources[name]["diff"].as_f64();
-        const bool is_known = difference && std::isfinite(*difference);
         const bool is_ours = sources[name]["leadSide"].as_text() == "my";
         const std::string_view side =
-            is_ours ? (is_english ? "My team" : "我方") : (is_english ? "Enemy team" : "敌方");
-        text = replace_all(std::move(text), "{" + name + "}", is_known ? spoken_difference(*difference) : "");
-        text = replace_all(std::move(text), "{" + name + "_lead}", is_known ? side : "");
+            is_ours ? facts.in_language("我方", "My team") : facts.in_language("敌方", "Enemy team");
+        text = replace_all(std::move(text), "{" + name + "}", difference ? spoken_difference(*difference) : "");
+        text = replace_all(std::move(text), "{" + name + "_lead}", difference ? side : "");
     }
     return text;
 }
 
-bool has_open_placeholder(std::string_view text) {
+// The call's own line sounds wrong when there is nobody left to gank.
+std::optional<std::string> dead_gank_line(std::string_view written, const TextFacts& facts) {
+    const Json* call = facts.details.jungle_call;
+    const bool is_skip_line =
+        written == "{lane} isn't on. {reason}. Keep farming." || written == "{lane}这波抓不了，{reason}，继续刷野。";
+    if (!is_skip_line || !call || (*call)["call"].as_text() != "gank_skip" ||
+        (*call)["reason"].as_text() != "enemy_dead")
+        return {};
+    const auto where = word(lanes, facts.captured("lane").value_or(""), facts.is_english);
+    if (!where) return {};
+    return fmt::format("{}{}", *where,
+                       facts.in_language("这波不用去了，对面已经死了。", "'s done, they're already dead."));
+}
+
+constexpr Placeholder before_values[] = {
+    {"champion", champion}, {"item", item}, {"objective", objective}, {"return", return_seconds}};
+constexpr Placeholder after_values[] = {{"lane", lane}, {"pit", pit}};
+
+}
+
+bool has_unresolved_placeholder(std::string_view text) {
     constexpr std::string_view letters = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789_";
     for (auto at = text.find('{'); at != text.npos; at = text.find('{', at + 1)) {
         const auto end = text.find_first_not_of(letters, at + 1);
@@ -79,69 +130,29 @@ bool has_open_placeholder(std::string_view text) {
     return false;
 }
 
-}
-
 std::optional<std::string> render_custom_rule_text(const Json& rule, const RuleMatchDetails& details,
                                                    const RuleTextContext& context) {
     const auto written = rule["text"].as_text();
     if (!written) return {};
-    const bool is_english = context.is_english;
-    const Json& params = details.params;
+    const TextFacts facts{details, context.is_english};
+    if (const auto line = roam_line(*written, details.params, context.is_english)) return std::string(*line);
+    if (auto line = dead_gank_line(*written, facts)) return line;
 
-    const Json* player = details.matched_player ? &*details.matched_player : nullptr;
-    auto captured = [&](std::string_view key) {
-        const auto param = params[key].as_text();
-        return param || !details.jungle_call ? param : (*details.jungle_call)[key].as_text();
-    };
-    std::string text(trim(*written));
-
-    const auto objective =
-        details.objective ? std::optional<std::string_view>(*details.objective) : captured("objective");
-    if (text.contains("{objective}") && !objective && params.is_object()) return {};
-
-    std::string item(is_english ? "Item" : "装备");
-    if (details.matched_item)
-        item = (*details.matched_item)["displayName"].as_text().value_or(item);
-    else if (params["itemId"].as_u64() || !params["itemName"].as_text().value_or("").empty())
-        item = params["itemName"].as_text().value_or("");
-    else if (params["oppNewItems"].as_bool() == true)
-        item = is_english ? "new items" : "新装备";
-
-    std::string_view position;
-    if (text.contains("{position}")) {
-        if (const auto named = params["position"].as_text()) {
-            const auto found = word(named_positions, *named, is_english);
-            if (!found) return {};
-            position = *found;
-        } else if (player) {
-            const auto lane = resolve_player_lane(*player, context.lane_context, context.own_team);
-            position = word(player_positions, lane.value_or(""), is_english).value_or("");
-        } else if (params.is_object())
-            return {};
+    Filling text(trim(*written));
+    if (text->contains("{position}")) {
+        const Filling found = position(facts, context);
+        if (!found) return {};
+        text = replace_all(std::move(*text), "{position}", *found);
     }
-
-    text = replace_all(std::move(text), "{champion}", champion_word(player, is_english));
-    text = replace_all(std::move(text), "{item}", item);
-    text = replace_all(std::move(text), "{position}", position);
-    text =
-        replace_all(std::move(text), "{objective}",
-                    word(objectives, objective.value_or(""), is_english).value_or(is_english ? "Objective" : "资源"));
-    text = replace_all(std::move(text), "{return}", std::to_string(std::llround(details.return_seconds.value_or(0))));
-    text = fill_values(std::move(text), context.value_sources, is_english);
-
-    if (text.contains("{lane}")) {
-        const auto lane = word(lanes, captured("lane").value_or(""), is_english);
-        if (!lane && details.jungle_call) return {};
-        text = replace_all(std::move(text), "{lane}", lane.value_or(is_english ? "a lane" : "边路"));
-    }
-    if (const auto line = roam_line(*written, params, is_english)) text = *line;
-    if (text.contains("{pit}")) {
-        const auto pit = params[is_english ? "pit_en" : "pit_zh"].as_text();
-        if (!pit) return {};
-        text = replace_all(std::move(text), "{pit}", *pit);
-    }
-    if (has_open_placeholder(text)) return missing<"reminders: numbers, names and events in texts">();
-    return text;
+    text = fill_placeholders(std::move(*text), before_values, facts);
+    if (text) text = fill_values(std::move(*text), context.value_sources, facts);
+    if (text) text = fill_placeholders(std::move(*text), after_values, facts);
+    if (text) text = fill_jungle_call(std::move(*text), facts);
+    if (text) text = fill_numbers(std::move(*text), facts);
+    if (text) text = fill_champions(std::move(*text), facts);
+    if (text) text = fill_comparisons(std::move(*text), facts);
+    if (text) text = fill_events(std::move(*text), facts);
+    return text && !has_unresolved_placeholder(*text) ? text : std::nullopt;
 }
 
 }

@@ -1,0 +1,234 @@
+#include <cmath>
+#include "base/core/json_fields.hpp"
+#include "base/core/text.hpp"
+#include "coach/reminders/texts/item_catalogue.hpp"
+#include "coach/reminders/texts/place_names.hpp"
+#include "coach/reminders/texts/placeholders.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+constexpr Word dragons[] = {{"Air", "风龙", "Cloud"},          {"Fire", "火龙", "Infernal"},
+                            {"Earth", "土龙", "Mountain"},     {"Water", "水龙", "Ocean"},
+                            {"Elder", "远古龙", "Elder"},      {"Hextech", "海克斯龙", "Hextech"},
+                            {"Chemtech", "炼金龙", "Chemtech"}};
+constexpr Word objectives[] = {{"elder", "远古龙", "Elder Dragon"},
+                               {"baron", "大龙", "Baron"},
+                               {"dragon", "小龙", "Dragon"},
+                               {"herald", "先锋", "Rift Herald"}};
+constexpr Word lanes[] = {{"top", "上路", "top"}, {"mid", "中路", "mid"}, {"bot", "下路", "bot"}};
+constexpr Word structure_lanes[] = {{"TOP", "上路", "top"}, {"MID", "中路", "mid"}, {"BOT", "下路", "bot"}};
+constexpr Word structures[] = {{"outer", "外塔", " outer turret"},
+                               {"inner", "二塔", " inner turret"},
+                               {"base", "高地塔", " inhibitor turret"},
+                               {"inhib", "水晶", " inhibitor"}};
+constexpr Word sighted_areas[] = {{"baron", "大龙附近", "near Baron"},
+                                  {"dragon", "小龙附近", "near Dragon"},
+                                  {"upper_half", "上半区", "top side"},
+                                  {"lower_half", "下半区", "bot side"},
+                                  {"opposite_side", "另一边", "the other side"}};
+constexpr Word damage_types[] = {
+    {"physical", "物理", "physical"}, {"magic", "法术", "magic"}, {"mixed", "混合", "mixed"}};
+constexpr Word ranks[] = {
+    {"1", "第一", "1st"}, {"2", "第二", "2nd"}, {"3", "第三", "3rd"}, {"4", "第四", "4th"}, {"5", "第五", "5th"}};
+
+Filling written(std::optional<std::string_view> text) { return text ? Filling(*text) : std::nullopt; }
+
+Filling champion(const TextFacts& facts, std::string_view name) {
+    const std::string key = std::string(name) + "Key";
+    if (auto known = champion_display_name(text_of(facts.param(key)), facts.is_english)) return known;
+    if (const std::string_view given = text_of(facts.param(name)); !given.empty()) return std::string(given);
+    if (name == "victim" && facts.param("allyGanked").as_bool() == true)
+        return std::string(facts.in_language("队友", "a teammate"));
+    return {};
+}
+
+Filling side(const TextFacts& facts, std::string_view name) {
+    const auto acting = facts.param(name).as_text();
+    if (!acting) return {};
+    if (*acting == "my") return std::string(facts.in_language("我方", "We"));
+    return std::string(*acting == "enemy" ? facts.in_language("敌方", "They") : "They");
+}
+
+Filling dragon(const TextFacts& facts, std::string_view name) {
+    return written(word(dragons, text_of(facts.param(name)), facts.is_english));
+}
+
+Filling game_time(const TextFacts& facts, std::string_view) {
+    if (!facts.details.game_time) return {};
+    const auto seconds = static_cast<std::int64_t>(std::max(*facts.details.game_time, 0.0));
+    return fmt::format(fmt::runtime(facts.in_language("{}分{}秒", "{}:{:02}")), seconds / 60, seconds % 60);
+}
+
+Filling area(const TextFacts& facts, std::string_view) {
+    return written(place_phrase("areas", text_of(facts.param("area")), facts.is_english));
+}
+
+Filling place(const TextFacts& facts, std::string_view name) {
+    const auto phrase = place_phrase("places", text_of(facts.param(name)), facts.is_english);
+    return phrase ? written(phrase) : area(facts, name);
+}
+
+Filling wave(const TextFacts& facts, std::string_view name) {
+    const Json& captured = facts.param(name);
+    const auto number = (captured.is_number() ? captured : facts.metric(name)).as_f64();
+    return number && *number >= 1 ? Filling(whole_number(*number)) : std::nullopt;
+}
+
+Filling turrets_lost(const TextFacts& facts, std::string_view name) {
+    const auto count = facts.param(name).as_f64();
+    return count ? Filling(whole_number(*count)) : std::nullopt;
+}
+
+Filling turret_lane(const TextFacts& facts, std::string_view name) {
+    const auto lane = word(structure_lanes, text_of(facts.param(name)), facts.is_english);
+    const std::string_view tier = text_of(facts.param("turret_tier"));
+    if (lane && tier == "nexus") return std::string(facts.in_language("门牙塔", "Nexus turret"));
+    const auto structure = word(structures, tier, facts.is_english);
+    return lane && structure ? Filling(fmt::format("{}{}", *lane, *structure)) : std::nullopt;
+}
+
+Filling target_item(const TextFacts& facts, std::string_view name) {
+    const auto id = facts.metric("target_item_id").as_u64();
+    const auto known = id ? item_display_name(*id, facts.is_english) : std::nullopt;
+    const std::string_view given = known.value_or(text_of(facts.metric(name)));
+    return given.empty() ? std::nullopt : Filling(given);
+}
+
+Filling gold_short(const TextFacts& facts, std::string_view name) {
+    const double missing = facts.metric(name).as_f64().value_or(0);
+    return missing > 0 ? Filling(whole_number(std::ceil(missing / 10) * 10)) : std::nullopt;
+}
+
+Filling next_respawn(const TextFacts& facts, std::string_view name) {
+    const double seconds = facts.metric(name).as_f64().value_or(0);
+    return seconds > 0 && std::isfinite(seconds) ? Filling(whole_number(std::ceil(seconds))) : std::nullopt;
+}
+
+Filling count(const TextFacts& facts, std::string_view name) {
+    const auto number = facts.param(name).as_u64();
+    return number ? Filling(std::to_string(*number)) : std::nullopt;
+}
+
+Filling unknown_enemies(const TextFacts& facts, std::string_view name) {
+    return facts.param(name).as_u64().value_or(0) == 0 ? std::nullopt : count(facts, name);
+}
+
+Filling sighted_area(const TextFacts& facts, std::string_view name) {
+    return written(word(sighted_areas, text_of(facts.param(name)), facts.is_english));
+}
+
+Filling objective_state(const TextFacts& facts, std::string_view name) {
+    const Json& seen = facts.param(name);
+    const auto objective = word(objectives, text_of(seen["objective"]), facts.is_english);
+    if (!objective) return {};
+    const std::string_view state = text_of(seen["state"]);
+    if (state == "up") return fmt::format("{}{}", *objective, facts.in_language("还在", " is up"));
+    const auto spawns_in = seen["spawnIn"].as_f64();
+    if (state != "spawn_within" || !spawns_in || !std::isfinite(*spawns_in) || *spawns_in < 0) return {};
+    const double seconds = *spawns_in >= 30 ? std::round(*spawns_in / 5) * 5 : std::max(std::round(*spawns_in), 1.0);
+    return fmt::format(fmt::runtime(facts.in_language("{}{}秒后刷新", "{} spawns in {} seconds")), *objective,
+                       whole_number(seconds));
+}
+
+Filling gold_rank(const TextFacts& facts, std::string_view name) {
+    const auto rank = facts.param(name).as_u64();
+    return rank ? written(word(ranks, std::to_string(*rank), facts.is_english)) : std::nullopt;
+}
+
+// Two names are enough for the ear.
+Filling champion_list(const Json& keys, const TextFacts& facts) {
+    std::vector<std::string> names;
+    std::size_t listed = 0;
+    for (const Json& key : keys.items()) {
+        if (!key.is_text() || ++listed > 2) continue;
+        auto name = champion_display_name(*key.as_text(), facts.is_english);
+        if (!name) return {};
+        names.push_back(std::move(*name));
+    }
+    if (names.empty()) return {};
+    if (listed > 2) return join(names, facts.in_language("、", ", ")) + std::string(facts.in_language("等", ", …"));
+    return join(names, facts.in_language("、", " and "));
+}
+
+Filling fast_arrivals(const TextFacts& facts, std::string_view) {
+    return champion_list(facts.param("fast_arrival_keys"), facts);
+}
+
+Filling tagged(const TextFacts& facts, std::string_view) { return champion_list(facts.param("lineup_keys"), facts); }
+
+Filling damage_type(const TextFacts& facts, std::string_view name) {
+    return written(word(damage_types, text_of(facts.param(name)), facts.is_english));
+}
+
+std::string kill_phrase(std::optional<std::string_view> lane, std::optional<std::string_view> role, bool is_english) {
+    if (!is_english)
+        return fmt::format("刚{}杀了我们{}", lane ? fmt::format("在{}", *lane) : "", role.value_or("的人"));
+    return fmt::format("just killed {}{}", role ? fmt::format("our {}", *role) : "one of us",
+                       lane ? fmt::format(" in {}", *lane) : "");
+}
+
+Filling enemy_last_place(const TextFacts& facts, std::string_view name) {
+    const Json& seen = facts.param(name);
+    const std::string_view source = text_of(seen["source"]);
+    const auto lane = word(lanes, text_of(seen["lane"]), facts.is_english);
+    if (const auto objective = word(objectives, source, facts.is_english))
+        return fmt::format("{}{}", facts.in_language("刚拿完", "just took "), *objective);
+    if (source == "grubs") return std::string(facts.in_language("刚拿完巢虫", "just took the Void Grubs"));
+    if (source == "kill" || source == "assist")
+        return kill_phrase(lane, role_label(text_of(seen["victimRole"]), facts.is_english), facts.is_english);
+    if (!lane || (source != "inhib" && source != "turret")) return {};
+    const bool is_turret = source == "turret";
+    return facts.is_english ? fmt::format("just took {} in {}", is_turret ? "a tower" : "an inhibitor", *lane)
+                            : fmt::format("刚在{}拆完{}", *lane, is_turret ? "塔" : "水晶");
+}
+
+Filling local_reason(const TextFacts& facts, std::string_view) {
+    if (facts.param("local_reason_few").as_bool() == true)
+        return std::string(facts.in_language("身边人少", "we're outnumbered here"));
+    if (facts.param("local_reason_odds").as_bool() == true)
+        return std::string(facts.in_language("打不过", "we'd lose this fight"));
+    return {};
+}
+
+Filling sweeper_ally(const TextFacts& facts, std::string_view) {
+    return champion_display_name(text_of(facts.metric("sweeper_ally_key")), facts.is_english);
+}
+
+constexpr Placeholder events[] = {{"killer", champion},
+                                  {"victim", champion},
+                                  {"side", side},
+                                  {"dragon", dragon},
+                                  {"game_time", game_time},
+                                  {"area", area},
+                                  {"place", place},
+                                  {"wave", wave},
+                                  {"turrets_lost", turrets_lost},
+                                  {"turret_lane", turret_lane},
+                                  {"target_item", target_item},
+                                  {"gold_short", gold_short},
+                                  {"enemy_next_respawn", next_respawn},
+                                  {"sighted_count", count},
+                                  {"unseen_count", count},
+                                  {"near_enemies", count},
+                                  {"near_allies", count},
+                                  {"teleport_count", count},
+                                  {"unknown_enemies", unknown_enemies},
+                                  {"sighted_area", sighted_area},
+                                  {"objective_state", objective_state},
+                                  {"my_gold_rank", gold_rank},
+                                  {"fast_arrival_names", fast_arrivals},
+                                  {"tag_names", tagged},
+                                  {"damage_type", damage_type},
+                                  {"enemy_last_place", enemy_last_place},
+                                  {"local_reason", local_reason},
+                                  {"sweeper_ally", sweeper_ally}};
+
+}
+
+Filling fill_events(std::string text, const TextFacts& facts) {
+    return fill_placeholders(std::move(text), events, facts);
+}
+
+}

@@ -1,0 +1,52 @@
+#include "coach/reminders/texts/placeholders.hpp"
+#include <cmath>
+#include "base/core/numbers.hpp"
+#include "base/core/text.hpp"
+#include "base/game/champion_identity.hpp"
+
+namespace tarnivel::coach {
+
+Filling fill_placeholders(std::string text, std::span<const Placeholder> placeholders, const TextFacts& facts) {
+    for (const Placeholder& placeholder : placeholders) {
+        if (!text.contains('{')) break;
+        const std::string written = fmt::format("{{{}}}", placeholder.name);
+        if (!text.contains(written)) continue;
+        const Filling value = placeholder.fill(facts, placeholder.name);
+        if (!value) return {};
+        text = replace_all(std::move(text), written, *value);
+    }
+    return text;
+}
+
+std::optional<std::string> champion_display_name(std::string_view key, bool is_english) {
+    const auto id = champion_id_by_name(key);
+    const auto name = id ? champion_localized_name(*id, is_english ? "en-US" : "zh-CN") : std::nullopt;
+    return name ? std::optional(std::string(*name)) : std::nullopt;
+}
+
+std::optional<std::string_view> role_label(std::string_view role, bool is_english) {
+    static constexpr Word roles[] = {{"TOP", "上单", "Top"},
+                                     {"JUNGLE", "打野", "Jungle"},
+                                     {"MID", "中单", "Mid"},
+                                     {"ADC", "射手", "ADC"},
+                                     {"SUPPORT", "辅助", "Support"}};
+    return word(roles, role, is_english);
+}
+
+std::vector<std::string> role_labels(const Json& roles, bool is_english) {
+    std::vector<std::string> labels;
+    for (const Json& role : roles.items())
+        if (const auto text = role.as_text()) labels.emplace_back(role_label(*text, is_english).value_or("Support"));
+    return labels;
+}
+
+std::string whole_number(double value) { return std::to_string(rounded_i64(value)); }
+
+std::string spoken_gold_gap(double gap, bool is_english) {
+    const double size = std::round(std::abs(gap) / 100) * 100;
+    if (size < 100) return is_english ? "about even" : "差不多";
+    const std::string_view side = gap > 0 ? (is_english ? "ahead by " : "领先") : (is_english ? "behind by " : "落后");
+    return std::string(side) + whole_number(size);
+}
+
+}

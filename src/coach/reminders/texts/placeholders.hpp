@@ -1,0 +1,58 @@
+#pragma once
+#include <algorithm>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include "coach/reminders/texts/match_details.hpp"
+
+// The steps that fill a rule's text. A placeholder whose fact isn't known leaves the rule without a text.
+namespace tarnivel::coach {
+
+struct TextFacts {
+    const RuleMatchDetails& details;
+    bool is_english = false;
+
+    const Json& param(std::string_view name) const { return details.params[name]; }
+    const Json& metric(std::string_view name) const { return details.metrics[name]; }
+    // From the conditions, else from the jungler's call that one of them met
+    std::optional<std::string_view> captured(std::string_view name) const {
+        const auto text = param(name).as_text();
+        return text || !details.jungle_call ? text : (*details.jungle_call)[name].as_text();
+    }
+    std::string_view in_language(std::string_view chinese, std::string_view english) const {
+        return is_english ? english : chinese;
+    }
+};
+
+struct Word {
+    std::string_view key, chinese, english;
+};
+inline std::optional<std::string_view> word(std::span<const Word> words, std::string_view key, bool is_english) {
+    const auto found = std::ranges::find(words, key, &Word::key);
+    if (found == words.end()) return {};
+    return is_english ? found->english : found->chinese;
+}
+
+using Filling = std::optional<std::string>;
+struct Placeholder {
+    std::string_view name;
+    Filling (*fill)(const TextFacts& facts, std::string_view name);
+};
+Filling fill_placeholders(std::string text, std::span<const Placeholder> placeholders, const TextFacts& facts);
+
+// In the order in which they follow one another
+Filling fill_jungle_call(std::string text, const TextFacts& facts);
+Filling fill_numbers(std::string text, const TextFacts& facts);
+std::string fill_champions(std::string text, const TextFacts& facts);
+Filling fill_comparisons(std::string text, const TextFacts& facts);
+Filling fill_events(std::string text, const TextFacts& facts);
+
+// Values that several of them write
+std::optional<std::string> champion_display_name(std::string_view key, bool is_english);
+std::optional<std::string_view> role_label(std::string_view role, bool is_english);
+std::vector<std::string> role_labels(const Json& roles, bool is_english);  // elements that aren't texts are left out
+std::string whole_number(double value);                                    // the nearest one
+std::string spoken_gold_gap(double gap, bool is_english);
+
+}
