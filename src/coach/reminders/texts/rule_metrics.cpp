@@ -200,7 +200,7 @@ private:
 
     // The ally who can clear wards: the jungler rather than the support, and both rather than another
     void sweeper() {
-        constexpr std::uint64_t oracle_lens = 3364;
+        static constexpr std::uint64_t oracle_lens = 3364;
         const auto has_it = [](const Json& item) {
             return item["itemID"].as_u64() == oracle_lens && item["count"].as_i64() != 0;
         };
