@@ -57,11 +57,13 @@ TEST_F(MainBootstrap, ReachesThePageAsAWholeAndInParts) {
     state.inner.lock()->raw_gameflow_phase = "Lobby";
     pages["overlay"] = page(R"(
         const heard = [];
+        const short = {"overlay-main-bootstrap": (all) => Object.keys(all).length,
+                       "overlay-runtime-snapshot": ({scene}) => scene};
         for (const name of ["overlay-main-bootstrap", "overlay-runtime-snapshot", "game-phase", "coach-mode-update",
                             "update-visuals", "shortcuts-updated", "lcu-update", "draft-session-update",
                             "overlay-presentation-update", "algo-result", "mayhem-overlay-data"])
             await listen("tarn:" + name, (payload) => {
-                heard.push([name, name === "overlay-main-bootstrap" ? Object.keys(payload[0]).length : payload[0]]);
+                heard.push([name, short[name] ? short[name](payload[0]) : payload[0]]);
             });
         await invoke("ready");
         finish(heard);)");
@@ -70,13 +72,14 @@ TEST_F(MainBootstrap, ReachesThePageAsAWholeAndInParts) {
         invocation.resolve({});
     };
     const Json heard = run([this] { open({.label = "overlay-main", .page = "overlay"}); });
-    EXPECT_EQ(heard.to_text(), parsed(R"([["overlay-main-bootstrap",14],["game-phase","Lobby"],
+    EXPECT_EQ(heard.to_text(),
+              parsed(R"([["overlay-main-bootstrap",14],["overlay-runtime-snapshot","hidden"],["game-phase","Lobby"],
         ["coach-mode-update",{"mode":"smart"}],["shortcuts-updated",{"refresh":"F5"}],
         ["lcu-update",{"gamePhase":"Lobby","lcuTransportAvailable":false,"lcuTransportEverReady":false,
             "lcuTransportGeneration":0}],
         ["overlay-presentation-update",
             {"presentation":"","reason":"overlay_main_bootstrap","scene":"hidden","show":false}]])")
-                                   .to_text());
+                  .to_text());
 }
 
 }
