@@ -1,10 +1,159 @@
 #include "coach/runtime/coach_notices_runtime.hpp"
+#include <algorithm>
+#include <cmath>
+#include "base/core/json_fields.hpp"
+#include "base/core/log.hpp"
 #include "base/core/missing.hpp"
+#include "base/game/player_lookup.hpp"
+#include "coach/context/runtime_features.hpp"
+#include "coach/guidance/decision_records.hpp"
+#include "coach/guidance/reminder_light_runtime.hpp"
+#include "coach/guidance/status_display.hpp"
+#include "coach/reminders/engine/evaluation.hpp"
+#include "coach/reminders/engine/game_rules.hpp"
+#include "coach/runtime/fired_reminders.hpp"
+#include "coach/runtime/live_state.hpp"
+#include "coach/runtime/notice_delivery.hpp"
+#include "coach/runtime/status/jungle_call_tick.hpp"
+#include "coach/voice/flash/flash_timers.hpp"
+#include "platform/web_view/application.hpp"
+#include "services/bridge/gameflow.hpp"
+#include "services/settings/client_locale.hpp"
+#include "services/settings/setting_readers.hpp"
 
 namespace tarnivel::coach {
 
-void run_coach_notices_tick(const CoachServices&, GuardedLiveState&, const TickView&) {
-    missing<"reminders: engine">();
+namespace {
+
+struct Preferences {
+    explicit Preferences(const settings::Settings& settings)
+        : opening(settings::system_reminder_enabled(settings, "opening")),
+          supply(settings::system_reminder_enabled(settings, "supply")) {
+        const Json stored = settings::read_reminder_preferences(settings);
+        lights = stored["reminderLightEnabled"].as_bool() == true;
+        lane_recall_lights = stored["laneRecallLightEnabled"].as_bool() != false;
+        disabled_system_reminders = stored["disabledSystemReminders"];
+    }
+
+    bool lights = false, lane_recall_lights = false, opening = false, supply = false;
+    Json disabled_system_reminders;
+};
+
+// What a pass has made, for those who are told after it
+struct PassOutcome {
+    std::vector<Json> fired, lights, session_fires, voice_verdicts, decision_events;
+};
+
+class NoticesPass {
+public:
+    NoticesPass(const CoachServices& services, GuardedLiveState& live, const TickView& tick)
+        : services_(services), live_(live), tick_(tick) {}
+
+    void run() {
+        missing<"guidance: enemy skills">();
+        const Json opening = tell_opening();
+        PassOutcome outcome = evaluate(opening);
+        publish_reminder_lights(services_, outcome.lights);
+        emit_reminder_timers(services_, live_, tick_.now_ms);
+        emit_reminder_sounds(services_, outcome.fired);
+        const bool live_bubbles = role_feature_enabled(services_.settings, tick_.role, "liveBubbles");
+        record_fired_reminders(services_, tick_, {rules_, live_bubbles}, outcome.fired);
+        if (!outcome.session_fires.empty()) missing<"reminders: records of the session">();
+        if (!outcome.voice_verdicts.empty()) missing<"speech: history of lines">();
+        for (Json& event : outcome.decision_events) record_runtime_decision_event(services_, std::move(event));
+        for (const Json& notice : outcome.fired)
+            deliver_fired_notice(services_, live_, tick_,
+                                 {.rules = rules_, .live_bubbles = live_bubbles, .is_english = is_english_}, notice);
+    }
+
+private:
+    // The card of this match and role, or that there is none; the pages are told every time.
+    Json tell_opening() {
+        Json facts = live_.lock()->tick.mainline.opening_facts;
+        const bool is_current = !tick_.game_key.empty() && facts["nativeGameId"].as_text() == tick_.game_key &&
+                                facts["nativeRole"].as_text() == tick_.role;
+        if (!is_current) facts = {};
+        static_cast<void>(services_.application.emit("tarn:coach-opening-update", facts));
+        return facts;
+    }
+
+    // What only some conditions ask about
+    Json readings(const CoachLiveState& state) const {
+        Json facts = missing<"facts: battlefield", Json>();
+        facts.set("callEvent", missing<"jungle: calls that wait for reminders", Json>());
+        facts.set("currentCall", jungle_call_json(state.jungle.call, tick_.now_ms));
+        facts.set("resourceReadings", missing<"questions: taking part in fights for great monsters", Json>());
+        facts.set("reportedFlash", flash_timers_for_game(tick_.game_key));
+        facts.set("disabledSystemReminders", preferences_.disabled_system_reminders);
+        facts.set("buildPurchase", missing<"draft: adaptive build plan", Json>());
+        return facts;
+    }
+
+    PassOutcome evaluate(const Json& opening) {
+        const auto state = live_.lock();
+        const Json objective_cycles = build_advisor_event_json(state->advisor), seen = readings(*state);
+        PassOutcome outcome;
+        outcome.fired = evaluate_reminder_rules(state->reminders, {.snapshot = tick_.snapshot,
+                                                                   .evidence = tick_.client_context,
+                                                                   .objective_cycles = objective_cycles,
+                                                                   .rules = rules_,
+                                                                   .role = tick_.role,
+                                                                   .game_id = tick_.game_key,
+                                                                   .now_ms = tick_.now_ms,
+                                                                   .is_english = is_english_,
+                                                                   .opening = opening,
+                                                                   .readings = seen});
+        if (!preferences_.opening) std::erase_if(outcome.fired, is_warding_notice);
+        outcome.lights = light_up(*state, outcome.fired);
+        for (const Json& notice : outcome.fired)
+            build_reminder_capsule(state->notices.capsules, notice, tick_.game_key, tick_.now_ms);
+        outcome.session_fires = std::exchange(state->reminders.session_fires, {});
+        outcome.voice_verdicts = std::exchange(state->reminders.voice_verdicts, {});
+        outcome.decision_events = std::exchange(state->reminders.decision_events, {});
+        return outcome;
+    }
+
+    static bool is_warding_notice(const Json& notice) {
+        return text_of(notice["kind"]) == "opening" && text_of(notice["eventKey"]).starts_with("notice:warding:");
+    }
+
+    std::vector<Json> light_up(CoachLiveState& state, const std::vector<Json>& fired) const {
+        ReminderLightState& lights = state.notices.lights;
+        if (preferences_.lights)
+            for (const Json& notice : fired)
+                reminder_light_from_rule(lights, tick_.role, notice, is_english_, tick_.now_ms);
+        LightMoment moment{.game_id = tick_.game_key,
+                           .role = tick_.role,
+                           .enabled = preferences_.lights && preferences_.lane_recall_lights,
+                           .now_ms = tick_.now_ms};
+        update_lane_recall_light(lights, moment,
+                                 {.snapshot = tick_.snapshot,
+                                  .is_dead = active_player_json(tick_.snapshot)["isDead"].as_bool() == true,
+                                  .game_time = tick_.game_time,
+                                  .is_english = is_english_});
+        moment.enabled = preferences_.lights;
+        const Json call = reminder_light_from_jungle_call(state.jungle.call, tick_.game_key, tick_.now_ms);
+        return evaluate_reminder_light(lights, moment, call);
+    }
+
+    const CoachServices& services_;
+    GuardedLiveState& live_;
+    const TickView& tick_;
+    const Json rules_ = load_game_reminder_rules(services_);
+    const Preferences preferences_{services_.settings};
+    const bool is_english_ = settings::client_locale_from_settings(services_.settings) == "en-US";
+};
+
+}
+
+void emit_reminder_timers(const CoachServices& services, GuardedLiveState& live, std::uint64_t now_ms) {
+    const std::string game_key = bridge::current_game_id_text(services.bridge);
+    const auto timers = reminder_capsule_timers(live.lock()->notices.capsules, game_key, now_ms);
+    if (timers) static_cast<void>(services.application.emit("tarn:coach-reminder-timers-update", *timers));
+}
+
+void run_coach_notices_tick(const CoachServices& services, GuardedLiveState& live, const TickView& tick) {
+    NoticesPass(services, live, tick).run();
 }
 
 }

@@ -33,7 +33,8 @@ struct MainlineMemory {
     std::uint64_t session = 0;  // grows with every new identity
     std::uint64_t started_at_ms = 0;
     Json plan;
-    std::string phase;  // as it was last told: "opening", "mid" or "late"
+    Json opening_facts;  // what the plan's opening says, for the card about it
+    std::string phase;   // as it was last told: "opening", "mid" or "late"
     OpeningRequestGate opening;
     TeachingState teaching;
     std::optional<std::int64_t> narrated_game;  // whose line-up has been told

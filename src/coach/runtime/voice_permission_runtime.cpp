@@ -5,6 +5,7 @@
 #include "base/core/text.hpp"
 #include "coach/advice/mainline_narration.hpp"
 #include "coach/context/runtime_features.hpp"
+#include "coach/reminders/engine/notice_standing.hpp"
 #include "coach/runtime/live_state.hpp"
 #include "coach/speech/decision_speech.hpp"
 #include "services/bridge/champ_select.hpp"
@@ -105,11 +106,11 @@ std::string_view refusal_by_notices(const CoachLiveState& state, const Json& env
     if (call.is_object() && !match_jungle_call_event(state.jungle.call, call, now_ms)) return "jungle_call";
     if (is_lineup_notice(notice) && !lineup_cue_receipt(state.notices.lineup, notice, now_ms, is_playing))
         return "lineup_cue";
-    return accept_decision_speech(DecisionKind::coach_notice, envelope, now_ms) ? granted : "is_coach_notice";
+    return is_voice_payload(DecisionKind::coach_notice, envelope) ? granted : "is_coach_notice";
 }
 
 std::string_view refusal_by_answers(const CoachLiveState& state, const Json& envelope, std::uint64_t now_ms) {
-    if (!accept_decision_speech(DecisionKind::live_question, envelope, now_ms)) return "speech_shape";
+    if (!is_voice_payload(DecisionKind::live_question, envelope)) return "speech_shape";
     const std::string_view receipt = live_answer_receipt(state.answers, envelope["liveQuestionDecision"], now_ms);
     return receipt == "accepted" ? granted : receipt;
 }
@@ -132,14 +133,14 @@ bool plan_decision_holds(const CoachLiveState& state, const Json& envelope, std:
     if (reminder.is_object()) return short_reminder_holds(state, reminder, now_ms);
     if (status_action_decision(envelope).is_object())
         return status_authority_revision(state.status_authority, envelope, now_ms);
-    return accept_decision_speech(DecisionKind::other, envelope, now_ms);
+    return is_current_strategy_voice_payload(envelope, now_ms);
 }
 
 std::string_view refusal_by_owner(const CoachLiveState& state, const Json& envelope, std::uint64_t now_ms,
                                   Asked asked) {
     constexpr std::string_view outdated = "source_changed";
     auto spoken = [&](bool holds, DecisionKind kind) {
-        return holds && accept_decision_speech(kind, envelope, now_ms) ? granted : outdated;
+        return holds && is_voice_payload(kind, envelope) ? granted : outdated;
     };
     auto decision = [&](std::string_view key) {
         const Json& found = envelope[key];
@@ -175,7 +176,7 @@ std::string_view claim_voice_lease(const CoachServices& services, const GuardedL
     if (is_narration(envelope)) return mainline_narration_current(services, envelope) ? granted : "narration";
 
     const Json& notice = envelope["coachNoticeDecision"];
-    if (notice.is_object() && !is_lineup_notice(notice) && !coach_notice_rule_is_current(services, notice))
+    if (notice.is_object() && !is_lineup_notice(notice) && !notice_still_stands(services, notice))
         return "custom_rule_current";
     const std::uint64_t now = services.bridge.clock().unix_ms_u64();
     return refusal_by_owner(*live.lock(), envelope, now, asked);

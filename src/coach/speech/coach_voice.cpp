@@ -1,8 +1,15 @@
 #include "coach/speech/coach_voice.hpp"
-#include "base/core/missing.hpp"
 
 namespace tarnivel::coach {
 
-VoiceInterrupts coach_voice_interrupt_snapshot() { return missing<"speech: interruptions", VoiceInterrupts>(); }
+Guarded<CoachVoiceState>& coach_voice_state() {
+    static Guarded<CoachVoiceState> state;
+    return state;
+}
+
+VoiceInterrupts coach_voice_interrupt_snapshot() {
+    const auto state = coach_voice_state().lock();
+    return {.busy_until_ms = state->last_busy_mark_ms, .ended_at_ms = state->interrupt_window_end_ms};
+}
 
 }

@@ -299,9 +299,7 @@ private:
 
     // What each kind of decision knows better than the rule for all.
     static void adjust_call(Json& speech, const Json& decision) {
-        constexpr std::array pressing{"gank", "rescue", "countergank", "objective_go", "objective_risk"};
-        const bool is_pressing = std::ranges::find(pressing, text_of(decision["jungleCall"]["call"])) != pressing.end();
-        speech.set("priority", is_pressing ? 60 : 40);
+        speech.set("priority", jungle_call_priority(text_of(decision["jungleCall"]["call"])));
         speech.set("startBeforeMs", decision["startBeforeMs"]);
     }
     void adjust(Json& speech, const Json& decision, bool is_sentence) const {
@@ -340,6 +338,12 @@ const Json& action_decision_evidence(const Json& card) {
     for (const char* bubble : {"statusBubble", "status_bubble"})
         if (const Json& action = card[bubble]["evidence"]["actionDecision"]; action.is_object()) return action;
     return none;
+}
+
+int jungle_call_priority(std::string_view call) {
+    constexpr std::array<std::string_view, 5> pressing{"gank", "rescue", "countergank", "objective_go",
+                                                       "objective_risk"};
+    return std::ranges::find(pressing, call) != pressing.end() ? 60 : 40;
 }
 
 void apply_voice_copy(Json& card, const VoiceContext& context, std::uint64_t now_ms) {

@@ -16,4 +16,6 @@ void apply_voice_copy(Json& card, const VoiceContext& context, std::uint64_t now
 // What the card's status calls to do; null when it doesn't.
 const Json& action_decision_evidence(const Json& card);
 
+int jungle_call_priority(std::string_view call);
+
 }

@@ -9,6 +9,17 @@ namespace {
 
 constexpr bool automatic_danger_reminders = false;
 
+bool still_calls(const Json& action, std::string_view verdict, std::uint64_t now_ms) {
+    constexpr std::uint64_t fresh_ms = 1500;
+    const auto observed = action["observedAtMs"].as_u64(), expires = action["expiresAtMs"].as_u64();
+    return action["verdict"].as_text() == verdict && !action["candidateAction"].as_text().value_or("").empty() &&
+           observed && *observed <= now_ms && now_ms - *observed <= fresh_ms && expires && *expires > now_ms;
+}
+
+void end_episode(DangerEpisodeState& state) { state.active = state.sustained = false; }
+
+}
+
 bool danger_speech_paused(const Json& card) {
     constexpr std::array decisions{"laneReturnDecision", "coachNoticeDecision",     "advisorNoticeDecision",
                                    "wardNoticeDecision", "equipmentNoticeDecision", "countdownDecision",
@@ -21,17 +32,6 @@ bool danger_speech_paused(const Json& card) {
         if (const Json& action = action_decision_evidence(*part); !action.is_null())
             return action["verdict"].as_text() == "danger";
     return false;
-}
-
-bool still_calls(const Json& action, std::string_view verdict, std::uint64_t now_ms) {
-    constexpr std::uint64_t fresh_ms = 1500;
-    const auto observed = action["observedAtMs"].as_u64(), expires = action["expiresAtMs"].as_u64();
-    return action["verdict"].as_text() == verdict && !action["candidateAction"].as_text().value_or("").empty() &&
-           observed && *observed <= now_ms && now_ms - *observed <= fresh_ms && expires && *expires > now_ms;
-}
-
-void end_episode(DangerEpisodeState& state) { state.active = state.sustained = false; }
-
 }
 
 bool apply_voice_availability(Json& card) {

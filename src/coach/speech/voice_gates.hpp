@@ -5,7 +5,9 @@
 
 namespace tarnivel::coach {
 
-// Warnings of danger aren't spoken by themselves yet. True when the card was such a one: it is silenced, its texts too.
+// Warnings of danger aren't spoken by themselves yet.
+bool danger_speech_paused(const Json& card);
+// True when the card was such a one: it is silenced, its texts too.
 bool apply_voice_availability(Json& card);
 
 // A warning that follows some seconds of "prepare" and "go" begins a new episode, and may be spoken again.

@@ -43,12 +43,19 @@ std::vector<NativeEvent> target_events(const std::optional<WindowInfo>& before, 
     return events;
 }
 
-Tracker::Tracker(std::unique_ptr<WindowEvents> events, Callback callback, TargetProfile profile)
-    : events_(std::move(events)), callback_(std::move(callback)), profile_(std::move(profile)) {}
+Tracker::Tracker(std::unique_ptr<WindowEvents> events, Callback callback, TargetProfile profile, TrackerOptions options)
+    : events_(std::move(events)),
+      callback_(std::move(callback)),
+      options_(std::move(options)),
+      profile_(std::move(profile)) {}
 
-Result<std::unique_ptr<Tracker>> Tracker::start(TaskPool& tasks, Callback callback, TargetProfile profile) {
+Result<std::unique_ptr<Tracker>> Tracker::start(TaskPool& tasks, Callback callback, TargetProfile profile,
+                                                TrackerOptions options) {
+    if (options.min_width < 0 || options.min_height < 0)
+        return fail("Invalid tracker options: min_width/min_height must be >= 0");
     auto events = TRY(WindowEvents::open());
-    std::unique_ptr<Tracker> tracker(new Tracker(std::move(events), std::move(callback), std::move(profile)));
+    std::unique_ptr<Tracker> tracker(
+        new Tracker(std::move(events), std::move(callback), std::move(profile), std::move(options)));
     tracker->task_ = tasks.start("window tracker", [&self = *tracker](Scope& scope) { self.run(scope); });
     return tracker;
 }
@@ -58,9 +65,14 @@ Tracker::~Tracker() {
     task_.join();
 }
 
-void Tracker::update_tracker_profile(TargetProfile profile) {
-    *next_profile_.lock() = std::move(profile);
+Result<> Tracker::update_tracker_profile(TargetProfile profile) { return send({"profile_update", std::move(profile)}); }
+
+Result<> Tracker::request_tracker_refresh(std::string reason) { return send({std::move(reason), {}}); }
+
+Result<> Tracker::send(Command command) {
+    if (!commands_.offer(std::move(command))) return fail("Tracker is stopped");
     events_->wake();
+    return {};
 }
 
 void Tracker::run(const Scope& scope) {
@@ -73,29 +85,52 @@ void Tracker::run(const Scope& scope) {
                 callback_({.kind = "native-fatal", .fatal_code = "display", .fatal_detail = changes.error().text()});
             break;
         }
-        if (changes->destroyed) apply_observation({}, "destroy");
-        if (auto profile = std::exchange(*next_profile_.lock(), std::nullopt)) {
-            profile_ = std::move(*profile);
-            scan_for_target("profile_update");
-        } else if (changes->destroyed) {
-            scan_for_target("destroy");
-        } else if (changes->desktop) {
-            scan_for_target("foreground");
-        } else if (changes->changed) {
-            recheck_target("locationchange");
+        follow(*changes);
+        while (auto command = commands_.take()) {
+            if (command->profile) profile_ = std::move(*command->profile);
+            scan_for_target(command->reason);
         }
         if (!scope.sleep(between_looks)) break;
     }
+    commands_.close();
     log::info(log_target, "tracker.stopped");
 }
 
+void Tracker::follow(const WindowChanges& changes) {
+    if (changes.moved) ++diagnostics_.lock()->location_changes;
+    if (changes.destroyed) {
+        apply_observation({}, "destroy");
+        scan_for_target("destroy");
+    } else if (changes.desktop) {
+        scan_for_target("foreground");
+    } else if (changes.minimized) {
+        recheck_target("minimize");
+    } else if (changes.moved) {
+        recheck_target("locationchange");
+    }
+}
+
 void Tracker::scan_for_target(const std::string& reason) {
-    apply_observation(select_target(enumerate_candidates(), profile_), reason);
+    ScanDiagnostics diagnostics = diagnostics_.copy();
+    diagnostics.reason = reason;
+    auto found = select_target(enumerate_candidates(options_, diagnostics), profile_);
+    *diagnostics_.lock() = std::move(diagnostics);
+    apply_observation(std::move(found), reason);
+}
+
+// The same window as it is now; nothing once it has gone or has become another.
+std::optional<WindowInfo> Tracker::look_again() {
+    const auto now = target_ ? find_window(parse_handle_text(target_->handle)) : std::nullopt;
+    if (!now) return {};
+    ScanDiagnostics diagnostics = diagnostics_.copy();
+    auto found = evaluate_window(*now, WindowScan::now(options_, diagnostics), &*target_);
+    if (found) ++diagnostics.quick_rechecks;
+    *diagnostics_.lock() = std::move(diagnostics);
+    return found;
 }
 
 void Tracker::recheck_target(const std::string& reason) {
-    auto now = target_ ? look_again(*target_) : std::nullopt;
-    if (now)
+    if (auto now = look_again())
         apply_observation(std::move(now), reason);
     else
         scan_for_target(reason);
@@ -103,12 +138,12 @@ void Tracker::recheck_target(const std::string& reason) {
 
 void Tracker::apply_observation(std::optional<WindowInfo> now, const std::string& reason) {
     const std::optional<WindowInfo> before = std::exchange(target_, std::move(now));
-    events_->watch(target_ ? std::optional(window_id(*target_)) : std::nullopt);
+    events_->watch(target_ ? std::optional(parse_handle_text(target_->handle)) : std::nullopt);
     for (const NativeEvent& event : target_events(before, target_, reason)) callback_(event);
 
     // It may have changed before its events were asked for.
     const bool is_new = target_ && (!before || before->handle != target_->handle);
-    if (is_new) apply_observation(look_again(*target_), reason);
+    if (is_new) apply_observation(look_again(), reason);
 }
 
 }

@@ -30,22 +30,36 @@ public:
     // Called on the tracker's thread, one event after the other. Must not end the tracker.
     using Callback = std::function<void(const NativeEvent&)>;
 
-    // The profile counts from the first look on. Fails with "no_display".
-    static Result<std::unique_ptr<Tracker>> start(TaskPool& tasks, Callback callback, TargetProfile profile = {});
+    // The profile counts from the first look on. Fails with "no_display" or for options that make no sense.
+    static Result<std::unique_ptr<Tracker>> start(TaskPool& tasks, Callback callback, TargetProfile profile = {},
+                                                  TrackerOptions options = {});
     ~Tracker();  // no call is made after it
 
-    void update_tracker_profile(TargetProfile profile);
+    // Both look at all windows again. They fail with "Tracker is stopped" once the display has gone.
+    Result<> update_tracker_profile(TargetProfile profile);
+    Result<> request_tracker_refresh(std::string reason);
+
+    ScanDiagnostics scan_diagnostics() const { return diagnostics_.copy(); }
 
 private:
-    Tracker(std::unique_ptr<WindowEvents> events, Callback callback, TargetProfile profile);
+    struct Command {
+        std::string reason;
+        std::optional<TargetProfile> profile;
+    };
+    Tracker(std::unique_ptr<WindowEvents> events, Callback callback, TargetProfile profile, TrackerOptions options);
+    Result<> send(Command command);
     void run(const Scope& scope);
+    void follow(const WindowChanges& changes);
     void scan_for_target(const std::string& reason);
     void recheck_target(const std::string& reason);
+    std::optional<WindowInfo> look_again();
     void apply_observation(std::optional<WindowInfo> now, const std::string& reason);
 
     std::unique_ptr<WindowEvents> events_;
     Callback callback_;
-    Guarded<std::optional<TargetProfile>> next_profile_;
+    const TrackerOptions options_;
+    Queue<Command> commands_;
+    Guarded<ScanDiagnostics> diagnostics_;
 
     // The thread's own.
     TargetProfile profile_;

@@ -7,9 +7,11 @@ namespace tarnivel {
 
 // What has happened since the last look.
 struct WindowChanges {
-    bool desktop = false;    // another window has the focus, or windows have come or gone
-    bool destroyed = false;  // the watched window
-    bool changed = false;    // the watched window was moved, resized, minimised or restored
+    bool desktop = false;  // another window has the focus, or windows have come or gone
+    // Of the watched window
+    bool destroyed = false;
+    bool minimized = false;  // or restored
+    bool moved = false;      // or resized
 };
 
 // The desktop tells of its changes; nobody has to ask over and over.

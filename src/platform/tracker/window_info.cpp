@@ -1,5 +1,6 @@
 #include "platform/tracker/window_info.hpp"
 #include <algorithm>
+#include <charconv>
 #include "base/core/text.hpp"
 #include "platform/system/process_snapshot.hpp"
 
@@ -8,13 +9,22 @@ namespace tarnivel {
 namespace {
 
 constexpr std::string_view game_window_class = "RiotWindowClass";
+constexpr std::string_view usual_titles[] = {"League of Legends", "英雄联盟"};
+constexpr std::size_t most_entries = 8;
 
 bool contains_any(std::string_view text, std::initializer_list<std::string_view> parts) {
     return std::ranges::any_of(parts, [&](std::string_view part) { return text.find(part) != text.npos; });
 }
 
-bool is_known_title(std::string_view title) {
-    return contains_any(to_lower(trim(title)), {"league of legends", "英雄联盟"});
+template <class Patterns>
+bool contains_pattern(const Patterns& patterns, std::string_view title) {
+    return std::ranges::any_of(patterns, [title = to_lower(title)](std::string_view pattern) {
+        return title.contains(to_lower(trim(pattern)));
+    });
+}
+
+bool title_matches_any(const std::vector<std::string>& patterns, std::string_view title) {
+    return patterns.empty() ? contains_pattern(usual_titles, title) : contains_pattern(patterns, title);
 }
 
 std::string_view classify_process_kind(std::string_view process_name) {
@@ -57,11 +67,17 @@ int kind_rank(std::string_view kind) {
     return 0;
 }
 
-std::optional<WindowInfo> evaluate(const DesktopWindow& window, std::optional<WindowId> foreground,
-                                   const WindowInfo* before = nullptr) {
-    // Most windows are none of ours by their title alone, and a process costs more to look up.
-    if (!window.visible || window.pid == 0 || (!window.title.empty() && !is_known_title(window.title))) return {};
-    return evaluate_window(window, process_name_of(window.pid), foreground, before);
+void note(ScanDiagnostics& diagnostics, std::string_view reason, std::string_view title, std::string_view process,
+          const DesktopWindow* window) {
+    if (diagnostics.entries.size() >= most_entries) return;
+    std::string bounds = "na";
+    if (window) {
+        const auto& [x, y, width, height] = window->bounds;
+        bounds = fmt::format("{}x{}@{},{}", width, height, x, y);
+    }
+    diagnostics.entries.push_back(fmt::format("reason={};title={};proc={};class={};bounds={}", reason,
+                                              first_characters(title, 48), first_characters(process, 36),
+                                              first_characters(window ? window->class_name : "", 32), bounds));
 }
 
 }
@@ -80,47 +96,106 @@ Json WindowInfo::to_json() const {
           Json::object({{"x", bounds.x}, {"y", bounds.y}, {"width", bounds.width}, {"height", bounds.height}})}});
 }
 
-WindowId window_id(const WindowInfo& window) { return std::strtoull(window.handle.c_str(), nullptr, 16); }
+WindowId parse_handle_text(std::string_view handle) {
+    handle = trim(handle);
+    while (handle.starts_with("0x")) handle.remove_prefix(2);
+    WindowId id = 0;
+    const auto [end, error] = std::from_chars(handle.data(), handle.data() + handle.size(), id, 16);
+    return error == std::errc() && end == handle.data() + handle.size() ? id : 0;
+}
 
-std::optional<WindowInfo> evaluate_window(const DesktopWindow& window, std::string process_name,
-                                          std::optional<WindowId> foreground, const WindowInfo* before) {
-    if (!window.visible || window.pid == 0 || window.bounds.width <= 0 || window.bounds.height <= 0) return {};
+std::optional<WindowInfo> evaluate_window(const DesktopWindow& window, const WindowScan& scan,
+                                          const WindowInfo* before) {
+    const auto& [options, diagnostics, foreground, process_name] = scan;
+    ++diagnostics.windows_seen;
+    if (!window.visible) return {};
+    ++diagnostics.visible_windows;
+    if (window.bounds.width <= 0 || window.bounds.height <= 0) return {};
+
     std::string title(trim(window.title));
-    if (title.empty()) title = before ? before->title : synthetic_title(process_name, window.class_name);
-    if (!is_known_title(title)) return {};
+    const std::string known_process = before ? before->process_name : "";
+    const auto tell = [&](std::string_view reason, std::string_view process) {
+        note(diagnostics, reason, title, process, &window);
+    };
+    const auto refuse = [&](std::string_view reason, std::string_view process) -> std::optional<WindowInfo> {
+        tell(reason, process);
+        return {};
+    };
+    // Most windows are none of ours by what they say of themselves, and a process costs more to look up.
+    const bool has_title = !window.title.empty();
+    if (window.bounds.width < options.min_width || window.bounds.height < options.min_height)
+        return refuse("bounds-too-small", known_process);
+    if (window.pid == 0 || std::ranges::count(options.excluded_process_ids, window.pid) > 0)
+        return refuse("excluded-process", known_process);
+    if (has_title && !title_matches_any(options.title_patterns, title))
+        return refuse("title-pattern-miss", known_process);
 
-    WindowInfo found{.handle = fmt::format("{:#x}", window.id),
-                     .process_id = window.pid,
-                     .process_name = std::move(process_name),
-                     .title = std::move(title),
-                     .is_foreground = foreground == window.id,
-                     .is_minimized = window.minimized,
-                     .bounds = window.bounds};
-    if (!found.process_name.empty()) {
-        found.kind = classify_window_kind(found.process_name, found.title);
-        return found;
+    const std::string process = process_name(window.pid);
+    if (!has_title && before) {
+        title = before->title;
+        tell("title-unavailable-refresh-fallback", process.empty() ? known_process : process);
+    } else if (!has_title) {
+        title = synthetic_title(process, window.class_name);
+        if (title.empty()) return refuse("title-unavailable", process);
+        tell("title-unavailable-synthetic", process);
+    }
+
+    const bool qualified = title_matches_any(options.title_patterns, title);
+    if (qualified) ++diagnostics.title_matches;
+    if (process.empty()) ++diagnostics.open_process_denied;
+    if (!qualified) {
+        if (!process.empty()) return refuse("title-pattern-miss", process);
+        return refuse(before ? "open-process-denied-refresh-title-miss" : "open-process-denied-title-miss",
+                      known_process);
     }
     // The game of a player with other rights hides its process.
-    if (!before && window.class_name != game_window_class) return {};
-    found.degraded_process_lookup = true;
-    if (before) found.process_name = before->process_name;
-    found.kind = before && !before->kind.empty() ? before->kind : "title_match";
+    if (process.empty() && !before && window.class_name != game_window_class) return refuse("open-process-denied", "");
+
+    ++diagnostics.accepted;
+    WindowInfo found{.handle = fmt::format("{:#x}", window.id),
+                     .process_id = window.pid,
+                     .process_name = process.empty() ? known_process : process,
+                     .title = title,
+                     .is_foreground = foreground == window.id,
+                     .is_minimized = window.minimized,
+                     .degraded_process_lookup = process.empty(),
+                     .bounds = window.bounds};
+    if (!process.empty()) {
+        tell(before ? "candidate-refresh" : "candidate", process);
+        found.kind = classify_window_kind(process, title);
+    } else {
+        tell(before ? "candidate-degraded-refresh" : "candidate-degraded-title-match", known_process);
+        found.kind = before && !before->kind.empty() ? before->kind : "title_match";
+    }
     return found;
 }
 
-std::vector<WindowInfo> enumerate_candidates() {
+WindowScan WindowScan::now(const TrackerOptions& options, ScanDiagnostics& diagnostics) {
+    return {options, diagnostics, active_window(), process_name_of};
+}
+
+std::vector<WindowInfo> enumerate_candidates(const TrackerOptions& options, ScanDiagnostics& diagnostics) {
+    diagnostics.entries.clear();
+    diagnostics.windows_seen = diagnostics.visible_windows = diagnostics.title_matches = diagnostics.accepted = 0;
     const auto windows = list_windows();
-    if (!windows) return {};
-    const auto foreground = active_window();
+    if (!windows || windows->empty()) {
+        note(diagnostics, windows ? "enum-empty" : "enum-failed", "", "", nullptr);
+        diagnostics.entries.back() +=
+            fmt::format(";enumOk={};lastError={}", windows.has_value(), windows ? "0" : windows.error().cause());
+        return {};
+    }
+    const WindowScan scan = WindowScan::now(options, diagnostics);
     std::vector<WindowInfo> candidates;
     for (const DesktopWindow& window : *windows)
-        if (auto found = evaluate(window, foreground)) candidates.push_back(std::move(*found));
+        if (auto found = evaluate_window(window, scan)) candidates.push_back(std::move(*found));
     return candidates;
 }
 
-std::optional<WindowInfo> look_again(const WindowInfo& window) {
-    const auto now = find_window(window_id(window));
-    return now ? evaluate(*now, active_window(), &window) : std::nullopt;
+bool game_window_is_foreground(const WindowInfo& window) {
+    const auto foreground = active_window();
+    if (!foreground || foreground != parse_handle_text(window.handle)) return false;
+    const auto now = find_window(*foreground);
+    return now && !now->minimized && now->pid != 0 && now->pid == window.process_id;
 }
 
 std::optional<WindowInfo> select_target(std::vector<WindowInfo> candidates, const TargetProfile& profile) {

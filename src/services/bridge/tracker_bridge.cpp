@@ -74,8 +74,8 @@ TargetProfile tracker_profile(std::string_view phase) {
 
 Result<> retarget_tracker(std::string_view phase) {
     const auto tracker = running_tracker().lock();
-    if (*tracker) (*tracker)->update_tracker_profile(tracker_profile(phase));
-    return {};
+    if (!*tracker) return {};
+    return (*tracker)->update_tracker_profile(tracker_profile(phase));
 }
 
 void handle_tracker_event(const ServiceContext& context, const NativeEvent& event) {

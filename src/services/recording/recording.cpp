@@ -9,6 +9,14 @@ void RecordingRuntime::apply_smooth_mode() { missing<"recording: smooth mode">()
 bool RecordingRuntime::record_live_reminder_delivery(std::string_view, const Json&) {
     return missing<"recording: moments of reminders", bool>();
 }
+void RecordingRuntime::record_live_reminder_moment(std::uint64_t, const Json&, const Json&) {
+    missing<"recording: moments of reminders">();
+}
+void RecordingRuntime::append_runtime_decision_event(Json) { missing<"recording: events of decisions">(); }
 Result<> RecordingRuntime::shut_down(const Scope&, std::string_view) { return missing<"recording: shutdown">(); }
+
+std::optional<std::string> highlight_kind_for_conditions(const Json&) {
+    return missing<"recording: highlights of reminders", std::optional<std::string>>();
+}
 
 }

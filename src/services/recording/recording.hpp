@@ -1,5 +1,7 @@
 #pragma once
 #include <memory>
+#include <optional>
+#include <string>
 #include <string_view>
 #include "base/core/async.hpp"
 #include "base/core/json.hpp"
@@ -18,9 +20,15 @@ public:
 
     // Keeps the moment of a reminder. False when nothing is recorded, or the moment was kept before.
     bool record_live_reminder_delivery(std::string_view game_key, const Json& reminder);
+    void record_live_reminder_moment(std::uint64_t game_id, const Json& notice, const Json& rule);
+
+    void append_runtime_decision_event(Json event);  // to the recording of the running match, once
 
     // Ends a recording that is under way so that its files are whole.
     Result<> shut_down(const Scope& scope, std::string_view reason);
 };
+
+// What kind of highlight a reminder's conditions stand for; none when they don't for any.
+std::optional<std::string> highlight_kind_for_conditions(const Json& rule);
 
 }

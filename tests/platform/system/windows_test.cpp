@@ -1,8 +1,10 @@
 #include "platform/system/windows.hpp"
 #include <gtest/gtest.h>
 #include "platform/system/desktop.hpp"
+#include "platform/system/linux/x_connection.hpp"
 #include "platform/system/monitors.hpp"
 #include "platform/system/process_snapshot.hpp"
+#include "support/display.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel {
@@ -92,6 +94,37 @@ TEST_F(Windows, LieOnMonitors) {
     EXPECT_EQ(monitors->front().work_area, monitors->front().bounds);
     EXPECT_TRUE(monitors->front().primary);
     EXPECT_EQ(monitors->front().scale, 1);
+}
+
+// The program that keeps the desktop's settings for all toolkits.
+class SettingsKeeper {
+public:
+    explicit SettingsKeeper(std::string_view settings) {
+        const xcb_window_t window = ::xcb_generate_id(display_.get());
+        ::xcb_create_window(display_.get(), 0, window, display_.root(), 0, 0, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY,
+                            XCB_COPY_FROM_PARENT, 0, nullptr);
+        const auto atoms = display_.atoms(std::array{"_XSETTINGS_S0", "_XSETTINGS_SETTINGS"});
+        ::xcb_change_property(display_.get(), XCB_PROP_MODE_REPLACE, window, atoms[1], atoms[1], 8,
+                              static_cast<std::uint32_t>(settings.size()), settings.data());
+        ::xcb_set_selection_owner(display_.get(), window, atoms[0], XCB_CURRENT_TIME);
+        display_.finish();
+    }
+
+private:
+    XConnection display_ = XConnection::open().value();
+};
+
+TEST(Monitors, AreScaledAsTheDesktopSays) {
+    const test::Display display;
+    const test::Variable name("DISPLAY", display.name()), scale("GDK_SCALE", std::nullopt);
+    EXPECT_EQ(list_monitors()->front().scale, 1);
+    using namespace std::string_view_literals;
+    const SettingsKeeper keeper(
+        "\0\0\0\0\5\0\0\0\3\0\0\0"
+        "\1\0\5\0Theme\0\0\0\1\0\0\0\3\0\0\0abc\0"
+        "\2\0\4\0Tint\1\0\0\0\1\1\2\2\3\3\4\4"
+        "\0\0\27\0Gdk/WindowScalingFactor\0\1\0\0\0\2\0\0\0"sv);
+    EXPECT_EQ(list_monitors()->front().scale, 2);
 }
 
 TEST(Monitors, AreFoundForARectangle) {

@@ -1,5 +1,5 @@
 #include "platform/tracker/tracker.hpp"
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 #include <unistd.h>
 #include "platform/system/linux/x_connection.hpp"
 #include "support/display.hpp"
@@ -89,11 +89,27 @@ TEST_F(TrackerTest, TurnsToAnotherWindowWithItsProfile) {
     const ClientWindow client("League of Legends"), game("League of Legends (TM) Client");
     const auto tracker = follow({.kinds = {"title_match"}});
     EXPECT_EQ(next("target-found").target->handle, client.handle());
-    tracker->update_tracker_profile({.kinds = {"game"}});
+    EXPECT_TRUE(tracker->update_tracker_profile({.kinds = {"game"}}));
     const NativeEvent lost = next("target-lost");
     EXPECT_EQ(lost.reason, "profile_update:switch");
     EXPECT_EQ(lost.next_target->handle, game.handle());
     EXPECT_EQ(next("target-found").target->handle, game.handle());
+}
+
+TEST_F(TrackerTest, LooksAgainWhenAsked) {
+    EXPECT_EQ(Tracker::start(tasks, [](const NativeEvent&) {}, {}, {.min_width = -1}).error().text(),
+              "Invalid tracker options: min_width/min_height must be >= 0");
+
+    const ClientWindow client("League of Legends");
+    const auto tracker = follow();
+    const NativeEvent found = next("target-found");
+    ASSERT_TRUE(found.target) << found.reason;
+    EXPECT_TRUE(game_window_is_foreground(*found.target));
+    EXPECT_TRUE(tracker->request_tracker_refresh("asked"));
+    while (tracker->scan_diagnostics().reason != "asked") std::this_thread::sleep_for(1ms);
+    const ScanDiagnostics diagnostics = tracker->scan_diagnostics();
+    EXPECT_EQ(diagnostics.accepted, 1u);
+    EXPECT_THAT(diagnostics.entries, testing::Contains(testing::StartsWith("reason=candidate;title=League of")));
 }
 
 TEST(TargetEvents, TellWhatHasChanged) {

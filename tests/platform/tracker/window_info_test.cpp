@@ -19,7 +19,8 @@ TEST(WindowInfo, KnowsTheGamesAndTheClientsWindows) {
         {"in Chinese, by its title alone", "英雄联盟", "Client.exe", "", "title_match"},
         {"a page about it", "league of legends - wiki", "firefox", "", "noise"},
         {"another program", "Notes", "notes", "", ""},
-        {"without a title yet", " ", "League of Legends.exe", "", "game", "League of Legends (TM) Client"},
+        {"without a title yet", "", "League of Legends.exe", "", "game", "League of Legends (TM) Client"},
+        {"with a blank title", " ", "League of Legends.exe", "", ""},
         {"without a title, another program", "", "notes", "", ""},
         {"the game with a hidden process", "League of Legends (TM) Client", "", "RiotWindowClass", "title_match"},
         {"a hidden process", "League of Legends (TM) Client", "", "other", ""},
@@ -27,9 +28,15 @@ TEST(WindowInfo, KnowsTheGamesAndTheClientsWindows) {
     for (const Case& c : cases) {
         DesktopWindow window{.id = 0x1A, .pid = 7, .title = c.title, .class_name = c.class_name};
         window.bounds = {1, 2, 300, 200};
-        EXPECT_FALSE(evaluate_window(window, c.process, 0x1A)) << c.name << ", hidden";
+        const TrackerOptions options;
+        ScanDiagnostics diagnostics;
+        const auto look = [&](const char* process, const WindowInfo* before = nullptr) {
+            return evaluate_window(window, {options, diagnostics, 0x1A, [=](std::uint32_t) { return process; }},
+                                   before);
+        };
+        EXPECT_FALSE(look(c.process)) << c.name << ", hidden";
         window.visible = true;
-        const auto found = evaluate_window(window, c.process, 0x1A);
+        const auto found = look(c.process);
         ASSERT_EQ(found.has_value(), *c.kind != '\0') << c.name;
         if (!found) continue;
         EXPECT_EQ(found->kind, c.kind) << c.name;
@@ -39,11 +46,45 @@ TEST(WindowInfo, KnowsTheGamesAndTheClientsWindows) {
         EXPECT_TRUE(found->is_foreground) << c.name;
 
         // What can't be read any more is taken from before.
-        const auto again = evaluate_window(window, "", {}, &*found);
+        const auto again = look("", &*found);
         ASSERT_TRUE(again) << c.name;
         EXPECT_EQ(again->kind, c.kind) << c.name;
         EXPECT_EQ(again->process_name, c.process) << c.name;
     }
+}
+
+TEST(WindowInfo, SaysWhyAWindowIsNotTaken) {
+    const TrackerOptions options{
+        .title_patterns = {" NOTES "}, .excluded_process_ids = {8}, .min_width = 100, .min_height = 50};
+    ScanDiagnostics diagnostics;
+    const auto entry = [&](DesktopWindow window, const char* process) {
+        diagnostics.entries.clear();
+        window.visible = true;
+        const auto found =
+            evaluate_window(window, {options, diagnostics, {}, [=](std::uint32_t) { return process; }}, nullptr);
+        EXPECT_EQ(found.has_value(), diagnostics.entries.back().starts_with("reason=candidate"));
+        return diagnostics.entries.back();
+    };
+    DesktopWindow window{.id = 1, .pid = 7, .title = "My notes", .class_name = "c", .bounds = {1, -2, 100, 50}};
+    EXPECT_EQ(entry(window, "n.exe"), "reason=candidate;title=My notes;proc=n.exe;class=c;bounds=100x50@1,-2");
+    EXPECT_EQ(entry(window, ""), "reason=open-process-denied;title=My notes;proc=;class=c;bounds=100x50@1,-2");
+    window.title = std::string(60, 'x');
+    EXPECT_EQ(entry(window, "n.exe"),
+              "reason=title-pattern-miss;title=" + std::string(48, 'x') + ";proc=;class=c;bounds=100x50@1,-2");
+    window.pid = 8;
+    EXPECT_TRUE(entry(window, "n.exe").starts_with("reason=excluded-process"));
+    window.bounds.width = 99;
+    EXPECT_TRUE(entry(window, "n.exe").starts_with("reason=bounds-too-small"));
+    EXPECT_EQ(diagnostics.windows_seen, 5u);
+    EXPECT_EQ(diagnostics.title_matches, 2u);
+    EXPECT_EQ(diagnostics.accepted, 1u);
+    EXPECT_EQ(diagnostics.open_process_denied, 1u);
+}
+
+TEST(WindowInfo, ReadsHandles) {
+    const std::pair<const char*, WindowId> cases[] = {
+        {"0x1a2B", 0x1A2B}, {" 1f ", 0x1F}, {"0X1", 0}, {"0x", 0}, {"", 0}, {"0x1g", 0}, {"0x10000000000000000", 0}};
+    for (const auto& [text, expected] : cases) EXPECT_EQ(parse_handle_text(text), expected) << text;
 }
 
 TEST(WindowInfo, SelectsTheWindowThatCounts) {

@@ -7,7 +7,7 @@
 #include "support/certificates.hpp"
 #include "support/league_client/scripted_league_client.hpp"
 #include "support/net/scripted_game.hpp"
-#include "support/watch_match/match_story.hpp"
+#include "support/net/match_story.hpp"
 
 // Starts Tarnivel beside a League client and a game that only seem to be there, so that anybody can watch it at work:
 // from the lobby through a draft and a match to its end, in about five minutes. Ends with Tarnivel.

@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef, useState } from "preact/hooks";
 import { useEvent } from "../shared/hooks";
+import { Capsules } from "./capsules";
 import { type Guidance, type ReminderLight, type StatusBubble, sendReceipt, voiceLease } from "./contract";
 import { lightsAfter } from "./lights";
 import { setVolume, speak } from "./sound";
@@ -99,6 +100,7 @@ export const Overlay = () => {
                     ))}
                 </ul>
             )}
+            <Capsules />
         </>
     );
 };

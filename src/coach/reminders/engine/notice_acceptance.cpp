@@ -67,8 +67,4 @@ bool notice_in_teaching_window(const ReminderEngineState&, const Json&) {
     return missing<"reminders: windows of teaching", bool>();
 }
 
-bool coach_notice_rule_is_current(const CoachServices&, const Json&) {
-    return missing<"reminders: rules in force", bool>();
-}
-
 }

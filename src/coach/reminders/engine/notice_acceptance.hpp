@@ -10,11 +10,11 @@ namespace tarnivel::coach {
 
 // "ok", or the test that fails: "accepts:expired" and the like
 std::string_view reminder_voice_accepts(const ReminderEngineState& state, const Json& notice, std::uint64_t now_ms);
+inline bool notice_sentence_window(const ReminderEngineState& state, const Json& notice, std::uint64_t now_ms) {
+    return reminder_voice_accepts(state, notice, now_ms) == "ok";
+}
 // For one that is being spoken: its own time may have run out while what it rests on still holds.
 bool reminder_resource_accepts(const ReminderEngineState& state, const Json& notice, std::uint64_t now_ms);
 bool notice_in_teaching_window(const ReminderEngineState& state, const Json& notice);
-
-// Whether the notice's rule is still in force, or its purchase still the one to make.
-bool coach_notice_rule_is_current(const CoachServices& services, const Json& notice);
 
 }

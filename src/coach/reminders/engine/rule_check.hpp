@@ -10,4 +10,9 @@ Result<> validate_reminder_rules(const Json& rules);
 
 bool is_rule_id(std::string_view id);
 
+// Of the packs that teach a role
+inline bool is_teaching_pack_rule_id(std::string_view id) {
+    return id.starts_with("mid-teach-") || id.starts_with("jungle-teach-");
+}
+
 }

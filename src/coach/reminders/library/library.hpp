@@ -13,6 +13,8 @@ namespace tarnivel::coach {
 inline constexpr std::string_view library_v1 = "coach_reminder_library_v1", library_v2 = "coach_reminder_library_v2",
                                   library_v3 = "coach_reminder_library_v3", library_v4 = "coach_reminder_library_v4";
 
+inline constexpr std::string_view default_deck_id = "legacy-default";  // of rules that are older than decks
+
 // A named set of rules that is switched on and off as a whole
 struct Deck {
     std::string id, name;

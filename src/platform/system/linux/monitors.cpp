@@ -2,24 +2,18 @@
 #include <xcb/randr.h>
 #include "base/core/env_flags.hpp"
 #include "base/core/text.hpp"
+#include "platform/system/linux/desktop_settings.hpp"
 #include "platform/system/linux/x_connection.hpp"
 
 namespace tarnivel {
 
 namespace {
 
-constexpr double usual_dots_per_inch = 96;
-
-// Whole steps only: the toolkit that draws our windows has no others.
+// As the toolkit that draws our windows finds it: in whole steps, the same on all monitors, and whatever the fonts'
+// size is.
 double display_scale(const XConnection& display) {
     if (const auto chosen = parse_f64(env_or("GDK_SCALE", "")); chosen && *chosen >= 1) return std::floor(*chosen);
-    const Property resources(display, ask_property(display, display.root(), XCB_ATOM_RESOURCE_MANAGER));
-    for (const std::string_view line : split(resources.text(), '\n')) {
-        if (!line.starts_with("Xft.dpi:")) continue;
-        const double dots = parse_f64(trim(line.substr(8))).value_or(usual_dots_per_inch);
-        return std::max(1.0, std::floor(dots / usual_dots_per_inch));
-    }
-    return 1;
+    return std::max(1, desktop_setting(display, "Gdk/WindowScalingFactor").value_or(1));
 }
 
 // What panels leave of the whole desktop; nothing when no window manager tells.

@@ -38,7 +38,7 @@ public:
             if (std::exchange(clients_changed_, false)) follow_clients();
             std::uint64_t woken = 0;
             const bool asked = ::read(wake_.descriptor(), &woken, sizeof woken) > 0;
-            if (asked || changes.desktop || changes.destroyed || changes.changed) return changes;
+            if (asked || changes.desktop || changes.destroyed || changes.minimized || changes.moved) return changes;
 
             std::array waited{pollfd{.fd = ::xcb_get_file_descriptor(display_.get()), .events = POLLIN},
                               pollfd{.fd = wake_.descriptor(), .events = POLLIN}};
@@ -62,7 +62,9 @@ private:
     }
 
     void note(const xcb_generic_event_t& event, WindowChanges& changes) {
-        const auto tell = [&](xcb_window_t window) { (window == watched_ ? changes.changed : changes.desktop) = true; };
+        const auto tell = [&](xcb_window_t window) {
+            (window == watched_ ? changes.minimized : changes.desktop) = true;
+        };
         switch (event.response_type & 0x7F) {
             case XCB_PROPERTY_NOTIFY: {
                 const auto& property = reinterpret_cast<const xcb_property_notify_event_t&>(event);
@@ -77,7 +79,7 @@ private:
                 break;
             case XCB_CONFIGURE_NOTIFY:
                 if (reinterpret_cast<const xcb_configure_notify_event_t&>(event).window == watched_)
-                    changes.changed = true;
+                    changes.moved = true;
                 break;
             case XCB_DESTROY_NOTIFY:
                 if (reinterpret_cast<const xcb_destroy_notify_event_t&>(event).window == watched_)

@@ -1,4 +1,4 @@
-#include "support/watch_match/match_story.hpp"
+#include "support/net/match_story.hpp"
 #include <algorithm>
 #include "support/net/scripted_game.hpp"
 

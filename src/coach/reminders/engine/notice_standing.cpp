@@ -1,0 +1,30 @@
+#include "coach/reminders/engine/notice_standing.hpp"
+#include <algorithm>
+#include "base/core/json_fields.hpp"
+#include "base/core/missing.hpp"
+#include "coach/reminders/engine/game_rules.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+Json rules_of(const CoachServices& services, const Json& notice) {
+    if (text_of(notice["schemaVersion"]) == "coach_phase_notice_v1")
+        return missing<"reminders: rules outside a match", Json>();
+    return load_game_reminder_rules(services);
+}
+
+}
+
+bool notice_still_stands(const CoachServices& services, const Json& notice) {
+    const std::string_view kind = text_of(notice["kind"]);
+    if (kind == "opening") return true;
+    if (kind == "purchase") return missing<"reminders: advice on purchases", bool>();
+    const Json rules = rules_of(services, notice);
+    const auto version = notice["ruleVersion"].as_text();
+    return version && std::ranges::any_of(rules.items(), [&](const Json& rule) {
+        return rule["id"] == notice["ruleId"] && rule["enabled"].as_bool() == true && rule.to_text() == version;
+    });
+}
+
+}

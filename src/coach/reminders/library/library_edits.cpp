@@ -1,0 +1,127 @@
+#include "coach/reminders/library/library_edits.hpp"
+#include <algorithm>
+#include <limits>
+#include "base/core/json_fields.hpp"
+#include "coach/reminders/library/library_check.hpp"
+#include "coach/reminders/library/rule_bounds.hpp"
+#include "coach/reminders/library/rule_definition.hpp"
+#include "coach/reminders/library/rule_normalisation.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+bool is_temporary(const Json& rule) {
+    return rule["sessionOnly"].as_bool() == true ||
+           std::ranges::any_of(rule.members(), [](const Json::Member& each) { return each.key.starts_with('_'); });
+}
+
+// The rule of the list that is the same reminder, switched on or off alike
+const Json* find_equal_rule(const Json& rules, const Json& rule) {
+    const Json definition = rule_definition(rule);
+    for (const Json& each : rules.items())
+        if (each["enabled"] == rule["enabled"] && rule_definition(each) == definition) return &each;
+    return nullptr;
+}
+
+void set_rules(ReminderLibrary& library, DeckId id, Json rules) {
+    if (!id) {
+        library.loose_rules = std::move(rules);
+        return;
+    }
+    const auto deck = std::ranges::find(library.decks, *id, &Deck::id);
+    if (deck != library.decks.end()) deck->rules = std::move(rules);
+}
+
+bool counts_in_matches(const ReminderLibrary& library, DeckId id) {
+    const Deck* deck = id ? deck_by_id(library, *id) : nullptr;
+    return deck && (deck->champion_key ||
+                    std::ranges::find(library.applied_deck_ids, deck->id) != library.applied_deck_ids.end());
+}
+
+void keep_only(std::vector<std::string>& ids, const RuleIds& known) {
+    std::erase_if(ids, [&](const std::string& id) { return !known.contains(id); });
+}
+
+Result<> count_up(std::uint64_t& number) {
+    if (number == std::numeric_limits<std::uint64_t>::max()) return fail("reminder_revision_exhausted");
+    ++number;
+    return {};
+}
+
+}
+
+Result<> save_deck_reminders(ReminderLibrary& library, DeckId deck, Json rules, CreatorDecks creator_decks) {
+    const Json stored = TRY(find_library_deck(library, deck));
+    TRY(check_reminder_numeric_bounds(rules, stored));
+    rules = TRY(normalize_reminder_rules(std::move(rules)));
+    if (creator_decks == CreatorDecks::protected_from_edits && library_deck_is_creator_pack(library, deck) &&
+        !same_rule_lists(stored, rules))
+        return fail("creator_pack_read_only");
+    if (std::ranges::any_of(std::as_const(rules).items(), is_temporary)) return fail("invalid_saved_reminders");
+
+    ReminderLibrary changed = library;
+    set_rules(changed, deck, std::move(rules));
+    if (changed.schema_version != library_v4 && library_uses_condition_logic(changed)) {
+        changed.schema_version = library_v4;
+        changed.legacy_fingerprint = std::string(64, '0');
+    }
+    prune_library_references(changed);
+    TRY(validate_reminder_library(changed));
+    library = std::move(changed);
+    return {};
+}
+
+Result<std::string> add_rule_to_deck(ReminderLibrary& library, DeckId deck, Json rule) {
+    Json rules = TRY(find_library_deck(library, deck));
+    if (const Json* equal = find_equal_rule(rules, rule)) return std::string(text_of((*equal)["id"]));
+    const auto id = std::as_const(rule)["id"].as_text();
+    if (!id) return fail("invalid_reminder");
+    std::string added(*id);
+    rule.erase("sessionOnly");
+    rules.push(std::move(rule));
+    TRY(save_deck_reminders(library, deck, std::move(rules)));
+    return added;
+}
+
+Result<> move_rule_between_decks(ReminderLibrary& library, DeckId from, DeckId to, std::string_view rule_id) {
+    if (library_deck_is_creator_pack(library, from) || library_deck_is_creator_pack(library, to))
+        return fail("creator_pack_read_only");
+    Json::Items left = TRY(find_library_deck(library, from))
+    .take_items();
+    Json target = TRY(find_library_deck(library, to));
+    const auto has_id = [&](const Json& rule) { return rule["id"].as_text() == rule_id; };
+    const auto found = std::ranges::find_if(left, has_id);
+    if (found == left.end()) return fail("reminder_source_missing");
+    if (from == to) return {};
+    if (find_equal_rule(target, *found)) return fail("reminder_target_duplicate");
+    target.push(*found);
+    std::erase_if(left, has_id);
+
+    ReminderLibrary changed = library;
+    TRY(save_deck_reminders(changed, from, std::move(left)));
+    TRY(save_deck_reminders(changed, to, std::move(target)));
+    changed.favorite_rule_ids = library.favorite_rule_ids;  // between the two the rule was nowhere
+    if (counts_in_matches(library, from) || counts_in_matches(library, to)) TRY(bump_execution_epoch(changed));
+    TRY(validate_reminder_library(changed));
+    library = std::move(changed);
+    return {};
+}
+
+void prune_library_references(ReminderLibrary& library) {
+    const RuleIds known = library_rule_ids(library);
+    keep_only(library.favorite_rule_ids, known);
+    keep_only(library.builtin_overrides, known);
+    std::erase_if(library.conflict_choices,
+                  [&](const auto& choice) { return choice.second != "both" && !known.contains(choice.second); });
+    for (Deck& deck : library.decks) {
+        RuleIds own;
+        for (const Json& rule : std::as_const(deck.rules).items()) own.emplace(text_of(rule["id"]));
+        keep_only(deck.mastered_rule_ids, own);
+    }
+}
+
+Result<> bump_execution_epoch(ReminderLibrary& library) { return count_up(library.execution_epoch); }
+Result<> bump_revision(ReminderLibrary& library) { return count_up(library.revision); }
+
+}

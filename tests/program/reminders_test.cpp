@@ -1,0 +1,124 @@
+#include <gmock/gmock.h>
+#include "base/core/atomic_file.hpp"
+#include "base/core/json_fields.hpp"
+#include "services/lcu/client_http.hpp"
+#include "support/certificates.hpp"
+#include "support/league_client/scripted_league_client.hpp"
+#include "support/net/match_story.hpp"
+#include "support/net/scripted_game.hpp"
+#include "support/net/socket_listener.hpp"
+#include "support/parsed.hpp"
+#include "support/program/started_program.hpp"
+
+// The player's own reminders during a match, as a tool on this machine hears of them.
+namespace tarnivel::test {
+namespace {
+
+constexpr std::string_view match_data = "GET /liveclientdata/allgamedata";
+
+struct RemindersInAMatch : testing::Test {
+    Profile profile;
+    Display display;
+    TemporaryFolder folder;
+    ScriptedGame game;
+    ScriptedLeagueClient client;
+    Json events = Json::array({event(0, "GameStart")});
+
+    static Json event(int id, const char* name, const char* killer = "") {
+        return Json::object({{"EventID", id}, {"EventName", name}, {"EventTime", 0.5 + id}, {"KillerName", killer}});
+    }
+
+    StartedProgram start(std::string_view condition) {
+        Json rule = parsed(R"({"id": "r1", "text": "Ward now.", "enabled": true, "cooldownSec": 30, "op": "and"})");
+        rule.set("conditions", Json::array({parsed(condition)}));
+        Json library = parsed(R"({"schemaVersion": "coach_reminder_library_v4", "revision": 1, "executionEpoch": 0,
+                                  "appliedDeckIds": ["d1"], "looseRules": []})");
+        library.set("legacyFingerprint", std::string(64, '0'));
+        library.set(
+            "decks",
+            Json::array({Json::object({{"id", "d1"}, {"name", "Test"}, {"rules", Json::array({std::move(rule)})}})}));
+        fs::create_directories(profile.data_folder());
+        replace_json(profile.data_folder() / "settings.json",
+                     Json::object({{"authSession", Json::object({{"token", "t"}})},
+                                   {"clientLocale", "en-US"},
+                                   {"coachReminderLibraryV4", std::move(library)}}))
+            .value();
+        const fs::path authority = folder.path() / "authority.pem";
+        replace_file(authority, local_certificate().certificate).value();
+        return {profile,
+                display,
+                {.environment = {{"TARNIVEL_PERF_SAFE_MODE", "0"}, {"TARNIVEL_LIVE_CLIENT_CA", authority.string()}}}};
+    }
+
+    void begin_match() {
+        client.update(lcu::resource::gameflow_phase, "InProgress");
+        client.update(lcu::resource::gameflow_session, story_session());
+    }
+    // The game stands at this time until the coach has judged it.
+    void play(double game_time) {
+        Json match = story_at(game_time);
+        match.member("events").set("Events", events);
+        game.show(std::move(match));
+        ASSERT_TRUE(game.wait_for(match_data, game.times_seen(match_data) + 3));
+    }
+
+    // The cards of the rule until now: what is asked for comes behind them.
+    static std::vector<Json> cards(SocketListener& listener) {
+        std::vector<Json> found;
+        listener.send("REQ_LCU_PROFILE", {});
+        for (Json message = listener.next(); message["type"].as_text() != "LCU_PROFILE_UPDATE";
+             message = listener.next())
+            if (message["type"].as_text() == "LIVE_GUIDANCE_UPDATE" &&
+                message["data"]["coachNoticeDecision"]["ruleId"].as_text() == "r1")
+                found.push_back(message["data"]);
+        return found;
+    }
+};
+
+TEST_F(RemindersInAMatch, TheFirstComesOnceAndInTime) {
+    StartedProgram program = start(R"({"kind": "at_time", "value": 300, "team": "my", "position": "self",
+                                       "compare": "gte"})");
+    program.wait_for("main_ready");
+    SocketListener listener;
+    begin_match();
+    play(290);
+    EXPECT_THAT(cards(listener), testing::IsEmpty());
+    play(300);
+    play(301);
+    const std::vector<Json> found = cards(listener);
+    ASSERT_EQ(found.size(), 1u);
+    const Json &card = found[0], &notice = card["coachNoticeDecision"], &speech = card["speech"];
+    EXPECT_EQ(card["displayMode"], Json("coach_notice"));
+    EXPECT_EQ(card["primaryTip"], Json("Ward now."));
+    EXPECT_EQ(card["displayDurationMs"], Json(10'000));
+    EXPECT_EQ(notice["kind"], Json("custom"));
+    EXPECT_EQ(notice["gameId"], Json("7001"));
+    EXPECT_EQ(notice["role"], Json("MID"));
+    EXPECT_EQ(notice["eventKey"], Json("notice:r1:1"));
+    EXPECT_EQ(lenient_i64(notice["expiresAtMs"]) - lenient_i64(notice["observedAtMs"]), 22'000);
+    EXPECT_EQ(speech["enabled"], Json(true));
+    EXPECT_EQ(speech["semanticKey"], notice["eventKey"]);
+    EXPECT_EQ(speech["receiptId"], notice["eventKey"]);
+    EXPECT_EQ(speech["priority"], Json(40));
+    EXPECT_EQ(speech["estimatedDurationMs"], Json(900));
+}
+
+TEST_F(RemindersInAMatch, OnlyWhatHappensFromNowOnCounts) {
+    events.push(event(5, "BaronKill", "Syndra"));
+    StartedProgram program = start(R"({"kind": "event", "event": "BaronKill", "byTeam": "enemy", "actorFilter": false,
+                                       "team": "my", "position": "self", "compare": "gte"})");
+    program.wait_for("main_ready");
+    SocketListener listener;
+    begin_match();
+    play(1300);
+    EXPECT_THAT(cards(listener), testing::IsEmpty());
+    events.push(event(9, "BaronKill", "Syndra"));
+    play(1301);
+    EXPECT_EQ(cards(listener).size(), 1u);
+    events.push(event(12, "BaronKill", "Ahri"));
+    play(1340);
+    EXPECT_THAT(cards(listener), testing::IsEmpty());
+}
+
+}
+}

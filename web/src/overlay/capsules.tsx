@@ -1,0 +1,29 @@
+import { useLayoutEffect, useState } from "preact/hooks";
+import { useEvent } from "../shared/hooks";
+import { type Capsule, nameOf, timeLeft } from "./countdowns";
+
+export const Capsules = () => {
+    const [capsules, setCapsules] = useState<Capsule[]>([]);
+    const [now, setNow] = useState(0);
+    useEvent<{ timers: Capsule[] }>("tarn:coach-reminder-timers-update", ({ timers }) => {
+        setNow(Date.now());
+        setCapsules(timers);
+    });
+    const running = capsules.filter(({ expiresAtMs }) => expiresAtMs > now);
+    useLayoutEffect(() => {
+        if (!running.length) return;
+        const clock = setInterval(() => setNow(Date.now()), 250);
+        return () => clearInterval(clock);
+    }, [running.length > 0]);
+
+    if (!running.length) return null;
+    return (
+        <ul class="capsules" data-surface="reminder-timers">
+            {running.map((capsule) => (
+                <li key={capsule.id}>
+                    {nameOf(capsule, document.documentElement.lang)} <b>{timeLeft(capsule, now)}</b>
+                </li>
+            ))}
+        </ul>
+    );
+};

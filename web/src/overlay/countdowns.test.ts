@@ -1,0 +1,15 @@
+import { expect, test } from "vitest";
+import { nameOf, timeLeft } from "./countdowns";
+
+const capsule = { id: "r:", label: "Drake", expiresAtMs: 61_000 };
+
+test("a countdown is called by its lane, its champion or its label", () => {
+    expect(nameOf(capsule, "en-US")).toBe("Drake");
+    expect(nameOf({ ...capsule, show: "lane", role: "ADC" }, "zh-CN")).toBe("下路");
+    expect(nameOf({ ...capsule, show: "lane", role: null }, "en-US")).toBe("Drake");
+    expect(nameOf({ ...capsule, show: "champion", champion: "game_character_displayname_Ahri" }, "en-US")).toBe("Ahri");
+});
+
+test("the last second is a whole one", () => {
+    expect([0, 1_500, 60_001].map((now) => timeLeft(capsule, now))).toEqual(["1:01", "1:00", "1"]);
+});

@@ -1,0 +1,27 @@
+/** A countdown that a reminder has put on the screen, in "tarn:coach-reminder-timers-update". */
+export interface Capsule {
+    id: string;
+    show?: string;
+    champion?: string | null;
+    role?: string | null;
+    label?: string;
+    expiresAtMs: number;
+}
+
+const lanes: Record<string, [chinese: string, english: string]> = {
+    TOP: ["上路", "Top"],
+    JUNGLE: ["打野", "Jungle"],
+    MID: ["中路", "Mid"],
+    ADC: ["下路", "Bot"],
+    SUPPORT: ["辅助", "Support"],
+};
+
+export const nameOf = ({ show, champion, role, label = "" }: Capsule, locale: string) => {
+    if (show === "lane") return lanes[role ?? ""]?.[locale === "en-US" ? 1 : 0] ?? label;
+    return show === "champion" ? champion?.replace("game_character_displayname_", "") || label : label;
+};
+
+export const timeLeft = ({ expiresAtMs }: Capsule, now: number) => {
+    const seconds = Math.ceil((expiresAtMs - now) / 1000);
+    return seconds < 60 ? `${seconds}` : `${Math.floor(seconds / 60)}:${`${seconds % 60}`.padStart(2, "0")}`;
+};
