@@ -72,7 +72,8 @@ bool cools_down(FiringPass& pass, const FiringRule& firing) {
     if (has_condition(firing.rule, {"enemy_jungler_seen"})) {
         const std::string_view now = text_of(firing.outcome.facts["area"]);
         const auto before = pass.state.last_fire_side.find(firing.id);
-        const std::string_view then = before == pass.state.last_fire_side.end() ? "" : before->second;
+        const std::string_view then =
+            before == pass.state.last_fire_side.end() ? std::string_view() : std::string_view(before->second);
         const bool are_known = is_half(now) && is_half(then);
         if (are_known && now != then) return false;
         record_skip(pass, firing.rule, are_known ? "cooldown_same_side" : "cooldown_side_unknown");
