@@ -11,6 +11,7 @@
 #include "coach/guidance/status_display.hpp"
 #include "coach/reminders/engine/evaluation.hpp"
 #include "coach/reminders/engine/game_rules.hpp"
+#include "coach/reminders/library/reminder_session_runtime.hpp"
 #include "coach/runtime/fired_reminders.hpp"
 #include "coach/runtime/live_state.hpp"
 #include "coach/runtime/notice_delivery.hpp"
@@ -58,7 +59,7 @@ public:
         emit_reminder_sounds(services_, outcome.fired);
         const bool live_bubbles = role_feature_enabled(services_.settings, tick_.role, "liveBubbles");
         record_fired_reminders(services_, tick_, {rules_, live_bubbles}, outcome.fired);
-        if (!outcome.session_fires.empty()) missing<"reminders: records of the session">();
+        record_session_notices(services_, outcome.session_fires);
         if (!outcome.voice_verdicts.empty()) missing<"speech: history of lines">();
         for (Json& event : outcome.decision_events) record_runtime_decision_event(services_, std::move(event));
         for (const Json& notice : outcome.fired)

@@ -7,6 +7,7 @@
 #include <string>
 #include "base/core/async.hpp"
 #include "coach/reminders/library/library.hpp"
+#include "coach/reminders/library/reminder_session.hpp"
 
 namespace tarnivel::coach {
 
@@ -42,6 +43,7 @@ struct ReminderLibraryCache {
 struct ReminderRuntime {
     std::mutex library_command_lock;  // held through every change of the library, and taken before all other locks
     Guarded<ReminderLibraryCache> library_cache;
+    Guarded<ReminderSession> session;
     // The running match takes over the rules that are in force now.
     std::function<void(const Json& rules)> take_rules;
 };

@@ -1,0 +1,230 @@
+#include "coach/reminders/library/reminder_session.hpp"
+#include <algorithm>
+#include "base/core/json_fields.hpp"
+#include "base/core/text.hpp"
+#include "coach/reminders/engine/game_rules.hpp"
+#include "coach/reminders/engine/rule_branches.hpp"
+#include "services/bridge/gameflow_phases.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+constexpr std::size_t most_failed_drafts = 5, longest_draft = 1200;
+
+bool begins_anew(const ReminderSession& session, const SessionMoment& now) {
+    const bool is_same = session.scope == now.scope && (now.game_id.empty() || session.game_id == now.game_id);
+    return !is_same || (session.phase != now.phase && (now.phase == "Lobby" || bridge::is_pre_game_phase(now.phase)));
+}
+
+std::string text_id(const Json& record) { return std::string(text_of(record["id"])); }
+
+// Lessons
+
+std::string taught_key(const Json& card, const Json& branch) {
+    const std::string_view origin = text_of(card["teachingOrigin"]), id = text_of(branch["id"]);
+    const bool is_builtin = origin == "builtin_opening" || origin == "builtin_situation";
+    return is_builtin ? std::string(id) : derived_branch_id(text_of(card["id"]), id);
+}
+
+Json unheard_reason(const ReminderSession& session, const Json& card, const Json& branch, const std::string& key) {
+    const Json& role = card["teachingMatchRole"];
+    if (role.is_text() && !rule_applies_to_role(branch, text_of(role))) return "本局位置不适用";
+    if (branch["teachingMuteReason"].is_text()) return branch["teachingMuteReason"];
+    if (branch["enabled"].as_bool() == false || branch["speak"].as_bool() == false) return "语音已关闭";
+    const auto counts = session.progress.counts.find(key);
+    const bool has_fired = counts != session.progress.counts.end() && counts->second.fires > 0;
+    return has_fired ? "已触发，未收到语音开播回执" : "本局未触发";
+}
+
+Json sentence_json(const ReminderSession& session, const Json& card, const Json& branch) {
+    const std::string key = taught_key(card, branch);
+    const auto taught = session.progress.taught.find(key);
+    const bool is_played = taught != session.progress.taught.end();
+    return Json::object({{"id", branch["id"]},
+                         {"number", branch["sourceSentence"]},
+                         {"original", branch["sourceText"]},
+                         {"subtitle", branch["teachingSubtitle"]},
+                         {"spoken", branch["speak"].as_bool() == false ? Json() : branch["text"]},
+                         {"played", is_played},
+                         {"startedGameTime", is_played ? Json(taught->second) : Json()},
+                         {"delaySec", branch["delaySec"]},
+                         {"reason", is_played ? Json() : unheard_reason(session, card, branch, key)}});
+}
+
+Json card_json(const ReminderSession& session, const std::string& id, const Json& card) {
+    Json sentences = Json::array();
+    for (const Json& branch : card["branches"].items())
+        if (branch.contains("id")) sentences.push(sentence_json(session, card, branch));
+    Json shown = Json::object({{"id", id},
+                               {"name", card["name"]},
+                               {"original", card["teachingCardSource"]},
+                               {"sentences", std::move(sentences)}});
+    if (card["teachingOrigin"].is_text()) shown.set("teachingOrigin", card["teachingOrigin"]);
+    if (card["teachingBookFallback"].as_bool() == true) shown.set("matchFallback", "分路未知，按敌方阵容匹配");
+    return shown;
+}
+
+// The snapshot
+
+Json counts_json(const SessionProgress& progress) {
+    Json all = Json::array();
+    for (const auto& [rule, counts] : progress.counts) {
+        Json each = Json::object({{"rule", rule}, {"fireCount", counts.fires}, {"playbackCount", counts.playbacks}});
+        if (const auto branch = progress.branches.find(rule); branch != progress.branches.end()) {
+            const auto starts = progress.starts.find(rule);
+            each.set("logicalRuleId", branch->second.logical_rule_id);
+            each.set("branchId", branch->second.branch_id);
+            each.set("startCount", starts == progress.starts.end() ? Json() : Json(starts->second));
+        }
+        all.push(std::move(each));
+    }
+    return all;
+}
+
+Json entries_json(const ReminderSession& session) {
+    Json all = Json::array();
+    for (const auto& [id, entry] : session.entries)
+        all.push(Json::object({{"rule", entry.rule},
+                               {"saved", entry.saved_rule_id.has_value()},
+                               {"savedDeckId", entry.saved_deck_id},
+                               {"savedRuleId", entry.saved_rule_id},
+                               {"removed", entry.removed}}));
+    return all;
+}
+
+Result<> check_session(const ReminderSession& session, std::string_view id) {
+    if (id != session_id(session) || !is_session_post_game(session)) return fail("reminder_session_expired");
+    return {};
+}
+
+}
+
+void sync_reminder_session(ReminderSession& session, const SessionMoment& now) {
+    if (begins_anew(session, now)) {
+        std::string phase = std::move(session.phase);
+        session = {.scope = std::string(now.scope),
+                   .game_id = std::string(now.game_id),
+                   .phase = std::move(phase),
+                   .number = session.number + 1};
+    }
+    if (!now.phase.empty()) session.phase = now.phase;
+}
+
+std::string session_id(const ReminderSession& session) { return fmt::format("session-{}", session.number); }
+
+bool is_session_in_game(const ReminderSession& session) {
+    return session.game_started && bridge::is_in_game_phase(session.phase);
+}
+
+bool is_session_post_game(const ReminderSession& session) {
+    return session.game_started && bridge::is_post_game_phase(session.phase) && session.phase != "TerminatedInError";
+}
+
+Json session_rules_with_base(const ReminderSession& session, Json base_rules) {
+    if (!base_rules.is_array()) base_rules = Json::array();
+    for (const Json& rule : session.rules) base_rules.push(rule);
+    return base_rules;
+}
+
+Json session_rules_for_game(const ReminderSession& session, Json base_rules, SessionRules own, const RuleIds& known) {
+    if (!base_rules.is_array()) base_rules = Json::array();
+    if (own == SessionRules::left_out) return base_rules;
+
+    RuleIds present = known;
+    for (const Json& rule : std::as_const(base_rules).items())
+        for (const char* key : {"id", "_logicalRuleId"})
+            if (const auto id = rule[key].as_text()) present.emplace(*id);
+    std::vector<Json> added;
+    for (const Json& rule : session.rules)
+        if (!present.contains(text_of(rule["id"]))) added.push_back(rule);
+
+    // A rule that was just saved holds through its entry until its deck's copy is in force.
+    RuleIds listed;
+    for (const Json& rule : std::as_const(base_rules).items()) listed.insert(text_id(rule));
+    for (const Json& rule : added) listed.insert(text_id(rule));
+    for (const auto& [id, entry] : session.entries)
+        if (!entry.removed && entry.saved_rule_id && !present.contains(*entry.saved_rule_id) &&
+            listed.insert(text_id(entry.rule)).second)
+            added.push_back(entry.rule);
+
+    for (Json& rule : added) base_rules.push(std::move(rule));
+    return base_rules;
+}
+
+void mark_session_game_started(ReminderSession& session, std::optional<std::string> deck_id) {
+    if (session.game_started || !bridge::is_in_game_phase(session.phase)) return;
+    session.game_started = true;
+    session.deck_at_start = std::move(deck_id);
+}
+
+void register_teaching_card(ReminderSession& session, const Json& card, CardMatch match, std::string_view role) {
+    const auto id = card["id"].as_text();
+    const bool is_for_role = std::ranges::any_of(
+        card["branches"].items(), [&](const Json& branch) { return rule_applies_to_role(branch, role); });
+    if (!is_session_in_game(session) || !id || card["enabled"].as_bool() != true ||
+        !card["teachingCardSource"].is_text() || !is_for_role)
+        return;
+    Json& registered = session.teaching_cards.try_emplace(std::string(*id), card).first->second;
+    registered.set("teachingMatchRole", role);
+    if (match == CardMatch::fallback) registered.set("teachingBookFallback", true);
+}
+
+void record_failed_draft(ReminderSession& session, Json draft) {
+    const Json& given = draft;
+    const std::string_view original = text_of(given["originalText"]);
+    if (!is_session_in_game(session) || original.empty() || count_characters(original) > longest_draft ||
+        !given["reason"].is_text())
+        return;
+    const auto is_equal = [&](const Json& kept) {
+        return std::ranges::all_of(std::array{"originalText", "spec", "reason"},
+                                   [&](const char* key) { return kept[key] == given[key]; });
+    };
+    if (std::ranges::any_of(session.failed_drafts, is_equal)) return;
+    draft.set("id", fmt::format("failed-{}-{}", session.number, ++session.failed_draft_count));
+    session.failed_drafts.push_back(std::move(draft));
+    if (session.failed_drafts.size() > most_failed_drafts) session.failed_drafts.erase(session.failed_drafts.begin());
+}
+
+void mark_session_rule_saved(ReminderSession& session, std::string_view rule_id, std::optional<std::string> deck_id,
+                             std::string saved_rule_id) {
+    if (const auto entry = session.entries.find(rule_id); entry != session.entries.end()) {
+        entry->second.saved_deck_id = std::move(deck_id);
+        entry->second.saved_rule_id = std::move(saved_rule_id);
+    }
+    std::erase_if(session.rules, [&](const Json& rule) { return rule["id"].as_text() == rule_id; });
+}
+
+Json reminder_session_snapshot(const ReminderSession& session) {
+    Json snapshot = Json::object({{"sessionId", session_id(session)},
+                                  {"postGame", is_session_post_game(session)},
+                                  {"gameId", session.game_id},
+                                  {"postgameReview", session.review.review},
+                                  {"deckAtStart", session.deck_at_start},
+                                  {"counts", counts_json(session.progress)},
+                                  {"failedDrafts", session.failed_drafts},
+                                  {"entries", entries_json(session)}});
+    if (session.teaching_cards.empty()) return snapshot;
+    Json cards = Json::array();
+    for (const auto& [id, card] : session.teaching_cards) cards.push(card_json(session, id, card));
+    snapshot.set("teachingCards", std::move(cards));
+    return snapshot;
+}
+
+Result<std::optional<Json>> pending_session_rule(const ReminderSession& session, std::string_view id,
+                                                 std::string_view rule_id) {
+    TRY(check_session(session, id));
+    const auto entry = session.entries.find(rule_id);
+    if (entry == session.entries.end()) return fail("reminder_session_missing");
+    const bool is_settled = entry->second.saved_rule_id || entry->second.removed;
+    return is_settled ? std::nullopt : std::optional(entry->second.rule);
+}
+
+Result<Json> find_failed_draft(const ReminderSession& session, std::string_view id, std::string_view draft_id) {
+    TRY(check_session(session, id));
+    for (const Json& draft : session.failed_drafts)
+        if (draft["id"].as_text() == draft_id) return draft;
+    return fail("reminder_session_missing");
+}
+
+}
