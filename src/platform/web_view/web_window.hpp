@@ -18,7 +18,7 @@ struct WindowEvent {
     enum class Kind {
         load_started,
         load_finished,
-        load_failed,    // not for a load that another one replaced
+        load_failed,    // also when an error was the answer; not for a load that another one replaced
         process_ended,  // the page's web process crashed, or used too much memory
         moved,
         resized,

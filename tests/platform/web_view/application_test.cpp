@@ -102,25 +102,13 @@ TEST_F(Applications, KeepWhatPagesStoreInTheirFolder) {
     EXPECT_EQ(found, (std::vector<Json>{"nothing", "this"}));
 }
 
-// The one that this program started: its parents lead here.
-void end_own_web_process() {
-    std::map<std::uint32_t, ProcessEntry> all;
-    for (const ProcessEntry& process : list_processes()) all[process.pid] = process;
-    for (const auto& [pid, process] : all) {
-        std::uint32_t ancestor = pid;
-        while (ancestor > 1 && ancestor != own_process_id()) ancestor = all[ancestor].parent;
-        if (process.name != "WebKitWebProcess" || ancestor != own_process_id()) continue;
-        EXPECT_TRUE(ProcessHandle::open(pid)->end());
-    }
-}
-
 TEST_F(Applications, ComeBackAfterTheirWebProcessDied) {
     pages["index.html"] = page("invoke('ready', tarnivel.window.label);");
     std::multiset<std::string> ready, ended;
     commands["ready"] = [&](Invocation invocation) {
         ready.emplace(*invocation.arguments().as_text());
         invocation.resolve({});
-        if (ready.size() == 2) end_own_web_process();
+        if (ready.size() == 2) end_web_processes();
         if (ready.size() == 4) finish("done");
     };
     auto reload = [&](const WebWindow& window, WindowEvent& event) {

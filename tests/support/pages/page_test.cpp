@@ -1,5 +1,6 @@
 #include "support/pages/page_test.hpp"
 #include <condition_variable>
+#include "platform/system/process_snapshot.hpp"
 
 namespace tarnivel::test {
 
@@ -62,6 +63,17 @@ WebWindow PageTest::open(WindowOptions options) {
 void PageTest::finish(Json value) {
     found_ = std::move(value);
     application->exit();
+}
+
+void PageTest::end_web_processes() {
+    std::map<std::uint32_t, ProcessEntry> all;
+    for (const ProcessEntry& process : list_processes()) all[process.pid] = process;
+    for (const auto& [pid, process] : all) {
+        std::uint32_t ancestor = pid;  // their parents lead here
+        while (ancestor > 1 && ancestor != own_process_id()) ancestor = all[ancestor].parent;
+        if (process.name != "WebKitWebProcess" || ancestor != own_process_id()) continue;
+        EXPECT_TRUE(ProcessHandle::open(pid)->end());
+    }
 }
 
 Json PageTest::run(const std::string& script) {

@@ -19,6 +19,7 @@ protected:
     WebWindow open(WindowOptions options);
     static std::string page(const std::string& script);
     static Display& display();
+    static void end_web_processes();  // of this test program, as a crash would
 
     std::map<std::string, std::string> pages;
     SchemeHandler other_pages;  // asked for what isn't among them

@@ -204,8 +204,24 @@ void PageView::on_load(WebKitLoadEvent event) {
         facts->url = url;
         facts->events.clear();
     } else if (event == WEBKIT_LOAD_FINISHED && !failed_) {
-        tell_when_scripts_have_run(url);
+        if (const unsigned status = status_of_page(); status >= 400) {
+            tell_failure(url, fmt::format("status {}", status));
+        } else {
+            tell_when_scripts_have_run(url);
+        }
     }
+}
+
+// 0 for what no handler and no server answered.
+unsigned PageView::status_of_page() const {
+    WebKitWebResource* page = webkit_web_view_get_main_resource(view_);
+    WebKitURIResponse* response = page ? webkit_web_resource_get_response(page) : nullptr;
+    return response ? webkit_uri_response_get_status_code(response) : 0;
+}
+
+void PageView::tell_failure(const std::string& url, const std::string& reason) {
+    WindowEvent failed{.kind = WindowEvent::Kind::load_failed, .url = url, .reason = reason};
+    window_.tell(failed);
 }
 
 // The engine calls a load finished while the page's modules may still be waiting to run, and whoever hears of it then
@@ -234,10 +250,7 @@ gboolean PageView::on_load_failed(WebKitLoadEvent, char* url, GError* error) {
     bool replaced =
         g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED) ||
         g_error_matches(error, WEBKIT_POLICY_ERROR, WEBKIT_POLICY_ERROR_FRAME_LOAD_INTERRUPTED_BY_POLICY_CHANGE);
-    if (!replaced) {
-        WindowEvent failed{.kind = WindowEvent::Kind::load_failed, .url = url, .reason = error->message};
-        window_.tell(failed);
-    }
+    if (!replaced) tell_failure(url, error->message);
     return TRUE;  // no error page of the engine's own
 }
 

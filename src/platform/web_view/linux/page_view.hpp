@@ -33,6 +33,8 @@ private:
 
     void on_load(WebKitLoadEvent event);
     void tell_when_scripts_have_run(const std::string& url);
+    unsigned status_of_page() const;
+    void tell_failure(const std::string& url, const std::string& reason);
     gboolean on_load_failed(WebKitLoadEvent event, char* url, GError* error);
     void on_process_ended(WebKitWebProcessTerminationReason reason);
     gboolean on_policy(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type);
