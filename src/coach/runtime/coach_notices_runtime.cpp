@@ -154,6 +154,7 @@ void emit_reminder_timers(const CoachServices& services, GuardedLiveState& live,
 }
 
 void run_coach_notices_tick(const CoachServices& services, GuardedLiveState& live, const TickView& tick) {
+    remember_match_context(services, tick);
     NoticesPass(services, live, tick).run();
 }
 

@@ -1,6 +1,7 @@
 #include "coach/runtime/coach_tick.hpp"
 #include <gmock/gmock.h>
 #include "base/core/atomic_file.hpp"
+#include "coach/reminders/library/reminder_runtime.hpp"
 #include "coach/runtime/tip_requests.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/ws_messages.hpp"
@@ -36,6 +37,7 @@ struct CoachTickTest : testing::Test {
     Guarded<std::vector<Json>> told;  // to local clients
 
     CoachTickTest() {
+        application.managed().manage(std::make_shared<ReminderRuntime>());
         const fs::path authority = folder.path() / "authority.pem";
         replace_file(authority, test::local_certificate().certificate).value();
         settings.store_setting_value("liveClientAuthority", authority.string()).value();

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <string_view>
 #include <vector>
 #include "coach/reminders/engine/state.hpp"
@@ -27,8 +28,9 @@ struct FiredNotice {
 };
 Json custom_phase_notice(ReminderEngineState& state, const FiredNotice& fired, const Firing& firing);
 
-// Delivers what is due. A line that another reminder has just said is only shown.
+// Delivers what is due. Whoever was spoken a moment ago by another reminder stays silent: the test says so.
+using IsRepeated = std::function<bool(std::string_view rule_id, std::string_view text)>;
 void flush_pending_custom_notices(ReminderEngineState& state, const Json& rules, const Firing& firing,
-                                  std::vector<Json>& notices);
+                                  const IsRepeated& is_repeated, std::vector<Json>& notices);
 
 }

@@ -1,10 +1,83 @@
 #include "coach/reminders/engine/game_rules.hpp"
 #include <algorithm>
+#include "base/core/json_fields.hpp"
 #include "base/core/missing.hpp"
+#include "coach/reminders/engine/rule_branches.hpp"
+#include "coach/reminders/engine/rule_density.hpp"
+#include "coach/reminders/library/coach_reminder_library_runtime.hpp"
+#include "coach/reminders/library/library_queries.hpp"
+#include "coach/reminders/packs/effective_rules.hpp"
+#include "platform/web_view/application.hpp"
+#include "services/bridge/gameflow.hpp"
+#include "services/settings/setting_readers.hpp"
 
 namespace tarnivel::coach {
 
-Json load_game_reminder_rules(const bridge::ServiceContext&) { return missing<"reminders: rules in force", Json>(); }
+namespace {
+
+using SharedRules = std::shared_ptr<const Json>;
+
+// Merging the decks takes long, so it is done once for each library, match-up and density.
+SharedRules match_rules(const bridge::ServiceContext& context, const ReminderLibrary& library,
+                        const ReminderBookContext& match, std::string_view density) {
+    const auto& settings = context.settings;
+    MatchRules::Key wanted{stored_library_key(settings), library.revision, match.own_champion, match.role,
+                           std::string(density)};
+    auto& shared_cache = context.application.managed().get<ReminderRuntime>().library_cache;
+    if (const auto cache = shared_cache.lock(); cache->match_rules && cache->match_rules->key == wanted)
+        return cache->match_rules->rules;
+
+    RuleSelection selection{.role = match.role, .density = density};
+    if (!match.own_champion.empty()) selection.champion = match.own_champion;
+    const auto rules = std::make_shared<const Json>(resolve_effective_rules(library, selection));
+    if (stored_library_key(settings) == wanted.stored) shared_cache.lock()->match_rules = {std::move(wanted), rules};
+    return rules;
+}
+
+void drop_branches(Json& rules) {
+    Json::Items kept = rules.take_items();
+    std::erase_if(kept, [](const Json& rule) { return rule.contains("_logicalRuleId"); });
+    rules = Json(std::move(kept));
+}
+
+Json rules_in_force(const bridge::ServiceContext& context, const ReminderBookContext& match) {
+    const auto library = current_reminder_library(context);
+    if (!library) return Json::array();
+    const Json preferences = settings::read_reminder_preferences(context.settings);
+    const std::string_view density = text_of(preferences["reminderDensity"]);
+    Json rules = *match_rules(context, **library, match, density);
+    missing<"reminders: rules for this match alone">();
+    if (preferences["reminderMultiEnabled"].as_bool() != true) drop_branches(rules);
+    apply_density_cooldowns(rules, density, (*library)->execution_epoch);
+    return rules;
+}
+
+}
+
+void remember_match_context(const bridge::ServiceContext& context, const TickView& tick) {
+    *context.application.managed().get<ReminderRuntime>().match.lock() =
+        build_reminder_book_context(tick.game_key, tick.snapshot, tick.client_context, tick.role);
+}
+
+Json load_game_reminder_rules(const bridge::ServiceContext& context) {
+    ReminderBookContext match = *context.application.managed().get<ReminderRuntime>().match.lock();
+    if (match.game_id != bridge::current_game_id_text(context.bridge)) match = {};
+    Json rules = rules_in_force(context, match);
+    missing<"reminders: lessons about champions">();
+    return rules;
+}
+
+Json library_rules_for_game(const bridge::ServiceContext& context) { return rules_in_force(context, {}); }
+
+Json library_rules_without_context(const bridge::ServiceContext& context) {
+    const auto library = current_reminder_library(context);
+    if (!library) return Json::array();
+    missing<"reminders: rules for this match alone">();
+    const auto& applied = (*library)->applied_deck_ids;
+    const auto own = std::ranges::find_if_not(
+        applied, [&](const std::string& id) { return library_deck_is_creator_pack(**library, id); });
+    return own == applied.end() ? Json::array() : find_library_deck(**library, *own).value_or(Json::array());
+}
 
 bool rule_applies_to_role(const Json& rule, std::string_view role) {
     const Json& roles = rule["roles"];

@@ -1,12 +1,22 @@
 #pragma once
 #include <string_view>
 #include "base/core/json.hpp"
-#include "services/bridge/service_context.hpp"
+#include "coach/context/tick_view.hpp"
 
+// Which reminder rules hold now. Each answer is an array.
 namespace tarnivel::coach {
 
-// The reminder rules in force in this match; null when there are none.
+// Who meets whom in the running match. The tick tells it before it asks for the rules.
+void remember_match_context(const bridge::ServiceContext& context, const TickView& tick);
+
+// What is watched in this match: from all decks that hold for the player's champion and role
 Json load_game_reminder_rules(const bridge::ServiceContext& context);
+
+// The same for every champion and role: what is watched while there is no match
+Json library_rules_for_game(const bridge::ServiceContext& context);
+
+// The list that the player edits, as it is stored: the rules of the first deck that is switched on and is his own
+Json library_rules_without_context(const bridge::ServiceContext& context);
 
 // A rule holds for every role unless it names some.
 bool rule_applies_to_role(const Json& rule, std::string_view role);

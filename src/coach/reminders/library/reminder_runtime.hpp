@@ -8,6 +8,7 @@
 #include "base/core/async.hpp"
 #include "coach/reminders/library/library.hpp"
 #include "coach/reminders/library/reminder_session.hpp"
+#include "coach/reminders/packs/champion_books.hpp"
 
 namespace tarnivel::coach {
 
@@ -22,20 +23,21 @@ struct StoredLibraryKey {
     bool operator==(const StoredLibraryKey&) const = default;
 };
 
-// Rules that were made of a library, with what they were made for
-struct ResolvedRules {
-    StoredLibraryKey stored;
-    std::uint64_t library_revision = 0;
-    std::optional<std::string> champion, role;
-    std::string density;
+// The rules of a match, and what they were made for
+struct MatchRules {
+    struct Key {
+        StoredLibraryKey stored;
+        std::uint64_t library_revision = 0;
+        std::string champion, role, density;  // empty when unknown
+        bool operator==(const Key&) const = default;
+    } key;
     std::shared_ptr<const Json> rules;
 };
 
 struct ReminderLibraryCache {
     SharedLibrary library;  // none after a change, until somebody reads it
     StoredLibraryKey stored;
-    // Emptied whenever another library comes
-    std::optional<ResolvedRules> library_rules, match_rules;
+    std::optional<MatchRules> match_rules;  // emptied whenever another library comes
 };
 
 // What the reminders of the tick, of the pages and of the player's voice share. One managed object, there while there
@@ -44,6 +46,7 @@ struct ReminderRuntime {
     std::mutex library_command_lock;  // held through every change of the library, and taken before all other locks
     Guarded<ReminderLibraryCache> library_cache;
     Guarded<ReminderSession> session;
+    Guarded<ReminderBookContext> match;
     // The running match takes over the rules that are in force now.
     std::function<void(const Json& rules)> take_rules;
 };

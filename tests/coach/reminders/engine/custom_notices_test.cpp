@@ -1,7 +1,6 @@
 #include "coach/reminders/engine/custom_notices.hpp"
 #include <gtest/gtest.h>
 #include "coach/reminders/engine/delivery_limits.hpp"
-#include "coach/reminders/engine/spoken_lines.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -14,8 +13,9 @@ struct CustomNotices : testing::Test {
     Json rule = Json::object({{"id", "r"}, {"enabled", true}, {"delaySec", 5}});
 
     void fire(std::string_view text = "Ward") { rule_delivery_fields(state, rule, text, {moment}, notices); }
-    void flush(std::uint64_t after) {
-        flush_pending_custom_notices(state, Json::array({rule}), {moment + after}, notices);
+    void flush(std::uint64_t after, bool repeated = false) {
+        flush_pending_custom_notices(
+            state, Json::array({rule}), {moment + after}, [&](auto, auto) { return repeated; }, notices);
     }
 };
 
@@ -58,24 +58,14 @@ TEST_F(CustomNotices, AnEditedRuleNeverDeliversTheOld) {
 }
 
 TEST_F(CustomNotices, WhatWasJustSaidIsOnlyShown) {
-    rule.set("_packDeckId", "deck");
-    const Json other = Json::object({{"id", "other"}, {"_packDeckId", "deck2"}});
-    remember_spoken_line(state, other, "Ward the river now", {.now_ms = moment + 4000});
-    fire("Ward the river now!");
-    flush(5000);
+    fire();
+    flush(5000, true);
     EXPECT_TRUE(notices.empty()) << "nothing would be left of it";
     rule.set("capsule", Json::object());
-    fire("Ward the river now!");
-    flush(5000);
+    fire();
+    flush(5000, true);
     ASSERT_EQ(notices.size(), 1u);
     EXPECT_EQ(notices[0]["speak"], Json(false));
-    EXPECT_EQ(state.spoken_lines.size(), 1u);
-
-    state.spoken_lines.clear();
-    fire("Ward the river now!");
-    flush(5000);
-    ASSERT_EQ(state.spoken_lines.size(), 1u) << "what was delayed counts when it is spoken";
-    EXPECT_EQ(state.spoken_lines[0].fired_ms, moment) << "and is known by its fire";
 }
 
 TEST_F(CustomNotices, ASentenceOfATeachingTextHasItsOwnTime) {

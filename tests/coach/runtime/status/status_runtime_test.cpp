@@ -1,6 +1,7 @@
 #include "coach/runtime/status/status_runtime.hpp"
 #include <gmock/gmock.h>
 #include "coach/context/job_queue.hpp"
+#include "coach/reminders/library/reminder_runtime.hpp"
 #include "coach/runtime/status/status_delivery.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/bridge.hpp"
@@ -168,6 +169,7 @@ TEST(StatusConditions, AReminderMayOwnTheLightsOfJungleCalls) {
 
 TEST(StatusRuntime, TheStageRunsOnARealMatch) {
     Application application{ApplicationOptions()};
+    application.managed().manage(std::make_shared<ReminderRuntime>());
     bridge::BridgeState bridge;
     bridge.inner.lock()->raw_gameflow_phase = "InProgress";
     bridge.inner.lock()->draft_focus_role = "JUNGLE";
