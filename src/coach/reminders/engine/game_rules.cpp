@@ -6,9 +6,11 @@
 #include "coach/reminders/engine/rule_density.hpp"
 #include "coach/reminders/library/coach_reminder_library_runtime.hpp"
 #include "coach/reminders/library/library_queries.hpp"
+#include "coach/reminders/library/reminder_session_runtime.hpp"
 #include "coach/reminders/packs/effective_rules.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/gameflow.hpp"
+#include "services/settings/runtime_auth.hpp"
 #include "services/settings/setting_readers.hpp"
 
 namespace tarnivel::coach {
@@ -40,15 +42,29 @@ void drop_branches(Json& rules) {
     rules = Json(std::move(kept));
 }
 
-Json rules_in_force(const bridge::ServiceContext& context, const ReminderBookContext& match) {
+// Rules that the decks bring for this champion anyway; a match never has them twice.
+RuleIds deck_rule_ids(const ReminderLibrary& library, const ReminderBookContext& match) {
+    RuleIds ids;
+    for (const Deck* deck : find_deck_for_champion(library, match.own_champion))
+        for (const Json& rule : deck->rules.items())
+            if (const auto id = rule["id"].as_text()) ids.emplace(*id);
+    return ids;
+}
+
+Json rules_in_force(const bridge::ServiceContext& context, const ReminderBookContext& match, SessionRules own) {
     const auto library = current_reminder_library(context);
     if (!library) return Json::array();
     const Json preferences = settings::read_reminder_preferences(context.settings);
     const std::string_view density = text_of(preferences["reminderDensity"]);
-    Json rules = *match_rules(context, **library, match, density);
-    missing<"reminders: rules for this match alone">();
+    const SharedRules merged = match_rules(context, **library, match, density);
+
+    const auto session = lock_reminder_session(context);
+    mark_session_game_started(*session, primary_applied_deck_id(**library));
+    Json rules = session_rules_for_game(*session, *merged, own, deck_rule_ids(**library, match));
+    rules = expand_session_rule_branches(rules.take_items());
     if (preferences["reminderMultiEnabled"].as_bool() != true) drop_branches(rules);
     apply_density_cooldowns(rules, density, (*library)->execution_epoch);
+    track_recommendation_rules(*session, rules);
     return rules;
 }
 
@@ -60,23 +76,35 @@ void remember_match_context(const bridge::ServiceContext& context, const TickVie
 }
 
 Json load_game_reminder_rules(const bridge::ServiceContext& context) {
+    const std::string game_id = bridge::current_game_id_text(context.bridge);
     ReminderBookContext match = *context.application.managed().get<ReminderRuntime>().match.lock();
-    if (match.game_id != bridge::current_game_id_text(context.bridge)) match = {};
-    Json rules = rules_in_force(context, match);
+    if (match.game_id != game_id) match = {};
+    const bool is_active = settings::runtime_auth_token(context.settings) && !game_id.empty() &&
+                           bridge::is_in_game_phase(bridge::current_gameflow_phase(context.bridge));
+    Json rules = rules_in_force(context, match, is_active ? SessionRules::included : SessionRules::left_out);
     missing<"reminders: lessons about champions">();
     return rules;
 }
 
-Json library_rules_for_game(const bridge::ServiceContext& context) { return rules_in_force(context, {}); }
+Json library_rules_for_game(const bridge::ServiceContext& context) {
+    return rules_in_force(context, {}, SessionRules::included);
+}
 
 Json library_rules_without_context(const bridge::ServiceContext& context) {
     const auto library = current_reminder_library(context);
     if (!library) return Json::array();
-    missing<"reminders: rules for this match alone">();
-    const auto& applied = (*library)->applied_deck_ids;
+    const auto deck = primary_applied_deck_id(**library);
+    Json rules = deck ? find_library_deck(**library, *deck).value_or(Json::array()) : Json::array();
+    const auto session = lock_reminder_session(context);
+    mark_session_game_started(*session, deck);
+    return session_rules_with_base(*session, std::move(rules));
+}
+
+std::optional<std::string> primary_applied_deck_id(const ReminderLibrary& library) {
+    const auto& applied = library.applied_deck_ids;
     const auto own = std::ranges::find_if_not(
-        applied, [&](const std::string& id) { return library_deck_is_creator_pack(**library, id); });
-    return own == applied.end() ? Json::array() : find_library_deck(**library, *own).value_or(Json::array());
+        applied, [&](const std::string& id) { return library_deck_is_creator_pack(library, id); });
+    return own == applied.end() ? std::nullopt : std::optional(*own);
 }
 
 bool rule_applies_to_role(const Json& rule, std::string_view role) {

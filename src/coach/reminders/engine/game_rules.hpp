@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+#include <string>
 #include <string_view>
 #include "base/core/json.hpp"
 #include "coach/context/tick_view.hpp"
@@ -15,8 +17,12 @@ Json load_game_reminder_rules(const bridge::ServiceContext& context);
 // The same for every champion and role: what is watched while there is no match
 Json library_rules_for_game(const bridge::ServiceContext& context);
 
-// The list that the player edits, as it is stored: the rules of the first deck that is switched on and is his own
+// The list that the player edits, as it is stored: the rules of his deck and those of this match alone
 Json library_rules_without_context(const bridge::ServiceContext& context);
+
+// The deck that the player's own changes go to: the first that is switched on and belongs to no creator
+struct ReminderLibrary;
+std::optional<std::string> primary_applied_deck_id(const ReminderLibrary& library);
 
 // A rule holds for every role unless it names some.
 bool rule_applies_to_role(const Json& rule, std::string_view role);
