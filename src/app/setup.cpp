@@ -2,6 +2,7 @@
 #include "app/client_followers.hpp"
 #include "base/core/log.hpp"
 #include "coach/runtime/realtime_coach.hpp"
+#include "coach/runtime/voice_control_runtime.hpp"
 #include "commands/matches/lcu_runtime.hpp"
 #include "commands/matches/player_inspector.hpp"
 #include "commands/overlay/main_bootstrap.hpp"
@@ -98,6 +99,7 @@ Program::Program(Application& application, settings::Settings& settings, bridge:
       context_{application, bridge, settings, tasks},
       inbound_(context_),
       webview_events_(context_),
+      voice_control_(context_, coach::VoiceWindows::of(application)),
       ws_client_key_(bridge::new_ws_client_key()),
       exit_(application, tasks),
       windows_(application, settings, tasks, exit_),
@@ -241,6 +243,10 @@ void Program::register_commands() {
     commands::add_relay_commands(commands_, context_, webview_events_);
     commands::add_overlay_state_commands(commands_, context_);
     commands::add_developer_commands(commands_);
+    coach::add_live_coach_operations(voice_control_);
+    commands_.add("coach_voice_control", [this](CommandCall& call) {
+        return voice_control_.coach_voice_control(call.window.label(), call["payload"]);
+    });
     commands_.add("launcher_retry", [this](CommandCall& call) { return launcher_.launcher_retry(call.window); });
     commands_.add("runtime_mark_main_ready",
                   [this](CommandCall& call) { return launcher_.runtime_mark_main_ready(call.window); });

@@ -2,6 +2,7 @@
 #include "app/main_window.hpp"
 #include "app/setting_services.hpp"
 #include "app/startup_launcher.hpp"
+#include "coach/voice/voice_control.hpp"
 #include "commands/dispatch/command_handler.hpp"
 #include "commands/program/system_tray.hpp"
 #include "services/bridge/bridge_state.hpp"
@@ -37,6 +38,7 @@ private:
     bridge::ServiceContext context_;
     bridge::InboundMessages inbound_;
     bridge::WebviewEvents webview_events_;
+    coach::VoiceControl voice_control_;
     const std::string ws_client_key_;
 
     commands::Startup startup_;

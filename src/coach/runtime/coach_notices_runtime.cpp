@@ -16,6 +16,7 @@
 #include "coach/runtime/live_state.hpp"
 #include "coach/runtime/notice_delivery.hpp"
 #include "coach/runtime/status/jungle_call_tick.hpp"
+#include "coach/speech/voice_receipts.hpp"
 #include "coach/voice/flash/flash_timers.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/gameflow.hpp"
@@ -60,7 +61,7 @@ public:
         const bool live_bubbles = role_feature_enabled(services_.settings, tick_.role, "liveBubbles");
         record_fired_reminders(services_, tick_, {rules_, live_bubbles}, outcome.fired);
         record_session_notices(services_, outcome.session_fires);
-        if (!outcome.voice_verdicts.empty()) missing<"speech: history of lines">();
+        for (const Json& verdict : outcome.voice_verdicts) reminder_voice_verdict(services_, tick_.game_key, verdict);
         for (Json& event : outcome.decision_events) record_runtime_decision_event(services_, std::move(event));
         for (const Json& notice : outcome.fired)
             deliver_fired_notice(services_, live_, tick_,

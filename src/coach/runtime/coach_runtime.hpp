@@ -5,6 +5,7 @@
 #include "coach/runtime/ai_feature_policy.hpp"
 #include "coach/runtime/live_state.hpp"
 #include "coach/runtime/match_value_display_runtime.hpp"
+#include "coach/runtime/running_line_source.hpp"
 #include "coach/runtime/tick_loop.hpp"
 #include "services/live_client/recording_live_client.hpp"
 
@@ -32,6 +33,7 @@ public:
     MatchValueRuntime match_value;
     Guarded<MainlineRequests> mainline_requests;
     GuardedLiveState live;
+    RunningLineSource line_source{services, live};
     AiFeaturePolicy feature_policy;
     MinuteLogGate sign_in_skips, phase_skips;  // for the log
 

@@ -23,6 +23,7 @@
 #include "coach/runtime/status/status_runtime.hpp"
 #include "coach/runtime/tip_requests.hpp"
 #include "coach/voice/draft_summary_voice.hpp"
+#include "coach/voice/voice_tick.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/ws_messages.hpp"
@@ -238,6 +239,7 @@ private:
         coach_.feature_policy.refresh_ai_feature_policy();
         mark("status_guidance", tick);
         guide(tick);
+        tell_voice(tick);
         mark("quest_runtime_emit", tick);
         run_quests(tick);
         mark("mainline_update", tick);
@@ -296,6 +298,14 @@ private:
         const bool requests_are_ready = coach_.mainline_requests.lock()->has_live_request_context();
         run_status_pipeline(services_, live, tick, std::move(inputs), requests_are_ready);
         run_lineup_cues_runtime(services_, live, tick);
+    }
+
+    void tell_voice(const TickView& tick) const {
+        std::optional<MayhemIdentity> mayhem;
+        const MayhemVoice voice = voice_permission_for_game(services_, coach_.live, tick.game_key);
+        if (voice.applies && voice.generation) mayhem = {tick.role, *voice.generation};
+        publish_coach_voice_tick(VoiceWindows::of(services_.application), tick, game_window_in_foreground(bridge_),
+                                 mayhem);
     }
 
     void publish_sighting_context(const TickView& tick) {

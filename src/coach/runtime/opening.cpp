@@ -8,6 +8,7 @@
 #include "coach/context/runtime_features.hpp"
 #include "coach/context/user_role.hpp"
 #include "coach/guidance/economy_overlay.hpp"
+#include "coach/voice/voice_tick.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/gameflow.hpp"
@@ -90,7 +91,15 @@ void run_pregame_teaching_pass(CoachRuntime& coach) {
         const Json line_up = build_lineup_context(services, context, *game_id, role);
         if (!line_up.is_null()) tell_line_up(coach, line_up, *game_id);
     }
-    Json loading = teaching_loading_signal(coach.live.lock()->tick.mainline.teaching, coach.now_ms());
+    Json loading;
+    bool teaches;
+    {
+        const auto state = coach.live.lock();
+        TeachingState& teaching = state->tick.mainline.teaching;
+        loading = teaching_loading_signal(teaching, coach.now_ms());
+        teaches = teaching.active;
+    }
+    if (teaches && game_id.value_or(0) > 0) mark_tick_narration(std::to_string(*game_id), coach.now_ms());
     if (!loading.is_null()) emit_teaching(coach, std::move(loading));
 }
 

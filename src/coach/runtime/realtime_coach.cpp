@@ -17,6 +17,7 @@ void start_realtime_coach(const bridge::ServiceContext& context) {
                                                 managed.get<live_client::LiveClientPoll>(), managed.get<HttpClient>());
     if (!managed.manage(coach)) return;
     managed.manage(std::shared_ptr<GuardedLiveState>(coach, &coach->live));
+    managed.manage(std::shared_ptr<LineSource>(coach, &coach->line_source));
     coach->start();
 }
 

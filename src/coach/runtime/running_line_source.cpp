@@ -1,0 +1,55 @@
+#include "coach/runtime/running_line_source.hpp"
+#include "base/core/json_fields.hpp"
+#include "base/core/missing.hpp"
+#include "coach/reminders/engine/delivery_limits.hpp"
+#include "coach/runtime/advisor_events_runtime.hpp"
+#include "coach/runtime/live_state.hpp"
+#include "services/bridge/gameflow.hpp"
+#include "services/settings/account_identity.hpp"
+
+namespace tarnivel::coach {
+
+std::uint64_t RunningLineSource::now_ms() const { return services_.bridge.clock().unix_ms_u64(); }
+
+bool RunningLineSource::may_speak(const Json& card, Asked asked) const {
+    return asked == Asked::while_it_plays ? renew_voice_lease(services_, live_, card)
+                                          : arbitrate_live_question_voice(services_, live_, card);
+}
+
+bool RunningLineSource::phase_notice_may_speak(const Json&, Asked) const {
+    return missing<"reminders: notices between matches", bool>();
+}
+
+bool RunningLineSource::yields_to_objective(const Json& card) const {
+    return supply_reminder_yields_to_objective(services_, live_, card, now_ms());
+}
+
+RunningLineSource::CompanionMatch RunningLineSource::companion_match() const {
+    const std::string game_key = bridge::current_game_id_text(services_.bridge);
+    const std::string account = settings::current_scope_account_key();
+    const auto state = live_.lock();
+    const CompanionVoiceMemory& memory = state->companion;
+    return {.is_mayhem = !game_key.empty() && memory.game_id == game_key && memory.mayhem_active,
+            .is_own = memory.voice_identity == account};
+}
+
+void RunningLineSource::line_started(const Json& card, const Json&, std::string_view) {
+    const std::string game_key = bridge::current_game_id_text(services_.bridge);
+    {
+        const auto state = live_.lock();
+        lineup_cues_observe_decisions(state->notices.lineup, card, game_key, now_ms());
+        record_delivery_receipt(state->reminders, card["coachNoticeDecision"], now_ms());
+    }
+    missing<"reminders: records of the session">();
+}
+
+void RunningLineSource::line_reported(const Json& receipt, std::string_view window) {
+    const std::string_view phase = text_of(receipt["phase"]);
+    if (window == "overlay-main" && (phase == "failed" || phase == "skipped"))
+        record_delivery_skip(live_.lock()->reminders, receipt);
+    missing<"reminders: records of the session">();
+}
+
+void RunningLineSource::reminder_sound_reported(const Json&) { missing<"reminders: records of the session">(); }
+
+}

@@ -1,0 +1,72 @@
+#include "coach/runtime/voice_control_runtime.hpp"
+#include "base/core/missing.hpp"
+#include "coach/runtime/advisor_events_runtime.hpp"
+#include "coach/runtime/coach_runtime.hpp"
+#include "coach/runtime/lane_return_timers.hpp"
+#include "platform/web_view/application.hpp"
+#include "services/bridge/gameflow.hpp"
+#include "services/settings/runtime_auth.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+using Answer = Result<Json> (*)(CoachRuntime& coach, const Json& payload);
+
+VoiceControl::Operation of_live_coach(Answer answer) {
+    return [answer](const VoiceCall& call) -> Result<Json> {
+        auto* coach = call.context.application.managed().find<CoachRuntime>();
+        return coach ? answer(*coach, call.payload) : fail("runtime_unavailable");
+    };
+}
+
+Result<Json> lane_return_state(CoachRuntime& coach, const Json&) {
+    return lane_return_timers_payload(coach.services, coach.live);
+}
+
+Result<Json> objective_state(CoachRuntime& coach, const Json&) { return objective_timers_snapshot(coach.live); }
+
+// The opening of another match is nobody's business any more.
+Result<Json> opening_state(CoachRuntime& coach, const Json&) {
+    const std::string game_key = bridge::current_game_id_text(coach.services.bridge);
+    Json facts = coach.live.lock()->tick.mainline.opening_facts;
+    return !game_key.empty() && std::as_const(facts)["nativeGameId"].as_text() == game_key ? std::move(facts) : Json();
+}
+
+Result<Json> reminder_timer_state(CoachRuntime& coach, const Json&) {
+    const std::string game_key = bridge::current_game_id_text(coach.services.bridge);
+    return reminder_capsule_json(coach.live.lock()->notices.capsules, game_key, coach.now_ms());
+}
+
+Result<Json> match_value_display_receipt(const VoiceCall& call) {
+    if (!call.is_from_overlay()) return fail("surface_unavailable");
+    return of_live_coach([](CoachRuntime& coach, const Json& payload) -> Result<Json> {
+        return handle_match_value_display_receipt(coach.services, coach.match_value, payload);
+    })(call);
+}
+
+Result<Json> overlay_tab_hold_state(const VoiceCall& call) {
+    const bool held =
+        settings::is_runtime_authenticated(call.context.settings) && scoreboard_tab_gate(call.context.bridge);
+    return Json::object({{"held", held}});
+}
+
+}
+
+void add_live_coach_operations(VoiceControl& control) {
+    const std::vector<std::string_view> any, overlay{"overlay-main"}, main_window{"main"}, both{"overlay-main", "main"};
+    control.add("lane_return_state", both, of_live_coach(lane_return_state));
+    control.add("objective_state", any, of_live_coach(objective_state));
+    control.add("opening_state", any, of_live_coach(opening_state));
+    control.add("reminder_timer_state", both, of_live_coach(reminder_timer_state));
+    control.add("match_value_display_receipt", any, match_value_display_receipt);
+    control.add("overlay_tab_hold_state", overlay, overlay_tab_hold_state);
+    control.add("enemy_skill_state", overlay,
+                [](const VoiceCall&) -> Result<Json> { return missing<"guidance: enemy skills">(); });
+    control.add("custom_phase_state", main_window,
+                [](const VoiceCall&) -> Result<Json> { return missing<"reminders: notices between matches">(); });
+    control.add("enemy_jungler_warmup", overlay,
+                [](const VoiceCall&) -> Result<Json> { return missing<"reminders: places of the enemy's jungler">(); });
+}
+
+}

@@ -1,0 +1,74 @@
+#include "coach/speech/voice_health.hpp"
+#include <cmath>
+#include "base/game/live_snapshot.hpp"
+#include "base/game/player_lookup.hpp"
+#include "coach/speech/voice_policy.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+constexpr std::uint64_t busy_ms = 4000;
+
+std::optional<double> current_health(const Json& player) {
+    const auto health = player["championStats"]["currentHealth"].as_f64();
+    return health && std::isfinite(*health) && *health >= 0 ? health : std::nullopt;
+}
+
+std::optional<bool> is_dead(const Json& snapshot, std::optional<double> health) {
+    const Json* entry = find_player_entry(snapshot["activePlayer"], snapshot_all_players(snapshot));
+    if (const auto dead = entry ? (*entry)["isDead"].as_bool() : std::nullopt) return dead;
+    return health ? std::optional(*health == 0) : std::nullopt;
+}
+
+// The episodes of danger are counted on.
+void begin_game(CoachVoiceState& state, std::string_view game_id) {
+    state.held_lease.reset();
+    state.health.reset();
+    state.is_dead.reset();
+    state.busy_until_ms = 0;
+    state.game_id = game_id;
+    state.last_strategy_decision = {};
+    state.danger_gate = {.episodes = state.danger_gate.episodes};
+}
+
+}
+
+VoiceTick update_voice_health_state(CoachVoiceState& state, std::string_view game_id, const Json& snapshot,
+                                    std::uint64_t now_ms, bool game_is_in_front) {
+    state.tick_narration_game_id.clear();
+    state.tick_narration_at_ms = 0;
+    const Json& player = snapshot["activePlayer"];
+    const auto health = current_health(player);
+    const auto dead = is_dead(snapshot, health);
+
+    const bool is_new_game = !game_id.empty() && game_id != state.game_id;
+    if (is_new_game) begin_game(state, game_id);
+    state.voice_budget.reset_voice_budget_for_game(game_id);
+
+    const bool lost_health = state.health && health && *state.health - 1 > *health;
+    if (lost_health || dead == true) state.busy_until_ms = state.last_busy_mark_ms = now_ms + busy_ms;
+    state.health = health;
+    state.is_dead = dead;
+    state.narration_calm.add_health_sample(game_id, now_ms, health, player["championStats"]["maxHealth"].as_f64());
+    state.narration_calm.set_health_dead_state(dead);
+    state.last_tick_at_ms = now_ms;
+
+    VoiceTick tick;
+    const auto& playing = state.current_playback;
+    if (playing && playing->label == "overlay-main" &&
+        (is_new_game || should_interrupt_playback(state, *playing, lost_health, now_ms)))
+        tick.interrupted = {playing->label, playing->token};
+    tick.health_state = Json::object({{"gameId", game_id},
+                                      {"observedAtMs", now_ms},
+                                      {"busy", now_ms < state.busy_until_ms},
+                                      {"dead", dead == true},
+                                      {"alive", dead == false},
+                                      {"narrationCalm", state.narration_calm.health_trend_is_steady(now_ms)},
+                                      {"foreground", game_is_in_front},
+                                      {"inputBusy", now_ms < state.interrupt_until_ms},
+                                      {"audioBusy", playing && now_ms < playing->playing_until_ms}});
+    return tick;
+}
+
+}

@@ -1,0 +1,30 @@
+#pragma once
+#include <functional>
+#include <string_view>
+#include "base/core/json.hpp"
+#include "services/bridge/service_context.hpp"
+
+namespace tarnivel::coach {
+
+// The windows that speak and show: a test has none of its own.
+struct VoiceWindows {
+    std::function<bool(std::string_view label)> exists;
+    std::function<void(std::string_view label, std::string_view event, const Json& payload)> tell;
+    std::function<void(std::string_view event, const Json& payload)> tell_all;
+
+    static VoiceWindows of(Application& application);
+};
+
+// What a window asks of the coach's voice
+struct VoiceCall {
+    const bridge::ServiceContext& context;
+    const VoiceWindows& windows;
+    std::string_view window;  // its label
+    const Json& payload;
+
+    bool is_from_overlay() const { return window == "overlay-main"; }
+    bool is_from_main() const { return window == "main"; }
+    std::uint64_t now_ms() const;
+};
+
+}

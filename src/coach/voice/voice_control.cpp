@@ -1,0 +1,104 @@
+#include "coach/voice/voice_control.hpp"
+#include <algorithm>
+#include "base/core/failures.hpp"
+#include "base/core/json_fields.hpp"
+#include "base/core/missing.hpp"
+#include "coach/speech/copy.hpp"
+#include "coach/speech/voice_receipts.hpp"
+#include "coach/voice/panel_reports.hpp"
+#include "coach/voice/postgame_voice.hpp"
+#include "coach/voice/voice_lease.hpp"
+#include "coach/voice/voice_profile.hpp"
+#include "coach/voice/voice_reports.hpp"
+#include "platform/web_view/application.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+const std::vector<std::string_view> any, overlay{"overlay-main"}, main_window{"main"}, both{"overlay-main", "main"},
+    input{"companion-input"}, listening{"companion-input", "overlay-main"};
+
+Result<Json> read_postgame_state(const VoiceCall& call) {
+    const auto* postgame = call.context.application.managed().find<PostgameVoice>();
+    Json line = postgame ? postgame->postgame_voice_snapshot() : Json();
+    return postgame && postgame->postgame_voice_claimable(line, false) ? line : Json();
+}
+
+// Not built yet, and so not mistaken for claims of the voice
+void add_missing_operations(VoiceControl& control) {
+    auto add = [&](const std::vector<std::string_view>& windows, std::initializer_list<std::string_view> names,
+                   const VoiceControl::Operation& operation) {
+        for (std::string_view name : names) control.add(name, windows, operation);
+    };
+    using Call = const VoiceCall&;
+    add(both, {"voice_sample"}, [](Call) -> Result<Json> { return missing<"voice: samples of voices">(); });
+    add(any, {"draft_summary"}, [](Call) -> Result<Json> { return missing<"voice: summary of the draft">(); });
+    add(any, {"report_flash", "flash_state"}, [](Call) -> Result<Json> { return missing<"voice: timers of Flash">(); });
+    add(overlay, {"click_flash", "clear_flash", "adjust_flash", "scoreboard_flash_geometry"},
+        [](Call) -> Result<Json> { return missing<"voice: timers of Flash">(); });
+    add(overlay, {"live_question"}, [](Call) -> Result<Json> { return missing<"questions: answers in a match">(); });
+    add(listening, {"live_question_gate"},
+        [](Call) -> Result<Json> { return missing<"questions: answers in a match">(); });
+    add(input, {"live_question_text"}, [](Call) -> Result<Json> { return missing<"questions: answers in a match">(); });
+    add(both, {"reminders_get", "reminders_save", "reminder_library"},
+        [](Call) -> Result<Json> { return missing<"reminders: library from the pages">(); });
+    add(main_window, {"reminder_books", "reminder_moments"},
+        [](Call) -> Result<Json> { return missing<"reminders: books and moments from the pages">(); });
+    add(overlay, {"reminder_capture"},
+        [](Call) -> Result<Json> { return missing<"recording: moments of reminders">(); });
+    add(overlay, {"mainline_narration"},
+        [](Call) -> Result<Json> { return missing<"advice: narration of the plan">(); });
+    add(any,
+        {"input_prewarm", "input_command", "command_state", "input_delivery_result", "mainline_reader_result",
+         "reminders_answer", "reminders_command", "reminders_confirm", "reminders_recover", "reminders_template",
+         "reminders_parse_begin", "reminders_parse_close", "reminders_parse_preview", "ptt_key"},
+        [](Call) -> Result<Json> { return missing<"voice: spoken and typed commands">(); });
+    add(overlay, {"ptt_state", "input_owner"},
+        [](Call) -> Result<Json> { return missing<"voice: spoken and typed commands">(); });
+    add(both, {"open_input"}, [](Call) -> Result<Json> { return missing<"companion: window for typing">(); });
+}
+
+}
+
+VoiceControl::VoiceControl(const bridge::ServiceContext& context, VoiceWindows windows)
+    : context_(context), windows_(std::move(windows)) {
+    add("receipt", any, take_voice_receipt);
+    add("reminder_sound_receipt", overlay, take_reminder_sound_receipt);
+    add("pause_report", overlay, take_pause_report);
+    add("text_fallback_check", overlay, check_text_fallback);
+    add("live_question_report", overlay, take_live_question_report);
+    add("live_question_attempt_report", overlay, take_live_question_attempt);
+    add("enemy_skill_panel_event", overlay, skill_panel_presentation);
+    add("quest_panel_event", overlay, quest_panel_interaction);
+    add("voice_profile", any, run_voice_profile_operation);
+    add("alert_history", both,
+        [](const VoiceCall& call) -> Result<Json> { return coach_voice_alert_history(call.context); });
+    add("warmup", any, [](const VoiceCall& call) -> Result<Json> {
+        return voice_warmup_texts(call.payload["locale"].as_text().value_or("zh-CN"));
+    });
+    add("postgame_state", main_window, read_postgame_state);
+    add_missing_operations(*this);
+}
+
+void VoiceControl::add(std::string_view op, std::vector<std::string_view> windows, Operation operation) {
+    if (!operations_.emplace(op, Entry{std::move(windows), std::move(operation)}).second)
+        panic(fmt::format("two operations of the voice are named {}", op));
+}
+
+Result<Json> VoiceControl::coach_voice_control(std::string_view window, const Json& payload) const {
+    constexpr std::size_t longest_token = 200;
+    const VoiceCall call{context_, windows_, window, payload};
+    if (const auto found = operations_.find(text_of(payload["op"])); found != operations_.end()) {
+        const auto& [windows, run] = found->second;
+        if (!windows.empty() && std::ranges::find(windows, window) == windows.end())
+            return fail("voice_surface_unavailable");
+        return run(call);
+    }
+    // Every other name is taken for an action of the lease.
+    const std::string_view token = text_of(payload["token"]);
+    if (token.empty() || token.size() > longest_token) return fail("invalid_voice_token");
+    return run_voice_lease(call);
+}
+
+}
