@@ -3,6 +3,7 @@
 #include "platform/system/runtime_env.hpp"
 #include "services/bridge/init_script.hpp"
 #include "services/diagnostics/startup.hpp"
+#include "services/overlays/window_factory.hpp"
 #include "services/settings/release_channel.hpp"
 
 namespace tarnivel::app {
@@ -121,6 +122,8 @@ Result<WebWindow> create_main_webview(const MainWindowParts& parts) {
         return created;
     }
     const WebWindow& window = *created;
+    parts.application.managed().get<overlays::WindowFactory>().webview_observers().install_process_failure_observer(
+        window);
     diagnostics::mark_startup_milestone("webview_created", window);
 
     if (position_usable) static_cast<void>(window.set_position(*remembered));

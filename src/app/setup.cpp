@@ -127,8 +127,11 @@ Program::Program(Application& application, settings::Settings& settings, bridge:
     managed.lend(tray_);
     managed.lend(launcher_);
     managed.manage(std::make_shared<overlays::WindowMemoryStore>(settings, tasks));
-    managed.manage(
-        std::make_shared<overlays::WindowFactory>(context_, [this] { return windows_.is_launcher_active(); }));
+    managed.manage(std::make_shared<overlays::WindowFactory>(
+        context_,
+        overlays::WindowFactory::Program{
+            .is_launcher_active = [this] { return windows_.is_launcher_active(); },
+            .request_full_restart = [this](std::string_view reason) { exit_.request_full_restart(reason); }}));
 
     auto rooms = std::make_shared<rooms::CoachRoomManager>();
     application.managed().manage(rooms);

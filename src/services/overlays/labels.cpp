@@ -9,6 +9,12 @@ std::optional<int> draft_panel_from_label(std::string_view label) {
     return static_cast<int>(found - draft_panel_labels.begin());
 }
 
+bool draft_panel_pinned(const settings::Settings& settings, int panel) {
+    static constexpr std::string_view keys[] = {"draftBpPinned", "draftSummaryPinned", "draftChallengePinned",
+                                                "draftTeamPinned"};
+    return (*settings.read_setting_value(keys[panel])).as_bool().value_or(true);
+}
+
 bool is_ingame_only_overlay(std::string_view label) {
     return label == "overlay-build" || label == "overlay-mayhem" || label == "overlay-economy" ||
            label == "overlay-mayhem-draft";

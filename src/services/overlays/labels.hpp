@@ -2,6 +2,7 @@
 #include <array>
 #include <optional>
 #include <string_view>
+#include "services/settings/settings.hpp"
 
 // What goes by an overlay window's label alone.
 namespace tarnivel::overlays {
@@ -10,6 +11,9 @@ namespace tarnivel::overlays {
 inline constexpr std::array<std::string_view, 4> draft_panel_labels{"overlay-draft-bp", "overlay-draft-summary",
                                                                     "overlay-draft-challenge", "overlay-draft-team"};
 std::optional<int> draft_panel_from_label(std::string_view label);
+
+// Whether the panel stays above everything. Only the user's own no counts.
+bool draft_panel_pinned(const settings::Settings& settings, int panel);
 
 // Only there during a match, where it leaves the mouse to the game.
 bool is_ingame_only_overlay(std::string_view label);

@@ -30,6 +30,12 @@ inline bool has_none(const Json& object, Words keys) {
     return std::ranges::none_of(keys, [&](std::string_view key) { return object.contains(key); });
 }
 
+// Whether a rule has a condition of one of these kinds
+inline bool has_condition(const Json& rule, Words kinds) {
+    return std::ranges::any_of(rule["conditions"].items(),
+                               [&](const Json& condition) { return one_of(condition["kind"], kinds); });
+}
+
 inline bool is_lane_position(const Json& value) { return one_of(value, {"TOP", "JUNGLE", "MID", "ADC", "SUPPORT"}); }
 
 }

@@ -4,6 +4,7 @@
 #include "base/core/text.hpp"
 #include "coach/reminders/engine/delivery_limits.hpp"
 #include "coach/reminders/engine/notice_record.hpp"
+#include "coach/reminders/engine/spoken_lines.hpp"
 
 namespace tarnivel::coach {
 
@@ -32,11 +33,13 @@ Json fire_log_entry(const ReminderEngineState& state, const Json& rule, const De
     return entry;
 }
 
-bool is_in_force(const Json& rules, const DelayedNotice& notice) {
-    return std::ranges::any_of(rules.items(), [&](const Json& rule) {
+// The rule as it was when it fired, if it still stands
+const Json* rule_in_force(const Json& rules, const DelayedNotice& notice) {
+    const auto found = std::ranges::find_if(rules.items(), [&](const Json& rule) {
         return rule["id"].as_text() == notice.rule_id && rule["enabled"].as_bool() == true &&
                rule.to_text() == notice.rule_version;
     });
+    return found == rules.items().end() ? nullptr : &*found;
 }
 
 bool shows_something(const Json& delivery) {
@@ -45,12 +48,10 @@ bool shows_something(const Json& delivery) {
 }
 
 enum class Due { not_yet, now, missed };
-Due due_of(const ReminderEngineState& state, const Json& rules, const DelayedNotice& notice, const Firing& firing) {
+Due due_of(const ReminderEngineState& state, const DelayedNotice& notice, const Firing& firing) {
     constexpr std::uint64_t window_ms = 3000;
-    if (notice.phase && !firing.is_phase) return Due::not_yet;  // they wait for a phase's own pass
-    if (!is_in_force(rules, notice) || (notice.phase && *notice.phase != state.current_phase)) return Due::missed;
-    if (!notice.phase && firing.is_phase) return Due::not_yet;
-    if (firing.now_ms < notice.scheduled_for_ms) return Due::not_yet;
+    if (notice.phase && *notice.phase != state.current_phase) return Due::missed;
+    if (notice.phase.has_value() != firing.is_phase || firing.now_ms < notice.scheduled_for_ms) return Due::not_yet;
     return firing.now_ms - notice.scheduled_for_ms >= window_ms ? Due::missed : Due::now;
 }
 
@@ -132,17 +133,20 @@ Json custom_phase_notice(ReminderEngineState& state, const FiredNotice& fired, c
 }
 
 void flush_pending_custom_notices(ReminderEngineState& state, const Json& rules, const Firing& firing,
-                                  const IsRepeated& is_repeated, std::vector<Json>& notices) {
+                                  std::vector<Json>& notices) {
     for (DelayedNotice& notice : std::exchange(state.delayed_deliveries, {})) {
-        const Due due = due_of(state, rules, notice, firing);
+        const bool is_others = notice.phase && !firing.is_phase;  // they wait for a phase's own pass
+        const Json* rule = is_others ? nullptr : rule_in_force(rules, notice);
+        const Due due = is_others ? Due::not_yet : rule ? due_of(state, notice, firing) : Due::missed;
         if (due == Due::not_yet) {
             state.delayed_deliveries.push_back(std::move(notice));
             continue;
         }
-        const Json& delivery = notice.delivery;
+        const LineMoment moment{firing.game_time, firing.now_ms, notice.triggered_at_ms};
+        const bool may_speak = !firing.is_phase && std::as_const(notice.delivery)["speak"].as_bool() != false;
         const bool is_silenced =
-            !firing.is_phase && delivery["speak"].as_bool() != false && is_repeated(notice.rule_id, notice.text);
-        if (due == Due::missed || (is_silenced && !shows_something(delivery))) {
+            due == Due::now && may_speak && check_spoken_duplicate(state, *rule, notice.text, moment);
+        if (due == Due::missed || (is_silenced && !shows_something(notice.delivery))) {
             release_and_forget_fire(state, notice.fire_id);
             continue;
         }
@@ -151,6 +155,7 @@ void flush_pending_custom_notices(ReminderEngineState& state, const Json& rules,
                                               {notice.rule_id, notice.fire_id, notice.text, notice.triggered_at_ms,
                                                notice.scheduled_for_ms, notice.delivery},
                                               firing));
+        if (may_speak && !is_silenced) remember_spoken_line(state, *rule, notice.text, moment);
     }
 }
 

@@ -1,5 +1,4 @@
 #pragma once
-#include <functional>
 #include <string_view>
 #include <vector>
 #include "coach/reminders/engine/state.hpp"
@@ -28,9 +27,8 @@ struct FiredNotice {
 };
 Json custom_phase_notice(ReminderEngineState& state, const FiredNotice& fired, const Firing& firing);
 
-// Delivers what is due. Whoever was spoken a moment ago by another reminder stays silent: the test says so.
-using IsRepeated = std::function<bool(std::string_view rule_id, std::string_view text)>;
+// Delivers what is due. A line that another reminder has just said is only shown.
 void flush_pending_custom_notices(ReminderEngineState& state, const Json& rules, const Firing& firing,
-                                  const IsRepeated& is_repeated, std::vector<Json>& notices);
+                                  std::vector<Json>& notices);
 
 }

@@ -22,10 +22,15 @@ Time resolve_previous_fire_time(const ReminderEngineState& state, std::string_vi
     return {};
 }
 
+// Nobody has heard it, so it stands in no other reminder's way.
 void forget_fire(ReminderEngineState& state, const PendingFire& fire) {
-    std::erase_if(state.topic_fires, [&](const TopicFire& each) {
-        return each.rule_id == fire.rule_id && each.fired_ms == fire.fired_ms;
-    });
+    const auto is_its = [&](const auto& trace) {
+        return trace.rule_id == fire.rule_id && trace.fired_ms == fire.fired_ms;
+    };
+    std::erase_if(state.topic_fires, is_its);
+    std::erase_if(state.claimed_seconds, is_its);
+    std::erase_if(state.spoken_lines, is_its);
+    std::erase_if(state.claimed_moments, [&](const auto& entry) { return is_its(entry.second); });
 }
 
 // Gives the charge back, once. True when it did.
@@ -70,9 +75,7 @@ std::string_view fire_of_notice(const ReminderEngineState& state, const Json& no
 }
 
 void forget_rule(ReminderEngineState& state, const std::string& id) {
-    const std::string prefix = id + ":";
-    std::erase_if(state.value_memory, [&](const auto& entry) { return entry.first.starts_with(prefix); });
-    state.last_match.erase(id);
+    forget_conditions(state, id);
     state.rule_texts.erase(id);
     const auto evidence = state.evidence_fires.find(id);
     if (evidence == state.evidence_fires.end()) return;
@@ -94,11 +97,21 @@ std::map<std::string, RuleNow, std::less<>> index_rules(const Json& rules) {
 
 }
 
+void forget_conditions(ReminderEngineState& state, const std::string& rule_id) {
+    // The keys of one rule lie side by side.
+    const auto forget_in = [first = rule_id + ":", end = rule_id + ";"](auto& memory) {
+        memory.erase(memory.lower_bound(first), memory.lower_bound(end));
+    };
+    forget_in(state.value_memory);
+    forget_in(state.situation_holds);
+    forget_in(state.vitals_latches);
+    state.last_match.erase(rule_id);
+}
+
 bool rule_takes_receipts(const Json& rule) {
     return rule["speak"].as_bool() != false && rule["showText"].as_bool() != true && rule["light"].is_null() &&
            rule["capsule"].is_null() && rule["sound"].is_null() && rule["conditions"].is_array() &&
-           std::ranges::none_of(rule["conditions"].items(),
-                                [](const Json& condition) { return condition["kind"].as_text() == "resource_call"; });
+           !has_condition(rule, {"resource_call"});
 }
 
 void register_pending_fire(ReminderEngineState& state, std::string fire_id, PendingFire fire) {
@@ -203,10 +216,6 @@ void reconcile_rule_state(ReminderEngineState& state, const Json& rules) {
         return !one_of(notice["kind"], {"purchase", "opening"}) &&
                !still_same(notice["ruleId"].as_text().value_or(""), notice["ruleVersion"].as_text().value_or(""));
     });
-
-    auto is_gone = [&](const auto& entry) { return !index.contains(entry.first); };
-    std::erase_if(state.last_fire_ms, is_gone);
-    std::erase_if(state.last_speech, is_gone);
 }
 
 }

@@ -1,19 +1,20 @@
 #include "coach/reminders/engine/evaluation.hpp"
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
-#include "base/core/text.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_lookup.hpp"
 #include "coach/reminders/conditions/condition_fields.hpp"
+#include "coach/reminders/engine/current_rules.hpp"
 #include "coach/reminders/engine/custom_notices.hpp"
 #include "coach/reminders/engine/delivery_limits.hpp"
+#include "coach/reminders/engine/evaluation_context.hpp"
 #include "coach/reminders/engine/game_rules.hpp"
 #include "coach/reminders/engine/notice_record.hpp"
+#include "coach/reminders/engine/opening_queue.hpp"
 #include "coach/reminders/engine/rule_check.hpp"
-#include "coach/reminders/engine/rule_evaluation.hpp"
+#include "coach/reminders/engine/rule_firing.hpp"
+#include "coach/reminders/packs/champion_books.hpp"
 #include "coach/reminders/texts/rule_metrics.hpp"
 #include "coach/reminders/texts/rule_players.hpp"
 #include "coach/reminders/texts/rule_text.hpp"
@@ -23,18 +24,11 @@ namespace tarnivel::coach {
 
 namespace {
 
-constexpr std::uint64_t topic_spacing_ms = 15'000;
-constexpr std::size_t most_openings = 3;
 constexpr std::string_view any_role = "PRACTICE_ANY";
 
-bool is_opening(const Json& rule) {
-    return std::ranges::any_of(rule["conditions"].items(),
-                               [](const Json& condition) { return text_of(condition["kind"]) == "opening_once"; });
-}
-
-std::optional<std::string> rule_topic(const Json& rule) {
-    const auto topic = rule["topic"].as_text();
-    return topic ? std::optional(std::string(*topic)) : std::nullopt;
+std::int64_t whole_ms(double seconds) {
+    constexpr double most = 9e18;
+    return std::isnan(seconds) ? 0 : static_cast<std::int64_t>(std::clamp(seconds * 1000, -most, most));
 }
 
 // What is for a certain moment comes first, the earliest before the others.
@@ -42,50 +36,59 @@ std::pair<int, std::int64_t> candidate_order_key(const Json& rule) {
     const auto conditions = rule["conditions"].items();
     if (conditions.size() != 1) return {2, 0};
     const std::string_view kind = text_of(conditions[0]["kind"]);
-    const double value = conditions[0]["value"].as_f64().value_or(0) * 1000;
-    if (kind == "at_time") return {0, static_cast<std::int64_t>(value)};
-    return kind == "objective_spawn" ? std::pair(1, -static_cast<std::int64_t>(value)) : std::pair(2, std::int64_t{0});
+    const std::int64_t at = whole_ms(conditions[0]["value"].as_f64().value_or(0));
+    if (kind == "at_time") return {0, at};
+    return kind == "objective_spawn" ? std::pair(1, -at) : std::pair(2, std::int64_t{0});
 }
 
-std::uint64_t cooldown_ms_of(const Json& rule) {
-    const double ms = std::ceil(rule["cooldownSec"].as_f64().value_or(0) * 1000);
-    return ms > 0 ? static_cast<std::uint64_t>(ms) : 0;
+ReminderPass with_readings(const ReminderPass& pass, const Json& readings) {
+    return {.snapshot = pass.snapshot,
+            .evidence = pass.evidence,
+            .objective_cycles = pass.objective_cycles,
+            .rules = pass.rules,
+            .role = pass.role,
+            .game_id = pass.game_id,
+            .now_ms = pass.now_ms,
+            .is_english = pass.is_english,
+            .opening = pass.opening,
+            .receipt = pass.receipt,
+            .readings = readings,
+            .sample_gap_ms = pass.sample_gap_ms};
 }
 
 class ReminderRules {
 public:
-    ReminderRules(ReminderEngineState& state, const ReminderPass& pass, const PassPlayer& player)
-        : state_(state), pass_(pass), player_(player) {}
+    ReminderRules(FiringPass& firing) : firing_(firing), state_(firing.state), pass_(firing.pass) {}
 
-    std::vector<Json> evaluate() {
-        if (!take_rules()) return {};
+    void evaluate() {
+        take_waiting_call();
         choose_candidates();
         const auto rules = pass_.rules.items();
-        for (const std::size_t index : state_.candidates) consider(rules[index]);
+        for (const std::size_t index : state_.candidates) consider(rules[index], state_.rule_versions[index]);
         state_.pending_phase.reset();
-        flush_pending_custom_notices(
-            state_, pass_.rules, firing(),
-            [](auto, auto) { return missing<"reminders: lines that were just spoken", bool>(); }, notices_);
+        // The delayed ones first: a missed one gives its charge back before its fire is forgotten.
+        flush_pending_custom_notices(state_, pass_.rules, {pass_.now_ms, firing_.player.game_time}, firing_.notices);
         release_expired_pending_fires(state_, pass_.now_ms);
-        return std::move(notices_);
     }
 
 private:
-    Firing firing() const { return {pass_.now_ms, player_.game_time}; }
-
-    // The check of a whole library takes a while; it is made when something has changed.
-    bool take_rules() {
-        if (state_.rules_snapshot != pass_.rules) {
-            state_.rules_snapshot = pass_.rules;
-            state_.rules_valid = validate_reminder_rules(pass_.rules).has_value();
-            state_.role_key.reset();
-            state_.compiled_logic.clear();
-            for (const Json& rule : pass_.rules.items())
-                if (auto logic = check_condition_logic(rule); logic && *logic)
-                    state_.compiled_logic.insert_or_assign(std::string(text_of(rule["id"])), std::move(**logic));
-            if (state_.rules_valid) reconcile_rule_state(state_, pass_.rules);
-        }
-        return state_.rules_valid;
+    // A call that had to wait for the one before goes to the rule that wanted to say it.
+    void take_waiting_call() {
+        auto due = poll_jungle_follow_up(state_.jungle_calls, pass_.readings["currentCall"], pass_.now_ms);
+        if (!due) return;
+        const auto rules = pass_.rules.items();
+        const auto rule = std::ranges::find_if(rules, [&](const Json& each) {
+            return each["id"].as_text() == due->follow_up.rule_id && each["enabled"].as_bool() == true &&
+                   is_in_scope(each);
+        });
+        if (due->is_stale || rule == rules.end()) return drop_waiting_call(due->follow_up);
+        waiting_ = std::move(due->follow_up);
+        readings_with_call_ = pass_.readings;
+        readings_with_call_.set("callEvent", waiting_->call);
+    }
+    void drop_waiting_call(const JungleCallPacing::FollowUp& waiting) {
+        record_jungle_call_event(state_, {waiting.call, waiting.rule_id, "jungle_call_follow_up_stale", "skipped",
+                                          firing_.player.game_time});
     }
 
     void choose_candidates() {
@@ -95,164 +98,115 @@ private:
         state_.candidates.clear();
         const auto rules = pass_.rules.items();
         for (std::size_t index = 0; index < rules.size(); ++index)
-            if (key == any_role || rule_applies_to_role(rules[index], pass_.role)) state_.candidates.push_back(index);
+            if (rules[index]["enabled"].as_bool() == true &&
+                (key == any_role || rule_applies_to_role(rules[index], pass_.role)))
+                state_.candidates.push_back(index);
         std::ranges::stable_sort(state_.candidates, {},
                                  [&](std::size_t index) { return candidate_order_key(rules[index]); });
     }
 
-    void consider(const Json& rule) {
-        if (rule.contains("matchScope") && !is_in_scope(rule)) return;
-        const std::string id(text_of(rule["id"]));
-        const bool is_new = notice_first_pass(rule, id);
-        const auto values = rule_value_sources(state_, rule, pass_.snapshot, player_.entry, pass_.role, pass_.evidence);
-        const RuleOutcome outcome = evaluate_rule_conditions(state_, pass_, player_, rule);
-        if (!fires(rule, outcome, is_new) || rule["enabled"].as_bool() != true || !is_within_limits(rule, id)) return;
+    // For one champion, or against one other
+    bool is_in_scope(const Json& rule) {
+        const Json* scope = rule.find("matchScope");
+        if (!scope) return true;
+        if (!book_) book_ = build_reminder_book_context(pass_.game_id, pass_.snapshot, pass_.evidence, pass_.role);
+        return match_reminder_book_condition(*book_, *scope).verdict == BookVerdict::matches;
+    }
 
-        const auto text = values ? text_of_rule(rule, outcome, *values) : std::nullopt;
-        const bool shows = !rule["light"].is_null() || !rule["sound"].is_null() || !rule["capsule"].is_null();
-        if (!text && !shows) {
-            state_.last_match.insert_or_assign(id, false);
-            return;
-        }
-        fire(rule, id, outcome, text.value_or(""));
+    void consider(const Json& rule, const std::string& version) {
+        if (!is_in_scope(rule)) return;
+        const std::string id(text_of(rule["id"]));
+        const bool has_waited = waiting_ && waiting_->rule_id == id;
+        const bool is_new = is_new_version(id, version);
+        if (is_new && has_waited) return drop_waiting_call(*waiting_);
+        if (is_new) begin_anew(id, version);
+
+        const bool has_text = rule["speak"].as_bool() != false || rule["showText"].as_bool() == true;
+        const auto values = has_text ? rule_value_sources(state_, rule, pass_.snapshot, firing_.player.entry,
+                                                          pass_.role, pass_.evidence)
+                                     : std::nullopt;
+        const ReminderPass pass = with_readings(pass_, has_waited ? readings_with_call_ : pass_.readings);
+        const RuleOutcome outcome = evaluate_rule_conditions(state_, pass, firing_.player, rule);
+        note_progress(rule, id, outcome);
+        if (!may_enter(rule, outcome, is_new) || !is_news(rule, outcome) || (has_text && !values)) return;
+        const FiringRule firing{rule, id, version, outcome, has_waited};
+        if (may_fire(firing_, firing))
+            fire_rule(firing_, firing, has_text ? text_of_rule(rule, outcome, *values) : std::nullopt);
+    }
+
+    bool is_new_version(const std::string& id, const std::string& version) const {
+        const auto known = state_.rule_texts.find(id);
+        return known == state_.rule_texts.end() || known->second != version;
+    }
+    void begin_anew(const std::string& id, const std::string& version) {
+        forget_conditions(state_, id);
+        state_.rule_texts.insert_or_assign(id, version);
+    }
+
+    // How far the player is with what a rule teaches
+    void note_progress(const Json& rule, const std::string& id, const RuleOutcome& outcome) {
+        const bool is_of_pack = is_teaching_pack_rule_id(id);
+        if (is_of_pack && rule["teachingSources"].is_array())
+            state_.teaching_progress.insert_or_assign(id, outcome.all_hold);
+        else if (is_of_pack || id.starts_with("opening-book-"))
+            state_.teaching_progress.erase(id);
+    }
+
+    // The first sight of a rule is only its baseline.
+    bool may_enter(const Json& rule, const RuleOutcome& outcome, bool is_new) const {
+        if (outcome.matched != Truth::yes) return false;
+        const bool is_of_phase =
+            state_.pending_phase && std::ranges::any_of(rule["conditions"].items(), [&](const Json& condition) {
+                return text_of(condition["kind"]) == "game_phase" &&
+                       text_of(condition["phase"]) == *state_.pending_phase;
+            });
+        return is_of_phase || !is_new || outcome.new_evidence || outcome.first_pass ||
+               rule["_reviewedOpening"].is_object();
+    }
+
+    static bool is_news(const Json& rule, const RuleOutcome& outcome) {
+        const bool joins_any = rule["op"].as_text() != "and" && !rule.contains("conditionLogic");
+        return (outcome.settled || (joins_any && outcome.any_definite)) &&
+               (outcome.new_evidence || outcome.pulse || outcome.rising) &&
+               (!outcome.signature || outcome.new_evidence);
     }
 
     std::optional<std::string> text_of_rule(const Json& rule, const RuleOutcome& outcome, const Json& values) {
+        const PassPlayer& player = firing_.player;
         RuleMatchDetails details{.params = outcome.facts.empty() ? RuleMatchDetails::none : outcome.facts,
                                  .metrics = metrics_of(rule),
                                  .matched_player = outcome.player,
-                                 .game_time = player_.game_time,
+                                 .matched_item = outcome.item,
+                                 .jungle_call = outcome.jungle_call,
+                                 .game_time = player.game_time,
                                  .current_gold = pass_.snapshot["activePlayer"]["currentGold"].as_f64()};
         if (const auto objective = outcome.facts["objective"].as_text()) details.objective = *objective;
-        if (outcome.player) details.return_seconds = lane_return_seconds(*outcome.player, pass_.evidence, player_.team);
-        auto text = render_custom_rule_text(rule, details, {values, pass_.evidence, player_.team, pass_.is_english});
+        if (outcome.player) details.return_seconds = lane_return_seconds(*outcome.player, pass_.evidence, player.team);
+        auto text = render_custom_rule_text(rule, details, {values, pass_.evidence, player.team, pass_.is_english});
         return text && text->empty() ? std::nullopt : std::move(text);
     }
 
     // Most passes need none, and all rules of one share them.
     const Json& metrics_of(const Json& rule) {
         if (!text_of(rule["text"]).contains('{')) return RuleMatchDetails::none;
-        if (!metrics_) metrics_ = rule_metrics(pass_, player_.entry);
+        if (!metrics_) metrics_ = rule_metrics(pass_, firing_.player.entry);
         return *metrics_;
     }
 
-    // For one champion or against one other
-    static bool is_in_scope(const Json&) { return missing<"reminders: rules for certain champions", bool>(); }
-
-    // An edited rule was forgotten when the rules came in.
-    bool notice_first_pass(const Json& rule, const std::string& id) {
-        if (state_.rule_texts.contains(id)) return false;
-        state_.rule_texts.emplace(id, rule.to_text());
-        return true;
-    }
-
-    bool fires(const Json& rule, const RuleOutcome& outcome, bool is_new) const {
-        if (outcome.matched != Truth::yes) return false;
-        const bool is_phase =
-            state_.pending_phase && std::ranges::any_of(rule["conditions"].items(), [&](const Json& c) {
-                return text_of(c["kind"]) == "game_phase" && text_of(c["phase"]) == *state_.pending_phase;
-            });
-        const bool may_enter =
-            is_phase || !is_new || outcome.new_evidence || outcome.first_pass || rule["_reviewedOpening"].is_object();
-        const bool is_news = outcome.new_evidence || outcome.pulse || outcome.rising;
-        return may_enter && is_news && (!outcome.signature || outcome.new_evidence);
-    }
-
-    bool is_within_limits(const Json& rule, const std::string& id) {
-        const auto count = state_.fire_counts.find(id);
-        const std::uint64_t fired = count == state_.fire_counts.end() ? 0 : count->second;
-        if (const auto most = rule["maxPerGame"].as_u64(); most && fired >= *most) return false;
-        if (is_opening(rule) && other_openings(id) >= most_openings) {
-            refuse(rule, id, "opening_limit");
-            return false;
-        }
-        const auto last = state_.last_fire_ms.find(id);
-        const bool cools_down = last != state_.last_fire_ms.end() && pass_.now_ms < last->second + cooldown_ms_of(rule);
-        return !topic_spacing_blocks(rule, id) && !cools_down;
-    }
-
-    std::size_t other_openings(const std::string& id) const {
-        return static_cast<std::size_t>(std::ranges::count_if(pass_.rules.items(), [&](const Json& rule) {
-            const auto count = state_.fire_counts.find(text_of(rule["id"]));
-            return text_of(rule["id"]) != id && count != state_.fire_counts.end() && count->second > 0 &&
-                   is_opening(rule);
-        }));
-    }
-
-    // Once for each rule
-    void refuse(const Json& rule, const std::string& id, std::string_view reason) {
-        const std::string key = id + ":opening-limit";
-        if (!state_.value_memory.emplace(key, true).second) return;
-        state_.voice_verdicts.push_back(Json::object(
-            {{"ruleId", rule["id"]}, {"text", rule["text"]}, {"gameTime", player_.game_time}, {"reason", reason}}));
-    }
-
-    // Different rules about the same thing don't follow each other at once; branches of one rule may come together.
-    bool topic_spacing_blocks(const Json& rule, const std::string& id) {
-        std::erase_if(state_.topic_fires,
-                      [&](const TopicFire& fire) { return pass_.now_ms >= fire.fired_ms + topic_spacing_ms; });
-        const auto topic = rule_topic(rule);
-        const auto logical = rule["_logicalRuleId"].as_text();
-        return topic && std::ranges::any_of(state_.topic_fires, [&](const TopicFire& fire) {
-                   const bool is_sibling = logical && fire.logical_rule_id == *logical && fire.fired_ms == pass_.now_ms;
-                   return fire.topic == *topic && fire.rule_id != id && !is_sibling;
-               });
-    }
-
-    void fire(const Json& rule, const std::string& id, const RuleOutcome& outcome, const std::string& text) {
-        const auto last = state_.last_fire_ms.find(id);
-        PendingFire pending{.rule_id = id,
-                            .rule_text = state_.rule_texts[id],
-                            .fired_ms = pass_.now_ms,
-                            .cooldown_ms = cooldown_ms_of(rule)};
-        if (last != state_.last_fire_ms.end()) pending.previous_fire_ms = last->second;
-        state_.last_fire_ms.insert_or_assign(id, pass_.now_ms);
-        if (outcome.signature) state_.cycle_signatures.insert_or_assign(id, *outcome.signature);
-
-        const std::size_t before = notices_.size();
-        rule_delivery_fields(state_, rule, text, firing(), notices_);
-        if (notices_.size() > before) complete_notice(rule);
-        if (const auto topic = rule_topic(rule)) {
-            const auto logical = rule["_logicalRuleId"].as_text();
-            state_.topic_fires.push_back(
-                {*topic, id, logical ? std::optional(std::string(*logical)) : std::nullopt, pass_.now_ms});
-        }
-        if (rule_takes_receipts(rule)) await_receipt(rule, std::move(pending), notices_.size() > before);
-    }
-
-    void complete_notice(const Json& rule) {
-        Json& notice = notices_.back();
-        if (!rule["_logicalRuleId"].is_text()) return;
-        notice.set("logicalRuleId", rule["_logicalRuleId"]);
-        notice.set("branchId", rule["_branchId"]);
-        remember_notice(state_, notice);
-    }
-
-    void await_receipt(const Json& rule, PendingFire pending, bool has_notice) {
-        constexpr std::uint64_t delayed_window_ms = 3000;
-        pending.until_ms = pass_.now_ms + rule["delaySec"].as_u64().value_or(0) * 1000 + delayed_window_ms;
-        if (has_notice) {
-            const Json& notice = notices_.back();
-            pending.until_ms = notice["expiresAtMs"].as_u64().value_or(pending.until_ms);
-            pending.event_key = text_of(notice["eventKey"]);
-        }
-        const Json& fired = state_.session_fires.back();
-        register_pending_fire(state_, std::string(text_of(fired["fireId"])), std::move(pending));
-    }
-
+    FiringPass& firing_;
     ReminderEngineState& state_;
     const ReminderPass& pass_;
-    const PassPlayer& player_;
+    std::optional<ReminderBookContext> book_;
+    std::optional<JungleCallPacing::FollowUp> waiting_;
+    Json readings_with_call_;
     std::optional<Json> metrics_;
-    std::vector<Json> notices_;
 };
 
 // In the usual mode for players whose role is known; in practice for everybody.
 bool is_watched_match(const ReminderPass& pass) {
     const bool is_mode = one_of(pass.snapshot["gameData"]["gameMode"], {"CLASSIC", "PRACTICETOOL"});
-    const bool has_role = one_of(Json(pass.role), {"TOP", "JUNGLE", "MID", "ADC", "SUPPORT"});
     return is_mode && !pass.game_id.empty() &&
-           (has_role || (pass.role == "UNKNOWN" && is_practice_like_game(pass.snapshot)));
+           (is_lane_position(Json(pass.role)) || (pass.role == "UNKNOWN" && is_practice_like_game(pass.snapshot)));
 }
 
 // The memory is one match's. A clock that goes far back means another one.
@@ -262,6 +216,7 @@ void follow_match(ReminderEngineState& state, const ReminderPass& pass, double g
     if (state.game_id != pass.game_id || went_back) {
         ReminderEngineState fresh;
         fresh.game_id = pass.game_id;
+        fresh.scope_key = std::move(state.scope_key);
         fresh.current_phase = std::move(state.current_phase);
         fresh.pending_phase = std::move(state.pending_phase);
         state = std::move(fresh);
@@ -280,8 +235,13 @@ std::vector<Json> evaluate_reminder_rules(ReminderEngineState& state, const Remi
     prune_notice_memory(state, pass.now_ms);
     const Json* entry = active_player_roster_entry_by(pass.snapshot, pass.evidence);
     if (!entry || !is_side(text_of((*entry)["team"]))) return {};
+
     const PassPlayer player{*entry, text_of((*entry)["team"]), *game_time};
-    return ReminderRules(state, pass, player).evaluate();
+    const Json context = build_evaluation_context(state, pass, player);
+    const ReminderPass complete = with_readings(pass, context);
+    FiringPass firing{state, complete, player, run_opening_queue(state, pass, player), {}};
+    if (take_reminder_rules(state, pass.rules)) ReminderRules(firing).evaluate();
+    return std::move(firing.notices);
 }
 
 }

@@ -23,8 +23,8 @@ bool notice_still_stands(const CoachServices& services, const Json& notice) {
     const Json rules = rules_of(services, notice);
     const auto version = notice["ruleVersion"].as_text();
     return version && std::ranges::any_of(rules.items(), [&](const Json& rule) {
-        return rule["id"] == notice["ruleId"] && rule["enabled"].as_bool() == true && rule.to_text() == version;
-    });
+               return rule["id"] == notice["ruleId"] && rule["enabled"].as_bool() == true && rule.to_text() == version;
+           });
 }
 
 }

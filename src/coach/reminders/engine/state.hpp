@@ -9,6 +9,7 @@
 #include "coach/reminders/engine/condition_logic.hpp"
 #include "coach/reminders/engine/jungle_call_pacing.hpp"
 #include "coach/reminders/engine/resource_calls.hpp"
+#include "coach/reminders/packs/similar_texts.hpp"
 
 namespace tarnivel::coach {
 
@@ -36,6 +37,23 @@ struct TopicFire {
     std::string topic, rule_id;
     std::optional<std::string> logical_rule_id;
     std::uint64_t fired_ms = 0;
+};
+
+// Which pack's rule has a moment of the match
+struct PackClaim {
+    std::string deck_id, rule_id, rule_text;
+    double second = 0;  // of the game, for rules that are bound to one
+    std::uint64_t fired_ms = 0;
+};
+
+// What a reminder of a pack, or of this match alone, has said
+struct SpokenLine {
+    std::string rule_id, text;
+    std::optional<std::string> logical_rule_id;
+    SimilarityProfile profile;
+    double game_time = 0;
+    std::uint64_t spoken_at_ms = 0, fired_ms = 0;
+    bool is_opening = false, is_call = false;
 };
 
 // The notice of a rule that waits after its moment
@@ -77,6 +95,9 @@ struct ReminderEngineState {
     Map<bool> last_match;                // by rule
     Map<std::string> rule_texts;         // by rule, in JSON: an edited rule begins anew
     std::vector<TopicFire> topic_fires;
+    Map<PackClaim> claimed_moments;
+    std::vector<PackClaim> claimed_seconds;
+    std::vector<SpokenLine> spoken_lines;  // the last ones, oldest first
 
     Map<PendingFire> pending_fires;      // by fire id
     Map<std::string> pending_fire_keys;  // from event key to fire id
@@ -91,7 +112,8 @@ struct ReminderEngineState {
     // Made anew when the rules change, and the last for another role
     std::optional<Json> rules_snapshot;
     bool rules_valid = false;
-    Map<LogicClauses> compiled_logic;  // by rule
+    std::vector<std::string> rule_versions;  // the rules in JSON, in their order
+    Map<LogicClauses> compiled_logic;        // by rule
     std::optional<std::string> role_key;
     std::vector<std::size_t> candidates;  // places in the rules, in the order of their evaluation
 
@@ -111,6 +133,10 @@ struct ReminderEngineState {
     std::vector<Json> decision_events;
     std::vector<Json> session_fires;
     std::vector<Json> voice_verdicts;  // why a rule that held wasn't spoken
+
+    // Lines of imported teaching texts that were spoken lately
+    std::vector<std::uint64_t> teaching_voice_times;
+    std::set<std::string, std::less<>> opening_delivered;  // steps of the opening card
 };
 
 }

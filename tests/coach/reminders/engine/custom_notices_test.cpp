@@ -1,6 +1,7 @@
 #include "coach/reminders/engine/custom_notices.hpp"
 #include <gtest/gtest.h>
 #include "coach/reminders/engine/delivery_limits.hpp"
+#include "coach/reminders/engine/spoken_lines.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -13,9 +14,8 @@ struct CustomNotices : testing::Test {
     Json rule = Json::object({{"id", "r"}, {"enabled", true}, {"delaySec", 5}});
 
     void fire(std::string_view text = "Ward") { rule_delivery_fields(state, rule, text, {moment}, notices); }
-    void flush(std::uint64_t after, bool repeated = false) {
-        flush_pending_custom_notices(
-            state, Json::array({rule}), {moment + after}, [&](auto, auto) { return repeated; }, notices);
+    void flush(std::uint64_t after) {
+        flush_pending_custom_notices(state, Json::array({rule}), {moment + after}, notices);
     }
 };
 
@@ -58,14 +58,24 @@ TEST_F(CustomNotices, AnEditedRuleNeverDeliversTheOld) {
 }
 
 TEST_F(CustomNotices, WhatWasJustSaidIsOnlyShown) {
-    fire();
-    flush(5000, true);
+    rule.set("_packDeckId", "deck");
+    const Json other = Json::object({{"id", "other"}, {"_packDeckId", "deck2"}});
+    remember_spoken_line(state, other, "Ward the river now", {.now_ms = moment + 4000});
+    fire("Ward the river now!");
+    flush(5000);
     EXPECT_TRUE(notices.empty()) << "nothing would be left of it";
     rule.set("capsule", Json::object());
-    fire();
-    flush(5000, true);
+    fire("Ward the river now!");
+    flush(5000);
     ASSERT_EQ(notices.size(), 1u);
     EXPECT_EQ(notices[0]["speak"], Json(false));
+    EXPECT_EQ(state.spoken_lines.size(), 1u);
+
+    state.spoken_lines.clear();
+    fire("Ward the river now!");
+    flush(5000);
+    ASSERT_EQ(state.spoken_lines.size(), 1u) << "what was delayed counts when it is spoken";
+    EXPECT_EQ(state.spoken_lines[0].fired_ms, moment) << "and is known by its fire";
 }
 
 TEST_F(CustomNotices, ASentenceOfATeachingTextHasItsOwnTime) {

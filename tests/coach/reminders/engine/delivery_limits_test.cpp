@@ -1,5 +1,6 @@
 #include "coach/reminders/engine/delivery_limits.hpp"
 #include <gtest/gtest.h>
+#include "coach/reminders/engine/current_rules.hpp"
 #include "coach/reminders/engine/notice_acceptance.hpp"
 #include "coach/reminders/engine/notice_record.hpp"
 
@@ -95,7 +96,7 @@ TEST_F(Delivery, AnEditedRuleBeginsAnew) {
 
 TEST_F(Delivery, ARuleThatWasAwayHasNoCooldown) {
     record_delivery_receipt(state, fire("a", 1000), 2000);
-    reconcile_rule_state(state, Json::array());
+    take_reminder_rules(state, Json::array());
     EXPECT_TRUE(state.last_fire_ms.empty());
     EXPECT_TRUE(state.last_speech.empty());
 }

@@ -1,0 +1,16 @@
+#include "coach/reminders/engine/evaluation_context.hpp"
+
+namespace tarnivel::coach {
+
+Json build_evaluation_context(ReminderEngineState& state, const ReminderPass& pass, const PassPlayer& player) {
+    Json context = pass.readings.is_object() ? pass.readings : Json::object();
+    const Json& readings = pass.readings["resourceReadings"];
+    context.set("objectiveCycles", pass.objective_cycles);
+    context.set("reminderGameId", pass.game_id);
+    context.set("resourceCall", resource_call_events(state.resource_calls, readings));
+    context.set("resourceCallState",
+                resource_call_state(state.resource_calls, readings, pass.now_ms, player.game_time));
+    return context;
+}
+
+}

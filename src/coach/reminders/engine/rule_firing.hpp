@@ -1,0 +1,39 @@
+#pragma once
+#include <optional>
+#include <set>
+#include <string>
+#include <utility>
+#include <vector>
+#include "coach/reminders/engine/rule_evaluation.hpp"
+
+// What happens to a rule that holds, and is news: whether it may fire now, and what becomes of it.
+namespace tarnivel::coach {
+
+struct FiringPass {
+    ReminderEngineState& state;
+    const ReminderPass& pass;
+    const PassPlayer& player;
+    std::vector<Json> notices;
+    // Branches of one rule may answer the same call together: by rule and call.
+    std::set<std::pair<std::string, std::string>> answered_calls;
+};
+
+struct FiringRule {
+    const Json& rule;
+    const std::string& id;
+    const std::string& version;  // the rule in JSON
+    const RuleOutcome& outcome;
+    bool has_waited = false;  // its call had to wait for the one before
+};
+
+// The rule's own limits, the distance to others on the same topic, and the jungler's calls
+bool may_fire(FiringPass& pass, const FiringRule& firing);
+
+// Fires it with its text, if it has one, unless others have said the same.
+void fire_rule(FiringPass& pass, const FiringRule& firing, const std::optional<std::string>& text);
+
+std::uint64_t rule_cooldown_ms(const Json& rule);
+std::optional<std::pair<std::string, std::string>> call_release_key(const FiringRule& firing);
+bool is_imported_opening_teaching_rule(const Json& rule);
+
+}

@@ -1,0 +1,149 @@
+#include "coach/reminders/engine/suppression.hpp"
+#include <algorithm>
+#include <cmath>
+#include "base/core/json_fields.hpp"
+#include "coach/context/lane_assignment.hpp"
+#include "coach/context/runtime_mechanics.hpp"
+#include "coach/reminders/conditions/condition_fields.hpp"
+#include "coach/reminders/library/advisor_events.hpp"
+#include "coach/reminders/packs/pack_rules.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+bool is_own_or(const Json& position, std::string_view role) { return one_of(position, {"self", role}); }
+
+// Items that every opponent's purchase of is announced, and one that is too cheap to matter
+bool is_announced_item(const Json& item_id) {
+    constexpr std::uint64_t always[] = {3157, 3026, 3190, 3222, 3053}, never = 2055, least_gold = 2000;
+    const std::uint64_t id = item_id.as_u64().value_or(0);
+    if (std::ranges::find(always, id) != std::end(always)) return true;
+    const Json& item = runtime_mechanics_catalogue()["items"][std::to_string(id)];
+    return id != never && item["notificationFinal"].as_bool() == true &&
+           item["totalGold"].as_u64().value_or(0) >= least_gold;
+}
+
+// Of an enemy in any position, only the one in the player's own lane is announced.
+bool is_announced_buyer(const Json& position, const RuleOutcome& outcome, const ReminderPass& pass) {
+    if (text_of(position) != "any") return is_own_or(position, pass.role);
+    return outcome.player && assigned_lane_label(*outcome.player, false, pass.evidence) == pass.role;
+}
+
+bool is_any_enemys_item(const Json& rule) {
+    const Json& condition = only_condition(rule);
+    return is_plain_pack_rule(rule) && rule["speak"].as_bool() != false && text_of(condition["kind"]) == "item" &&
+           text_of(condition["team"]) == "enemy" && text_of(condition["position"]) == "any" &&
+           condition["itemId"].as_u64();
+}
+
+bool family_speaks(std::string_view family, const Json& condition, const RuleOutcome& outcome,
+                   const ReminderPass& pass) {
+    const std::string_view role = pass.role;
+    if (family == "opening") return one_of(Json(role), {"TOP", "MID", "ADC", "SUPPORT"});
+    if (family == "returns") return is_own_or(condition["position"], role);
+    if (family == "resources")
+        return is_lane_position(Json(role)) && objective_call_applies(role, text_of(condition["objective"]));
+    return is_announced_buyer(condition["position"], outcome, pass) && is_announced_item(condition["itemId"]);
+}
+
+// Equal for rules that speak of the same moment; empty where moments can't be compared.
+std::string moment_key(const ReminderEngineState& state, const Json& rule, const RuleOutcome& outcome,
+                       double game_time) {
+    const Json& condition = only_condition(rule);
+    const std::string_view kind = text_of(condition["kind"]);
+    const Json none;
+    if (kind == "event") return outcome.event_key.value_or("");
+    if (kind == "item") {
+        const Json& bought = outcome.item ? (*outcome.item)["itemID"] : none;
+        return Json::array({kind, condition["team"], condition["position"],
+                            bought.is_null() ? condition["itemId"] : bought,
+                            outcome.player ? (*outcome.player)["championName"] : none, game_time})
+            .to_text();
+    }
+    if (kind == "interval") {
+        const double length = condition["value"].as_f64().value_or(0);
+        return Json::array({kind, length, std::floor(game_time / length)}).to_text();
+    }
+    if (kind == "resource_call") {
+        const Json& cycle = outcome.facts["cycle"];
+        return cycle.is_text() ? Json::array({kind, cycle, condition["call"]}).to_text() : "";
+    }
+    if (kind != "objective_spawn") return {};
+    const auto seen = state.value_memory.find(fmt::format("{}:0", text_of(rule["id"])));
+    const Json& spawn = seen == state.value_memory.end() ? none : std::as_const(seen->second)["spawn"];
+    const Json& objective = outcome.facts["objective"];
+    return spawn.is_number()
+               ? Json::array({kind, objective.is_text() ? objective : condition["objective"], spawn}).to_text()
+               : "";
+}
+
+void record_merge(ReminderEngineState& state, const Json& rule, const PackClaim& other, double game_time) {
+    Json& record = record_suppression(state, rule["id"], rule["text"], game_time, "merged_with_similar");
+    record.set("otherRuleId", other.rule_id);
+    record.set("otherText", other.rule_text);
+}
+
+// What is bound to a second of the match is about the same when it is a few seconds away.
+bool claim_second(ReminderEngineState& state, const Json& rule, PackClaim claim, double game_time) {
+    constexpr double reach = 5;
+    claim.second = only_condition(rule)["value"].as_f64().value_or(0);
+    const auto other = std::ranges::find_if(state.claimed_seconds, [&](const PackClaim& each) {
+        return each.deck_id != claim.deck_id && std::abs(each.second - claim.second) <= reach;
+    });
+    if (other == state.claimed_seconds.end()) {
+        state.claimed_seconds.push_back(std::move(claim));
+        return false;
+    }
+    record_merge(state, rule, *other, game_time);
+    return true;
+}
+
+}
+
+Json& record_suppression(ReminderEngineState& state, const Json& rule_id, const Json& text, double game_time,
+                         std::string_view reason) {
+    return state.voice_verdicts.emplace_back(
+        Json::object({{"ruleId", rule_id}, {"text", text}, {"gameTime", game_time}, {"reason", reason}}));
+}
+
+bool covered_by_builtin(ReminderEngineState& state, const Json& rule, const RuleOutcome& outcome,
+                        const ReminderPass& pass, double game_time) {
+    if (rule["_builtinOverride"].as_bool() == true) return false;
+    auto family = builtin_family_of_rule(rule);
+    if (!family && is_any_enemys_item(rule)) family = "opponents";
+    if (!family) return false;
+    const auto disabled = pass.readings["disabledSystemReminders"].items();
+    if (std::ranges::find(disabled, Json(*family)) != disabled.end() ||
+        !family_speaks(*family, only_condition(rule), outcome, pass))
+        return false;
+    record_suppression(state, rule["id"], rule["text"], game_time, "merged_with_builtin").set("builtin", *family);
+    return true;
+}
+
+bool claim_pack_moment(ReminderEngineState& state, const Json& rule, const RuleOutcome& outcome, double game_time,
+                       std::uint64_t now_ms) {
+    const auto deck = rule["_packDeckId"].as_text();
+    const Json& condition = only_condition(rule);
+    if (!deck || condition.is_null() || rule["_packBoth"].as_bool() == true || !is_plain_pack_rule(rule)) return false;
+    PackClaim claim{.deck_id = std::string(*deck),
+                    .rule_id = std::string(text_of(rule["id"])),
+                    .rule_text = std::string(text_of(rule["text"])),
+                    .fired_ms = now_ms};
+    if (text_of(condition["kind"]) == "at_time") return claim_second(state, rule, std::move(claim), game_time);
+    std::string key = moment_key(state, rule, outcome, game_time);
+    if (key.empty()) return false;
+    const auto [owner, is_ours] = state.claimed_moments.emplace(std::move(key), claim);
+    if (is_ours || owner->second.deck_id == claim.deck_id) return false;
+    record_merge(state, rule, owner->second, game_time);
+    return true;
+}
+
+void record_pack_merges(ReminderEngineState& state, const Json& rule, double game_time) {
+    for (const Json& merged : rule["_packSuppressed"].items())
+        record_merge(state, Json::object({{"id", merged["ruleId"]}, {"text", merged["text"]}}),
+                     {.rule_id = std::string(text_of(rule["id"])), .rule_text = std::string(text_of(rule["text"]))},
+                     game_time);
+}
+
+}
