@@ -27,6 +27,8 @@ namespace tarnivel::coach {
 
 namespace {
 
+constexpr log::Target target{"tarnivel_app_lib::realtime_coach::coach_notices_runtime"};
+
 struct Preferences {
     explicit Preferences(const settings::Settings& settings)
         : opening(settings::system_reminder_enabled(settings, "opening")),
@@ -106,6 +108,7 @@ private:
                                                                    .opening = opening,
                                                                    .readings = seen});
         if (!preferences_.opening) std::erase_if(outcome.fired, is_warding_notice);
+        advise_purchase(state->reminders, seen["buildPurchase"], outcome.fired);
         outcome.lights = light_up(*state, outcome.fired);
         for (const Json& notice : outcome.fired)
             build_reminder_capsule(state->notices.capsules, notice, tick_.game_key, tick_.now_ms);
@@ -113,6 +116,13 @@ private:
         outcome.voice_verdicts = std::exchange(state->reminders.voice_verdicts, {});
         outcome.decision_events = std::exchange(state->reminders.decision_events, {});
         return outcome;
+    }
+
+    void advise_purchase(ReminderEngineState& reminders, const Json& reading, std::vector<Json>& fired) const {
+        auto notice = purchase_advice_notice(reminders, reading, tick_.now_ms, is_english_);
+        if (!notice || !preferences_.supply) return;
+        log::info(target, "purchase advice candidate", {{"target_item", reading["target"]["itemId"]}});
+        fired.push_back(std::move(*notice));
     }
 
     static bool is_warding_notice(const Json& notice) {

@@ -1,8 +1,9 @@
 #include "coach/reminders/conditions/alive.hpp"
 #include <cmath>
+#include <limits>
 #include <set>
+#include <vector>
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/text.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
@@ -25,14 +26,14 @@ std::optional<double> respawn_seconds(const Json& player) {
     return seconds;
 }
 
-std::string identity(const Json& player) {
-    for (const char* field : {"riotId", "summonerName"})
-        if (const auto name = player[field].as_text(); name && !trim(*name).empty()) return to_lower(*name);
-    return {};
-}
+struct Match {
+    const Json &snapshot, &evidence;
+    const LifeHistory& history;
+};
 
 // How far the player's side is ahead, once the enemies count who are back within this time
-std::optional<int> alive_lead(const Json& snapshot, double within_seconds) {
+std::optional<int> alive_lead(const Match& match, double within_seconds) {
+    const Json& snapshot = match.snapshot;
     const auto alive = alive_counts(snapshot);
     if (!alive) return {};
     int lead = alive->mine - alive->theirs;
@@ -40,65 +41,87 @@ std::optional<int> alive_lead(const Json& snapshot, double within_seconds) {
     const auto my_team = (*own_team_entry(snapshot))["team"].as_text();
     for (const Json& player : snapshot_all_players(snapshot)) {
         if (player["team"].as_text() == my_team || player["isDead"].as_bool() != true) continue;
-        const auto seconds = respawn_seconds(player);
-        if (!seconds) return missing<"reminders: estimate of a return to life">();
+        auto seconds = respawn_seconds(player);
+        if (!seconds) seconds = estimated_respawn_seconds(snapshot, match.evidence, player, match.history);
+        if (!seconds) return {};
         if (*seconds <= within_seconds) --lead;
     }
     return lead;
 }
 
-Truth alive_diff(const Json& condition, const Json& snapshot) {
+Truth alive_diff(const Json& condition, const Match& match) {
     const auto within = condition["withinSeconds"].as_f64();
     const auto value = condition["value"].as_i64();
     const auto compare = condition["compare"].as_text();
-    const auto lead = within ? alive_lead(snapshot, *within) : std::nullopt;
+    const auto lead = within ? alive_lead(match, *within) : std::nullopt;
     if (!lead || !value || (compare != "gte" && compare != "lte")) return Truth::unknown;
     return truth_of(compare == "gte" ? *lead >= *value : *lead <= *value);
 }
 
 // Ahead now, and no longer once the enemies are back
-Truth alive_lead_ending(const Json& condition, const Json& snapshot) {
+Truth alive_lead_ending(const Json& condition, const Match& match) {
     const auto seconds = condition["seconds"].as_f64();
-    const auto now = alive_lead(snapshot, 0);
+    const auto now = alive_lead(match, 0);
     if (!now || !seconds) return Truth::unknown;
     if (*now < 1) return Truth::no;
-    const auto later = alive_lead(snapshot, *seconds);
+    const auto later = alive_lead(match, *seconds);
     return later ? truth_of(*later <= 0) : Truth::unknown;
 }
 
-Truth lives_of_players(const Json& condition, const Json& snapshot, const Json& evidence, const Json& own) {
+// Whom a condition on lives speaks of
+std::vector<const Json*> subjects_of(const Json& condition, const Match& match, const Json& own) {
     const bool is_ally = condition["team"].as_text() == "my";
-    const auto position = condition["position"].as_text();
+    const std::string_view position = text_of(condition["position"]);
     const auto champion = condition["championKey"].as_text();
     const std::string champion_key = champion ? champion_key_from_alias(*champion) : "";
+    std::vector<const Json*> subjects;
+    for (const Json& player : snapshot_all_players(match.snapshot)) {
+        const bool is_meant =
+            position == "self" ? &player == &own
+                               : position == "any" || assigned_lane_label(player, is_ally, match.evidence) == position;
+        if ((player["team"] == own["team"]) == is_ally && is_meant &&
+            (!champion || player_champion_key(player) == champion_key))
+            subjects.push_back(&player);
+    }
+    return subjects;
+}
+
+Truth state_is(const Json& player, const Json& wanted) {
+    const auto dead = is_dead(player);
+    return dead ? truth_of(dead == wanted.as_bool()) : Truth::unknown;
+}
+
+Truth returns_within(const Json& player, const Json& wanted) {
+    const auto dead = is_dead(player);
+    if (dead == false) return Truth::no;
+    const auto seconds = dead ? respawn_seconds(player) : std::nullopt;
+    return seconds ? truth_of(*seconds <= wanted.as_f64().value_or(0)) : Truth::unknown;
+}
+
+AliveAnswer lives_of_players(const Json& condition, const Match& match, const Json& own) {
     const bool asks_state = condition["kind"].as_text() == "life_state";
     const auto needed = asks_state ? std::optional<std::uint64_t>(1) : condition["count"].as_u64();
-    if (!needed || !position) return Truth::unknown;
+    const auto subjects = subjects_of(condition, match, own);
+    if (!needed || subjects.empty()) return {};
 
-    std::uint64_t subjects = 0, matched = 0, unknown = 0;
-    for (const Json& player : snapshot_all_players(snapshot)) {
-        if ((player["team"].as_text() == own["team"].as_text()) != is_ally) continue;
-        if (position == "self" ? &player != &own
-                               : position != "any" && assigned_lane_label(player, is_ally, evidence) != position)
-            continue;
-        if (champion && player_champion_key(player) != champion_key) continue;
-        ++subjects;
-        const auto dead = is_dead(player);
-        if (!dead) {
-            ++unknown;
-        } else if (asks_state) {
-            matched += dead == condition["dead"].as_bool();
-        } else if (*dead) {
-            const auto seconds = respawn_seconds(player);
-            if (!seconds)
-                ++unknown;
-            else
-                matched += *seconds <= condition["value"].as_f64().value_or(0);
-        }
+    std::uint64_t matched = 0, unknown = 0;
+    AliveAnswer answer{Truth::no};
+    for (const Json* player : subjects) {
+        const Truth truth =
+            asks_state ? state_is(*player, condition["dead"]) : returns_within(*player, condition["value"]);
+        unknown += truth == Truth::unknown;
+        if (truth != Truth::yes) continue;
+        ++matched;
+        constexpr double never = std::numeric_limits<double>::infinity();
+        if (!answer.player ||
+            respawn_seconds(*player).value_or(never) < respawn_seconds(*answer.player).value_or(never))
+            answer.player = player;
     }
-    if (subjects == 0) return Truth::unknown;
-    if (matched >= *needed) return Truth::yes;
-    return matched + unknown >= *needed ? Truth::unknown : Truth::no;
+    if (matched >= *needed)
+        answer.truth = Truth::yes;
+    else if (matched + unknown >= *needed)
+        answer.truth = Truth::unknown;
+    return answer;
 }
 
 }
@@ -122,7 +145,7 @@ std::optional<AliveCounts> alive_counts(const Json& snapshot) {
     for (const Json& player : players) {
         const auto team = player["team"].as_text();
         const auto dead = is_dead(player);
-        const std::string name = identity(player), champion = player_champion_key(player);
+        const std::string name = player_identity(player), champion = player_champion_key(player);
         if ((team != "ORDER" && team != "CHAOS") || !dead || name.empty() || champion.empty()) return {};
         if (!names.insert(name).second || !champions.insert(std::string(*team) + champion).second) return {};
         const bool is_ally = team == (*own)["team"].as_text();
@@ -132,17 +155,19 @@ std::optional<AliveCounts> alive_counts(const Json& snapshot) {
     return allies == team_size ? std::optional(alive) : std::nullopt;
 }
 
-Truth evaluate_alive_condition(const Json& condition, const Json& snapshot, const Json& evidence) {
+AliveAnswer evaluate_alive_condition(const Json& condition, const Json& snapshot, const Json& evidence,
+                                     const LifeHistory& history) {
     const Json* own = own_team_entry(snapshot);
-    if (!own) return Truth::unknown;
+    if (!own) return {};
+    const Match match{snapshot, evidence, history};
     const auto kind = condition["kind"].as_text();
-    if (kind == "alive_diff") return alive_diff(condition, snapshot);
-    if (kind == "alive_lead_ending") return alive_lead_ending(condition, snapshot);
-    if (kind == "life_state" || kind == "respawn_within") return lives_of_players(condition, snapshot, evidence, *own);
-    if (kind != "alive_advantage") return Truth::unknown;
-    const auto lead = alive_lead(snapshot, 0);
+    if (kind == "alive_diff") return {alive_diff(condition, match)};
+    if (kind == "alive_lead_ending") return {alive_lead_ending(condition, match)};
+    if (kind == "life_state" || kind == "respawn_within") return lives_of_players(condition, match, *own);
+    if (kind != "alive_advantage") return {};
+    const auto lead = alive_lead(match, 0);
     const auto value = condition["value"].as_i64();
-    return lead && value ? truth_of(*lead >= *value) : Truth::unknown;
+    return {lead && value ? truth_of(*lead >= *value) : Truth::unknown};
 }
 
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include <optional>
 #include "base/core/json.hpp"
+#include "coach/reminders/conditions/life_history.hpp"
 #include "coach/reminders/conditions/truth.hpp"
 
 // Conditions on who is alive and who returns soon.
@@ -20,6 +21,11 @@ std::optional<AliveCounts> alive_counts(const Json& snapshot);
 
 // Of the kinds "alive_advantage", "alive_diff", "alive_lead_ending", "life_state" and "respawn_within"; the evidence
 // tells whose lane is whose.
-Truth evaluate_alive_condition(const Json& condition, const Json& snapshot, const Json& evidence);
+struct AliveAnswer {
+    Truth truth = Truth::unknown;
+    const Json* player = nullptr;  // of those it holds for, the one who returns first
+};
+AliveAnswer evaluate_alive_condition(const Json& condition, const Json& snapshot, const Json& evidence,
+                                     const LifeHistory& history = {});
 
 }

@@ -11,40 +11,6 @@ namespace tarnivel::coach {
 
 namespace {
 
-enum class Family : std::uint8_t { unknown, own, jungle, map_state, situation, flash, minions };
-
-Family family_of(std::string_view kind) {
-    constexpr std::array<std::string_view, 14> own{"stat",
-                                                   "item",
-                                                   "death",
-                                                   "event",
-                                                   "at_time",
-                                                   "respawn",
-                                                   "interval",
-                                                   "team_diff",
-                                                   "game_phase",
-                                                   "before_time",
-                                                   "opening_once",
-                                                   "objective_spawn",
-                                                   "structure_state",
-                                                   "reviewed_teaching"};
-    constexpr std::array<std::string_view, 11> jungle{
-        "jungle_call",          "resource_call",           "self_travel",
-        "self_vitals",          "lane_over_river",         "ally_lane_state",
-        "objective_reach",      "enemy_jungler_seen",      "enemy_jungler_reach",
-        "enemy_jungler_unseen", "self_arrive_before_spawn"};
-    constexpr std::array<std::string_view, 10> situation{
-        "roster",         "base_area",       "alive_diff",        "life_state",           "nearby_count",
-        "respawn_within", "alive_advantage", "alive_lead_ending", "near_enemy_structure", "recent_structure_kill"};
-    auto in = [&](const auto& kinds) { return std::ranges::find(kinds, kind) != kinds.end(); };
-    if (in(own)) return Family::own;
-    if (in(jungle)) return Family::jungle;
-    if (in(situation)) return Family::situation;
-    if (pack_map_state_kinds(kind)) return Family::map_state;
-    if (kind == "flash_down") return Family::flash;
-    return kind == "cannon_wave" ? Family::minions : Family::unknown;
-}
-
 bool is_own_self(const Json& c) { return c["team"].as_text() == "my" && c["position"].as_text() == "self"; }
 
 bool is_valid_stat(const Json& c) {
@@ -101,40 +67,73 @@ bool check_own_condition(const Json& rule, const Json& c) {
     return kind == "death" || kind == "respawn";
 }
 
-bool check_by_family(Family family, const Json& rule, const Json& condition) {
+bool check_by_family(ConditionFamily family, const Json& rule, const Json& condition) {
     switch (family) {
-        case Family::own:
+        case ConditionFamily::own:
             return check_own_condition(rule, condition);
-        case Family::jungle:
+        case ConditionFamily::jungle:
             return check_jungle_condition(condition);
-        case Family::map_state:
+        case ConditionFamily::map_state:
             return is_valid_map_state_condition(condition);
-        case Family::situation:
+        case ConditionFamily::situation:
             return is_valid_situation_condition(condition);
-        case Family::flash:
+        case ConditionFamily::flash:
             return validate_flash_down_condition(condition);
-        case Family::minions:
+        case ConditionFamily::minions:
             return check_cannon_wave_condition(condition).has_value();
-        case Family::unknown:
+        case ConditionFamily::unknown:
             break;
     }
     return false;
 }
 
 // Whose side, which player and how to compare: some kinds need these, others only mustn't have them wrong.
-bool check_common_fields(Family family, const Json& c) {
-    const bool required = family == Family::own || family == Family::situation || family == Family::flash;
+bool check_common_fields(ConditionFamily family, const Json& c) {
+    const bool required =
+        family == ConditionFamily::own || family == ConditionFamily::situation || family == ConditionFamily::flash;
     auto fits = [&](std::string_view key, Words words) { return c.contains(key) ? one_of(c[key], words) : !required; };
     return fits("team", {"my", "enemy"}) &&
            fits("position", {"any", "self", "TOP", "JUNGLE", "MID", "ADC", "SUPPORT"}) &&
-           (family == Family::map_state || fits("compare", {"gt", "lt", "eq", "gte", "lte", "abs_gte"}));
+           (family == ConditionFamily::map_state || fits("compare", {"gt", "lt", "eq", "gte", "lte", "abs_gte"}));
 }
 
+}
+
+ConditionFamily condition_family(std::string_view kind) {
+    constexpr std::array<std::string_view, 14> own{"stat",
+                                                   "item",
+                                                   "death",
+                                                   "event",
+                                                   "at_time",
+                                                   "respawn",
+                                                   "interval",
+                                                   "team_diff",
+                                                   "game_phase",
+                                                   "before_time",
+                                                   "opening_once",
+                                                   "objective_spawn",
+                                                   "structure_state",
+                                                   "reviewed_teaching"};
+    constexpr std::array<std::string_view, 11> jungle{
+        "jungle_call",          "resource_call",           "self_travel",
+        "self_vitals",          "lane_over_river",         "ally_lane_state",
+        "objective_reach",      "enemy_jungler_seen",      "enemy_jungler_reach",
+        "enemy_jungler_unseen", "self_arrive_before_spawn"};
+    constexpr std::array<std::string_view, 10> situation{
+        "roster",         "base_area",       "alive_diff",        "life_state",           "nearby_count",
+        "respawn_within", "alive_advantage", "alive_lead_ending", "near_enemy_structure", "recent_structure_kill"};
+    auto in = [&](const auto& kinds) { return std::ranges::find(kinds, kind) != kinds.end(); };
+    if (in(own)) return ConditionFamily::own;
+    if (in(jungle)) return ConditionFamily::jungle;
+    if (in(situation)) return ConditionFamily::situation;
+    if (pack_map_state_kinds(kind)) return ConditionFamily::map_state;
+    if (kind == "flash_down") return ConditionFamily::flash;
+    return kind == "cannon_wave" ? ConditionFamily::minions : ConditionFamily::unknown;
 }
 
 bool is_valid_condition(const Json& rule, const Json& c) {
     const std::string_view kind = c["kind"].as_text().value_or("");
-    const Family family = family_of(kind);
+    const ConditionFamily family = condition_family(kind);
     if (!check_by_family(family, rule, c) || !condition_catalog_choices(c)) return false;
     if (kind != "roster" && c.contains("championKey") &&
         (c["position"].as_text() != "any" || champion_key_from_alias(c["championKey"].as_text().value_or("")).empty()))

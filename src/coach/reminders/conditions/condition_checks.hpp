@@ -7,6 +7,9 @@
 // whole library, so what is refused here never gets in.
 namespace tarnivel::coach {
 
+enum class ConditionFamily : std::uint8_t { unknown, own, jungle, map_state, situation, flash, minions };
+ConditionFamily condition_family(std::string_view kind);
+
 bool is_valid_condition(const Json& rule, const Json& condition);  // of any kind
 
 bool check_jungle_condition(const Json& condition);

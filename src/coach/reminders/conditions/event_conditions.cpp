@@ -69,6 +69,14 @@ const Json* find_matching_event(double cursor, std::span<const Json> events, con
     return nullptr;
 }
 
+std::string event_key(const Json& event) {
+    const auto structure = structure_of(event);
+    const Json& actor = event[text_of(event["EventName"]) == "Ace" ? "AcingTeam" : "KillerName"];
+    return fmt::format("event:{}:{}:{}:{}", event["EventName"].to_text(), text_of(actor),
+                       structure ? fmt::format("{} {} {}", structure->team, structure->lane, structure->tier) : "",
+                       event["EventID"].to_text());
+}
+
 std::string_view acting_team(const Json& event, std::span<const Json> players) {
     if (text_of(event["EventName"]) == "Ace") return text_of(event["AcingTeam"]);
     const Json* killer = find_player_by_name(text_of(event["KillerName"]), players);

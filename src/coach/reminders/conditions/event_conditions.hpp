@@ -21,6 +21,7 @@ struct EventActors {
 const Json* find_matching_event(double cursor, std::span<const Json> events, const Json& condition,
                                 const EventActors& actors);
 
+std::string event_key(const Json& event);                                        // who did what, and to which building
 std::string_view acting_team(const Json& event, std::span<const Json> players);  // empty when nobody's
 
 // How many turrets have fallen, or whether an inhibitor is down

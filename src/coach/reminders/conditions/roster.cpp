@@ -1,19 +1,22 @@
 #include <algorithm>
 #include <vector>
-#include "base/core/missing.hpp"
-#include "base/core/text.hpp"
+#include "base/core/json_fields.hpp"
+#include "base/game/champion_reach.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/context/lane_assignment.hpp"
 #include "coach/reminders/conditions/alive.hpp"
+#include "coach/reminders/conditions/condition_catalog.hpp"
 #include "coach/reminders/conditions/condition_checks.hpp"
+#include "coach/reminders/conditions/lineup.hpp"
 #include "coach/reminders/conditions/situation.hpp"
 #include "coach/reminders/conditions/summoner_spells.hpp"
-#include "coach/reminders/conditions/team_difference.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
+
+constexpr std::size_t team_size = 5;
 
 Truth has_spell(const Json& player, std::string_view key) {
     int others = 0;
@@ -30,41 +33,75 @@ Truth has_spell(const Json& player, std::string_view key) {
     return others >= 2 ? Truth::no : Truth::unknown;
 }
 
+// Most of those ultimates come at level 6. The levels of enemies aren't to be trusted.
+Truth arrives_fast(const Json& player, const Json& condition) {
+    constexpr std::uint64_t usual_level = 6;
+    const std::string champion = player_champion_key(player);
+    if (champion.empty()) return Truth::unknown;
+    if (champion_reach(champion) != ChampionReach::arrives) return Truth::no;
+    if (text_of(condition["team"]) == "enemy" || !condition.contains("minLevel")) return Truth::yes;
+    const auto level = player["level"].as_f64();
+    const std::uint64_t needed = condition["minLevel"].as_u64().value_or(usual_level);
+    return level ? truth_of(*level >= static_cast<double>(needed)) : Truth::unknown;
+}
+
+Truth is_engage_champion(std::string_view champion) {
+    const auto list = engage_champions().items();
+    return truth_of(std::ranges::any_of(
+        list, [&](const Json& each) { return normalize_champion_key(text_of(each["key"])) == champion; }));
+}
+
 Truth brings(const Json& player, const Json& condition) {
     if (condition.contains("keystone")) {
         const auto keystone = player["runes"]["keystone"]["id"].as_u64();
         return keystone ? truth_of(keystone == condition["keystone"].as_u64()) : Truth::unknown;
     }
     if (const auto spell = condition["summoner"].as_text()) return has_spell(player, *spell);
+    if (text_of(condition["category"]) == "fast_arrival") return arrives_fast(player, condition);
     const std::string champion = player_champion_key(player);
     if (champion.empty()) return Truth::unknown;
-    return truth_of(champion == champion_key_from_alias(condition["championKey"].as_text().value_or("")));
+    if (text_of(condition["category"]) == "engage") return is_engage_champion(champion);
+    return truth_of(champion == champion_key_from_alias(text_of(condition["championKey"])));
+}
+
+Json arrival_facts(std::span<const Json* const> team, std::span<const Truth> found) {
+    Json keys = Json::array();
+    for (std::size_t i = 0; i < team.size(); ++i)
+        if (found[i] == Truth::yes) keys.push(player_champion_key(*team[i]));
+    const auto teleports =
+        std::ranges::count_if(team, [](const Json* player) { return has_spell(*player, "teleport") == Truth::yes; });
+    return Json::object({{"fast_arrival_keys", std::move(keys)}, {"teleport_count", teleports}});
 }
 
 }
 
-Truth evaluate_roster(const Json& condition, const Json& snapshot, const Json& evidence, std::string_view role) {
+ConditionAnswer evaluate_roster(const Json& condition, const Json& snapshot, const Json& evidence,
+                                std::string_view role) {
     const Json* own = own_team_entry(snapshot);
-    if (!own) return Truth::unknown;
-    const bool is_ally = condition["team"].as_text() == "my";
-    if (!is_ally && condition.contains("minLevel")) return Truth::no;
-    if (has_lineup_fields(condition) || condition.contains("category")) {
-        missing<"reminders: what champions are good at">();
-        return Truth::unknown;
-    }
+    if (!own) return {};
+    const bool is_ally = text_of(condition["team"]) == "my";
+    if (!is_ally && condition.contains("minLevel")) return {Truth::no};
+    if (text_of(condition["category"]) == "engage" && engage_champions().empty()) return {};
 
-    const bool is_opponent = !is_ally && condition["position"].as_text() == "self";
+    const bool is_opponent = !is_ally && text_of(condition["position"]) == "self";
+    std::vector<const Json*> team;
+    for (const Json& player : snapshot_all_players(snapshot))
+        if ((player["team"] == (*own)["team"]) == is_ally &&
+            (!is_opponent || assigned_lane_label(player, false, evidence) == role))
+            team.push_back(&player);
+    if (has_lineup_fields(condition)) return evaluate_lineup_roster(condition, team, evidence);
+    if (is_opponent && team.size() > 1) return {};
+
     std::vector<Truth> found;
-    for (const Json& player : snapshot_all_players(snapshot)) {
-        if ((player["team"].as_text() == (*own)["team"].as_text()) != is_ally) continue;
-        if (is_opponent && assigned_lane_label(player, false, evidence) != role) continue;
-        found.push_back(brings(player, condition));
-    }
+    for (const Json* player : team) found.push_back(brings(*player, condition));
     auto has = [&](Truth truth) { return std::ranges::find(found, truth) != found.end(); };
-    if (is_opponent && found.size() > 1) return Truth::unknown;
-    if (has(Truth::yes)) return Truth::yes;
-    const bool is_complete = found.size() == (is_opponent ? 1 : 5);
-    return is_complete && !has(Truth::unknown) ? Truth::no : Truth::unknown;
+    const bool is_complete = team.size() == (is_opponent ? 1 : team_size);
+    ConditionAnswer answer{has(Truth::yes)                       ? Truth::yes
+                           : is_complete && !has(Truth::unknown) ? Truth::no
+                                                                 : Truth::unknown};
+    if (text_of(condition["category"]) == "fast_arrival" && answer.truth == Truth::yes)
+        answer.facts = arrival_facts(team, found);
+    return answer;
 }
 
 }

@@ -1,16 +1,23 @@
 #pragma once
 #include <string_view>
 #include "base/core/json.hpp"
-#include "coach/reminders/conditions/truth.hpp"
+#include "coach/reminders/conditions/condition_context.hpp"
+#include "coach/reminders/conditions/life_history.hpp"
 
+// Conditions on the players' situation: who lives, who is near, who plays what, and which buildings stand.
 namespace tarnivel::coach {
 
-// Whether a condition on the players' situation holds. The role is the local player's; the evidence tells whose lane is
-// whose.
-Truth evaluate_situation_condition(const Json& condition, const Json& snapshot, const Json& evidence,
-                                   std::string_view role);
+ConditionAnswer evaluate_situation_condition(const Json& condition, const ConditionContext& context,
+                                             LifeHistory& history);
 
-// What a team's players brought along: a champion, a summoner spell or a keystone rune
-Truth evaluate_roster(const Json& condition, const Json& snapshot, const Json& evidence, std::string_view role);
+// What a team's players brought along: a champion, a summoner spell or a keystone rune, or what their champions are
+// good at. The role is the local player's; the evidence tells whose lane is whose.
+ConditionAnswer evaluate_roster(const Json& condition, const Json& snapshot, const Json& evidence,
+                                std::string_view role);
+
+// Whether a condition, or any rule that is on, asks what only the minimap shows
+bool condition_needs_map_state(const Json& condition);
+bool rules_use_map_state(const Json& rules);
+bool rules_use_enemy_jungler_seen(const Json& rules);
 
 }

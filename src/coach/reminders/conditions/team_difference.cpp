@@ -6,20 +6,11 @@
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_lookup.hpp"
 #include "coach/context/lane_assignment.hpp"
-#include "coach/facts/item_prices.hpp"
+#include "coach/reminders/conditions/item_worth.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
-
-std::optional<double> item_gold_of(const Json& player, const Json& evidence) {
-    const bool is_complete = std::ranges::all_of(player["items"].items(), [](const Json& item) {
-        return item["consumable"].as_bool() && (item["consumable"].as_bool() == true || item["count"].as_u64());
-    });
-    if (!is_complete || player["observed"]["items"].as_bool() == false) return {};
-    const auto gold = player_equipment_gold_value(player, evidence["lcuRuntime"]["gameVersion"]);
-    return gold ? std::optional<double>(*gold) : std::nullopt;
-}
 
 std::optional<double> player_metric(const Json& player, std::string_view metric, const Json& evidence) {
     std::optional<double> value;
@@ -28,7 +19,7 @@ std::optional<double> player_metric(const Json& player, std::string_view metric,
     else if (metric == "level")
         value = player["level"].as_f64();
     else
-        return item_gold_of(player, evidence);
+        return player_item_gold(player, evidence);
     return value && std::isfinite(*value) ? value : std::nullopt;
 }
 

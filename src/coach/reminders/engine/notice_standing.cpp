@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/missing.hpp"
 #include "coach/reminders/engine/game_rules.hpp"
+#include "coach/reminders/engine/purchase_advice.hpp"
 
 namespace tarnivel::coach {
 
@@ -19,7 +20,7 @@ Json rules_of(const CoachServices& services, const Json& notice) {
 bool notice_still_stands(const CoachServices& services, const Json& notice) {
     const std::string_view kind = text_of(notice["kind"]);
     if (kind == "opening") return true;
-    if (kind == "purchase") return missing<"reminders: advice on purchases", bool>();
+    if (kind == "purchase") return purchase_notice_current(notice, missing<"draft: adaptive build plan", Json>());
     const Json rules = rules_of(services, notice);
     const auto version = notice["ruleVersion"].as_text();
     return version && std::ranges::any_of(rules.items(), [&](const Json& rule) {

@@ -3,17 +3,9 @@
 #include <string>
 #include <string_view>
 #include <vector>
-#include "coach/reminders/conditions/truth.hpp"
-#include "coach/reminders/engine/evaluation.hpp"
+#include "coach/reminders/conditions/condition_context.hpp"
 
 namespace tarnivel::coach {
-
-// What a pass knows of the player
-struct PassPlayer {
-    const Json& entry;  // his own among all players
-    std::string_view team;
-    double game_time = 0;
-};
 
 // Whether a rule holds, and whether that is new
 struct RuleOutcome {

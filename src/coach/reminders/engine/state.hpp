@@ -6,8 +6,12 @@
 #include <string>
 #include <vector>
 #include "base/core/json.hpp"
+#include "coach/reminders/conditions/lane_wave_holds.hpp"
+#include "coach/reminders/conditions/life_history.hpp"
+#include "coach/reminders/conditions/teaching_memory.hpp"
 #include "coach/reminders/engine/condition_logic.hpp"
 #include "coach/reminders/engine/jungle_call_pacing.hpp"
+#include "coach/reminders/engine/purchase_advice.hpp"
 #include "coach/reminders/engine/resource_calls.hpp"
 #include "coach/reminders/packs/similar_texts.hpp"
 
@@ -124,6 +128,10 @@ struct ReminderEngineState {
     std::vector<DelayedNotice> delayed_deliveries;
     ResourceCallMemory resource_calls;
     JungleCallPacing jungle_calls;
+    PurchaseMemory purchases;
+    LifeHistory life_history;
+    LaneWaveHolds lane_wave_holds;
+    TeachingMemory teaching;
 
     std::string scope_key;                                 // of the account that the last phase was seen for
     std::string current_phase;                             // of the League client

@@ -56,7 +56,7 @@ TEST(AliveConditions, TellWhoLivesAndWhoReturns) {
         {"an ally", self, {{1, 5}}, Truth::no},
     };
     for (const Case& c : cases)
-        EXPECT_EQ(evaluate_alive_condition(parse_json(c.condition).value(), match(c.dead), Json()), c.expected)
+        EXPECT_EQ(evaluate_alive_condition(parse_json(c.condition).value(), match(c.dead), Json()).truth, c.expected)
             << c.name;
 }
 

@@ -42,8 +42,7 @@ TEST(RosterConditions, TellWhatATeamBrought) {
         {R"({"kind":"roster","team":"enemy","position":"any","championKey":"Zed","minLevel":6})", 5, Truth::no},
     };
     for (const Case& c : cases)
-        EXPECT_EQ(evaluate_situation_condition(parse_json(c.condition).value(), match(c.enemies), Json(), "MID"),
-                  c.expected)
+        EXPECT_EQ(evaluate_roster(parse_json(c.condition).value(), match(c.enemies), Json(), "MID").truth, c.expected)
             << c.condition << c.enemies;
 }
 

@@ -1,0 +1,11 @@
+#pragma once
+#include <optional>
+#include <string_view>
+
+namespace tarnivel {
+
+// A champion whose ultimate changes fights far from where it stands: some arrive there, others only act on them.
+enum class ChampionReach : bool { global_effect, arrives };
+std::optional<ChampionReach> champion_reach(std::string_view champion_key);  // "twistedfate"
+
+}

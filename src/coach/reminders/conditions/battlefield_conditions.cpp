@@ -1,0 +1,253 @@
+#include "coach/reminders/conditions/battlefield_conditions.hpp"
+#include <algorithm>
+#include <cmath>
+#include "base/core/json_fields.hpp"
+#include "base/core/missing.hpp"
+#include "base/core/text.hpp"
+#include "base/game/lane_roles.hpp"
+#include "base/game/live_snapshot.hpp"
+#include "base/game/player_champion.hpp"
+#include "coach/lanes/travel.hpp"
+#include "coach/reminders/conditions/condition_catalog.hpp"
+#include "coach/reminders/conditions/opponent_vitals.hpp"
+#include "coach/reminders/conditions/positions.hpp"
+#include "coach/reminders/texts/rule_metrics.hpp"
+#include "coach/reminders/texts/rule_players.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+constexpr double match_begins = 90;  // earlier nobody is looked for
+
+double number_of(const Json& condition, const char* key) { return condition[key].as_f64().value_or(0); }
+
+double with_default(const Json& condition, std::string_view kind, std::string_view field) {
+    const auto asked = condition[field].as_f64();
+    return asked ? *asked : numeric_spec_of(kind, field)["default"].as_f64().value_or(0);
+}
+
+Truth compare_count(std::int64_t count, const Json& condition) {
+    const auto value = condition["value"].as_i64();
+    if (!value) return Truth::unknown;
+    return truth_of(text_of(condition["compare"]) == "lte" ? count <= *value : count >= *value);
+}
+
+std::optional<double> arrival_seconds(const Json& person, MapPoint target, MapPoint fountain) {
+    const Json& spot = person["spot"];
+    const auto speed = person["speed"].as_f64();
+    if (!speed || !(*speed > 0)) return {};
+    if (text_of(spot["state"]) == "dead") {
+        const auto respawn = spot["respawnS"].as_f64();
+        return respawn ? std::optional(*respawn + distance(fountain, target) / *speed) : std::nullopt;
+    }
+    const auto from = map_point_of(spot);
+    return from ? std::optional(distance(*from, target) / *speed) : std::nullopt;
+}
+
+// Who can be at a place in time
+struct Reach {
+    std::vector<const Json*> near;
+    std::int64_t unknown = 0;
+
+    std::int64_t surely() const { return static_cast<std::int64_t>(near.size()); }
+};
+
+class LocalPicture {
+public:
+    LocalPicture(const Json& battlefield, MapPoint at, double horizon) : at_(at), horizon_(horizon) {
+        const std::string_view team = text_of(battlefield["team"]);
+        enemies = reach_of(battlefield["enemies"], team_fountain(team == "ORDER" ? "CHAOS" : "ORDER"));
+        allies = reach_of(battlefield["allies"], team_fountain(team));
+    }
+
+    std::int64_t ally_count() const { return allies.surely() + 1; }  // with the player
+
+    Json facts(const ConditionContext& context) const {
+        Json facts = Json::object({{"near_enemies", enemies.surely()}, {"unknown_enemies", enemies.unknown}});
+        if (allies.unknown == 0) facts.set("near_allies", ally_count());
+        if (const Json* last = latest_trace())
+            facts.set("enemy_last_place", Json::object({{"source", (*last)["source"]},
+                                                        {"lane", (*last)["lane"]},
+                                                        {"victimRole", role_of_victim(*last, context)}}));
+        return facts;
+    }
+
+    Reach enemies, allies;
+
+private:
+    Reach reach_of(const Json& people, MapPoint fountain) const {
+        Reach reach;
+        for (const Json& person : people.items()) {
+            const auto seconds = arrival_seconds(person, at_, fountain);
+            reach.unknown += !seconds;
+            if (seconds && *seconds <= horizon_) reach.near.push_back(&person);
+        }
+        return reach;
+    }
+
+    // What the latest of them did when he gave himself away: a kill, a turret
+    const Json* latest_trace() const {
+        const Json* latest = nullptr;
+        for (const Json* enemy : enemies.near) {
+            const Json& spot = (*enemy)["spot"];
+            if (!spot["anchor"]["source"].is_text() || !spot["ageS"].as_f64()) continue;
+            if (!latest || *spot["ageS"].as_f64() < *(*latest)["ageS"].as_f64()) latest = &spot;
+        }
+        return latest ? &(*latest)["anchor"] : nullptr;
+    }
+
+    static Json role_of_victim(const Json& anchor, const ConditionContext& context) {
+        const auto victim = anchor["victim"].as_text();
+        const auto players = snapshot_all_players(context.pass.snapshot);
+        const auto found = std::ranges::find(players, victim.value_or(""), player_champion_key);
+        return victim && found != players.end()
+                   ? Json(resolve_player_lane(*found, context.pass.evidence, context.player.team))
+                   : Json();
+    }
+
+    const MapPoint at_;
+    const double horizon_;
+};
+
+std::optional<LocalPicture> picture_around_player(const Json& condition, const ConditionContext& context) {
+    const Json& battlefield = battlefield_for_conditions(context);
+    const auto at = self_map_position(context);
+    if (battlefield.is_null() || !at) return {};
+    return LocalPicture(battlefield, *at, number_of(condition, "horizonSeconds"));
+}
+
+ConditionAnswer local_count(const Json& condition, const ConditionContext& context) {
+    const auto picture = picture_around_player(condition, context);
+    const auto value = condition["value"].as_i64();
+    if (!picture || !value) return {};
+    const std::int64_t allies = picture->ally_count(), enemies = picture->enemies.surely();
+    const std::int64_t most_allies = allies + picture->allies.unknown;
+    if (text_of(condition["compare"]) == "ally_total_lte") {
+        if (most_allies <= *value) return {Truth::yes, picture->facts(context)};
+        return {allies <= *value ? Truth::unknown : Truth::no};
+    }
+    if (enemies - most_allies >= *value) {
+        ConditionAnswer answer{Truth::yes, picture->facts(context)};
+        answer.facts.set("local_reason_few", true);
+        return answer;
+    }
+    return {enemies + picture->enemies.unknown - allies >= *value ? Truth::unknown : Truth::no};
+}
+
+// The half of the map in which a lane isn't
+bool is_opposite_side(std::string_view lane, std::string_view side) {
+    const auto own = lane_half(lane);
+    return own && (side == "upper" || side == "lower") && side != *own;
+}
+
+bool is_sighted_in(const Json& sighted, std::string_view area, std::string_view lane) {
+    constexpr double near_pit = 3500;
+    const std::string_view side = text_of(sighted["side"]);
+    if (area == "baron" || area == "dragon") {
+        const auto away = sighted[area].as_f64();
+        return away && *away <= near_pit;
+    }
+    if (area == "opposite_side") return is_opposite_side(lane, side);
+    return (area == "lower_half" && side == "lower") || (area == "upper_half" && side == "upper");
+}
+
+bool is_dead_there(const Json& person) { return text_of(person["spot"]["state"]) == "dead"; }
+
+ConditionAnswer enemy_sighted_area(const Json& condition, const ConditionContext& context) {
+    const Json& battlefield = battlefield_for_conditions(context);
+    const std::string_view area = text_of(condition["area"]), lane = role_lane_word(context.pass.role).value_or("");
+    if (battlefield.is_null() || (area == "opposite_side" && lane.empty())) return {};
+    const auto count = std::ranges::count_if(battlefield["enemies"].items(), [&](const Json& enemy) {
+        const auto age = enemy["sighted"]["ageS"].as_f64();
+        return !is_dead_there(enemy) && age && *age <= number_of(condition, "withinSeconds") &&
+               is_sighted_in(enemy["sighted"], area, lane);
+    });
+    const Truth truth = compare_count(count, condition);
+    // Somebody whom the coach doesn't see at the moment could change that.
+    const bool could_change = (text_of(condition["compare"]) == "lte") == (truth == Truth::yes);
+    if (battlefield["observationCurrent"].as_bool() != true && could_change) return {};
+    return {truth, Json::object({{"sighted_count", count}, {"sighted_area", area}})};
+}
+
+ConditionAnswer enemy_unseen_count(const Json& condition, const ConditionContext& context) {
+    const Json& battlefield = battlefield_for_conditions(context);
+    if (battlefield["observationCurrent"].as_bool() != true) return {};
+    if (context.player.game_time < match_begins) return {Truth::no};
+    const double now = number_of(battlefield, "gameTime");
+    const auto count = std::ranges::count_if(battlefield["enemies"].items(), [&](const Json& enemy) {
+        return !is_dead_there(enemy) && now >= match_begins &&
+               unseen_seconds(enemy, now) >= number_of(condition, "seconds");
+    });
+    return {compare_count(count, condition), Json::object({{"unseen_count", count}})};
+}
+
+std::string_view position_of(const Json& condition, const ConditionContext& context) {
+    const std::string_view position = text_of(condition["position"]);
+    return position == "self" ? context.pass.role : position;
+}
+
+ConditionAnswer enemy_role_unseen(const Json& condition, const ConditionContext& context) {
+    const std::string_view position = position_of(condition, context);
+    const Json* player = position == "JUNGLE" ? nullptr : find_enemy_at(position, context);
+    if (!player || !(*player)["isDead"].as_bool() || (*player)["observed"]["isDead"].as_bool() == false) return {};
+    if ((*player)["isDead"].as_bool() == true) return {Truth::no};
+    const Json& battlefield = battlefield_for_conditions(context);
+    const Json& enemy = enemy_on_battlefield(battlefield, player, context);
+    if (battlefield["observationCurrent"].as_bool() != true || enemy.is_null()) return {};
+    const double unseen = unseen_seconds(enemy, number_of(battlefield, "gameTime"));
+    return {truth_of(unseen >= with_default(condition, "enemy_role_unseen", "seconds")),
+            Json::object({{"position", position}, {"unseen_sec", unseen}}), player};
+}
+
+ConditionAnswer enemy_vitals(const Json& condition, const ConditionContext& context) {
+    const std::string_view position = position_of(condition, context);
+    const Json* player = find_enemy_at(position, context);
+    if (!player || (*player)["isDead"].as_bool() == true) return {};
+    Json vitals = Json::object();
+    fill_vitals_metrics(vitals, context.pass, context.player.entry);
+    auto percent = std::as_const(vitals)[fmt::format("enemy_{}_hp", ascii_lower(position))].as_f64();
+    if (!percent && text_of(condition["position"]) == "self")
+        percent = opponent_vitals_evidence(context).health_percent;
+    if (!percent) return {};
+    return {.truth = truth_of(*percent < with_default(condition, "enemy_vitals", "value")), .player = player};
+}
+
+}
+
+ConditionAnswer evaluate_battlefield_condition(const Json& condition, const ConditionContext& context) {
+    const std::string_view kind = text_of(condition["kind"]);
+    if (kind == "local_count") return local_count(condition, context);
+    if (kind == "enemy_sighted_area") return enemy_sighted_area(condition, context);
+    if (kind == "enemy_unseen_count") return enemy_unseen_count(condition, context);
+    if (kind == "enemy_role_unseen") return enemy_role_unseen(condition, context);
+    if (kind == "enemy_vitals") return enemy_vitals(condition, context);
+    if (kind == "local_fight_odds" || kind == "duel_odds") missing<"facts: who would win a fight">();
+    return {};
+}
+
+const Json& battlefield_for_conditions(const ConditionContext& context) {
+    constexpr double current = 1;
+    const Json& battlefield = context.reading("battlefield");
+    const auto time = battlefield["gameTime"].as_f64();
+    const bool is_usable = text_of(battlefield["team"]) == context.player.team && time &&
+                           std::abs(*time - context.player.game_time) <= current;
+    return is_usable ? battlefield : ReminderPass::none;
+}
+
+const Json& enemy_on_battlefield(const Json& battlefield, const Json* player, const ConditionContext& context) {
+    if (!player) return ReminderPass::none;
+    const auto enemies = battlefield["enemies"].items();
+    const auto index = player - snapshot_all_players(context.pass.snapshot).data();
+    const auto found =
+        std::ranges::find_if(enemies, [&](const Json& enemy) { return enemy["index"].as_i64() == index; });
+    return found != enemies.end() ? *found : ReminderPass::none;
+}
+
+double unseen_seconds(const Json& enemy, double game_time) {
+    const auto age = enemy["sighted"]["ageS"].as_f64();
+    const double seen = age ? game_time - *age : 0;
+    return game_time - std::max({match_begins, seen, enemy["revivedAt"].as_f64().value_or(0)});
+}
+
+}

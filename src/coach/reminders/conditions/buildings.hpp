@@ -1,0 +1,34 @@
+#pragma once
+#include <map>
+#include <set>
+#include <string_view>
+#include <vector>
+#include "base/core/json.hpp"
+#include "coach/lanes/travel.hpp"
+#include "coach/reminders/conditions/truth.hpp"
+
+// Which turrets and inhibitors still stand, by what the game has told of the match.
+namespace tarnivel::coach {
+
+enum class BuildingState : std::uint8_t { destroyed, standing, unknown };
+
+struct Buildings {
+    struct Building {
+        StructurePoint point;
+        BuildingState state = BuildingState::standing;
+    };
+    std::vector<Building> all;
+    bool is_known = false;  // false when something fell of which nobody can say what it was
+    // The game doesn't say which of the two turrets at a nexus is gone, only how many are.
+    std::map<std::string_view, std::set<std::string_view>> fallen_nexus_turrets;  // by team; names of the snapshot
+};
+Buildings buildings_of(const Json& snapshot);
+
+Truth near_team_structure(const Buildings& buildings, std::string_view team, MapPoint point);
+bool in_team_base_area(std::string_view team, MapPoint point);
+Truth base_structure_down(const Buildings& buildings, std::string_view team);  // one of the turrets before the base
+
+// Whether the side that the condition names has taken a building just now
+Truth evaluate_recent_structure_kill(const Json& condition, const Json& snapshot, std::string_view own_team);
+
+}

@@ -1,0 +1,410 @@
+#include "coach/reminders/conditions/condition_evaluation.hpp"
+#include <algorithm>
+#include <cmath>
+#include "base/core/json_fields.hpp"
+#include "base/game/live_snapshot.hpp"
+#include "base/game/player_champion.hpp"
+#include "coach/context/lane_assignment.hpp"
+#include "coach/reminders/conditions/alive.hpp"
+#include "coach/reminders/conditions/condition_checks.hpp"
+#include "coach/reminders/conditions/event_conditions.hpp"
+#include "coach/reminders/conditions/flash_down.hpp"
+#include "coach/reminders/conditions/jungle_conditions.hpp"
+#include "coach/reminders/conditions/map_state.hpp"
+#include "coach/reminders/conditions/minion_waves.hpp"
+#include "coach/reminders/conditions/objective_spawns.hpp"
+#include "coach/reminders/conditions/positions.hpp"
+#include "coach/reminders/conditions/team_difference.hpp"
+#include "coach/reminders/engine/rule_check.hpp"
+#include "coach/reminders/engine/rule_evaluation.hpp"
+#include "coach/reminders/texts/event_captures.hpp"
+#include "coach/reminders/texts/item_purchases.hpp"
+#include "coach/reminders/texts/rule_players.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+constexpr std::int64_t settles_after_ms = 1000;
+
+// Goes on with a hold, or begins a new one after a gap.
+void extend(SituationHold& hold, std::int64_t at_ms, std::uint64_t longest_gap_ms) {
+    if (at_ms < hold.last_ms || static_cast<std::uint64_t>(at_ms - hold.last_ms) > longest_gap_ms)
+        hold.since_ms = at_ms;
+    hold.last_ms = at_ms;
+}
+
+RuleAim aim_of(const Json& rule, std::string_view role) {
+    auto has_condition = [&](auto test) { return std::ranges::any_of(rule["conditions"].items(), test); };
+    if (role != "JUNGLE" || rule["op"].as_text() != "and" || rule.contains("conditionLogic")) return RuleAim::any;
+    const bool stays_with_jungler = has_condition([](const Json& condition) {
+        return text_of(condition["kind"]) == "ally_area" && text_of(condition["position"]) == "JUNGLE";
+    });
+    const bool escorts = has_condition([](const Json& c) { return text_of(c["kind"]) == "enemy_jungler_unseen"; }) &&
+                         has_condition([&](const Json& c) {
+                             return text_of(c["kind"]) == "lane_over_river" && text_of(c["side"]) == "my" &&
+                                    (stays_with_jungler || c["selfNearby"].as_bool() == true);
+                         });
+    return escorts ? RuleAim::escort : RuleAim::any;
+}
+
+}
+
+ConditionEvaluation::ConditionEvaluation(ReminderEngineState& state, const ConditionContext& context, const Json& rule)
+    : state_(state),
+      context_(context),
+      pass_(context.pass),
+      player_(context.player),
+      rule_(rule),
+      is_single_(rule["conditions"].size() == 1),
+      has_logic_(rule.contains("conditionLogic")),
+      joins_all_(has_logic_ || rule["op"].as_text() == "and"),
+      is_new_(state.value_memory.emplace(fmt::format("{}:seen", text_of(rule["id"])), true).second),
+      proves_calls_(has_logic_ || rule["_logicalRuleId"].is_text()),
+      aim_(aim_of(rule, pass_.role)) {}
+
+ConditionOutcome ConditionEvaluation::run(const Json& condition, std::size_t index) {
+    key_ = fmt::format("{}:{}", text_of(rule_["id"]), index);
+    const std::string_view kind = text_of(condition["kind"]);
+    switch (condition_family(kind)) {
+        case ConditionFamily::own:
+            return own(condition, kind, index);
+        case ConditionFamily::jungle:
+            return jungle(condition, kind);
+        case ConditionFamily::map_state: {
+            ConditionAnswer answer = evaluate_map_state_condition(condition, context_);
+            return {.truth = answer.truth, .is_level = true, .facts = std::move(answer.facts), .player = answer.player};
+        }
+        case ConditionFamily::situation:
+            return situation(condition, kind);
+        case ConditionFamily::flash:
+            return flash_down(condition);
+        case ConditionFamily::minions:
+            return cannon_wave(condition);
+        case ConditionFamily::unknown:
+            break;
+    }
+    return {};
+}
+
+ConditionOutcome ConditionEvaluation::own(const Json& condition, std::string_view kind, std::size_t index) {
+    if (kind == "event") return event(condition);
+    if (kind == "interval") return {.truth = interval(condition)};
+    if (kind == "game_phase") return {.truth = truth_of(text_of(condition["phase"]) == state_.pending_phase)};
+    if (kind == "opening_once") return {.truth = opening_once()};
+    if (kind == "reviewed_teaching") return {.truth = truth_of(rule_["_reviewedOpening"].is_object())};
+    if (kind == "objective_spawn") return objective_spawn(condition, index);
+    if (kind == "at_time") return {.truth = at_time(condition), .is_level = true};
+    if (kind == "before_time")
+        return {.truth = truth_of(condition["value"].as_f64().value_or(0) > player_.game_time), .is_level = true};
+    if (kind == "team_diff") return {.truth = team_diff(condition), .is_level = true};
+    if (kind == "structure_state") return structure_state(condition);
+    return of_players(condition, kind);
+}
+
+std::optional<bool> ConditionEvaluation::remembered() const {
+    const auto found = state_.value_memory.find(key_);
+    return found == state_.value_memory.end() ? std::nullopt : found->second.as_bool();
+}
+
+Truth ConditionEvaluation::remember(bool value) {
+    state_.value_memory.insert_or_assign(key_, value);
+    return truth_of(value);
+}
+
+std::int64_t ConditionEvaluation::game_ms() const { return std::llround(player_.game_time * 1000); }
+
+ConditionOutcome ConditionEvaluation::jungle(const Json& condition, std::string_view kind) {
+    if (kind == "resource_call") return resource_call(condition);
+    ConditionAnswer answer = evaluate_jungle_condition(condition, context_, aim_);
+    ConditionOutcome outcome{.truth = answer.truth, .is_level = kind != "jungle_call"};
+    if (kind == "jungle_call" && answer.truth == Truth::yes) outcome.jungle_call = &context_.reading("callEvent");
+    if (kind == "enemy_jungler_seen") {
+        outcome.is_level = rule_["teachingSources"].is_array() && is_teaching_pack_rule_id(text_of(rule_["id"]));
+        outcome.truth = new_sighting(condition, answer);
+    }
+    if (kind == "self_vitals") {
+        const Json& percent = answer.facts[text_of(condition["metric"]) == "health" ? "hp_pct" : "mp_pct"];
+        outcome.was_latched = state_.vitals_latches.contains(key_);
+        outcome.truth = clearly_over(answer.truth, percent.as_f64(), condition["value"].as_f64().value_or(0));
+    }
+    outcome.facts = std::move(answer.facts);
+    return outcome;
+}
+
+// Each time that he shows himself counts once, for each part of the map that the condition can mean.
+Truth ConditionEvaluation::new_sighting(const Json& condition, const ConditionAnswer& answer) {
+    const Json& jungler = context_.reading("enemyJungler");
+    const auto area = enemy_jungler_area(condition, context_);
+    if (is_new_) {
+        for (const auto& [name, sequence] : jungler["areaSequences"].members())
+            state_.value_memory.insert_or_assign(fmt::format("{}:{}", key_, name), sequence);
+        state_.value_memory.insert_or_assign(key_ + ":any", jungler["seenSequence"]);
+    }
+    if (answer.truth != Truth::yes || !area) return answer.truth;
+    Json& seen = state_.value_memory[fmt::format("{}:{}", key_, *area)];
+    const Json& now = answer.facts["sighting_id"];
+    return truth_of(std::exchange(seen, now) != now);
+}
+
+// Low health is told once. It counts as better only when it has been clearly so for a second.
+Truth ConditionEvaluation::clearly_over(Truth now, std::optional<double> value, double threshold) {
+    constexpr double clearly = 3;
+    if (now == Truth::yes) state_.vitals_latches.insert_or_assign(key_, VitalsLatch());
+    const auto latch = state_.vitals_latches.find(key_);
+    if (now != Truth::no || latch == state_.vitals_latches.end()) return now;
+
+    auto& recovery = latch->second.recovery;
+    if (!value || *value < std::min(threshold + clearly, 100.0)) {
+        recovery.reset();
+        return Truth::unknown;
+    }
+    if (!recovery) recovery = SituationHold{game_ms(), game_ms()};
+    extend(*recovery, game_ms(), pass_.sample_gap_ms);
+    if (recovery->last_ms - recovery->since_ms < settles_after_ms) return Truth::unknown;
+    state_.vitals_latches.erase(latch);
+    return Truth::no;
+}
+
+ConditionOutcome ConditionEvaluation::resource_call(const Json& condition) const {
+    ConditionOutcome outcome{.is_level = proves_calls_};
+    if (pass_.role == "JUNGLE") return outcome;
+    ResourceCallOutcome found = evaluate_resource_call_condition(
+        condition, context_.reading(proves_calls_ ? "resourceCallState" : "resourceCall"),
+        proves_calls_ ? ResourceProof::wanted : ResourceProof::none);
+    outcome.truth = found.matches;
+    if (found.matches != Truth::yes) return outcome;
+    outcome.resource_evidence = std::as_const(found.details)["_resourceEvidence"];
+    found.details.erase("_resourceEvidence");
+    if (const auto cycle = std::as_const(outcome.resource_evidence)["reading"]["cycle"].as_text())
+        outcome.call = fmt::format("resource:{}:{}", condition["call"].to_text(), *cycle);
+    outcome.facts = std::move(found.details);
+    return outcome;
+}
+
+ConditionOutcome ConditionEvaluation::situation(const Json& condition, std::string_view kind) {
+    const ConditionAnswer answer = evaluate_situation_condition(condition, context_, state_.life_history);
+    ConditionOutcome outcome{.truth = answer.truth, .is_level = true, .facts = answer.facts, .player = answer.player};
+    const bool by_clock = kind == "alive_diff" || kind == "alive_lead_ending";
+    if (!by_clock && !condition_needs_map_state(condition)) return outcome;
+    outcome.truth = lasting(answer.truth, by_clock ? Json(game_ms()) : pass_.receipt["observedAtMs"]);
+    outcome.is_decided = outcome.truth == Truth::yes;
+    outcome.is_waiting = answer.truth == Truth::yes && !outcome.is_decided;
+    return outcome;
+}
+
+// Two kills that are traded within a second are no advantage, and neither is a glimpse of somebody.
+Truth ConditionEvaluation::lasting(Truth now, const Json& sample_ms) {
+    if (now == Truth::no) state_.situation_holds.erase(key_);
+    if (now != Truth::yes) return now;
+    const auto at = sample_ms.as_i64();
+    if (!at) return is_new_ ? now : Truth::unknown;
+    SituationHold& hold = state_.situation_holds.try_emplace(key_, SituationHold{*at, *at}).first->second;
+    extend(hold, *at, pass_.sample_gap_ms);
+    return is_new_ || hold.last_ms - hold.since_ms >= settles_after_ms ? Truth::yes : Truth::unknown;
+}
+
+ConditionOutcome ConditionEvaluation::flash_down(const Json& condition) const {
+    const auto found =
+        evaluate_flash_down(condition, context_.reading("reportedFlash"), pass_.role, player_.game_time, pass_.now_ms);
+    ConditionOutcome outcome{.truth = truth_of(found.has_value()), .is_level = true};
+    if (!found) return outcome;
+    outcome.facts = *found;
+    outcome.player = find_enemy_at(text_of((*found)["position"]), context_);
+    return outcome;
+}
+
+ConditionOutcome ConditionEvaluation::cannon_wave(const Json& condition) const {
+    const CannonWaveResult found = evaluate_cannon_wave(condition, pass_.snapshot, player_.game_time);
+    ConditionOutcome outcome{.truth = truth_of(found.matches), .is_level = true};
+    if (found.matches == true) outcome.facts.set("wave", found.wave);
+    return outcome;
+}
+
+// What had happened before the rule was first seen doesn't count.
+ConditionOutcome ConditionEvaluation::event(const Json& condition) {
+    const auto events = snapshot_events(pass_.snapshot);
+    const auto latest = latest_event_id(events);
+    const auto cursor = state_.value_memory.find(key_);
+    const auto since = cursor == state_.value_memory.end() ? std::nullopt : cursor->second.as_f64();
+    if (latest) state_.value_memory.insert_or_assign(key_, *latest);
+    ConditionOutcome outcome{.truth = Truth::no};
+    if (!since || !latest || *since > *latest) return outcome;
+    std::vector<const Json*> actors;
+    const auto players = snapshot_all_players(pass_.snapshot);
+    for (const Json& player : players)
+        if (is_subject(player, condition)) actors.push_back(&player);
+    const Json* found = find_matching_event(*since, events, condition, {players, player_.team, actors});
+    if (!found) return outcome;
+    outcome.truth = Truth::yes;
+    outcome.facts = event_capture_params(*found, acting_team(*found, players), player_.team, players);
+    if (const auto objective = event_objective_key(*found)) outcome.facts.set("objective", *objective);
+    outcome.event_key = event_key(*found);
+    return outcome;
+}
+
+Truth ConditionEvaluation::interval(const Json& condition) {
+    const double length = condition["value"].as_f64().value_or(0);
+    if (length <= 0) return Truth::no;
+    // The clock may go back a little.
+    const auto before = state_.value_memory.find(key_);
+    const double seen = before == state_.value_memory.end() ? 0 : before->second.as_f64().value_or(0);
+    return truth_of(note_number_rise(state_, key_, std::max(seen, std::floor(player_.game_time / length))));
+}
+
+// Stays true when the clock goes back a little.
+Truth ConditionEvaluation::at_time(const Json& condition) {
+    return remember(player_.game_time >= condition["value"].as_f64().value_or(0) || remembered().value_or(false));
+}
+
+Truth ConditionEvaluation::opening_once() const {
+    constexpr double opening_ends = 90;
+    const auto fired = state_.fire_counts.find(text_of(rule_["id"]));
+    return truth_of(player_.game_time < opening_ends && (fired == state_.fire_counts.end() || fired->second == 0));
+}
+
+// Once true, it takes a clear step back to become false: figures near the limit go up and down.
+Truth ConditionEvaluation::team_diff(const Json& condition) {
+    const auto difference = team_diff_value(condition, pass_.snapshot, player_.entry, pass_.role, pass_.evidence);
+    if (!difference) return Truth::unknown;
+    const std::string_view metric = text_of(condition["metric"]), compare = text_of(condition["compare"]);
+    const double unit = metric == "cs" ? 3 : metric == "level" ? 1 : 100;
+    const double band = remembered().value_or(false) ? unit * difference->scale : 0;
+    const double value = condition["value"].as_f64().value_or(0);
+    const double limit = compare == "lte" ? value + band : value - band;
+    return remember(compare == "abs_gte" ? std::abs(difference->value) >= std::max(limit, 1.0)
+                                         : compare_numbers(difference->value, limit, compare));
+}
+
+ConditionOutcome ConditionEvaluation::structure_state(const Json& condition) const {
+    StructureState found = evaluate_structure_state(condition, pass_.snapshot, player_.team, player_.game_time);
+    return {.truth = found.matches,
+            .is_level = true,
+            .facts = found.matches == Truth::yes ? std::move(found.facts) : Json::object()};
+}
+
+bool ConditionEvaluation::is_clause_of_its_own(std::size_t index) const {
+    const auto logic = state_.compiled_logic.find(text_of(rule_["id"]));
+    return logic != state_.compiled_logic.end() && std::ranges::find(logic->second, 1u << index) != logic->second.end();
+}
+
+ConditionOutcome ConditionEvaluation::objective_spawn(const Json& condition, std::size_t index) {
+    ConditionOutcome outcome{.is_level = joins_all_};
+    const std::string_view objective = text_of(condition["objective"]);
+    const auto spawn = objective == "scuttle" ? scuttle_first_spawn(pass_.snapshot, pass_.evidence)
+                                              : objective_timer_spawn(pass_.objective_cycles, pass_.game_id, objective,
+                                                                      player_.game_time, pass_.now_ms);
+    if (!spawn) return outcome;
+    const auto previous = state_.value_memory.find(key_);
+    const bool is_first = previous == state_.value_memory.end();
+    const bool is_alone = is_single_ || is_clause_of_its_own(index);
+    SpawnWindow window =
+        objective_spawn_window(condition, *spawn, player_.game_time, is_first ? Json() : previous->second, is_alone);
+    if (window.matches == Truth::unknown) return outcome;
+    outcome.first_pass = is_first && is_single_ && window.matches == Truth::yes;
+    const bool leads = joins_all_ && std::as_const(window.state)["passed"].as_bool() == true &&
+                       spawn->at > player_.game_time &&
+                       spawn_lead_meets_min_value(condition, spawn->at, player_.game_time);
+    if (leads || window.matches == Truth::yes) {
+        outcome.facts.set("spawn_in", std::max(spawn->at - player_.game_time, 0.0));
+        outcome.facts.set("objective", spawn->objective);
+    }
+    if (leads) outcome.objective = fmt::format("{}:{}", spawn->objective, spawn->at);
+    outcome.truth = leads ? Truth::yes : window.matches;
+    outcome.alone = window.matches;
+    state_.value_memory.insert_or_assign(key_, std::move(window.state));
+    return outcome;
+}
+
+// "self" on the other side is the lane's opponent.
+bool ConditionEvaluation::is_subject(const Json& player, const Json& condition) const {
+    const bool is_ally = text_of(player["team"]) == player_.team;
+    if (is_ally != (text_of(condition["team"]) == "my")) return false;
+    std::string_view position = text_of(condition["position"]);
+    if (position == "any") return true;
+    if (position == "self") {
+        if (is_ally) return &player == &player_.entry || player == player_.entry;
+        position = pass_.role;
+    }
+    return assigned_lane_label(player, is_ally, pass_.evidence) == position;
+}
+
+// One player for whom it holds is enough.
+ConditionOutcome ConditionEvaluation::of_players(const Json& condition, std::string_view kind) {
+    // A lone figure is watched for its step over the limit; beside others it is a state.
+    ConditionOutcome outcome{.is_level = kind == "stat" ? !is_single_ : kind == "item" && is_single_};
+    bool has_subject = false, has_unknown = false;
+    for (const Json& player : snapshot_all_players(pass_.snapshot)) {
+        if (!is_subject(player, condition)) continue;
+        has_subject = true;
+        const PlayerAnswer answer = of_player(condition, kind, player);
+        has_unknown |= answer.truth == Truth::unknown;
+        if (answer.truth != Truth::yes || std::exchange(outcome.truth, Truth::yes) == Truth::yes) continue;
+        outcome.player = &player;
+        outcome.item = answer.item;
+    }
+    if (outcome.truth != Truth::yes && has_subject && !has_unknown) outcome.truth = Truth::no;
+    return outcome;
+}
+
+namespace {
+
+std::string player_name(const Json& player) {
+    const std::string_view name = first_nonempty_text(player, {"riotId", "riotIdGameName"});
+    return name.empty() ? player_champion_key(player) : std::string(name);
+}
+
+}
+
+ConditionEvaluation::PlayerAnswer ConditionEvaluation::of_player(const Json& condition, std::string_view kind,
+                                                                 const Json& player) {
+    const std::string player_key = fmt::format("{}:{}", key_, player_name(player));
+    if (kind == "stat") return {stat(condition, player, player_key)};
+    if (kind != "item") return {life(player, player_key, kind == "respawn")};
+    const ItemPurchase purchase = evaluate_item_condition(state_, player_key, player, condition);
+    return {purchase.found, purchase.item};
+}
+
+std::optional<double> ConditionEvaluation::figure_of(const Json& player, std::string_view metric,
+                                                     std::string_view team) const {
+    const Json& scores = player["scores"];
+    if (metric == "level") return team == "enemy" ? std::nullopt : player["level"].as_f64();
+    if (metric == "gold") return pass_.snapshot["activePlayer"]["currentGold"].as_f64();
+    if (metric == "isDead") {
+        const auto dead = is_dead(player);
+        return dead ? std::optional(*dead ? 1.0 : 0.0) : std::nullopt;
+    }
+    if (metric == "lane_return") return lane_return_seconds(player, pass_.evidence, player_.team);
+    if (metric != "kda") return scores[metric].as_f64();
+    const auto kills = scores["kills"].as_f64(), deaths = scores["deaths"].as_f64(),
+               assists = scores["assists"].as_f64();
+    return kills && deaths && assists ? std::optional((*kills + *assists) / std::max(*deaths, 1.0)) : std::nullopt;
+}
+
+Truth ConditionEvaluation::stat(const Json& condition, const Json& player, const std::string& player_key) {
+    const std::string_view metric = text_of(condition["metric"]);
+    const auto value = figure_of(player, metric, text_of(condition["team"]));
+    // Who lives isn't on his way back: his next death counts again.
+    if (!value && metric == "lane_return" && is_single_ && player["isDead"].as_bool() == false)
+        return truth_of(note_flag_rise(state_, player_key, false));
+    if (!value) return Truth::unknown;
+    const bool passed = metric == "isDead" ? *value >= 1
+                                           : compare_numbers(*value, condition["value"].as_f64().value_or(0),
+                                                             text_of(condition["compare"]));
+    return truth_of(is_single_ ? note_flag_rise(state_, player_key, passed) : passed);
+}
+
+Truth ConditionEvaluation::life(const Json& player, const std::string& player_key, bool wants_respawn) {
+    const auto dead = is_dead(player);
+    if (!dead) return Truth::unknown;
+    if (!wants_respawn) return truth_of(note_flag_rise(state_, player_key, *dead));
+    if (*dead) {
+        note_flag_rise(state_, player_key, false);
+        return Truth::no;
+    }
+    const auto timer = player["respawnTimer"].as_f64();
+    if (!timer || *timer > 0 || player["observed"]["respawnTimer"].as_bool() == false) return Truth::unknown;
+    return truth_of(note_flag_rise(state_, player_key, true));
+}
+
+}

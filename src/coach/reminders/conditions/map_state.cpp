@@ -1,0 +1,129 @@
+#include "coach/reminders/conditions/map_state.hpp"
+#include <algorithm>
+#include "base/core/json_fields.hpp"
+#include "base/game/live_snapshot.hpp"
+#include "coach/reminders/conditions/battlefield_conditions.hpp"
+#include "coach/reminders/conditions/buildings.hpp"
+#include "coach/reminders/conditions/event_conditions.hpp"
+#include "coach/reminders/conditions/item_worth.hpp"
+#include "coach/reminders/conditions/lane_wave.hpp"
+#include "coach/reminders/conditions/objective_spawns.hpp"
+#include "coach/reminders/conditions/positions.hpp"
+#include "coach/reminders/conditions/roam.hpp"
+#include "coach/reminders/conditions/teaching_moments.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+// Whether the player is one of the two richest of his team. Whoever can't be valued may be richer.
+ConditionAnswer self_carry(const ConditionContext& context) {
+    constexpr int carries = 2, teammates = 4;
+    if (context.pass.role != "ADC" && context.pass.role != "MID") return {Truth::no};
+    const auto own = player_item_gold(context.player.entry, context.pass.evidence);
+    if (!own) return {};
+    int known = 0, unpriced = 0, rank = 1;
+    for (const Json& player : snapshot_all_players(context.pass.snapshot)) {
+        if (text_of(player["team"]) != context.player.team || player == context.player.entry) continue;
+        ++known;
+        const auto worth = player_item_gold(player, context.pass.evidence);
+        unpriced += !worth;
+        rank += worth && *worth > *own;
+    }
+    unpriced += std::max(teammates - known, 0);
+    ConditionAnswer answer{rank + unpriced <= carries ? Truth::yes : rank <= carries ? Truth::unknown : Truth::no};
+    if (unpriced == 0) answer.facts.set("my_gold_rank", rank);
+    return answer;
+}
+
+// When the great monsters appear next, and how many dragons each side has
+class Monsters {
+public:
+    explicit Monsters(const ConditionContext& context) : context_(context) {}
+
+    std::optional<ObjectiveSpawn> next(std::string_view objective) const {
+        return objective_timer_spawn(context_.pass.objective_cycles, context_.pass.game_id, objective,
+                                     context_.player.game_time, context_.pass.now_ms);
+    }
+
+    // The more dragons of the two teams; nothing when it can't be told whose one was
+    std::optional<int> most_dragons() const {
+        const auto players = snapshot_all_players(context_.pass.snapshot);
+        if (players.empty() || !context_.pass.snapshot["events"]["Events"].is_array()) return {};
+        int order = 0, chaos = 0;
+        for (const Json& event : snapshot_events(context_.pass.snapshot)) {
+            if (text_of(event["EventName"]) != "DragonKill" || text_of(event["DragonType"]) == "Elder") continue;
+            const std::string_view team = acting_team(event, players);
+            if (!is_side(team)) return {};
+            ++(team == "ORDER" ? order : chaos);
+        }
+        return std::max(order, chaos);
+    }
+
+private:
+    const ConditionContext& context_;
+};
+
+ConditionAnswer objective_state(const Json& condition, const ConditionContext& context) {
+    constexpr double herald_leaves = 1185;
+    const Monsters monsters(context);
+    const std::string_view objective = text_of(condition["objective"]), state = text_of(condition["state"]);
+    if (!monsters.next("baron")) return {};
+    const double now = context.player.game_time;
+    if (objective == "herald" && now >= herald_leaves) return {Truth::no};
+    // The one dragon's timer also stands for the elder's.
+    const auto spawn = monsters.next(objective == "elder" ? "dragon" : objective);
+    if (!spawn || spawn->objective != objective) {
+        const bool is_told = objective == "herald" || spawn || monsters.most_dragons();
+        return {is_told ? Truth::no : Truth::unknown};
+    }
+    const double spawn_in = spawn->at - now;
+    const bool holds =
+        state == "up" ? spawn_in <= 0 : spawn_in > 0 && spawn_in <= condition["value"].as_f64().value_or(0);
+    if (!holds) return {Truth::no};
+    Json facts = Json::object({{"objective", objective}, {"state", state}});
+    if (state != "up") facts.set("spawnIn", spawn_in);
+    return {Truth::yes, Json::object({{"objective_state", std::move(facts)}})};
+}
+
+// Whether a lost fight would cost more than usual
+ConditionAnswer stakes(const ConditionContext& context) {
+    constexpr double soon = 60;
+    constexpr int soul_point = 3;
+    const Monsters monsters(context);
+    const auto baron = monsters.next("baron"), dragon = monsters.next("dragon");
+    const auto dragons = monsters.most_dragons();
+    const Truth open_base = base_structure_down(buildings_of(context.pass.snapshot), context.player.team);
+    auto is_soon = [&](const std::optional<ObjectiveSpawn>& spawn) {
+        return spawn && spawn->at - context.player.game_time <= soon;
+    };
+    auto because = [](std::string_view reason) {
+        return ConditionAnswer{Truth::yes, Json::object({{"stakes_reason", reason}})};
+    };
+    if (is_soon(baron)) return because("baron");
+    if (is_soon(dragon) && dragon->objective == "elder") return because("elder");
+    if (is_soon(dragon) && dragons.value_or(0) >= soul_point) return because("soul_point");
+    if (open_base == Truth::yes) return because("highground");
+    return {baron && dragons && open_base == Truth::no ? Truth::no : Truth::unknown};
+}
+
+}
+
+ConditionAnswer evaluate_map_state_condition(const Json& condition, const ConditionContext& context) {
+    const std::string_view kind = text_of(condition["kind"]);
+    if (kind == "self_area" || kind == "ally_area") {
+        const std::string_view position = kind == "self_area" ? context.pass.role : text_of(condition["position"]);
+        return {ally_is_in_area(position, text_of(condition["area"]), context)};
+    }
+    if (kind == "self_carry") return self_carry(context);
+    if (kind == "objective_state") return objective_state(condition, context);
+    if (kind == "stakes") return stakes(context);
+    if (kind == "lane_wave") return evaluate_lane_wave_condition(condition, context);
+    if (kind == "enemy_role_unseen" && text_of(condition["mode"]) == "roam")
+        return evaluate_roam_condition(condition, context);
+    if (kind == "wave_moving" || kind == "ally_ganked" || kind == "opp_new_items" || kind == "self_left_home")
+        return evaluate_teaching_condition(condition, context);
+    return evaluate_battlefield_condition(condition, context);
+}
+
+}

@@ -1,0 +1,268 @@
+#include "coach/reminders/conditions/teaching_moments.hpp"
+#include <algorithm>
+#include <cmath>
+#include "base/core/json_fields.hpp"
+#include "base/core/text.hpp"
+#include "base/game/lane_roles.hpp"
+#include "base/game/live_snapshot.hpp"
+#include "base/game/player_champion.hpp"
+#include "base/game/structures.hpp"
+#include "coach/reminders/conditions/buildings.hpp"
+#include "coach/reminders/conditions/condition_fields.hpp"
+#include "coach/reminders/conditions/lane_wave.hpp"
+#include "coach/reminders/conditions/positions.hpp"
+#include "coach/reminders/texts/rule_players.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+constexpr double longest_gap = 5;  // seconds between two passes that belong together
+
+bool is_within(double since, double now, double length) { return now >= since && now - since < length; }
+
+// Which way the minions have moved over the last half minute: "toward_them", "toward_us" or "steady"
+class WaveMovement {
+public:
+    WaveMovement(std::deque<TeachingMemory::WaveSample>& samples, std::uint64_t now_ms)
+        : samples_(samples), now_(now_ms) {}
+
+    Json follow(const Json& wave) {
+        constexpr std::uint64_t kept_ms = 40'000;
+        if (const auto sample = sample_of(wave)) add(*sample);
+        while (!samples_.empty() && samples_.front().at_ms + kept_ms < now_) samples_.pop_front();
+        return direction();
+    }
+
+private:
+    std::optional<TeachingMemory::WaveSample> sample_of(const Json& wave) const {
+        const auto age = wave["ageMs"].as_u64();
+        const auto meet = wave["meet"].as_f64();
+        if (!age || *age > fresh_ms || *age > now_ || wave["bothFronts"].as_bool() != true ||
+            text_of(wave["source"]) != "dots" || !one_of(wave["push"], {"enemy", "ally", "even"}) || !meet ||
+            !(*meet >= 0 && *meet <= 1))
+            return {};
+        return TeachingMemory::WaveSample{now_ - *age, *meet};
+    }
+
+    void add(const TeachingMemory::WaveSample& sample) {
+        if (!samples_.empty() && sample.at_ms < samples_.back().at_ms) samples_.clear();
+        if (samples_.empty() || sample.at_ms > samples_.back().at_ms) samples_.push_back(sample);
+    }
+
+    Json direction() const {
+        constexpr std::int64_t compared_ms = 25'000, tolerance_ms = 5000;
+        constexpr double clearly = 0.08;
+        if (samples_.empty() || samples_.back().at_ms + fresh_ms < now_) return {};
+        const auto newest = samples_.back();
+        auto off = [&](const TeachingMemory::WaveSample& sample) {
+            return std::abs(static_cast<std::int64_t>(newest.at_ms - sample.at_ms) - compared_ms);
+        };
+        const auto before = std::ranges::min_element(samples_, {}, off);
+        if (off(*before) > tolerance_ms) return {};
+        const double moved = newest.meet - before->meet;
+        return moved >= clearly ? "toward_them" : moved <= -clearly ? "toward_us" : "steady";
+    }
+
+    static constexpr std::uint64_t fresh_ms = 6000;
+    std::deque<TeachingMemory::WaveSample>& samples_;
+    const std::uint64_t now_;
+};
+
+// True for a while after the player has left his base; null while nobody knows where he is.
+Json left_home(TeachingMemory& memory, const ConditionContext& context) {
+    constexpr double told_for = 15;
+    const double now = context.player.game_time;
+    auto at = map_point_of(context.reading("selfCurrentPosition"));
+    if (!at) at = map_point_of(context.reading("selfObservedPosition"));
+    if (context.player.entry["isDead"].as_bool() != false || !at) {
+        memory.home.reset();
+        memory.left_home_at.reset();
+        return {};
+    }
+    const bool is_inside = in_team_base_area(context.player.team, *at);
+    const bool follows = memory.home && now >= memory.home->seen_at && now - memory.home->seen_at <= longest_gap;
+    if (is_inside || !follows)
+        memory.left_home_at.reset();
+    else if (memory.home->is_inside)
+        memory.left_home_at = now;
+    memory.home = TeachingMemory::Home{is_inside, now};
+    return memory.left_home_at && is_within(*memory.left_home_at, now, told_for);
+}
+
+// Ornn makes his items himself, so they say nothing of a visit to the shop.
+bool is_followed(const Json& opponent) {
+    const Json& scores = opponent["scores"];
+    const bool has_played = opponent["level"].as_i64().value_or(0) > 1 ||
+                            std::ranges::any_of(std::array{"creepScore", "kills", "assists"}, [&](const char* score) {
+                                return scores[score].as_i64().value_or(0) != 0;
+                            });
+    return opponent["isDead"].as_bool() == false && opponent["observed"]["items"].as_bool() != false &&
+           player_champion_key(opponent) != "ornn" && has_played;
+}
+
+std::optional<TeachingMemory::Inventory> opponent_inventory(const ConditionContext& context) {
+    const Json* opponent = find_enemy_at(context.pass.role, context);
+    if (!opponent || !is_followed(*opponent) || !(*opponent)["items"].is_array()) return {};
+    const Json* name = first_member(*opponent, {"riotId", "summonerName"});
+    TeachingMemory::Inventory inventory{.owner = std::string(name ? trim(text_of(*name)) : ""),
+                                        .seen_at = context.player.game_time};
+    if (inventory.owner.empty()) return {};
+    for (const Json& item : (*opponent)["items"].items()) {
+        const auto id = item["itemID"].as_i64(), price = item["price"].as_i64();
+        const auto count = item["count"].as_u64();
+        const auto is_consumable = item["consumable"].as_bool();
+        if (!id || !is_consumable) return {};
+        if (*id == 0 || *is_consumable) continue;
+        if (!price || !count || *count < 1 || *count > 100) return {};
+        if (*price == 0) continue;
+        TeachingMemory::Item& known = inventory.items[*id];
+        if (known.count == 0) known = {*id, *price, 0, std::string(trim(text_of(item["displayName"])))};
+        known.count += *count;
+    }
+    return inventory;
+}
+
+// The dearest of what he has more of than before
+std::optional<TeachingMemory::Item> newest_item(const TeachingMemory::Inventory& before,
+                                                const TeachingMemory::Inventory& now) {
+    std::optional<TeachingMemory::Item> found;
+    for (const auto& [id, item] : now.items) {
+        const auto old = before.items.find(id);
+        const bool is_new = old == before.items.end() || item.count > old->second.count;
+        if (is_new && (!found || item.price >= found->price)) found = item;
+    }
+    return found;
+}
+
+Json opponent_has_new_item(TeachingMemory& memory, const ConditionContext& context) {
+    constexpr double told_for = 30;
+    const double now = context.player.game_time;
+    auto inventory = opponent_inventory(context);
+    const bool follows = inventory && memory.opponent && inventory->owner == memory.opponent->owner &&
+                         now >= memory.opponent->seen_at && now - memory.opponent->seen_at <= longest_gap;
+    if (!follows) memory.new_item.reset();
+    if (follows)
+        if (auto item = newest_item(*memory.opponent, *inventory)) {
+            memory.new_item = std::move(item);
+            memory.new_item_at = now;
+        }
+    memory.opponent = std::move(inventory);
+    return memory.opponent ? Json(memory.new_item && is_within(memory.new_item_at, now, told_for)) : Json();
+}
+
+// Two or three enemies, their jungler among them, have killed an ally. Who can't be told may have been one more.
+class Gank {
+public:
+    Gank(const ConditionContext& context, const Json& jungler)
+        : context_(context), players_(snapshot_all_players(context.pass.snapshot)), jungler_(jungler) {}
+
+    Truth is_gank(const Json& kill) const {
+        constexpr std::size_t fight = 4;
+        const Json* victim = victim_of(kill);
+        if (!victim) return Truth::unknown;
+        if (text_of((*victim)["team"]) != context_.player.team || *victim == context_.player.entry) return Truth::no;
+        std::vector<const Json*> killers;
+        bool is_known = kill["Assisters"].is_array();
+        auto add = [&](std::string_view name) {
+            const Json* killer = find_player_by_name(name, players_);
+            if (!killer || (*killer)["team"] != jungler_["team"])
+                is_known = false;
+            else if (std::ranges::find(killers, killer) == killers.end())
+                killers.push_back(killer);
+        };
+        const std::string_view killer = text_of(kill["KillerName"]);
+        if (!parse_structure_name(killer, false) && !killer.starts_with("Minion_T")) add(killer);
+        for (const Json& name : kill["Assisters"].items()) add(text_of(name));
+        if (killers.size() >= fight) return Truth::no;
+        if (!is_known) return Truth::unknown;
+        return truth_of(std::ranges::find(killers, &jungler_) != killers.end());
+    }
+
+    const Json* victim_of(const Json& kill) const { return find_player_by_name(text_of(kill["VictimName"]), players_); }
+
+private:
+    const ConditionContext& context_;
+    std::span<const Json> players_;
+    const Json& jungler_;
+};
+
+ConditionAnswer ally_ganked(const ConditionContext& context) {
+    constexpr double told_for = 10;
+    const Json* jungler = find_enemy_at("JUNGLE", context);
+    if (!jungler || !context.pass.snapshot["events"]["Events"].is_array()) return {};
+    const Gank gank(context, *jungler);
+    bool has_unknown = false;
+    for (const Json& event : snapshot_events(context.pass.snapshot)) {
+        if (text_of(event["EventName"]) != "ChampionKill") continue;
+        const auto time = event["EventTime"].as_f64();
+        if (!time) return {};
+        if (!is_within(*time, context.player.game_time, told_for)) continue;
+        const Truth truth = gank.is_gank(event);
+        has_unknown |= truth == Truth::unknown;
+        if (truth != Truth::yes) continue;
+        const Json* victim = gank.victim_of(event);
+        Json facts = Json::object({{"allyGanked", true}, {"victimKey", player_champion_key(*victim)}});
+        append_nonempty(facts, "victim", text_of((*victim)["championName"]));
+        if (const auto position = resolve_player_lane(*victim, context.pass.evidence, context.player.team)) {
+            facts.set("position", *position);
+            if (const auto lane = role_lane_word(*position)) facts.set("lane", *lane);
+        }
+        return {Truth::yes, std::move(facts), victim};
+    }
+    return {has_unknown ? Truth::unknown : Truth::no};
+}
+
+ConditionAnswer wave_moving(const Json& condition, const ConditionContext& context) {
+    std::string_view lane = text_of(condition["lane"]);
+    if (lane == "self") lane = role_lane_word(context.pass.role).value_or("");
+    const auto movement = context.reading("waveMovement")[lane].as_text();
+    if (!movement) return {};
+    return {truth_of(movement == condition["state"].as_text()), Json::object({{"lane", lane}})};
+}
+
+ConditionAnswer opponent_new_items(const ConditionContext& context) {
+    const auto is_new = context.reading("opponentNewItems").as_bool();
+    ConditionAnswer answer{truth_of(is_new), Json::object({{"oppNewItems", true}})};
+    for (const auto& [fact, reading] : {std::pair("itemId", "opponentNewItemId"), {"itemName", "opponentNewItemName"}})
+        if (const Json& value = context.reading(reading); !value.is_null()) answer.facts.set(fact, value);
+    return answer;
+}
+
+}
+
+ConditionAnswer evaluate_teaching_condition(const Json& condition, const ConditionContext& context) {
+    const std::string_view kind = text_of(condition["kind"]);
+    if (kind == "ally_ganked") return ally_ganked(context);
+    if (kind == "wave_moving") return wave_moving(condition, context);
+    if (kind == "opp_new_items") return opponent_new_items(context);
+    return {truth_of(context.reading("selfLeftHome").as_bool())};
+}
+
+void note_teaching_moments(TeachingMemory& memory, Json& readings, const ConditionContext& context) {
+    auto is_asked = [&](auto test) {
+        return std::ranges::any_of(context.pass.rules.items(), [&](const Json& rule) {
+            return rule["enabled"].as_bool() == true && std::ranges::any_of(rule["conditions"].items(), test);
+        });
+    };
+    auto asks = [&](std::string_view kind) {
+        return is_asked([=](const Json& condition) { return text_of(condition["kind"]) == kind; });
+    };
+    if (asks("wave_moving") || is_asked(is_priority_lane_wave_condition)) {
+        Json movement = Json::object();
+        for (const std::string_view lane : {"top", "mid", "bot"})
+            movement.set(lane, WaveMovement(memory.waves[std::string(lane)], context.pass.now_ms)
+                                   .follow(context.reading("laneWaves")[lane]));
+        readings.set("waveMovement", std::move(movement));
+    } else {
+        memory.waves.clear();
+    }
+    if (asks("self_left_home")) readings.set("selfLeftHome", left_home(memory, context));
+    if (!asks("opp_new_items")) return;
+    readings.set("opponentNewItems", opponent_has_new_item(memory, context));
+    if (!memory.new_item) return;
+    readings.set("opponentNewItemId", memory.new_item->id);
+    if (!memory.new_item->name.empty()) readings.set("opponentNewItemName", memory.new_item->name);
+}
+
+}
