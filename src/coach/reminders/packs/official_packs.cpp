@@ -1,0 +1,98 @@
+#include "coach/reminders/packs/official_packs.hpp"
+#include "base/core/json_fields.hpp"
+#include "base/core/resources.hpp"
+#include "base/core/text.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+enum class Revision { current, first };
+
+struct Language {
+    const char *locale, *key;
+};
+constexpr Language languages[] = {{"zh-CN", "zh"}, {"en-US", "en"}};
+
+// What is written in both languages, {zh, en}, in one of them
+Json in_language(const Json& value, const char* language) {
+    if (value.is_array()) {
+        Json list = Json::array();
+        for (const Json& item : value.items()) list.push(in_language(item, language));
+        return list;
+    }
+    if (!value.is_object()) return value;
+    if (value.size() == 2 && value.contains("zh") && value.contains("en")) return value[language];
+    Json object = Json::object();
+    for (const auto& [key, member] : value.members()) object.set(key, in_language(member, language));
+    return object;
+}
+
+void change(Json& rule, const Json& members) {
+    for (const auto& [key, value] : members.members()) {
+        if (value.is_null())
+            rule.erase(key);
+        else
+            rule.set(key, value);
+    }
+}
+
+Json rules_of(const Json& pack, Revision revision) {
+    Json rules = Json::array();
+    for (const Json& written : pack["rules"].items()) {
+        const std::string place = std::to_string(rules.size());
+        Json& rule = rules.push(Json::object({{"op", "and"}, {"delaySec", 0}, {"speak", true}}));
+        change(rule, pack["each"]);
+        change(rule, written);
+        if (revision == Revision::first) change(rule, pack["firstRevision"][place]);
+    }
+    return rules;
+}
+
+Json pack_document(const Json& pack, const Json& rules, const Language& language) {
+    return Json::object({{"fmt", "tarnivel_plaza_item_v1"},
+                         {"kind", "reminder_pack"},
+                         {"engine", pack["engine"]},
+                         {"locale", language.locale},
+                         {"name", pack["name"][language.key]},
+                         {"description", pack["description"][language.key]},
+                         {"scope", Json::object({{"championKeys", Json::array()}, {"positions", pack["positions"]}})},
+                         {"builtins", pack["builtins"]},
+                         {"rules", in_language(rules, language.key)}});
+}
+
+Json catalogue(Revision revision) {
+    const Json document = json_resource("reminders/official_packs.json");
+    Json packs = Json::array();
+    for (const Json& pack : document["packs"].items()) {
+        if (revision == Revision::first && !pack.contains("firstRevision")) continue;
+        const Json rules = rules_of(pack, revision);
+        Json locales = Json::object();
+        for (const Language& language : languages) locales.set(language.locale, pack_document(pack, rules, language));
+        packs.push(Json::object({{"id", pack["id"]},
+                                 {"revision", revision == Revision::first ? Json(1) : pack["revision"]},
+                                 {"locales", std::move(locales)}}));
+    }
+    return Json::object({{"schemaVersion", "official_reminder_packs_v1"}, {"packs", std::move(packs)}});
+}
+
+}
+
+const Json& official_reminder_packs() {
+    static const Json packs = catalogue(Revision::current);
+    return packs;
+}
+
+const Json& first_official_reminder_packs() {
+    static const Json packs = catalogue(Revision::first);
+    return packs;
+}
+
+const Json& official_pack(const Json& catalogue, std::string_view id) {
+    const auto packs = catalogue["packs"].items();
+    const auto found = std::ranges::find(packs, id, [](const Json& pack) { return text_of(pack["id"]); });
+    static const Json none;
+    return found == packs.end() ? none : *found;
+}
+
+}

@@ -1,0 +1,17 @@
+#pragma once
+#include <cstdint>
+#include <string_view>
+#include "base/core/json.hpp"
+
+// The reminder packs that come with the program, each in Chinese and English.
+namespace tarnivel::coach {
+
+// {schemaVersion, packs: [{id, revision, locales: {"zh-CN": pack, "en-US": pack}}]}
+const Json& official_reminder_packs();
+// The same with the first revision of those packs that have changed since, so that what was installed then is known.
+const Json& first_official_reminder_packs();
+
+// An entry of such a catalogue; null when there is none.
+const Json& official_pack(const Json& catalogue, std::string_view id);
+
+}

@@ -1,0 +1,138 @@
+#include "coach/reminders/packs/pack_engines.hpp"
+#include <algorithm>
+#include "base/core/json_fields.hpp"
+#include "base/core/text.hpp"
+#include "coach/reminders/conditions/condition_checks.hpp"
+#include "coach/reminders/conditions/condition_fields.hpp"
+#include "coach/reminders/conditions/lane_wave.hpp"
+#include "coach/reminders/packs/pack_texts.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+constexpr std::uint64_t no_engine = newest_pack_engine + 1;
+constexpr std::size_t usual_name = 40, usual_entries = 20;
+
+bool is_any_of(std::string_view text, Words words) { return std::ranges::find(words, text) != words.end(); }
+
+std::uint64_t engine_of_kind(std::string_view kind) {
+    if (kind == "death" || kind == "before_time") return 2;
+    if (kind == "opening_once") return 8;
+    if (kind == "reviewed_teaching") return no_engine;
+    switch (condition_family(kind)) {
+        case ConditionFamily::own:
+        case ConditionFamily::situation:
+        case ConditionFamily::map_state:
+            return 1;
+        case ConditionFamily::jungle:
+            return 2;
+        case ConditionFamily::flash:
+        case ConditionFamily::minions:
+            return 7;
+        case ConditionFamily::unknown:
+            break;
+    }
+    return no_engine;
+}
+
+std::uint64_t engine_of_member(std::string_view name) {
+    if (is_any_of(name, {"kind",          "team",         "position",    "compare",  "value",         "metric",
+                         "itemId",        "nameContains", "phase",       "my",       "enemy",         "objective",
+                         "lane",          "tier",         "event",       "byTeam",   "dragonType",    "structureTeam",
+                         "structureLane", "turretTier",   "actorFilter", "seconds",  "withinSeconds", "count",
+                         "dead",          "category",     "championKey", "minValue", "keystone",      "tag",
+                         "strength",      "damage",       "range"}))
+        return 1;
+    if (is_any_of(name, {"call", "area", "side", "target", "maxAge", "selfNearby", "holdSeconds"})) return 2;
+    return is_any_of(name, {"state", "result", "minLevel", "summoner", "horizonSeconds"}) ? 3 : no_engine;
+}
+
+bool is_roaming(const Json& c) {
+    return text_of(c["kind"]) == "enemy_role_unseen" && text_of(c["mode"]) == "roam" && text_of(c["team"]) == "enemy" &&
+           one_of(c["position"], {"TOP", "MID", "SUPPORT"}) && c.size() == 4;
+}
+
+std::uint64_t engine_of_roster(const Json& c) {
+    if (c.contains("range")) return 10;
+    if (!has_none(c, {"tag", "phase", "strength", "damage"}))
+        return one_of(c["position"], {"TOP", "MID", "ADC", "SUPPORT"}) ? 10 : 8;
+    const bool names_opponent = text_of(c["team"]) == "enemy" && text_of(c["position"]) == "self";
+    if (names_opponent || c.contains("keystone")) return 7;
+    if (const Json* spell = c.find("summoner")) return text_of(*spell) == "teleport" ? 4 : 7;
+    return text_of(c["category"]) == "fast_arrival" || c.contains("minLevel") ? 4 : 1;
+}
+
+std::uint64_t engine_of_condition(const Json& c) {
+    const std::string_view kind = text_of(c["kind"]), metric = text_of(c["metric"]);
+    if (is_priority_lane_wave_condition(c)) return 12;
+    if (c.contains("mode") || (kind == "local_count" && text_of(c["compare"]) == "ally_total_lte")) return 11;
+    if (kind == "roster") return engine_of_roster(c);
+    if (is_any_of(kind, {"duel_odds", "wave_moving", "ally_ganked", "opp_new_items", "self_left_home"})) return 10;
+    if (is_any_of(kind, {"enemy_role_unseen", "enemy_vitals", "lane_wave", "ally_area"}) ||
+        (kind == "enemy_jungler_seen" && is_ally_jungler_relation(text_of(c["area"]))) ||
+        (kind == "objective_spawn" && text_of(c["objective"]) == "scuttle"))
+        return 9;
+    if (kind == "opening_once") return 8;
+    if (is_any_of(kind, {"flash_down", "cannon_wave"}) || (kind == "item" && c.contains("category"))) return 7;
+    if (kind == "resource_call" || pack_map_state_kinds(kind) || (kind == "objective_spawn" && c.contains("minValue")))
+        return 4;
+    const bool is_special_dragon = c.contains("dragonType") && text_of(c["dragonType"]) != "elder";
+    const bool is_second = engine_of_kind(kind) == 2 || c.contains("championKey") ||
+                           (kind == "stat" && metric == "gold") || (kind == "event" && is_special_dragon) ||
+                           (kind == "team_diff" && metric == "level");
+    return is_second ? 2 : 1;
+}
+
+std::uint64_t engine_of_placeholder(std::string_view name) {
+    return is_numbered_value(name) ? 1 : placeholder_engine(name).value_or(3);
+}
+
+std::uint64_t engine_of_delivery(const Json& entry) {
+    if (entry.contains("conditionLogic")) return 6;
+    if (!has_none(entry, {"roles", "topic"})) return 4;
+    if (!has_none(entry, {"sound", "showText", "maxPerGame"})) return 3;
+    const bool compares_levels = std::ranges::any_of(
+        entry["valueSources"].items(), [](const Json& source) { return text_of(source["metric"]) == "level"; });
+    return compares_levels || !has_none(entry, {"speak", "light", "tier", "capsule"}) ? 2 : 1;
+}
+
+bool has_long_name(const Json& entry) { return count_characters(text_of(entry["name"])) > usual_name; }
+
+}
+
+std::uint64_t engine_of_entry(const Json& entry) {
+    std::uint64_t needed = engine_of_delivery(entry);
+    for (const Json& condition : entry["conditions"].items()) needed = std::max(needed, engine_of_condition(condition));
+    for (const std::string_view name : placeholders_in(text_of(entry["text"])))
+        needed = std::max(needed, engine_of_placeholder(name));
+    for (const Json& branch : entry["branches"].items()) needed = std::max(needed, engine_of_entry(branch));
+    return needed;
+}
+
+std::uint64_t minimal_pack_engine(const Json& entries) {
+    std::uint64_t needed = entries.size() > usual_entries ? 5 : 1;
+    for (const Json& entry : entries.items()) {
+        const bool teaches = !has_none(entry, {"championBook", "teachingCardSource"});
+        if (teaches || has_long_name(entry) || std::ranges::any_of(entry["branches"].items(), has_long_name))
+            return newest_pack_engine;
+        needed = std::max({needed, engine_of_entry(entry), std::uint64_t(entry.contains("branches") ? 5 : 1)});
+    }
+    return needed;
+}
+
+bool has_newer_condition_members(const Json& conditions, std::uint64_t engine) {
+    return std::ranges::any_of(conditions.items(), [&](const Json& condition) {
+        if (condition.contains("mode")) return engine < 11 || !is_roaming(condition);
+        return !condition.is_object() || std::ranges::any_of(condition.members(), [&](const Json::Member& member) {
+            return engine_of_member(member.key) > engine;
+        });
+    });
+}
+
+bool has_newer_condition_kinds(const Json& conditions, std::uint64_t engine) {
+    return std::ranges::any_of(
+        conditions.items(), [&](const Json& condition) { return engine_of_kind(text_of(condition["kind"])) > engine; });
+}
+
+}
