@@ -2,6 +2,7 @@
 #include "coach/context/user_role.hpp"
 #include "coach/reminders/library/reminder_runtime.hpp"
 #include "coach/runtime/coach_runtime.hpp"
+#include "coach/runtime/reminder_rules_change.hpp"
 #include "coach/runtime/request_upkeep.hpp"
 #include "platform/net/http.hpp"
 #include "services/bridge/bridge.hpp"
@@ -12,7 +13,9 @@ namespace tarnivel::coach {
 
 void start_realtime_coach(const bridge::ServiceContext& context) {
     auto& managed = context.application.managed();
-    managed.manage(std::make_shared<ReminderRuntime>());
+    managed.manage(std::make_shared<ReminderRuntime>([&managed](const Json& rules) {
+        if (auto* coach = managed.find<CoachRuntime>()) change_reminder_rules(coach->services, coach->live, rules);
+    }));
     auto coach = std::make_shared<CoachRuntime>(context, managed.get<sidecar::SidecarManager>(),
                                                 managed.get<live_client::LiveClientPoll>(), managed.get<HttpClient>());
     if (!managed.manage(coach)) return;

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <mutex>
 #include "coach/reminders/library/coach_reminder_library_runtime.hpp"
+#include "coach/reminders/library/reminder_rules_runtime.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/settings/setting_readers.hpp"
 

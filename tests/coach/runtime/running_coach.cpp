@@ -1,6 +1,7 @@
 #include "coach/runtime/running_coach.hpp"
 #include <stdexcept>
 #include "coach/reminders/library/reminder_runtime.hpp"
+#include "coach/runtime/reminder_rules_change.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/ws_messages.hpp"
 
@@ -12,9 +13,10 @@ static Json with_sign_in(Json document) {
 }
 
 RunningCoach::RunningCoach(std::string_view settings_document)
-    : settings("", settings::SettingsDocument(with_sign_in(parsed(settings_document)))),
+    : settings(folder.path() / "settings.json", settings::SettingsDocument(with_sign_in(parsed(settings_document)))),
       snapshot(parsed(R"({"gameData": {"mapNumber": 11, "gameMode": "CLASSIC", "gameTime": 600}})")) {
-    application.managed().manage(std::make_shared<ReminderRuntime>());
+    application.managed().manage(
+        std::make_shared<ReminderRuntime>([this](const Json& rules) { change_reminder_rules(services, live, rules); }));
     application.managed().manage(std::make_shared<bridge::AllWindowEventTap>(
         bridge::AllWindowEventTap{[this](std::string_view channel, const Json& first) {
             told_.lock()->push_back(fmt::format("{} {}", channel, first.to_text()));

@@ -12,6 +12,7 @@
 #include "support/captured.hpp"
 #include "support/net/scripted_http.hpp"
 #include "support/parsed.hpp"
+#include "support/surroundings.hpp"
 
 namespace tarnivel::coach {
 
@@ -31,6 +32,7 @@ public:
 
     ManualClock clock;
     test::CapturedLog log;
+    test::TemporaryFolder folder;
     settings::Settings settings;
     bridge::BridgeState bridge{clock};
     Application application{ApplicationOptions()};

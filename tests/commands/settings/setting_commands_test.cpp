@@ -1,5 +1,6 @@
 #include "commands/settings/setting_commands.hpp"
 #include <gmock/gmock.h>
+#include "coach/reminders/library/coach_reminder_library_runtime.hpp"
 #include "commands/settings/reminder_preferences.hpp"
 #include "support/commands/command_test.hpp"
 
@@ -94,7 +95,7 @@ TEST_F(SettingCommands, TakeReminderPreferencesAsAWholeOrNotAtAll) {
     // Another density needs the coach.
     EXPECT_EQ(call("settings_update_reminder_preferences",
                    R"({"payload":{"reminderDensity":"quiet","reminderMultiEnabled":false}})"),
-              "not_available");
+              "runtime_unavailable");
     EXPECT_TRUE(take_events().empty());
 
     const std::string expected =
@@ -106,6 +107,13 @@ TEST_F(SettingCommands, TakeReminderPreferencesAsAWholeOrNotAtAll) {
               expected);
     EXPECT_EQ(call("settings_get_reminder_preferences"), expected);
     EXPECT_THAT(take_events(), testing::ElementsAre("reminder-preferences-updated " + expected));
+
+    application.managed().manage(std::make_shared<coach::ReminderRuntime>());
+    const auto epoch = [&] { return coach::current_reminder_library(context).value()->execution_epoch; };
+    const std::uint64_t before = epoch();
+    EXPECT_THAT(call("settings_update_reminder_preferences", R"({"payload":{"reminderDensity":"quiet"}})"),
+                testing::HasSubstr(R"("reminderDensity":"quiet")"));
+    EXPECT_EQ(epoch(), before + 1) << "every rule begins anew";
 }
 
 }

@@ -6,11 +6,11 @@
 #include "coach/reminders/engine/rule_density.hpp"
 #include "coach/reminders/library/coach_reminder_library_runtime.hpp"
 #include "coach/reminders/library/library_queries.hpp"
+#include "coach/reminders/library/reminder_rules_runtime.hpp"
 #include "coach/reminders/library/reminder_session_runtime.hpp"
 #include "coach/reminders/packs/effective_rules.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/gameflow.hpp"
-#include "services/settings/runtime_auth.hpp"
 #include "services/settings/setting_readers.hpp"
 
 namespace tarnivel::coach {
@@ -76,12 +76,10 @@ void remember_match_context(const bridge::ServiceContext& context, const TickVie
 }
 
 Json load_game_reminder_rules(const bridge::ServiceContext& context) {
-    const std::string game_id = bridge::current_game_id_text(context.bridge);
     ReminderBookContext match = *context.application.managed().get<ReminderRuntime>().match.lock();
-    if (match.game_id != game_id) match = {};
-    const bool is_active = settings::runtime_auth_token(context.settings) && !game_id.empty() &&
-                           bridge::is_in_game_phase(bridge::current_gameflow_phase(context.bridge));
-    Json rules = rules_in_force(context, match, is_active ? SessionRules::included : SessionRules::left_out);
+    if (match.game_id != bridge::current_game_id_text(context.bridge)) match = {};
+    Json rules = rules_in_force(context, match,
+                                reminder_runtime_active(context) ? SessionRules::included : SessionRules::left_out);
     missing<"reminders: lessons about champions">();
     return rules;
 }

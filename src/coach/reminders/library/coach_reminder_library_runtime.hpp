@@ -3,7 +3,8 @@
 #include "services/bridge/service_context.hpp"
 #include "services/settings/settings.hpp"
 
-// The user's library of reminders as the settings hold it. All of this needs the managed ReminderRuntime.
+// The user's library of reminders as the settings hold it. Without a coach, and so without a managed ReminderRuntime,
+// all of this fails with "runtime_unavailable".
 namespace tarnivel::coach {
 
 StoredLibraryKey stored_library_key(const settings::Settings& settings);
@@ -12,14 +13,12 @@ StoredLibraryKey stored_library_key(const settings::Settings& settings);
 Result<SharedLibrary> current_reminder_library(const bridge::ServiceContext& context);
 
 // Stores what was made of `old`, with the next revision; writes nothing when they are equal. Fails with
-// "reminders_changed" when the library has moved on to a newer place meanwhile.
+// "reminders_changed" when the library has moved on to a newer place meanwhile. Whoever changes the library holds the
+// runtime's library_command_lock from his reading to here.
 Result<SharedLibrary> commit_reminder_library(const bridge::ServiceContext& context, ReminderLibrary changed,
                                               const ReminderLibrary& old);
 
-// Every rule of the running match begins anew. Fails with "runtime_unavailable" without a coach.
+// Every rule of the running match begins anew.
 Result<> advance_reminder_execution_epoch(const bridge::ServiceContext& context);
-
-// Gives the running match the rules that are in force now, and tells all pages.
-void publish_reminder_rules_changed(const bridge::ServiceContext& context);
 
 }

@@ -33,6 +33,12 @@ void set_rules(ReminderLibrary& library, DeckId id, Json rules) {
     if (deck != library.decks.end()) deck->rules = std::move(rules);
 }
 
+void raise_to_v4(ReminderLibrary& library) {
+    if (library.schema_version == library_v4) return;
+    library.schema_version = library_v4;
+    library.legacy_fingerprint = std::string(64, '0');  // until it is stored
+}
+
 bool counts_in_matches(const ReminderLibrary& library, DeckId id) {
     const Deck* deck = id ? deck_by_id(library, *id) : nullptr;
     return deck && (deck->champion_key ||
@@ -62,10 +68,7 @@ Result<> save_deck_reminders(ReminderLibrary& library, DeckId deck, Json rules, 
 
     ReminderLibrary changed = library;
     set_rules(changed, deck, std::move(rules));
-    if (changed.schema_version != library_v4 && library_uses_condition_logic(changed)) {
-        changed.schema_version = library_v4;
-        changed.legacy_fingerprint = std::string(64, '0');
-    }
+    if (library_uses_condition_logic(changed)) raise_to_v4(changed);
     prune_library_references(changed);
     TRY(validate_reminder_library(changed));
     library = std::move(changed);
@@ -103,6 +106,20 @@ Result<> move_rule_between_decks(ReminderLibrary& library, DeckId from, DeckId t
     TRY(save_deck_reminders(changed, to, std::move(target)));
     changed.favorite_rule_ids = library.favorite_rule_ids;  // between the two the rule was nowhere
     if (counts_in_matches(library, from) || counts_in_matches(library, to)) TRY(bump_execution_epoch(changed));
+    TRY(validate_reminder_library(changed));
+    library = std::move(changed);
+    return {};
+}
+
+Result<> add_review_source(ReminderLibrary& library, ReviewSource source) {
+    if (!library_rule_ids(library).contains(source.rule_id)) return fail("reminder_source_missing");
+    ReminderLibrary changed = library;
+    std::erase_if(changed.review_sources, [&](const ReviewSource& known) {
+        return known.rule_id == source.rule_id && known.account_key == source.account_key &&
+               known.user_scope_key == source.user_scope_key;
+    });
+    changed.review_sources.push_back(std::move(source));
+    raise_to_v4(changed);
     TRY(validate_reminder_library(changed));
     library = std::move(changed);
     return {};

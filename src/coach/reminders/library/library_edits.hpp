@@ -13,6 +13,10 @@ Result<> save_deck_reminders(ReminderLibrary& library, DeckId deck, Json rules,
 Result<std::string> add_rule_to_deck(ReminderLibrary& library, DeckId deck, Json rule);
 Result<> move_rule_between_decks(ReminderLibrary& library, DeckId from, DeckId to, std::string_view rule_id);
 
+// Remembers from which match's review a rule was saved. Fails with "reminder_source_missing" when there is no such
+// rule.
+Result<> add_review_source(ReminderLibrary& library, ReviewSource source);
+
 // Forgets choices about rules that are gone.
 void prune_library_references(ReminderLibrary& library);
 

@@ -67,7 +67,8 @@ Result<Json> find_library_deck(const ReminderLibrary& library, DeckId id) {
     return deck->rules;
 }
 
-std::vector<const Deck*> find_deck_for_champion(const ReminderLibrary& library, DeckId champion) {
+std::vector<const Deck*> find_deck_for_champion(const ReminderLibrary& library,
+                                                std::optional<std::string_view> champion) {
     std::vector<const Deck*> applied, found;
     for (const std::string& id : library.applied_deck_ids)
         if (const Deck* deck = deck_by_id(library, id)) applied.push_back(deck);

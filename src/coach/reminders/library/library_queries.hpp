@@ -28,7 +28,8 @@ Result<Json> find_library_deck(const ReminderLibrary& library, DeckId id);  // i
 
 // The decks that hold in a match with this champion, in the order in which their rules count; without one all that are
 // applied.
-std::vector<const Deck*> find_deck_for_champion(const ReminderLibrary& library, DeckId champion);
+std::vector<const Deck*> find_deck_for_champion(const ReminderLibrary& library,
+                                                std::optional<std::string_view> champion);
 std::optional<std::string> deck_champion_key(const Deck& deck);
 
 // Whether a lesson about a champion takes part; `deck` is null for a loose one.

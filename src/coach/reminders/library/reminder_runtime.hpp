@@ -35,7 +35,7 @@ struct MatchRules {
 };
 
 struct ReminderLibraryCache {
-    SharedLibrary library;  // none after a change, until somebody reads it
+    std::optional<Result<SharedLibrary>> library;  // or why it can't be read; none until somebody reads it
     StoredLibraryKey stored;
     std::optional<MatchRules> match_rules;  // emptied whenever another library comes
 };
@@ -43,12 +43,15 @@ struct ReminderLibraryCache {
 // What the reminders of the tick, of the pages and of the player's voice share. One managed object, there while there
 // is a coach.
 struct ReminderRuntime {
+    using TakeRules = std::function<void(const Json& rules)>;
+    explicit ReminderRuntime(TakeRules taker = [](const Json&) {}) : take_rules(std::move(taker)) {}
+
     std::mutex library_command_lock;  // held through every change of the library, and taken before all other locks
+    std::mutex first_library_lock;    // only one library is made for a new user
     Guarded<ReminderLibraryCache> library_cache;
     Guarded<ReminderSession> session;
     Guarded<ReminderBookContext> match;
-    // The running match takes over the rules that are in force now.
-    std::function<void(const Json& rules)> take_rules;
+    const TakeRules take_rules;  // by the running match, when others are in force
 };
 
 }

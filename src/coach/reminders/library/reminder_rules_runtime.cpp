@@ -1,0 +1,105 @@
+#include "coach/reminders/library/reminder_rules_runtime.hpp"
+#include <algorithm>
+#include "base/core/json_fields.hpp"
+#include "base/core/text.hpp"
+#include "coach/reminders/engine/game_rules.hpp"
+#include "coach/reminders/engine/rule_check.hpp"
+#include "coach/reminders/library/coach_reminder_library_runtime.hpp"
+#include "coach/reminders/library/reminder_session_runtime.hpp"
+#include "coach/reminders/library/rule_bounds.hpp"
+#include "coach/reminders/library/session_saving.hpp"
+#include "platform/web_view/application.hpp"
+#include "services/bridge/gameflow.hpp"
+#include "services/settings/runtime_auth.hpp"
+#include "services/settings/setting_readers.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+// What each rule is now, so that pages can tell which ones have changed
+Json rule_versions(const Json& rules) {
+    Json versions = Json::object();
+    for (const Json& rule : rules.items())
+        if (const auto id = rule["id"].as_text()) versions.set(*id, rule.to_text());
+    return versions;
+}
+
+bool adds_branches(const Json& rules, const Json& current) {
+    return std::ranges::any_of(rules.items(), [&](const Json& rule) {
+        const auto is_same = [&](const Json& known) { return known["id"] == rule["id"]; };
+        return rule.contains("branches") && (!rule["id"].is_text() || std::ranges::none_of(current.items(), is_same));
+    });
+}
+
+// The edited list doesn't show the loose rules, yet it is saved among them when no deck is switched on.
+Json with_unseen_rules(Json rules, const ReminderLibrary& library) {
+    const Json seen = rules;
+    for (const Json& loose : library.loose_rules.items())
+        if (std::ranges::none_of(seen.items(), [&](const Json& rule) { return rule["id"] == loose["id"]; }))
+            rules.push(loose);
+    return rules;
+}
+
+}
+
+bool reminder_runtime_active(const bridge::ServiceContext& context) {
+    return settings::runtime_auth_token(context.settings) && !bridge::current_game_id_text(context.bridge).empty() &&
+           bridge::is_in_game_phase(bridge::current_gameflow_phase(context.bridge));
+}
+
+void publish_reminder_rules_changed(const bridge::ServiceContext& context) {
+    auto* runtime = context.application.managed().find<ReminderRuntime>();
+    if (!runtime) return;
+    const Json rules =
+        reminder_runtime_active(context) ? load_game_reminder_rules(context) : library_rules_without_context(context);
+    runtime->take_rules(rules);
+    // A page that isn't there needs no news.
+    static_cast<void>(context.application.emit("tarn:coach-reminder-rules-changed",
+                                               Json::object({{"versions", rule_versions(rules)}})));
+}
+
+Result<Json> replace_reminder_rules(const bridge::ServiceContext& context, const Json& rules,
+                                    const std::optional<Json>& expected) {
+    auto* runtime = context.application.managed().find<ReminderRuntime>();
+    if (!runtime) return fail("runtime_unavailable");
+    const std::lock_guard one(runtime->library_command_lock);
+    const std::string key = narration_session_key(context);
+    const Json current = library_rules_without_context(context);
+    if (expected && *expected != current) return fail("reminders_changed");
+    if (!settings::reminder_multi_enabled(context.settings) && adds_branches(rules, current))
+        return fail("multi_reminder_paused");
+    TRY(check_reminder_numeric_bounds(rules, current));
+    TRY(validate_reminder_rules(rules));
+    TRY(write_reminder_rules(context, rules, key, {}));
+    publish_reminder_rules_changed(context);
+    return library_rules_without_context(context);
+}
+
+std::string narration_session_key(const bridge::ServiceContext& context) {
+    const auto library = current_reminder_library(context);
+    const auto user = parse_u64(settings::auth_token_scope_hash(context.settings)).value_or(0);
+    const auto epoch = library ? static_cast<std::int64_t>((*library)->execution_epoch) : -1;
+    return fmt::format("{}:{}:{}", bridge::current_game_id_text(context.bridge), static_cast<std::int64_t>(user),
+                       epoch);
+}
+
+Result<> write_reminder_rules(const bridge::ServiceContext& context, const Json& rules, std::string_view session_key,
+                              const std::optional<ReviewSource>& review_source) {
+    if (narration_session_key(context) != session_key) return fail("reminders_changed");
+    const SharedLibrary library = TRY(current_reminder_library(context));
+    const auto deck = primary_applied_deck_id(*library);
+    const bool in_game = reminder_runtime_active(context);
+    const auto session = lock_reminder_session(context);
+    return save_session_reminders(*session, deck ? rules : with_unseen_rules(rules, *library),
+                                  {.in_game = in_game,
+                                   .deck_id = deck,
+                                   .review_source = review_source,
+                                   .library = *library,
+                                   .store = [&](ReminderLibrary changed) -> Result<> {
+                                       TRY(commit_reminder_library(context, std::move(changed), *library));
+                                       return {};
+                                   }});
+}
+
+}

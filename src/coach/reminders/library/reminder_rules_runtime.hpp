@@ -1,0 +1,30 @@
+#pragma once
+#include <optional>
+#include <string>
+#include "base/core/json.hpp"
+#include "services/bridge/service_context.hpp"
+
+// The list of rules that the player edits, and who must know when it changes.
+namespace tarnivel::coach {
+
+// While a signed-in user plays
+bool reminder_runtime_active(const bridge::ServiceContext& context);
+
+// Gives the running match the rules that are in force now, and tells all pages.
+void publish_reminder_rules_changed(const bridge::ServiceContext& context);
+
+// Saves the edited list and gives what is in force then. Fails with "reminders_changed" when the rules aren't those
+// that the editor began with, and with "multi_reminder_paused" for new rules with branches while those are switched
+// off.
+Result<Json> replace_reminder_rules(const bridge::ServiceContext& context, const Json& rules,
+                                    const std::optional<Json>& expected);
+
+// Names the user, the match and the state of the library. What was begun under another key is out of date.
+std::string narration_session_key(const bridge::ServiceContext& context);
+
+// Rules that have been checked, from whoever took the key when he began. The caller holds the library_command_lock.
+struct ReviewSource;
+Result<> write_reminder_rules(const bridge::ServiceContext& context, const Json& rules, std::string_view session_key,
+                              const std::optional<ReviewSource>& review_source);
+
+}
