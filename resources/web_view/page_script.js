@@ -1,7 +1,9 @@
 (key, label) => {
     // Kept from the start, so that nothing the page loads later stands between it and the native side.
     const channel = window.webkit.messageHandlers.tarnivel;
-    const { parse, stringify } = JSON;
+    const { stringify } = JSON;
+    // Stored records and other clients name files of a custom scheme as hosts. Here only the scheme's own form loads.
+    const parse = (text) => JSON.parse(text.replace(/\bhttp:\/\/([a-z][a-z-]*)\.localhost\//g, "$1://localhost/"));
 
     const invoke = async (name, args = {}) => {
         const answer = await channel.postMessage(key + stringify([name, args]));

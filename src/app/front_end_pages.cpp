@@ -30,8 +30,7 @@ constexpr std::pair<std::string_view, std::string_view> directives[] = {
 // Stands in the pages' style elements since web/pack.mjs put it there.
 constexpr std::string_view nonce_place = "__TARNIVEL_NONCE__";
 
-SchemeResponse answer(const AssetTable& table, std::string_view url) {
-    const std::string_view key = table.resolve(url);
+SchemeResponse answer(const AssetTable& table, std::string_view key) {
     auto data = table.get(key);
     if (!data) return SchemeResponse::text(404, "not found");
 
@@ -61,8 +60,12 @@ std::string security_policy(const std::vector<std::string_view>& script_hashes, 
 
 SchemeHandler serve_front_end(AssetTable table) {
     return [table](const SchemeRequest& request, SchemeResponder responder) {
-        responder.answer(answer(table, request.url));
+        responder.answer(answer(table, table.resolve(request.url)));
     };
+}
+
+SchemeResponse front_end_file(const AssetTable& table, std::string_view path) {
+    return answer(table, "/" + std::string(path));
 }
 
 }

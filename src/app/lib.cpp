@@ -15,12 +15,15 @@
 #include "platform/system/runtime_env.hpp"
 #include "platform/system/runtime_privilege.hpp"
 #include "platform/system/shell.hpp"
+#include "services/bridge/gameflow.hpp"
 #include "services/diagnostics/crash_dumps.hpp"
 #include "services/diagnostics/health_telemetry.hpp"
 #include "services/diagnostics/session_identity.hpp"
 #include "services/diagnostics/startup.hpp"
+#include "services/overlays/asset_protocol.hpp"
 #include "services/recording/recording.hpp"
 #include "services/settings/account_identity.hpp"
+#include "services/settings/earlier_installs.hpp"
 #include "services/settings/release_channel.hpp"
 #include "services/settings/settings_load.hpp"
 
@@ -111,6 +114,14 @@ std::pair<int, bool> run_application(settings::Settings& settings, AssetTable pa
         .asked_to_end = [&] { running->managed().get<commands::ProgramExit>().request_app_exit("session_end"); },
     });
     running = &application;
+    application.serve_scheme("tarn-overlay",
+                             overlays::serve_overlay_assets(
+                                 {.tasks = tasks,
+                                  .built_in = [pages](std::string_view path) { return front_end_file(pages, path); },
+                                  .data_folder = app_data_dir,
+                                  .data_folders = settings::app_data_dir_candidates,
+                                  .client = [&] { return bridge::current_lcu_connection(bridge); },
+                                  .http = [&] { return application.managed().find<HttpClient>(); }}));
 
     Program program(application, settings, bridge, tasks, commands);
     AtExit unwinding([&] { end_tasks(tasks, fatal_exit_code); });

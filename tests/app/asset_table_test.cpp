@@ -78,6 +78,8 @@ TEST_F(AssetTableTest, PagesCarryTheirPolicyAndANewNonceEachTime) {
     EXPECT_THAT(script.headers, testing::Contains(testing::Pair("Content-Type", "text/javascript; charset=utf-8")));
     EXPECT_THAT(script.headers, testing::Contains(testing::Pair("X-Content-Type-Options", "nosniff")));
     EXPECT_EQ(request("tarnivel://localhost/damaged.txt").status, 404);
+    EXPECT_EQ(front_end_file(table(), "assets/a b.js").body, "let a;");
+    EXPECT_EQ(front_end_file(table(), "launcher").status, 404);
 }
 
 }

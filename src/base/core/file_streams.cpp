@@ -1,5 +1,6 @@
 #include "base/core/file_streams.hpp"
 #include <fcntl.h>
+#include <sys/stat.h>
 #include <unistd.h>
 #include <cerrno>
 #include <string>
@@ -34,6 +35,18 @@ Result<std::size_t> FileReader::read(char* buffer, std::size_t size) {
         if (count > 0) filled += static_cast<std::size_t>(count);
     }
     return filled;
+}
+
+Result<> FileReader::skip_to(std::uint64_t position) {
+    if (::lseek(file_.descriptor(), static_cast<off_t>(position), SEEK_SET) < 0) return file_failure();
+    return {};
+}
+
+Result<std::uint64_t> FileReader::size() const {
+    struct stat status {};
+    if (::fstat(file_.descriptor(), &status) != 0) return file_failure();
+    if (!S_ISREG(status.st_mode)) return fail("not_a_file");
+    return static_cast<std::uint64_t>(status.st_size);
 }
 
 Result<FileWriter> FileWriter::create(const fs::path& path, Existing existing) {

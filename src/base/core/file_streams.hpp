@@ -35,6 +35,8 @@ public:
     static Result<FileReader> open(const std::filesystem::path& path);  // "not_found" where there is none
     // Fills the buffer as far as the file reaches; less than its size only at the end.
     Result<std::size_t> read(char* buffer, std::size_t size);
+    Result<> skip_to(std::uint64_t position);
+    Result<std::uint64_t> size() const;  // fails with "not_a_file" for folders, pipes and the like
     int descriptor() const { return file_.descriptor(); }
 
 private:

@@ -30,8 +30,8 @@ struct PhaseMoment {
 std::vector<Json> fire_phase_rules(const CoachServices& services, GuardedLiveState& live, const PhaseMoment& moment) {
     const std::string scope_key = settings::auth_token_scope_hash(services.settings);
     if (!enter_reminder_phase(live.lock()->reminders, moment.phase, scope_key)) return {};
-    const Json rules = bridge::is_in_game_phase(moment.phase) ? load_game_reminder_rules(services)
-                                                              : missing<"reminders: rules outside a match", Json>();
+    const Json rules =
+        bridge::is_in_game_phase(moment.phase) ? load_game_reminder_rules(services) : library_rules_for_game(services);
     std::vector<Json> notices, session_fires;
     {
         const auto state = live.lock();

@@ -2,8 +2,10 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/missing.hpp"
 #include "coach/reminders/engine/delivery_limits.hpp"
+#include "coach/reminders/engine/phase_notices.hpp"
 #include "coach/runtime/advisor_events_runtime.hpp"
 #include "coach/runtime/live_state.hpp"
+#include "coach/runtime/phase_notice_voice.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/settings/account_identity.hpp"
 
@@ -16,8 +18,8 @@ bool RunningLineSource::may_speak(const Json& card, Asked asked) const {
                                           : arbitrate_live_question_voice(services_, live_, card);
 }
 
-bool RunningLineSource::phase_notice_may_speak(const Json&, Asked) const {
-    return missing<"reminders: notices between matches", bool>();
+bool RunningLineSource::phase_notice_may_speak(const Json& notice, Asked asked) const {
+    return coach::phase_notice_may_speak(services_, live_, notice, asked == Asked::while_it_plays);
 }
 
 bool RunningLineSource::yields_to_objective(const Json& card) const {
@@ -39,6 +41,7 @@ void RunningLineSource::line_started(const Json& card, const Json&, std::string_
         const auto state = live_.lock();
         lineup_cues_observe_decisions(state->notices.lineup, card, game_key, now_ms());
         record_delivery_receipt(state->reminders, card["coachNoticeDecision"], now_ms());
+        if (text_of(card["schemaVersion"]) == "coach_phase_notice_v1") mark_notice_spoken(state->reminders, card);
     }
     missing<"reminders: records of the session">();
 }

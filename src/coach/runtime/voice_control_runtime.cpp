@@ -3,6 +3,7 @@
 #include "coach/runtime/advisor_events_runtime.hpp"
 #include "coach/runtime/coach_runtime.hpp"
 #include "coach/runtime/lane_return_timers.hpp"
+#include "coach/runtime/phase_notice_voice.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/settings/runtime_auth.hpp"
@@ -38,6 +39,11 @@ Result<Json> reminder_timer_state(CoachRuntime& coach, const Json&) {
     return reminder_capsule_json(coach.live.lock()->notices.capsules, game_key, coach.now_ms());
 }
 
+Result<Json> custom_phase_state(const VoiceCall& call) {
+    auto* coach = call.context.application.managed().find<CoachRuntime>();
+    return coach ? phase_notices_for_voice(coach->services, coach->live) : Json::array();
+}
+
 Result<Json> match_value_display_receipt(const VoiceCall& call) {
     if (!call.is_from_overlay()) return fail("surface_unavailable");
     return of_live_coach([](CoachRuntime& coach, const Json& payload) -> Result<Json> {
@@ -63,8 +69,7 @@ void add_live_coach_operations(VoiceControl& control) {
     control.add("overlay_tab_hold_state", overlay, overlay_tab_hold_state);
     control.add("enemy_skill_state", overlay,
                 [](const VoiceCall&) -> Result<Json> { return missing<"guidance: enemy skills">(); });
-    control.add("custom_phase_state", main_window,
-                [](const VoiceCall&) -> Result<Json> { return missing<"reminders: notices between matches">(); });
+    control.add("custom_phase_state", main_window, custom_phase_state);
     control.add("enemy_jungler_warmup", overlay,
                 [](const VoiceCall&) -> Result<Json> { return missing<"reminders: places of the enemy's jungler">(); });
 }

@@ -4,8 +4,8 @@
 #include "base/core/hashing.hpp"
 #include "base/core/log.hpp"
 #include "platform/net/loopback_server.hpp"
-#include "platform/web_view/application.hpp"
 #include "services/bridge/lcu_payload.hpp"
+#include "services/bridge/own_origins.hpp"
 
 namespace tarnivel::bridge {
 
@@ -118,8 +118,7 @@ bool is_allowed_origin(std::string_view origin) {
     const auto url = Url::parse(origin);
     if (!url) return false;
     if (url->scheme == "http" || url->scheme == "https") return url->is_loopback();
-    const std::string own_page = Application::page_url("");
-    return origin == "tarn-overlay://localhost" || origin == own_page.substr(0, own_page.size() - 1);
+    return is_own_origin(origin);
 }
 
 Result<std::unique_ptr<WsServer>> WsServer::start(BridgeState& state, const InboundMessages& inbound,

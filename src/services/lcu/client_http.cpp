@@ -10,6 +10,18 @@ constexpr std::size_t shown_body_characters = 200;
 
 constexpr HttpLimits limits{.connect = 2s, .total = 5s};
 
+HttpRequest request_to(const LcuConnection& connection, std::string_view method, std::string_view path,
+                       std::string accepted) {
+    return {
+        .method = std::string(method),
+        .url = lcu_base_url(connection) + std::string(path),
+        .headers = {{"Authorization", lcu_basic_authorization(connection)}, {"Accept", std::move(accepted)}},
+        .limits = limits,
+        .certificates = {CertificateRule::Kind::unchecked},  // the client makes its own
+        .system_proxy = false,
+    };
+}
+
 Error status_error(const HttpResponse& response, std::string_view method, std::string_view url) {
     const std::string body = repair_utf8(response.body);
     return Error(fmt::format("status {}", response.status))
@@ -53,14 +65,7 @@ std::string lcu_basic_authorization(const LcuConnection& connection) {
 
 Result<Json> lcu_request_json(const Scope& scope, HttpClient& http, const LcuConnection& connection,
                               std::string_view method, std::string_view path, const Json* body) {
-    HttpRequest request{
-        .method = std::string(method),
-        .url = lcu_base_url(connection) + std::string(path),
-        .headers = {{"Authorization", lcu_basic_authorization(connection)}, {"Accept", "application/json"}},
-        .limits = limits,
-        .certificates = {CertificateRule::Kind::unchecked},  // the client makes its own
-        .system_proxy = false,
-    };
+    HttpRequest request = request_to(connection, method, path, "application/json");
     if (body) request.json(*body);
 
     const std::string url = request.url;
@@ -80,6 +85,21 @@ Result<Json> parse_foreign_json(std::string_view text) {
     auto value = parse_json(text);
     if (!value && !is_utf8(text)) value = parse_json(repair_utf8(text));
     return value;
+}
+
+Result<ClientPicture> lcu_get_picture(const Scope& scope, HttpClient& http, const LcuConnection& connection,
+                                      std::string_view path) {
+    constexpr std::size_t largest = 16 << 20;
+    HttpRequest request = request_to(connection, "GET", path, "image/*");
+    request.limits.body = largest;
+    const std::string url = request.url;
+    auto response = http.send(scope, std::move(request));
+    if (!response) return std::unexpected(std::move(response).error().in("LCU GET " + url));
+    if (!response->ok())
+        return fail(fmt::format("LCU GET {} responded {} {}", url, response->status, reason_phrase(response->status)));
+    std::string type(response->header("content-type").value_or("application/octet-stream"));
+    if (!type.starts_with("image/") && type != "application/octet-stream") return fail("not a picture: " + type);
+    return ClientPicture{std::move(type), std::move(response->body)};
 }
 
 Result<Json> lcu_get_json(const Scope& scope, HttpClient& http, const LcuConnection& connection,

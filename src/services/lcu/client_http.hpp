@@ -45,6 +45,13 @@ Result<Json> lcu_request_json(const Scope& scope, HttpClient& http, const LcuCon
 // Of a server that may send what isn't UTF-8
 Result<Json> parse_foreign_json(std::string_view text);
 
+// By its path among the client's game data
+struct ClientPicture {
+    std::string content_type, data;
+};
+Result<ClientPicture> lcu_get_picture(const Scope& scope, HttpClient& http, const LcuConnection& connection,
+                                      std::string_view path);
+
 Result<Json> lcu_get_json(const Scope& scope, HttpClient& http, const LcuConnection& connection, std::string_view path);
 
 bool is_not_found_or_bad_request(const Error& error);

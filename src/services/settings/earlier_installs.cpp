@@ -1,6 +1,7 @@
 #include "services/settings/earlier_installs.hpp"
 #include <string>
 #include "platform/system/folders.hpp"
+#include "platform/system/runtime_env.hpp"
 
 namespace tarnivel::settings {
 
@@ -38,6 +39,13 @@ Result<fs::path> legacy_lite_app_data_dir() {
 Result<fs::path> legacy_lite_data_dir() {
     return TRY(roaming_folder())
     / lite_product;
+}
+
+std::vector<fs::path> app_data_dir_candidates() {
+    std::vector<fs::path> folders;
+    for (auto folder : {app_data_dir(), legacy_lite_app_data_dir(), legacy_lite_data_dir()})
+        if (folder) folders.push_back(std::move(*folder));
+    return folders;
 }
 
 std::vector<fs::path> legacy_settings_candidates() {

@@ -20,6 +20,22 @@ TEST_F(Commands, APageInvokesACommandAndHearsAnEvent) {
     EXPECT_EQ(found["heard"][0][0].as_text(), name) << "an event sent before the answer arrives before it";
 }
 
+TEST_F(Commands, AddressesOfCustomSchemesArriveInTheirOwnForm) {
+    commands["icons"] = [this](Invocation invocation) {
+        const Json icons = Json::array({"http://tarn-overlay.localhost/lcu/1.png", "http://localhost/2.png"});
+        EXPECT_TRUE(application->emit("tarn:icons", icons));
+        invocation.resolve(icons);
+    };
+    Json found = run(R"(
+        let heard;
+        await listen("tarn:icons", (payload) => (heard = payload));
+        const answer = await invoke("icons");
+        finish([answer, heard]);
+    )");
+    const Json icons = Json::array({"tarn-overlay://localhost/lcu/1.png", "http://localhost/2.png"});
+    EXPECT_EQ(found, Json::array({icons, icons}));
+}
+
 TEST_F(Commands, TheCheckDecidesByWhatTheNativeSideKnows) {
     access = [](std::string_view command, const Caller& caller) -> Result<> {
         EXPECT_EQ(caller.window, "main");

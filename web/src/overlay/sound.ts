@@ -4,7 +4,8 @@ import type { Speak } from "./voice";
  * The program turns text into sound. It comes as a whole: elements for sound can't play the program's own addresses.
  */
 export const speak: Speak = async (text, locale, signal) => {
-    const answer = await fetch(`/speech/${locale}?text=${encodeURIComponent(text)}`, { signal });
+    const line = `tarn-overlay://localhost/speech/${locale}?text=${encodeURIComponent(text)}`;
+    const answer = await fetch(line, { signal });
     if (!answer.ok) throw new Error(`no speech: ${answer.status}`);
     const address = URL.createObjectURL(await answer.blob());
     const sound = new Audio(address);

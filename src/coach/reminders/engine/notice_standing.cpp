@@ -10,8 +10,7 @@ namespace tarnivel::coach {
 namespace {
 
 Json rules_of(const CoachServices& services, const Json& notice) {
-    if (text_of(notice["schemaVersion"]) == "coach_phase_notice_v1")
-        return library_rules_for_game(services);
+    if (text_of(notice["schemaVersion"]) == "coach_phase_notice_v1") return library_rules_for_game(services);
     return load_game_reminder_rules(services);
 }
 
