@@ -240,15 +240,12 @@ ConditionAnswer evaluate_teaching_condition(const Json& condition, const Conditi
 }
 
 void note_teaching_moments(TeachingMemory& memory, Json& readings, const ConditionContext& context) {
-    auto is_asked = [&](auto test) {
+    auto asks = [&](std::string_view kind) {
         return std::ranges::any_of(context.pass.rules.items(), [&](const Json& rule) {
-            return rule["enabled"].as_bool() == true && std::ranges::any_of(rule["conditions"].items(), test);
+            return rule["enabled"].as_bool() == true && has_condition(rule, {kind});
         });
     };
-    auto asks = [&](std::string_view kind) {
-        return is_asked([=](const Json& condition) { return text_of(condition["kind"]) == kind; });
-    };
-    if (asks("wave_moving") || is_asked(is_priority_lane_wave_condition)) {
+    if (asks("wave_moving")) {
         Json movement = Json::object();
         for (const std::string_view lane : {"top", "mid", "bot"})
             movement.set(lane, WaveMovement(memory.waves[std::string(lane)], context.pass.now_ms)

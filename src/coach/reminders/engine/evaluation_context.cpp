@@ -1,4 +1,5 @@
 #include "coach/reminders/engine/evaluation_context.hpp"
+#include "coach/reminders/conditions/condition_readings.hpp"
 
 namespace tarnivel::coach {
 
@@ -10,6 +11,7 @@ Json build_evaluation_context(ReminderEngineState& state, const ReminderPass& pa
     context.set("resourceCall", resource_call_events(state.resource_calls, readings));
     context.set("resourceCallState",
                 resource_call_state(state.resource_calls, readings, pass.now_ms, player.game_time));
+    complete_condition_readings(state, context, {pass, player});
     return context;
 }
 

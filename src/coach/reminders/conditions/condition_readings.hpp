@@ -1,0 +1,10 @@
+#pragma once
+#include "coach/reminders/conditions/condition_context.hpp"
+
+namespace tarnivel::coach {
+
+// Completes what conditions read, once for each pass and before the rules: how long the minions have been where they
+// are, and the moments that a coach points out.
+void complete_condition_readings(ReminderEngineState& state, Json& readings, const ConditionContext& context);
+
+}
