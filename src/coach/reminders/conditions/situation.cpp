@@ -8,6 +8,7 @@
 #include "coach/reminders/conditions/buildings.hpp"
 #include "coach/reminders/conditions/condition_checks.hpp"
 #include "coach/reminders/conditions/condition_fields.hpp"
+#include "coach/reminders/texts/rule_metrics.hpp"
 
 namespace tarnivel::coach {
 
@@ -62,19 +63,6 @@ bool any_rule_asks(const Json& rules, Test test) {
     });
 }
 
-// In a text, vitals come from the health bars.
-bool text_needs_map_state(const Json& rule) {
-    constexpr std::string_view names[] = {"ally_top_hp",     "ally_jungle_hp",    "ally_mid_hp",      "ally_adc_hp",
-                                          "ally_support_hp", "ally_top_mana",     "ally_jungle_mana", "ally_mid_mana",
-                                          "ally_adc_mana",   "ally_support_mana", "ally_ult_ready",   "enemy_low_hp",
-                                          "enemy_low_name",  "enemy_top_hp",      "enemy_jungle_hp",  "enemy_mid_hp",
-                                          "enemy_adc_hp",    "enemy_support_hp"};
-    const std::string_view text = text_of(rule["text"]);
-    return text.contains('{') && std::ranges::any_of(names, [&](std::string_view name) {
-               return text.contains(fmt::format("{{{}}}", name));
-           });
-}
-
 }
 
 ConditionAnswer evaluate_situation_condition(const Json& condition, const ConditionContext& context,
@@ -104,7 +92,7 @@ bool rules_use_map_state(const Json& rules) {
                                           "enemy_sighted_area", "enemy_unseen_count", "enemy_vitals"});
     });
     return is_asked || std::ranges::any_of(rules.items(), [](const Json& rule) {
-               return rule["enabled"].as_bool() == true && text_needs_map_state(rule);
+               return rule["enabled"].as_bool() == true && text_uses_vitals_placeholders(rule);
            });
 }
 

@@ -90,6 +90,7 @@ void fill_vitals_metrics(Json& metrics, const ReminderPass& pass, const Json& pl
 
 bool text_uses_vitals_placeholders(const Json& rule) {
     const std::string_view text = text_of(rule["text"]);
+    if (!text.contains('{')) return false;
     for (const std::string_view name : {"{ally_ult_ready}", "{enemy_low_hp}", "{enemy_low_name}"})
         if (text.contains(name)) return true;
     return std::ranges::any_of(metric_lanes, [&](const MetricLane& lane) {
