@@ -1,11 +1,10 @@
 #include "coach/runtime/running_line_source.hpp"
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
-#include "coach/reminders/engine/delivery_limits.hpp"
 #include "coach/reminders/engine/phase_notices.hpp"
 #include "coach/runtime/advisor_events_runtime.hpp"
 #include "coach/runtime/live_state.hpp"
 #include "coach/runtime/phase_notice_voice.hpp"
+#include "coach/runtime/reminder_receipts_runtime.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/settings/account_identity.hpp"
 
@@ -35,24 +34,15 @@ RunningLineSource::CompanionMatch RunningLineSource::companion_match() const {
             .is_own = memory.voice_identity == account};
 }
 
-void RunningLineSource::line_started(const Json& card, const Json&, std::string_view) {
-    const std::string game_key = bridge::current_game_id_text(services_.bridge);
-    {
-        const auto state = live_.lock();
-        lineup_cues_observe_decisions(state->notices.lineup, card, game_key, now_ms());
-        record_delivery_receipt(state->reminders, card["coachNoticeDecision"], now_ms());
-        if (text_of(card["schemaVersion"]) == "coach_phase_notice_v1") mark_notice_spoken(state->reminders, card);
-    }
-    missing<"reminders: records of the session">();
+void RunningLineSource::line_started(const Json& card, const Json& receipt, std::string_view window) {
+    if (text_of(card["schemaVersion"]) == "coach_phase_notice_v1") mark_notice_spoken(live_.lock()->reminders, card);
+    start_reminder_session(services_, live_, card, receipt, window);
 }
 
 void RunningLineSource::line_reported(const Json& receipt, std::string_view window) {
-    const std::string_view phase = text_of(receipt["phase"]);
-    if (window == "overlay-main" && (phase == "failed" || phase == "skipped"))
-        record_delivery_skip(live_.lock()->reminders, receipt);
-    missing<"reminders: records of the session">();
+    report_reminder_playback_phase(services_, live_, receipt, window);
 }
 
-void RunningLineSource::reminder_sound_reported(const Json&) { missing<"reminders: records of the session">(); }
+void RunningLineSource::reminder_sound_reported(const Json& receipt) { emit_reminder_sound(services_, live_, receipt); }
 
 }

@@ -1,0 +1,106 @@
+#include "coach/runtime/reminder_receipts_runtime.hpp"
+#include <algorithm>
+#include <cmath>
+#include "base/core/json_fields.hpp"
+#include "base/core/missing.hpp"
+#include "base/core/text.hpp"
+#include "coach/guidance/decision_records.hpp"
+#include "coach/reminders/engine/delivery_limits.hpp"
+#include "coach/reminders/engine/phase_notices.hpp"
+#include "coach/reminders/library/reminder_session_runtime.hpp"
+#include "coach/runtime/live_state.hpp"
+#include "services/bridge/gameflow.hpp"
+#include "services/settings/runtime_auth.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+struct Moment {
+    explicit Moment(const CoachServices& services)
+        : game_key(bridge::current_game_id_text(services.bridge)), now_ms(services.bridge.clock().unix_ms_u64()) {}
+    std::string game_key;
+    std::uint64_t now_ms;
+};
+
+// Seconds. The game tells its time once a second only.
+std::optional<double> estimate_reminder_game_time(const CoachServices& services, const GuardedLiveState& live,
+                                                  const Moment& moment) {
+    constexpr std::uint64_t sample_holds_ms = 3000;
+    if (moment.game_key.empty() || !settings::runtime_auth_token(services.settings) ||
+        !bridge::is_in_game_phase(bridge::current_gameflow_phase(services.bridge)))
+        return {};
+    const auto state = live.lock();
+    const ReminderEngineState& engine = state->reminders;
+    if (!engine.last_game_time || engine.game_id != moment.game_key || engine.last_now_ms > moment.now_ms ||
+        moment.now_ms - engine.last_now_ms > sample_holds_ms)
+        return {};
+    return *engine.last_game_time + static_cast<double>(moment.now_ms - engine.last_now_ms) / 1000;
+}
+
+bool is_one_of(const Json& text, std::initializer_list<std::string_view> known) {
+    return std::ranges::find(known, text_of(text)) != known.end();
+}
+
+// Of this match, and in words that are known
+bool is_sound_report(const Json& report, const Moment& moment) {
+    constexpr std::size_t longest_id = 128;
+    const std::string_view fire_id = text_of(report["fireId"]);
+    const Json& rule_id = report["ruleId"];
+    return !moment.game_key.empty() && report["gameId"].as_text() == moment.game_key &&
+           is_one_of(report["sound"], {"ding", "dingdong", "alert"}) &&
+           is_one_of(report["status"], {"played", "muted", "skipped", "failed"}) && !fire_id.empty() &&
+           fire_id.size() <= longest_id &&
+           (rule_id.is_null() || (rule_id.is_text() && text_of(rule_id).size() <= longest_id));
+}
+
+}
+
+void start_reminder_session(const CoachServices& services, GuardedLiveState& live, const Json& card,
+                            const Json& receipt, std::string_view window) {
+    const Moment moment(services);
+    {
+        const auto state = live.lock();
+        lineup_cues_observe_decisions(state->notices.lineup, card, moment.game_key, moment.now_ms);
+        record_delivery_receipt(state->reminders, card["coachNoticeDecision"], moment.now_ms);
+    }
+    const auto game_time = estimate_reminder_game_time(services, live, moment);
+    std::optional<StartedFire> started;
+    {
+        const auto session = lock_reminder_session(services);
+        started = record_started_receipt(*session, card, receipt,
+                                         {.surface = window, .game_time = game_time, .now_ms = moment.now_ms});
+    }
+    if (!started) return;
+    missing<"reminders: rules that a review asked to try">();
+    if (!started->record.is_null())
+        record_runtime_decision_event(services, Json::object({{"schemaVersion", "coach_reminder_started_v1"},
+                                                              {"kind", "reminder_started"},
+                                                              {"start", std::move(started->record)}}));
+}
+
+void report_reminder_playback_phase(const CoachServices& services, GuardedLiveState& live, const Json& receipt,
+                                    std::string_view window) {
+    if (window == "overlay-main" && is_one_of(receipt["phase"], {"failed", "skipped"}))
+        record_delivery_skip(live.lock()->reminders, receipt);
+    record_terminal_receipt(*lock_reminder_session(services), receipt, window);
+}
+
+void emit_reminder_sound(const CoachServices& services, const GuardedLiveState& live, const Json& report) {
+    const Moment moment(services);
+    const auto game_id = parse_u64(moment.game_key);
+    if (!game_id || !is_sound_report(report, moment)) return;
+    const auto game_time = estimate_reminder_game_time(services, live, moment);
+    record_runtime_decision_event(
+        services, Json::object({{"schemaVersion", "coach_reminder_sound_v1"},
+                                {"eventKind", "reminder_sound"},
+                                {"gameId", *game_id},
+                                {"gameTimeMs", game_time ? Json(std::llround(*game_time * 1000)) : Json()},
+                                {"capturedAtUnixMs", moment.now_ms},
+                                {"ruleId", text_of(report["ruleId"])},
+                                {"fireId", report["fireId"]},
+                                {"sound", report["sound"]},
+                                {"status", report["status"]}}));
+}
+
+}
