@@ -1,7 +1,7 @@
 #include "coach/reminders/engine/notice_acceptance.hpp"
 #include <algorithm>
+#include <array>
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
 #include "coach/reminders/engine/delivery_limits.hpp"
 
 namespace tarnivel::coach {
@@ -63,8 +63,13 @@ bool reminder_resource_accepts(const ReminderEngineState& state, const Json& not
            every_evidence(state, notice, now_ms, is_reading_current) && notice_is_known(state, notice);
 }
 
-bool notice_in_teaching_window(const ReminderEngineState&, const Json&) {
-    return missing<"reminders: windows of teaching", bool>();
+bool notice_in_teaching_window(const ReminderEngineState& state, const Json& notice) {
+    constexpr std::array<std::string_view, 3> lessons{"mid-teach-", "jungle-teach-", "opening-book-"};
+    const std::string_view rule = text_of(notice["ruleId"]);
+    if (std::ranges::none_of(lessons, [&](std::string_view lesson) { return rule.starts_with(lesson); })) return true;
+    for (const auto* table : {&state.teaching_progress, &state.last_match})
+        if (const auto found = table->find(rule); found != table->end()) return found->second;
+    return false;
 }
 
 }
