@@ -2,11 +2,11 @@
 #include <algorithm>
 #include <cmath>
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/text.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
+#include "coach/facts/fight_odds.hpp"
 #include "coach/lanes/travel.hpp"
 #include "coach/reminders/conditions/condition_catalog.hpp"
 #include "coach/reminders/conditions/opponent_vitals.hpp"
@@ -51,6 +51,12 @@ struct Reach {
     std::int64_t unknown = 0;
 
     std::int64_t surely() const { return static_cast<std::int64_t>(near.size()); }
+    std::vector<std::size_t> places() const {  // among all players
+        std::vector<std::size_t> found;
+        for (const Json* person : near)
+            if (const auto index = (*person)["index"].as_u64()) found.push_back(*index);
+        return found;
+    }
 };
 
 class LocalPicture {
@@ -133,6 +139,51 @@ ConditionAnswer local_count(const Json& condition, const ConditionContext& conte
         return answer;
     }
     return {enemies + picture->enemies.unknown - allies >= *value ? Truth::unknown : Truth::no};
+}
+
+FightVerdict wanted_verdict(const Json& condition) {
+    return text_of(condition["result"]) == "favorable" ? FightVerdict::favorable : FightVerdict::unfavorable;
+}
+
+FightOdds odds_of(const ConditionContext& context, const FightGroups& groups) {
+    return assess_fight_odds({context.pass.snapshot, context.player.entry, context.player.game_time}, groups);
+}
+
+// Whoever may still come can only make a good fight bad on one side, and a bad one good on the other.
+ConditionAnswer local_fight_odds(const Json& condition, const ConditionContext& context) {
+    const auto picture = picture_around_player(condition, context);
+    const auto own = battlefield_for_conditions(context)["meIndex"].as_u64();
+    if (!picture || !own || picture->enemies.near.empty()) return {};
+    std::vector<std::size_t> allies = picture->allies.places(), enemies = picture->enemies.places();
+    allies.push_back(*own);
+    const FightOdds odds = odds_of(context, {allies, enemies});
+    const FightVerdict wanted = wanted_verdict(condition);
+    const bool is_good = wanted == FightVerdict::favorable;
+    const std::int64_t against = is_good ? picture->enemies.unknown : picture->allies.unknown,
+                       in_favor = is_good ? picture->allies.unknown : picture->enemies.unknown;
+    if (odds.verdict() != wanted) return {in_favor == 0 && odds.is_judged() ? Truth::no : Truth::unknown};
+    if (against > 0) return {};
+    ConditionAnswer answer{Truth::yes, picture->facts(context)};
+    answer.facts.set("local_reason_odds", true);
+    return answer;
+}
+
+std::size_t place_of(const Json& player, const ConditionContext& context) {
+    const auto players = snapshot_all_players(context.pass.snapshot);
+    return static_cast<std::size_t>(std::ranges::find(players, player) - players.begin());
+}
+
+ConditionAnswer duel_odds(const Json& condition, const ConditionContext& context) {
+    const bool is_jungler = text_of(condition["target"]) == "enemy_jungler";
+    const Json* opponent = find_enemy_at(is_jungler ? "JUNGLE" : context.pass.role, context);
+    if (!opponent || context.player.entry["isDead"].as_bool() == true || (*opponent)["isDead"].as_bool() == true ||
+        (*opponent)["observed"]["items"].as_bool() == false)
+        return {};
+    const std::size_t own = place_of(context.player.entry, context), other = place_of(*opponent, context);
+    const FightOdds odds = odds_of(context, {{&own, 1}, {&other, 1}});
+    if (odds.rests_on_guess()) return {};
+    return {truth_of(odds.verdict() == wanted_verdict(condition)),
+            Json::object({{"duel_target", condition["target"]}, {"duel_result", condition["result"]}}), opponent};
 }
 
 // The half of the map in which a lane isn't
@@ -222,7 +273,8 @@ ConditionAnswer evaluate_battlefield_condition(const Json& condition, const Cond
     if (kind == "enemy_unseen_count") return enemy_unseen_count(condition, context);
     if (kind == "enemy_role_unseen") return enemy_role_unseen(condition, context);
     if (kind == "enemy_vitals") return enemy_vitals(condition, context);
-    if (kind == "local_fight_odds" || kind == "duel_odds") missing<"facts: who would win a fight">();
+    if (kind == "local_fight_odds") return local_fight_odds(condition, context);
+    if (kind == "duel_odds") return duel_odds(condition, context);
     return {};
 }
 

@@ -1,10 +1,8 @@
 #include "coach/reminders/conditions/lineup.hpp"
 #include <algorithm>
 #include <array>
-#include <cmath>
-#include <map>
 #include "base/core/json_fields.hpp"
-#include "base/core/resources.hpp"
+#include "base/game/champion_lineup.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/context/lane_assignment.hpp"
 #include "coach/reminders/conditions/condition_fields.hpp"
@@ -15,24 +13,6 @@ namespace {
 
 constexpr std::size_t team_size = 5;
 
-const Json& lineup_table() {
-    static const Json table = json_resource("game/champion_lineup_tags.json");
-    return table;
-}
-
-// Null for a champion that isn't in the table.
-const Json& lineup_facts(const Json& player) {
-    static const auto champions = [] {
-        std::map<std::string, const Json*, std::less<>> found;
-        for (const auto& [key, facts] : lineup_table()["champions"].members())
-            if (std::string known = champion_key_from_alias(key); !known.empty())
-                found.emplace(std::move(known), &facts);
-        return found;
-    }();
-    const auto found = champions.find(player_champion_key(player));
-    return found == champions.end() ? ReminderPass::none : *found->second;
-}
-
 bool is_ally(const Json& condition) { return text_of(condition["team"]) == "my"; }
 
 Truth has_tag(const Json& player, const Json& condition) {
@@ -42,21 +22,18 @@ Truth has_tag(const Json& player, const Json& condition) {
     return level ? truth_of(*level >= condition["minLevel"].as_f64().value_or(0)) : Truth::unknown;
 }
 
-// How strong champions are also depends on the role that they play.
 Truth has_strength(const Json& player, const Json& condition, const Json& evidence) {
     constexpr std::array<std::string_view, 3> phases{"early", "mid", "late"};
-    const Json& facts = lineup_facts(player);
     const auto role = assigned_lane_label(player, is_ally(condition), evidence);
-    const Json& in_role = facts["phasesByRole"][role.value_or("")];
     const auto phase = std::ranges::find(phases, text_of(condition["phase"])) - phases.begin();
-    const auto strength = (in_role.is_array() ? in_role : facts["phases"])[phase].as_i64();
+    const auto strength = champion_phase_strength(player, role, static_cast<int>(phase));
     return strength ? truth_of(*strength == (text_of(condition["strength"]) == "strong" ? 1 : -1)) : Truth::unknown;
 }
 
 Truth fits(const Json& player, const Json& condition, const Json& evidence) {
     if (condition.contains("tag")) return has_tag(player, condition);
     if (condition.contains("phase")) return has_strength(player, condition, evidence);
-    const auto range = lineup_facts(player)["range"].as_text();
+    const auto range = champion_lineup_facts(player)["range"].as_text();
     return range ? truth_of(range == condition["range"].as_text()) : Truth::unknown;
 }
 
@@ -65,13 +42,13 @@ std::optional<std::string_view> damage_profile(std::span<const Json* const> team
     if (team.size() != team_size) return {};
     for (const Json* player : team)
         for (std::size_t i = 0; i < totals.size(); ++i) {
-            const auto damage = lineup_facts(*player)["damage"][i].as_f64();
+            const auto damage = champion_lineup_facts(*player)["damage"][i].as_f64();
             if (!damage) return {};
             totals[i] += *damage;
         }
     const double sum = totals[0] + totals[1] + totals[2];
     if (sum <= 0) return {};
-    const Json& shares = lineup_table()["thresholds"];
+    const Json& shares = champion_damage_shares();
     if (totals[0] / sum >= shares["physicalShare"].as_f64()) return "physical";
     return totals[1] / sum >= shares["magicShare"].as_f64() ? "magic" : "mixed";
 }
@@ -87,19 +64,12 @@ ConditionAnswer by_damage(const Json& condition, std::span<const Json* const> te
 }
 
 Truth player_has_lineup_tag(const Json& player, std::string_view tag) {
-    const Json& facts = lineup_facts(player);
+    const Json& facts = champion_lineup_facts(player);
     const auto tags = facts["tags"].items();
     if (std::ranges::find(tags, Json(tag)) != tags.end()) return Truth::yes;
     const bool is_complete =
-        lineup_table()["tags"][tag]["complete"].as_bool() == true || facts["reviewed"].as_bool() == true;
+        champion_lineup_tags()[tag]["complete"].as_bool() == true || facts["reviewed"].as_bool() == true;
     return facts["tags"].is_array() && is_complete ? Truth::no : Truth::unknown;
-}
-
-std::optional<int> champion_phase_strength(const Json& player, double game_time) {
-    constexpr double mid_game = 900, late_game = 1500;
-    if (!std::isfinite(game_time) || game_time < 0) return {};
-    const auto strength = lineup_facts(player)["phases"][(game_time >= mid_game) + (game_time >= late_game)].as_i64();
-    return strength ? std::optional(static_cast<int>(*strength)) : std::nullopt;
 }
 
 ConditionAnswer evaluate_lineup_roster(const Json& condition, std::span<const Json* const> team, const Json& evidence) {

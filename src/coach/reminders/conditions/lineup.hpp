@@ -1,7 +1,6 @@
 #pragma once
 #include <span>
 #include <string_view>
-#include <vector>
 #include "base/core/json.hpp"
 #include "coach/reminders/conditions/condition_context.hpp"
 
@@ -11,7 +10,6 @@ namespace tarnivel::coach {
 // One of the ten tags of line-ups: "cc", "mobile", "engage", "catch", "poke", "split", "global", "peel", "teamfight"
 // and "disengage"
 Truth player_has_lineup_tag(const Json& player, std::string_view tag);
-std::optional<int> champion_phase_strength(const Json& player, double game_time);  // -1, 0 or 1
 
 // The players are those of the team that the condition means.
 ConditionAnswer evaluate_lineup_roster(const Json& condition, std::span<const Json* const> team, const Json& evidence);

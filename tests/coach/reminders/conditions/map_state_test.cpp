@@ -99,6 +99,24 @@ TEST_F(MapState, CountsWhoCanJoinAFight) {
     EXPECT_EQ(truth(fewer), Truth::unknown) << "that was before";
 }
 
+TEST_F(MapState, WeighsAFight) {
+    const char *duel = R"({"kind":"duel_odds","target":"opponent","result":"favorable"})",
+               *fight = R"({"kind":"local_fight_odds","horizonSeconds":10,"result":"unfavorable"})";
+    match.player(2).set("level", 10);
+    EXPECT_EQ(truth(duel), Truth::unknown) << "nobody knows when Zed is strong";
+    match.player(7).set("championName", "Kayle");
+    EXPECT_EQ(truth(duel), Truth::yes);
+
+    know("selfCurrentPosition", R"({"x": 5000, "y": 5000})");
+    know("battlefield", R"({"gameTime": 600, "team": "ORDER", "meIndex": 2, "allies": [],
+        "enemies": [{"index": 7, "speed": 400, "spot": {"state": "seen", "x": 5000, "y": 6000}}]})");
+    EXPECT_EQ(truth(fight), Truth::no);
+    match.player(7).set("level", 13);
+    EXPECT_EQ(truth(fight), Truth::yes);
+    match.readings.member("battlefield").set("allies", parsed(R"([{"index": 1, "spot": {"state": "unknown"}}])"));
+    EXPECT_EQ(truth(fight), Truth::unknown);
+}
+
 TEST_F(MapState, WavesMustStayWhereTheyAre) {
     const char* theirs = R"({"kind":"lane_wave","lane":"self","state":"their_side"})";
     auto see = [&](std::uint64_t age_ms, std::string_view push) {

@@ -1,0 +1,47 @@
+#include "base/game/champion_lineup.hpp"
+#include <cmath>
+#include <map>
+#include "base/core/resources.hpp"
+#include "base/game/player_champion.hpp"
+
+namespace tarnivel {
+
+namespace {
+
+const Json& lineup_table() {
+    static const Json table = json_resource("game/champion_lineup_tags.json");
+    return table;
+}
+
+}
+
+const Json& champion_lineup_facts(const Json& player) {
+    static const Json none;
+    static const auto champions = [] {
+        std::map<std::string, const Json*, std::less<>> found;
+        for (const auto& [key, facts] : lineup_table()["champions"].members())
+            if (std::string known = champion_key_from_alias(key); !known.empty())
+                found.emplace(std::move(known), &facts);
+        return found;
+    }();
+    const auto found = champions.find(player_champion_key(player));
+    return found == champions.end() ? none : *found->second;
+}
+
+const Json& champion_lineup_tags() { return lineup_table()["tags"]; }
+const Json& champion_damage_shares() { return lineup_table()["thresholds"]; }
+
+std::optional<int> champion_phase_strength(const Json& player, std::optional<std::string_view> role, int phase) {
+    const Json& facts = champion_lineup_facts(player);
+    const Json& in_role = facts["phasesByRole"][role.value_or("")];
+    const auto strength = (in_role.is_array() ? in_role : facts["phases"])[phase].as_i64();
+    return strength ? std::optional(static_cast<int>(*strength)) : std::nullopt;
+}
+
+std::optional<int> game_phase_index(double game_time) {
+    constexpr double mid_game = 900, late_game = 1500;
+    if (!std::isfinite(game_time) || game_time < 0) return {};
+    return (game_time >= mid_game) + (game_time >= late_game);
+}
+
+}

@@ -1,0 +1,215 @@
+#include "coach/facts/fight_odds.hpp"
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include "base/core/json_fields.hpp"
+#include "base/game/champion_lineup.hpp"
+#include "base/game/lane_roles.hpp"
+#include "base/game/live_snapshot.hpp"
+#include "coach/facts/item_prices.hpp"
+#include "coach/facts/objective_buffs.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+bool is_fallback(const std::string& reason) { return reason.ends_with(":neutral_fallback"); }
+
+// Two points for a clear lead, one for a small one
+int lead_points(double lead, double small, double clear) {
+    const double size = std::abs(lead);
+    const int points = size >= clear ? 2 : size >= small ? 1 : 0;
+    return lead < 0 ? -points : points;
+}
+
+// By the price tags that the game puts on the items
+std::optional<double> tagged_item_gold(const Json& player) {
+    if (!player["items"].is_array()) return {};
+    double total = 0;
+    for (const Json& item : player["items"].items()) {
+        const auto count = item.contains("count") ? item["count"].as_u64() : 1;
+        if (!count) return {};
+        if (*count == 0 || item["itemID"].as_u64() == 0) continue;
+        const auto price = item["price"].as_f64();
+        if (!price || !(*price >= 0)) return {};
+        total += *price * static_cast<double>(*count);
+    }
+    return total;
+}
+
+class FightAssessment {
+public:
+    explicit FightAssessment(const FightMoment& moment)
+        : moment_(moment), team_(is_side(text_of(moment.player["team"])) ? text_of(moment.player["team"]) : "") {}
+
+    FightOdds assess(const FightGroups& groups) {
+        if (team_.empty()) doubt("active_team");
+        allies_ = attendees(FightSide::ally, groups.allies);
+        enemies_ = attendees(FightSide::enemy, groups.enemies);
+        factor("attendees:ally={}:enemy={}", allies_.size(), enemies_.size());
+        odds_.phase_points = by_phase();
+        odds_.level_points = by_level();
+        odds_.equipment_points = by_equipment();
+        if (!team_.empty()) odds_.buff_points = by_buffs();
+        if (moment_.has_jungle_edge) factor("jungle:dead_or_other_half_within_20s");
+        odds_.jungle_point = moment_.has_jungle_edge;
+        odds_.lane_point = (moment_.lane_priority > 0) - (moment_.lane_priority < 0);
+        factor("lane_priority:{}", odds_.lane_point);
+
+        std::ranges::sort(odds_.reasons);
+        const auto repeated = std::ranges::unique(odds_.reasons);
+        odds_.reasons.erase(repeated.begin(), repeated.end());
+        odds_.factors.insert(odds_.factors.end(), odds_.reasons.begin(), odds_.reasons.end());
+        return std::move(odds_);
+    }
+
+private:
+    using Attendees = std::vector<Attendee>;
+
+    template <class... Values>
+    void factor(fmt::format_string<Values...> text, Values&&... values) {
+        odds_.factors.push_back(fmt::format(text, std::forward<Values>(values)...));
+    }
+    void doubt(std::string reason) { odds_.reasons.push_back(std::move(reason)); }
+
+    Attendees attendees(FightSide side, std::span<const std::size_t> places) {
+        const auto players = snapshot_all_players(moment_.snapshot);
+        Attendees found;
+        for (const std::size_t index : places) {
+            if (std::ranges::find(found, index, &Attendee::index) != found.end()) continue;
+            if (index >= players.size()) {
+                doubt(fmt::format("{}_roster_index:{}", side_word(side), index));
+                continue;
+            }
+            const std::string_view team = text_of(players[index]["team"]);
+            const bool fits = is_side(team) && (team == team_) == (side == FightSide::ally);
+            if (team_.empty() || fits)
+                found.push_back({index, &players[index]});
+            else
+                doubt(fmt::format("{}_roster_team:{}", side_word(side), index));
+        }
+        return found;
+    }
+
+    int by_phase() {
+        constexpr std::array<std::string_view, 5> states{"enemy_strong", "enemy_slight", "even", "ally_slight",
+                                                         "ally_strong"};
+        const Json& window = moment_.power_window;
+        const auto state = std::ranges::find(states, text_of(window["state"]));
+        if (window["available"].as_bool() == true && state != states.end()) {
+            factor("phase:teamPowerContext:{}:{}", window["slot"].as_text().value_or("current"), *state);
+            return static_cast<int>(state - states.begin()) - 2;
+        }
+        const auto phase = game_phase_index(moment_.game_time);
+        const int ally = phase_strength(FightSide::ally, phase), enemy = phase_strength(FightSide::enemy, phase);
+        factor("phase:catalog:phase={}:ally={}:enemy={}", phase ? fmt::format("Some({})", *phase) : "None", ally,
+               enemy);
+        return std::clamp(ally - enemy, -2, 2);
+    }
+
+    const Attendees& of(FightSide side) const { return side == FightSide::ally ? allies_ : enemies_; }
+
+    int phase_strength(FightSide side, std::optional<int> phase) {
+        int sum = 0;
+        for (const auto& [index, player] : of(side)) {
+            auto role = normalize_role(text_of((*player)["position"]));
+            if (!role) role = normalize_role(text_of((*player)["role"]));
+            const auto strength = phase ? champion_phase_strength(*player, role, *phase) : std::nullopt;
+            if (!strength) doubt(fmt::format("{}_phase_strength:{}:neutral_fallback", side_word(side), index));
+            sum += strength.value_or(0);
+        }
+        return sum;
+    }
+
+    std::optional<double> average_level(FightSide side) {
+        if (of(side).empty()) doubt(fmt::format("{}_attendees_empty", side_word(side)));
+        double sum = 0;
+        bool is_known = !of(side).empty();
+        for (const auto& [index, player] : of(side)) {
+            const Json* level = first_member(*player, {"level", "championLevel"});
+            const double value = level ? level->as_f64().value_or(0) : 0;
+            const bool is_level = value >= 1 && value <= 18;
+            if (!is_level) doubt(fmt::format("{}_level:{}", side_word(side), index));
+            is_known &= is_level;
+            sum += value;
+        }
+        return is_known ? std::optional(sum / static_cast<double>(of(side).size())) : std::nullopt;
+    }
+
+    int by_level() {
+        const auto ally = average_level(FightSide::ally), enemy = average_level(FightSide::enemy);
+        if (!ally || !enemy) return 0;
+        factor("level:ally={:.3f}:enemy={:.3f}", *ally, *enemy);
+        return lead_points(*ally - *enemy, 0.75, 1.5);
+    }
+
+    std::optional<double> item_gold(const Json& player) const {
+        if (!moment_.price_version) return tagged_item_gold(player);
+        const auto gold = player_items_gold_value(player, *moment_.price_version);
+        return gold ? std::optional(static_cast<double>(*gold)) : std::nullopt;
+    }
+
+    std::optional<double> total_gold(FightSide side) {
+        double total = 0;
+        bool is_known = true;
+        for (const auto& [index, player] : of(side)) {
+            const auto gold = item_gold(*player);
+            if (!gold) doubt(fmt::format("{}_equipment_price:{}", side_word(side), index));
+            is_known &= gold.has_value();
+            total += gold.value_or(0);
+        }
+        return is_known ? std::optional(total) : std::nullopt;
+    }
+
+    int by_equipment() {
+        const auto ally = total_gold(FightSide::ally), enemy = total_gold(FightSide::enemy);
+        if (!ally || !enemy) return 0;
+        factor("equipment_price:ally={:.0f}:enemy={:.0f}", *ally, *enemy);
+        return lead_points(*ally - *enemy, 1500, 3000);
+    }
+
+    bool has_buff(const OfficialBuffState& state, FightSide side) {
+        constexpr int soul = 4;
+        const bool has_soul = state.of(side).dragons >= soul && !of(side).empty();
+        if (has_soul) factor("buff:{}:dragon_soul", side_word(side));
+        BuffHolder holder = side_holds_active_buff(state, side, of(side), moment_.game_time);
+        for (std::string& reason : holder.reasons) doubt(std::move(reason));
+        if (holder.index) factor("buff:{}:{}:attendee={}", side_word(side), holder.buff, *holder.index);
+        return has_soul || holder.index;
+    }
+
+    int by_buffs() {
+        constexpr int clearly_more = 2;
+        const auto state = collect_official_buff_state(moment_.snapshot, team_, moment_.game_time);
+        if (!state) {
+            doubt(state.error().cause());
+            return 0;
+        }
+        for (const std::string& reason : state->reasons) doubt(reason);
+        const bool ally = has_buff(*state, FightSide::ally), enemy = has_buff(*state, FightSide::enemy);
+        int points = 2 * (ally - enemy);
+        if (!state->dragons_complete) doubt("dragon_stacks_incomplete:neutral_fallback");
+        if (state->dragons_complete && !allies_.empty() && !enemies_.empty()) {
+            const int more = state->allies.dragons - state->enemies.dragons;
+            factor("buff:dragon_stacks:ally={}:enemy={}", state->allies.dragons, state->enemies.dragons);
+            points += (more >= clearly_more) - (more <= -clearly_more);
+        }
+        return points;
+    }
+
+    const FightMoment& moment_;
+    const std::string_view team_;
+    Attendees allies_, enemies_;
+    FightOdds odds_;
+};
+
+}
+
+bool FightOdds::rests_on_guess() const { return std::ranges::any_of(reasons, is_fallback); }
+bool FightOdds::is_judged() const { return std::ranges::all_of(reasons, is_fallback); }
+
+FightOdds assess_fight_odds(const FightMoment& moment, const FightGroups& groups) {
+    return FightAssessment(moment).assess(groups);
+}
+
+}

@@ -1,0 +1,46 @@
+#pragma once
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+#include "base/core/json.hpp"
+
+namespace tarnivel::coach {
+
+enum class FightVerdict : std::uint8_t { favorable, even, unfavorable };
+
+// Who would win a fight between two groups of players right now, and why
+struct FightOdds {
+    int phase_points = 0, level_points = 0, equipment_points = 0, buff_points = 0, jungle_point = 0, lane_point = 0;
+    std::vector<std::string> factors;
+    std::vector<std::string> reasons;  // what couldn't be judged; each counts as even
+
+    int score() const {
+        return phase_points + level_points + equipment_points + buff_points + jungle_point + lane_point;
+    }
+    FightVerdict verdict() const {
+        return score() > 0 ? FightVerdict::favorable : score() == 0 ? FightVerdict::even : FightVerdict::unfavorable;
+    }
+    bool rests_on_guess() const;  // something was taken as even for want of knowledge
+    bool is_judged() const;       // nothing else was missing
+};
+
+// Players by their places among all players of the snapshot
+struct FightGroups {
+    std::span<const std::size_t> allies, enemies;
+};
+struct FightMoment {
+    const Json& snapshot;
+    const Json& player;  // whose side the allies are on
+    double game_time = 0;
+    const Json& power_window = no_plan;   // what the match plan says of this time
+    bool has_jungle_edge = false;         // the enemy jungler is dead or far away
+    int lane_priority = 0;                // above zero when the allies have it
+    const Json* price_version = nullptr;  // of the game; without it the players' own price tags count
+
+    static inline const Json no_plan;
+};
+FightOdds assess_fight_odds(const FightMoment& moment, const FightGroups& groups);
+
+}

@@ -1,0 +1,55 @@
+#pragma once
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+#include "base/core/json.hpp"
+
+// Who carries the buff of a baron or an elder dragon, and how many dragons each side has. The game doesn't say, so it
+// follows from the kills.
+namespace tarnivel::coach {
+
+// A player of one side, by his place among all players
+struct Attendee {
+    std::size_t index = 0;
+    const Json* player = nullptr;
+};
+
+enum class FightSide : std::uint8_t { ally, enemy };
+std::string_view side_word(FightSide side);
+
+struct OfficialBuffState {
+    struct TimedBuff {
+        std::string_view name;  // "baron" or "elder"
+        double start = 0, end = 0;
+    };
+    struct OfSide {
+        std::vector<TimedBuff> buffs;
+        int dragons = 0;  // without elder ones
+    };
+    OfSide allies, enemies;
+    const OfSide& of(FightSide side) const { return side == FightSide::ally ? allies : enemies; }
+    bool dragons_complete = true;  // false when one can't be credited to a side
+
+    // Times, by the player's place; deaths of nobody known stand apart
+    std::map<std::size_t, std::vector<double>> deaths, participation;
+    std::vector<double> unresolved_deaths;
+    std::vector<std::string> reasons;  // what couldn't be judged
+};
+// Fails with the reason why nothing can be said at all.
+Result<OfficialBuffState> collect_official_buff_state(const Json& snapshot, std::string_view own_team,
+                                                      double game_time);
+
+// The first of these players who carries a buff of his side
+struct BuffHolder {
+    std::optional<std::size_t> index;
+    std::string_view buff;
+    std::vector<std::string> reasons;
+};
+BuffHolder side_holds_active_buff(const OfficialBuffState& state, FightSide side, std::span<const Attendee> attendees,
+                                  double game_time);
+
+}
