@@ -67,6 +67,16 @@ TEST(ReminderLibraryRuntime, FindsTheLibraryInEachOfItsPlaces) {
     }
 }
 
+TEST(ReminderLibraryRuntime, ANewUserBeginsWithTheProgramsOwnRules) {
+    const RunningCoach coach(R"({"clientLocale": "en-US"})");
+    const SharedLibrary library = current_reminder_library(coach.services).value();
+    EXPECT_EQ(library->revision, 1);
+    EXPECT_EQ(library->decks.at(1).name, "Top Lane Core");
+    EXPECT_EQ(coach.settings.read_setting_value("coachReminderLibraryV4")["revision"], 1);
+    EXPECT_EQ(*current_reminder_library(coach.services).value(), *library);
+    EXPECT_FALSE(load_game_reminder_rules(coach.services).empty());
+}
+
 TEST(ReminderLibraryRuntime, ReadsAgainOnlyWhenTheRevisionHasChanged) {
     RunningCoach coach(newest);
     const auto first = current_reminder_library(coach.services).value();

@@ -4,7 +4,7 @@
 #include "base/core/log.hpp"
 #include "coach/reminders/library/library_edits.hpp"
 #include "coach/reminders/library/library_loading.hpp"
-#include "coach/reminders/library/official_packs.hpp"
+#include "coach/reminders/library/pack_installation.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/settings/client_locale.hpp"
 #include "services/settings/setting_readers.hpp"
@@ -63,6 +63,8 @@ Result<SharedLibrary> first_library(const bridge::ServiceContext& context, Remin
     if (!is_new_user(document)) return made;
     ReminderLibrary seeded = *made;
     seed_official_general_packs(seeded, settings::client_locale_from_settings(context.settings));
+    if (seeded == *made) return made;
+    seeded.schema_version = library_v4;
     auto stored = commit_reminder_library(context, std::move(seeded), *made);
     return stored ? *stored : made;
 }

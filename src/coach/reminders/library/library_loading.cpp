@@ -2,11 +2,11 @@
 #include <algorithm>
 #include <limits>
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
 #include "coach/reminders/engine/rule_density.hpp"
 #include "coach/reminders/library/library_check.hpp"
 #include "coach/reminders/library/library_edits.hpp"
 #include "coach/reminders/library/library_queries.hpp"
+#include "coach/reminders/library/pack_installation.hpp"
 #include "coach/reminders/library/reminder_books.hpp"
 #include "coach/reminders/library/rule_normalisation.hpp"
 #include "coach/reminders/packs/effective_rules.hpp"
@@ -66,16 +66,17 @@ bool free_urgent_rules(ReminderLibrary& library) {
     return has_changed;
 }
 
-// Decks from the first revision of an official pack follow its second one.
-bool refresh_official_decks(ReminderLibrary&) {
-    return missing<"reminders: newer revisions of installed official packs", bool>();
-}
-
 Result<> bring_up_to_date(ReminderLibrary& library) {
-    const bool has_freed = free_urgent_rules(library);
-    if (!refresh_official_decks(library) && !has_freed) return {};
-    TRY(bump_execution_epoch(library));
-    return bump_revision(library);
+    bool has_changed = free_urgent_rules(library);
+    for (const char* pack_id : {"jungle-recommended", "objective-prep", "enemy-jungler-watch"}) {
+        const bool has_refreshed = TRY(refresh_official_decks(library, pack_id));
+        if (has_changed || has_refreshed) {
+            TRY(bump_execution_epoch(library));
+            TRY(bump_revision(library));
+        }
+        has_changed = false;
+    }
+    return {};
 }
 
 Result<ReminderLibrary> complete(ReminderLibrary library) {

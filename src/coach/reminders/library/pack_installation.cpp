@@ -1,0 +1,118 @@
+#include "coach/reminders/library/pack_installation.hpp"
+#include <algorithm>
+#include "base/core/hashing.hpp"
+#include "base/core/json_fields.hpp"
+#include "base/core/log.hpp"
+#include "coach/reminders/library/library_check.hpp"
+#include "coach/reminders/library/library_edits.hpp"
+#include "coach/reminders/library/library_queries.hpp"
+#include "coach/reminders/packs/official_packs.hpp"
+#include "coach/reminders/packs/pack_document.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+constexpr log::Target target{"tarnivel_app_lib::realtime_coach::reminder_library"};
+
+constexpr std::string_view general_packs[] = {"official-top-general", "official-jungle-general", "official-mid-general",
+                                              "official-adc-general", "official-support-general"};
+
+const Deck* installed_deck(const ReminderLibrary& library, std::string_view pack_id) {
+    const auto found = std::ranges::find_if(library.decks, [&](const Deck& deck) {
+        const Json source = deck.source.value_or(Json());
+        return text_of(source["kind"]) == "official" && text_of(source["id"]) == pack_id;
+    });
+    return found == library.decks.end() ? nullptr : &*found;
+}
+
+std::optional<std::string> owned(std::optional<std::string_view> text) {
+    return text ? std::optional(std::string(*text)) : std::nullopt;
+}
+
+std::vector<std::string> texts_of(const Json& list) {
+    std::vector<std::string> texts;
+    for (const Json& each : list.items())
+        if (const auto text = each.as_text()) texts.emplace_back(*text);
+    return texts;
+}
+
+Result<> seed_pack(ReminderLibrary& library, std::string_view pack_id, std::string_view locale) {
+    ReminderLibrary changed = library;
+    const Json& entry = official_pack(official_reminder_packs(), pack_id);
+    const InstalledPack installed = TRY(import_official_pack(
+        changed, Json::object({{"packId", pack_id}, {"locale", locale}, {"expectedRevision", entry["revision"]}})));
+    auto& applied = changed.applied_deck_ids;
+    if (std::ranges::find(applied, installed.deck_id) == applied.end()) {
+        applied.push_back(installed.deck_id);
+        TRY(bump_execution_epoch(changed));
+    }
+    TRY(validate_reminder_library(changed));
+    library = std::move(changed);
+    return {};
+}
+
+}
+
+Json official_source(std::string_view pack_id, const Json& revision, const Json& pack) {
+    return Json::object(
+        {{"kind", "official"}, {"id", pack_id}, {"revision", revision}, {"contentHash", json_content_hash(pack)}});
+}
+
+std::string official_origin(std::string_view pack_id, const Json& revision) {
+    return fmt::format("official:{}@{}", pack_id, revision.to_text());
+}
+
+Result<Json> pack_rules_for_install(const Json& pack, std::string_view origin) {
+    const Json checked = TRY(check_pack_document(pack));
+    Json rules = checked["rules"];
+    for (Json& rule : rules.items()) {
+        rule.set("id", random_uuid());
+        rule.set("enabled", true);
+        rule.set("origin", origin);
+        if (std::as_const(rule)["championBook"].is_object()) rule.set("teachingOrigin", "imported");
+        if (std::as_const(rule)["branches"].is_array())
+            for (Json& branch : rule.member("branches").items()) {
+                branch.set("id", random_uuid());
+                branch.set("origin", origin);
+            }
+        if (std::as_const(rule)["unsupportedBranches"].is_array())
+            for (Json& branch : rule.member("unsupportedBranches").items()) branch.set("id", random_uuid());
+    }
+    return rules;
+}
+
+Result<InstalledPack> import_official_pack(ReminderLibrary& library, const Json& request) {
+    const auto pack_id = request["packId"].as_text();
+    const std::string_view locale = text_of(request["locale"]);
+    if (!pack_id) return fail("invalid_official_pack");
+    if (locale != "zh-CN" && locale != "en-US") return fail("invalid_pack_locale");
+    const Json& entry = official_pack(official_reminder_packs(), *pack_id);
+    if (entry.is_null()) return fail("official_pack_missing");
+    if (request["expectedRevision"].as_u64() != entry["revision"].as_u64())
+        return fail("official_pack_revision_changed");
+    if (const Deck* deck = installed_deck(library, *pack_id)) return InstalledPack{deck->id, true};
+
+    const Json pack = TRY(check_pack_document(entry["locales"][locale]));
+    Json rules = TRY(pack_rules_for_install(pack, official_origin(*pack_id, entry["revision"])));
+    ReminderLibrary changed = library;
+    const std::string deck_id = random_uuid();
+    changed.decks.push_back({
+        .id = deck_id, .name = TRY(validate_deck_name(pack["name"]))
+        , .rules = Json::array(), .source = official_source(*pack_id, entry["revision"], pack),
+          .builtins = texts_of(pack["builtins"]),
+          .champion_key = owned(pack_scope_champion(pack, {}, PackChampion::of_scope)),
+          .cover_champion = owned(normalize_champion_key_text(text_of(pack["coverChampion"])))
+    });
+    TRY(save_deck_reminders(changed, deck_id, std::move(rules)));
+    library = std::move(changed);
+    return InstalledPack{deck_id};
+}
+
+void seed_official_general_packs(ReminderLibrary& library, std::string_view locale) {
+    for (const std::string_view pack_id : general_packs)
+        if (const auto seeded = seed_pack(library, pack_id, locale); !seeded)
+            log::warn(target, "official pack was not installed", {{"pack", pack_id}, {"err", seeded.error().text()}});
+}
+
+}
