@@ -1,7 +1,8 @@
 #include "coach/reminders/packs/official_packs.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
-#include "base/core/text.hpp"
+#include "coach/reminders/conditions/condition_fields.hpp"
+#include "coach/reminders/texts/place_names.hpp"
 
 namespace tarnivel::coach {
 
@@ -93,6 +94,23 @@ const Json& official_pack(const Json& catalogue, std::string_view id) {
     const auto found = std::ranges::find(packs, id, [](const Json& pack) { return text_of(pack["id"]); });
     static const Json none;
     return found == packs.end() ? none : *found;
+}
+
+std::vector<std::string> jungler_watch_places(const Json& rules, std::string_view locale) {
+    const Json& pack = official_pack(official_reminder_packs(), "enemy-jungler-watch");
+    std::vector<std::string_view> templates;
+    for (const Language& language : languages)
+        for (const Json& rule : pack["locales"][language.locale]["rules"].items())
+            if (text_of(rule["text"]).contains("{place}")) {
+                templates.push_back(text_of(rule["text"]));
+                break;
+            }
+    for (const Json& rule : rules.items())
+        if (rule["enabled"].as_bool() == true && rule["speak"].as_bool() != false &&
+            one_of(rule["origin"], {"official:enemy-jungler-watch@1", "official:enemy-jungler-watch@2"}) &&
+            std::ranges::find(templates, text_of(rule["text"])) != templates.end())
+            return expand_place_variants(text_of(rule["text"]), locale == "en-US");
+    return {};
 }
 
 }

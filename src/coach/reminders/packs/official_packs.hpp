@@ -1,6 +1,8 @@
 #pragma once
 #include <cstdint>
+#include <string>
 #include <string_view>
+#include <vector>
 #include "base/core/json.hpp"
 
 // The reminder packs that come with the program, each in Chinese and English.
@@ -13,5 +15,8 @@ const Json& first_official_reminder_packs();
 
 // An entry of such a catalogue; null when there is none.
 const Json& official_pack(const Json& catalogue, std::string_view id);
+
+// All that the reminder of the enemy jungler's whereabouts can say, while the player has it and has not reworded it
+std::vector<std::string> jungler_watch_places(const Json& rules, std::string_view locale);
 
 }

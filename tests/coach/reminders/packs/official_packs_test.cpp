@@ -72,4 +72,20 @@ TEST(OfficialPacks, HaveFirstRevisionsThatDiffer) {
     EXPECT_EQ(rule(first, 0), rule(current, 0));
 }
 
+TEST(OfficialPacks, KnowWhatTheJunglersWatchCanSay) {
+    const auto texts = [](const char* changes) {
+        Json rule = parsed(R"({"enabled":true,"origin":"official:enemy-jungler-watch@1",
+                               "text":"The enemy jungler was spotted near {place}."})");
+        const Json members = parsed(changes);
+        for (const auto& [key, value] : members.members()) rule.set(key, value);
+        return jungler_watch_places(Json::array({rule}), "en-US");
+    };
+    const auto all = texts("{}");
+    EXPECT_EQ(all.size(), 32u);
+    EXPECT_NE(std::ranges::find(all, "The enemy jungler was spotted near the top river."), all.end());
+    for (const char* other : {R"({"text":"Jungler near {place}!"})", R"({"speak":false})", R"({"enabled":false})",
+                              R"({"origin":"plaza:a@1"})"})
+        EXPECT_TRUE(texts(other).empty()) << other;
+}
+
 }
