@@ -193,14 +193,6 @@ private:
         return line(decision, std::string(supply_copy_text("explicit", english_)), "supply:" + number, "supply", id);
     }
 
-    static bool has_threat_blocked_gate(const Json& action) {
-        constexpr std::array threats{"enemy_key_level_first", "uncovered_local_threat", "enemy_bot_key_level_first",
-                                     "observed_outnumbered_without_cover"};
-        return std::ranges::any_of(action["blockedGates"].items(), [&](const Json& gate) {
-            return std::ranges::find(threats, text_of(gate)) != threats.end();
-        });
-    }
-
     std::optional<Line> danger(const Json& action) const {
         struct Danger {
             std::string_view action, copy, id;
@@ -212,7 +204,7 @@ private:
             {"resource_support", "no_river", "river_hold"}};
         const auto* found = std::ranges::find(dangers, text_of(action["candidateAction"]), &Danger::action);
         if (action["verdict"].as_text() != "danger" || found == std::end(dangers) ||
-            (found->id == "back_off" && !has_threat_blocked_gate(action)))
+            (found->id == "back_off" && !has_threat_gate(action)))
             return {};
         auto warning = line(action, std::string(lookup_copy_text(fmt::format("danger:{}", found->copy), locale())),
                             fmt::format("danger:{}", found->id), "status",
@@ -338,6 +330,15 @@ const Json& action_decision_evidence(const Json& card) {
     for (const char* bubble : {"statusBubble", "status_bubble"})
         if (const Json& action = card[bubble]["evidence"]["actionDecision"]; action.is_object()) return action;
     return none;
+}
+
+bool has_threat_gate(const Json& evidence) {
+    constexpr std::array<std::string_view, 4> threats{"enemy_key_level_first", "uncovered_local_threat",
+                                                      "enemy_bot_key_level_first",
+                                                      "observed_outnumbered_without_cover"};
+    return std::ranges::any_of(evidence["blockedGates"].items(), [&](const Json& gate) {
+        return std::ranges::find(threats, text_of(gate)) != threats.end();
+    });
 }
 
 int jungle_call_priority(std::string_view call) {

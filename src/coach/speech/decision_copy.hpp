@@ -16,6 +16,9 @@ void apply_voice_copy(Json& card, const VoiceContext& context, std::uint64_t now
 // What the card's status calls to do; null when it doesn't.
 const Json& action_decision_evidence(const Json& card);
 
+// Whether an enemy stands in the way, not only the player's own state
+bool has_threat_gate(const Json& evidence);
+
 int jungle_call_priority(std::string_view call);
 
 }

@@ -1,7 +1,9 @@
 #include "coach/voice/voice_interrupts.hpp"
+#include "base/core/missing.hpp"
 #include "base/core/text.hpp"
 #include "coach/speech/coach_voice.hpp"
 #include "coach/voice/draft_summary_voice.hpp"
+#include "services/bridge/game_window.hpp"
 
 namespace tarnivel::coach {
 
@@ -37,6 +39,13 @@ void end_coach_voice_interrupt(std::string_view reason, std::uint64_t now_ms) {
 
 bool is_coach_voice_interrupted(std::uint64_t now_ms) {
     return now_ms < coach_voice_state().lock()->interrupt_until_ms;
+}
+
+void skip_coach_voice_line(const bridge::BridgeState& bridge, const VoiceWindows& windows,
+                           std::uint64_t pressed_at_ms) {
+    if (bridge::is_league_game_process(bridge) &&
+        !missing<"rooms: whether the player writes in the game's chat", bool>())
+        windows.tell("overlay-main", "tarn:coach-voice-skip-line", Json::object({{"pressedAtMs", pressed_at_ms}}));
 }
 
 }

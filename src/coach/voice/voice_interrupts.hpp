@@ -11,4 +11,7 @@ void interrupt_coach_voice(const VoiceWindows& windows, std::string_view reason,
 void end_coach_voice_interrupt(std::string_view reason, std::uint64_t now_ms);
 bool is_coach_voice_interrupted(std::uint64_t now_ms);
 
+// The player has pressed the key that skips a line; while he writes in the game's chat, it is only a letter.
+void skip_coach_voice_line(const bridge::BridgeState& bridge, const VoiceWindows& windows, std::uint64_t pressed_at_ms);
+
 }

@@ -125,5 +125,15 @@ TEST(VoiceInterrupts, TheCoachIsSilentWhileThePlayerSpeaks) {
     EXPECT_EQ(coach_voice_interrupt_snapshot().ended_at_ms, ended) << "nothing was left to end";
 }
 
+TEST(VoiceInterrupts, TheKeyThatSkipsALineCountsInTheGameOnly) {
+    TickRoom room;
+    skip_coach_voice_line(room.bridge, room.windows, 5);
+    EXPECT_THAT(room.take_news(), IsEmpty());
+    room.bridge.inner.lock()->latest_tracked_window = WindowInfo{
+        .process_name = "League of Legends.exe", .is_foreground = true, .bounds = {.width = 1280, .height = 720}};
+    skip_coach_voice_line(room.bridge, room.windows, 5);
+    EXPECT_THAT(room.take_news(), ElementsAre(R"(overlay-main tarn:coach-voice-skip-line {"pressedAtMs":5})"));
+}
+
 }
 }

@@ -3,6 +3,7 @@
 #include <span>
 #include "coach/context/status_bubble.hpp"
 #include "coach/facts/recall_opportunity.hpp"
+#include "coach/speech/decision_copy.hpp"
 
 namespace tarnivel::coach {
 
@@ -11,16 +12,14 @@ namespace {
 constexpr std::string_view survival_gates[] = {"self_health", "low_self_health", "exposed_survival_risk",
                                                "observed_local_survival_risk"};
 constexpr std::string_view resource_gates[] = {"low_mana", "mana_low", "self_resource"};
-constexpr std::string_view threat_gates[] = {"enemy_key_level_first", "uncovered_local_threat",
-                                             "enemy_bot_key_level_first", "observed_outnumbered_without_cover"};
 
 bool is_among(const Json& gate, std::span<const std::string_view> gates) {
     return std::ranges::find(gates, gate.as_text().value_or("")) != gates.end();
 }
 
 // Danger that is only the player's own low health; the enemies are no greater threat than before.
-bool only_warns_of_low_health(std::string_view state_key, std::string_view action, const Json& blocked_gates) {
-    const auto gates = blocked_gates.items();
+bool only_warns_of_low_health(std::string_view state_key, std::string_view action, const Json& decision) {
+    const auto gates = decision["blockedGates"].items();
     const bool low_health = state_key.contains("low_health");
     const bool about_lane = low_health || action == "trade" || action == "push_lane" || action == "back_off";
     const bool about_survival =
@@ -28,8 +27,7 @@ bool only_warns_of_low_health(std::string_view state_key, std::string_view actio
     const bool only_about_self = std::ranges::all_of(gates, [](const Json& gate) {
         return !gate.is_text() || is_among(gate, survival_gates) || is_among(gate, resource_gates);
     });
-    const bool has_threat = std::ranges::any_of(gates, [](const Json& gate) { return is_among(gate, threat_gates); });
-    return about_lane && about_survival && only_about_self && !has_threat;
+    return about_lane && about_survival && only_about_self && !has_threat_gate(decision);
 }
 
 }
@@ -40,8 +38,7 @@ bool passive_supply_allows(const Json& status, const Json& snapshot, const Json&
     const std::string_view action = decision["action"].as_text().value_or("");
     const auto tone = (bubble.contains("tone") ? bubble["tone"] : status["statusTone"]).as_text();
     if (tone == "go") return true;
-    if (tone == "danger")
-        return !only_warns_of_low_health(bubble["stateKey"].as_text().value_or(""), action, decision["blockedGates"]);
+    if (tone == "danger") return !only_warns_of_low_health(bubble["stateKey"].as_text().value_or(""), action, decision);
 
     const std::string_view copy_id = bubble["copyId"].as_text().value_or("");
     const auto label = bubble["label"].as_text();
