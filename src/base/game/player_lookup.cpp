@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/game/champion_identity.hpp"
+#include "base/game/lane_roles.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
 
@@ -83,6 +84,17 @@ const Json& runes_of(const Json& player) {
     return runes ? *runes : player["runes"];
 }
 
+}
+
+const Json* find_team_player_by_role(const Json& snapshot, const Json& reference, OfTeam team, std::string_view role) {
+    const std::string_view own = text_of(reference["team"]);
+    if (own.empty()) return nullptr;
+    const auto players = snapshot_all_players(snapshot);
+    const auto found = std::ranges::find_if(players, [&](const Json& player) {
+        return (text_of(player["team"]) == own) == (team == OfTeam::same) &&
+               normalize_role(text_of(player["position"])) == role;
+    });
+    return found == players.end() ? nullptr : &*found;
 }
 
 bool has_player_name(const Json& player, std::string_view name) {

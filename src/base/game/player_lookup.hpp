@@ -18,6 +18,10 @@ const Json& active_player_json(const Json& snapshot, const Json& context = {});
 // The same for callers that need the team: none without one.
 const Json* active_player_roster_entry_by(const Json& snapshot, const Json& context);
 
+// The first player with this role ("TOP" … "SUPPORT") in the reference player's team, or in the other one
+enum class OfTeam : bool { same, other };
+const Json* find_team_player_by_role(const Json& snapshot, const Json& reference, OfTeam team, std::string_view role);
+
 // Whether a candidate plays this champion, in this team if one is given, and nothing else about it speaks against being
 // the reference player.
 bool player_matches_target(const Json& reference, std::string_view champion, std::string_view team,

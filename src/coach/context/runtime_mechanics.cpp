@@ -56,6 +56,10 @@ const Json& runtime_mechanics_catalogue() {
     return catalogue;
 }
 
+const Json& item_catalogue_entry(std::uint64_t item_id) {
+    return runtime_mechanics_catalogue()["items"][std::to_string(item_id)];
+}
+
 Json player_item_mechanics(const Json& player) {
     const Json& catalogue = runtime_mechanics_catalogue();
     const bool is_observed = player["items"].is_array();
@@ -63,7 +67,7 @@ Json player_item_mechanics(const Json& player) {
     Totals totals;
     for (const Json& item : player["items"].items()) {
         const std::uint64_t id = item_id(item);
-        const Json& record = catalogue["items"][std::to_string(id)];
+        const Json& record = item_catalogue_entry(id);
         const auto kind = record["kind"].as_text();
         ids.push_back(id);
         if (kind != "utility" && kind != "consumable") equipment.push_back(id);

@@ -9,6 +9,8 @@ namespace tarnivel::coach {
 // null when the document can't be used.
 const Json& runtime_mechanics_catalogue();
 
+const Json& item_catalogue_entry(std::uint64_t item_id);  // null for an item that isn't known
+
 // A player's equipment in figures. `available` only when every item is known.
 Json player_item_mechanics(const Json& player);
 

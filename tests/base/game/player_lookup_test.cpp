@@ -73,5 +73,16 @@ TEST(PlayerLookup, TheActivePlayerIsTheEntryElseWhatTheGameSays) {
     EXPECT_TRUE(active_player_json(parsed(R"({"allPlayers": [{"summonerName": "Foo"}]})")).is_null());
 }
 
+TEST(PlayerLookup, ARoleIsPlayedOnceInEachTeam) {
+    const Json match =
+        parsed(R"({"allPlayers": [{"team": "ORDER", "position": "UTILITY"}, {"team": "CHAOS", "position": "TOP"},
+                                                 {"team": "CHAOS", "position": "UTILITY"}]})");
+    const Json& player = match["allPlayers"][0];
+    EXPECT_EQ(find_team_player_by_role(match, player, OfTeam::other, "SUPPORT"), &match["allPlayers"][2]);
+    EXPECT_EQ(find_team_player_by_role(match, player, OfTeam::same, "SUPPORT"), &player);
+    EXPECT_EQ(find_team_player_by_role(match, player, OfTeam::same, "TOP"), nullptr);
+    EXPECT_EQ(find_team_player_by_role(match, {}, OfTeam::other, "TOP"), nullptr);
+}
+
 }
 }
