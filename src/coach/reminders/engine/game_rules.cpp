@@ -8,6 +8,7 @@
 #include "coach/reminders/library/library_queries.hpp"
 #include "coach/reminders/library/reminder_rules_runtime.hpp"
 #include "coach/reminders/library/reminder_session_runtime.hpp"
+#include "coach/reminders/packs/champion_lessons.hpp"
 #include "coach/reminders/packs/effective_rules.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/gameflow.hpp"
@@ -68,6 +69,27 @@ Json rules_in_force(const bridge::ServiceContext& context, const ReminderBookCon
     return rules;
 }
 
+// The player's lessons about champions: those that fit this match-up
+void add_lessons(const bridge::ServiceContext& context, const ReminderBookContext& match, Json& rules) {
+    const auto library = current_reminder_library(context);
+    if (!library || !settings::reminder_multi_enabled(context.settings)) return;
+    const auto& disabled = (*library)->disabled_champion_books;
+    std::vector<std::pair<const Json*, CardMatch>> cards;
+    for (const Deck& deck : (*library)->decks)
+        for (const Json& lesson : deck.rules.items()) {
+            if (text_of(lesson["teachingOrigin"]) != "imported" || !book_rule_enabled(**library, &deck, lesson))
+                continue;
+            for (Json& sentence : expand_rule_branches(lesson)) rules.push(std::move(sentence));
+            const BookVerdict verdict = rule_champion_book_verdict(match, lesson, {}, disabled).verdict;
+            if (verdict != BookVerdict::differs)
+                cards.emplace_back(&lesson, verdict == BookVerdict::pending ? CardMatch::fallback : CardMatch::own);
+        }
+    plan_book_rule_delivery(rules, match, disabled);
+    if (cards.empty()) return;
+    const auto session = lock_reminder_session(context);
+    for (const auto& [card, fit] : cards) register_teaching_card(*session, *card, fit, match.role);
+}
+
 }
 
 void remember_match_context(const bridge::ServiceContext& context, const TickView& tick) {
@@ -77,10 +99,13 @@ void remember_match_context(const bridge::ServiceContext& context, const TickVie
 
 Json load_game_reminder_rules(const bridge::ServiceContext& context) {
     ReminderBookContext match = *context.application.managed().get<ReminderRuntime>().match.lock();
-    if (match.game_id != bridge::current_game_id_text(context.bridge)) match = {};
+    const std::string game_id = bridge::current_game_id_text(context.bridge);
+    if (match.game_id != game_id) match = {};
     Json rules = rules_in_force(context, match,
                                 reminder_runtime_active(context) ? SessionRules::included : SessionRules::left_out);
-    missing<"reminders: lessons about champions">();
+    if (game_id.empty()) return rules;
+    add_lessons(context, match, rules);
+    missing<"reminders: the program's own lessons">();
     return rules;
 }
 

@@ -10,6 +10,7 @@
 #include "coach/reminders/engine/decision_sources.hpp"
 #include "coach/reminders/engine/game_rules.hpp"
 #include "coach/reminders/engine/rule_check.hpp"
+#include "coach/reminders/library/reminder_books.hpp"
 
 namespace tarnivel::coach {
 
@@ -96,8 +97,8 @@ std::vector<Json> expand_rule_branches(const Json& rule) {
         value.set("_logicalRuleId", *id);
         value.set("_branchId", *branch_id);
         if (rule["sessionOnly"].as_bool() == true) value.set("sessionOnly", true);
-        for (const char* inherited : {"matchScope", "championBook", "teachingOrigin"})
-            if (const Json* scope = rule.find(inherited)) value.set(inherited, Json(*scope));
+        if (const Json* scope = rule.find("matchScope")) value.set("matchScope", *scope);
+        import_champion_book(value, rule);
         expanded.push_back(std::move(value));
     }
     return expanded;

@@ -30,6 +30,23 @@ std::optional<std::string> only_champion(const Json& branches, std::string_view 
     return champions.size() == 1 ? std::optional(*champions.begin()) : std::nullopt;
 }
 
+// Leaves out the conditions that only name the book's own champions; what is left must ask for something.
+void strip_book_identity_conditions(Json& rule, const Json& book) {
+    if (text_of(std::as_const(rule)["op"]) != "and" || rule.contains("conditionLogic")) return;
+    const auto repeats = [&](const Json& condition, const char* team, const char* whom) {
+        const std::string champion = roster_condition_champion(condition, team);
+        return !champion.empty() && champion == champion_key_from_alias(text_of(book[whom]));
+    };
+    Json::Items conditions = rule.member("conditions").take_items();
+    std::erase_if(conditions, [&](const Json& condition) {
+        return repeats(condition, "my", "ownChampion") || repeats(condition, "enemy", "laneOpponent");
+    });
+    if (conditions.empty())
+        conditions.push_back(
+            Json::object({{"kind", "opening_once"}, {"team", "my"}, {"position", "self"}, {"compare", "gte"}}));
+    rule.set("conditions", Json(std::move(conditions)));
+}
+
 bool is_sentence(const Json& branch) { return branch["sourceSentence"].as_u64() && branch["sourceText"].is_text(); }
 
 }
@@ -54,6 +71,13 @@ void parse_champion_book(Json& rule) {
     }
     rule.set("championBook", std::move(book));
     rule.set("teachingOrigin", "imported");
+}
+
+void import_champion_book(Json& sentence, const Json& lesson) {
+    for (const char* key : {"championBook", "teachingOrigin"})
+        if (const Json* value = lesson.find(key)) sentence.set(key, *value);
+    if (text_of(std::as_const(sentence)["teachingOrigin"]) == "imported")
+        strip_book_identity_conditions(sentence, lesson["championBook"]);
 }
 
 }

@@ -7,4 +7,7 @@ namespace tarnivel::coach {
 // Older lessons said for whom they are in the conditions of their branches. Other rules stay as they are.
 void parse_champion_book(Json& rule);
 
+// A rule that was made of one sentence belongs to the same book. What that says already isn't asked again.
+void import_champion_book(Json& sentence, const Json& lesson);
+
 }

@@ -137,6 +137,24 @@ TEST_F(GameRulesTest, IncludeWhatHoldsForThisMatchAlone) {
     EXPECT_EQ(library_rules_without_context(context).size(), 2u);
 }
 
+TEST_F(GameRulesTest, HaveLessonsOnlyForTheirMatchUp) {
+    const auto lesson = [](const char* id, const char* champion) {
+        Json card = rule(id, R"({"teachingOrigin":"imported","teachingCardSource":"Wait."})");
+        card.set("championBook", Json::object({{"ownChampion", champion}}));
+        card.set("branches", Json::array({rule("line")}));
+        return card;
+    };
+    store({rule("a"), lesson("ahri", "Ahri"), lesson("zed", "Zed")});
+    play("MID");
+    const Json rules = load_game_reminder_rules(context);
+    ASSERT_EQ(rules.size(), 2u);
+    EXPECT_EQ(rules[0]["_logicalRuleId"], "ahri");
+    EXPECT_EQ(rules[1]["id"], "a");
+    EXPECT_EQ(runtime().session.lock()->teaching_cards.size(), 1u);
+    settings.store_setting_value("reminderMultiEnabled", false).value();
+    EXPECT_EQ(ids_in_force(), "a");
+}
+
 TEST_F(GameRulesTest, AreNoneWithoutALibrary) {
     settings.store_setting_value("coachReminderLibraryV4", 7).value();
     EXPECT_EQ(load_game_reminder_rules(context), Json::array());
