@@ -238,8 +238,8 @@ private:
         mark("ai_feature_policy_refresh", tick);
         coach_.feature_policy.refresh_ai_feature_policy();
         mark("status_guidance", tick);
+        tell_voice(tick);  // before the first line of a new match asks for the voice
         guide(tick);
-        tell_voice(tick);
         mark("quest_runtime_emit", tick);
         run_quests(tick);
         mark("mainline_update", tick);

@@ -78,7 +78,7 @@ export const Overlay = () => {
     const lights = useLights();
     useEvent<[{ volume?: number }]>("tarn:update-visuals", ([{ volume }]) => volume !== undefined && setVolume(volume));
     useEvent<{ token?: string }>("tarn:voice-playback-interrupt", ({ token }) => voice.interrupt(token));
-    useEvent("tarn:coach-voice-cancel", () => voice.interrupt());
+    useEvent<{ ordinaryOnly?: boolean }>("tarn:coach-voice-cancel", (what) => voice.cancel(what));
     useEvent("tarn:coach-voice-skip-line", () => voice.interrupt());
 
     if (!watching) return null;

@@ -76,6 +76,18 @@ test("an interrupted line ends at once, also when it is only a caption", async (
     expect(happened).toEqual(["started caption_only", "interrupted caption_only", "release"]);
 });
 
+test("a line that a busy player may hear goes on", async () => {
+    const voice = new Voice(ports());
+    let end = () => {};
+    speak = async () => ({ end: new Promise((resolve) => (end = resolve)) });
+    const line = voice.say(card);
+    await vi.waitFor(() => expect(happened).toEqual(["started"]));
+    voice.cancel({ ordinaryOnly: true });
+    end();
+    await line;
+    expect(happened).toEqual(["started", "ended", "release"]);
+});
+
 test("a sound that breaks off has failed", async () => {
     speak = async () => ({ end: Promise.reject("broken") });
     await new Voice(ports()).say(card);

@@ -28,6 +28,14 @@ export class Voice {
         if (this.current && (!token || token === this.current.token)) this.current.stop.abort();
     }
 
+    /**
+     * The player is busy or speaks. The program itself interrupts the line that has to stop and refuses those that wait:
+     * what it still lets speak is worth hearing now.
+     */
+    cancel({ ordinaryOnly }: { ordinaryOnly?: boolean }) {
+        if (!ordinaryOnly) this.interrupt();
+    }
+
     async say(card: Guidance) {
         const { speech } = card;
         if (!speech?.enabled || speech.suppressionReason || !speech.text) return;
