@@ -86,7 +86,7 @@ TEST_F(RemindersInAMatch, TheFirstComesOnceAndInTime) {
     play(300);
     play(301);
     const std::vector<Json> found = cards(listener);
-    ASSERT_EQ(found.size(), 1u);
+    ASSERT_EQ(found.size(), 1u) << read_file(profile.data_folder() / "logs" / "tarnivel.log").value_or("");
     const Json &card = found[0], &notice = card["coachNoticeDecision"], &speech = card["speech"];
     EXPECT_EQ(card["displayMode"], Json("coach_notice"));
     EXPECT_EQ(card["primaryTip"], Json("Ward now."));

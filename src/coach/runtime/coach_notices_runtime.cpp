@@ -48,6 +48,11 @@ struct PassOutcome {
     std::vector<Json> fired, lights, session_fires, voice_verdicts, decision_events;
 };
 
+Json rules_of_match(const CoachServices& services, const TickView& tick) {
+    remember_match_context(services, tick);
+    return load_game_reminder_rules(services);
+}
+
 class NoticesPass {
 public:
     NoticesPass(const CoachServices& services, GuardedLiveState& live, const TickView& tick)
@@ -151,7 +156,7 @@ private:
     const CoachServices& services_;
     GuardedLiveState& live_;
     const TickView& tick_;
-    const Json rules_ = load_game_reminder_rules(services_);
+    const Json rules_ = rules_of_match(services_, tick_);
     const Preferences preferences_{services_.settings};
     const bool is_english_ = settings::client_locale_from_settings(services_.settings) == "en-US";
 };
