@@ -62,15 +62,22 @@ struct RemindersInAMatch : testing::Test {
         ASSERT_TRUE(game.wait_for(match_data, game.times_seen(match_data) + 3));
     }
 
+    static bool is_card(const Json& message) {
+        return message["type"].as_text() == "LIVE_GUIDANCE_UPDATE" &&
+               message["data"]["coachNoticeDecision"]["ruleId"].as_text() == "r1";
+    }
+    static Json next_card(SocketListener& listener) {
+        Json message = listener.next();
+        while (!is_card(message)) message = listener.next();
+        return message["data"];
+    }
     // The cards of the rule until now: what is asked for comes behind them.
     static std::vector<Json> cards(SocketListener& listener) {
         std::vector<Json> found;
         listener.send("REQ_LCU_PROFILE", {});
         for (Json message = listener.next(); message["type"].as_text() != "LCU_PROFILE_UPDATE";
              message = listener.next())
-            if (message["type"].as_text() == "LIVE_GUIDANCE_UPDATE" &&
-                message["data"]["coachNoticeDecision"]["ruleId"].as_text() == "r1")
-                found.push_back(message["data"]);
+            if (is_card(message)) found.push_back(message["data"]);
         return found;
     }
 };
@@ -84,10 +91,7 @@ TEST_F(RemindersInAMatch, TheFirstComesOnceAndInTime) {
     play(290);
     EXPECT_THAT(cards(listener), testing::IsEmpty());
     play(300);
-    play(301);
-    const std::vector<Json> found = cards(listener);
-    ASSERT_EQ(found.size(), 1u) << read_file(profile.data_folder() / "logs" / "tarnivel.log").value_or("");
-    const Json &card = found[0], &notice = card["coachNoticeDecision"], &speech = card["speech"];
+    const Json card = next_card(listener), &notice = card["coachNoticeDecision"], &speech = card["speech"];
     EXPECT_EQ(card["displayMode"], Json("coach_notice"));
     EXPECT_EQ(card["primaryTip"], Json("Ward now."));
     EXPECT_EQ(card["displayDurationMs"], Json(10'000));
@@ -101,6 +105,8 @@ TEST_F(RemindersInAMatch, TheFirstComesOnceAndInTime) {
     EXPECT_EQ(speech["receiptId"], notice["eventKey"]);
     EXPECT_EQ(speech["priority"], Json(40));
     EXPECT_EQ(speech["estimatedDurationMs"], Json(900));
+    play(301);
+    EXPECT_THAT(cards(listener), testing::IsEmpty());
 }
 
 TEST_F(RemindersInAMatch, OnlyWhatHappensFromNowOnCounts) {
@@ -114,7 +120,7 @@ TEST_F(RemindersInAMatch, OnlyWhatHappensFromNowOnCounts) {
     EXPECT_THAT(cards(listener), testing::IsEmpty());
     events.push(event(9, "BaronKill", "Syndra"));
     play(1301);
-    EXPECT_EQ(cards(listener).size(), 1u);
+    next_card(listener);
     events.push(event(12, "BaronKill", "Ahri"));
     play(1340);
     EXPECT_THAT(cards(listener), testing::IsEmpty());
