@@ -60,7 +60,7 @@ Result<Json> overlay_tab_hold_state(const VoiceCall& call) {
 }
 
 void add_live_coach_operations(VoiceControl& control) {
-    const std::vector<std::string_view> any, overlay{"overlay-main"}, main_window{"main"}, both{"overlay-main", "main"};
+    using voice_windows::any, voice_windows::both, voice_windows::overlay;
     control.add("lane_return_state", both, of_live_coach(lane_return_state));
     control.add("objective_state", any, of_live_coach(objective_state));
     control.add("opening_state", any, of_live_coach(opening_state));
@@ -69,7 +69,7 @@ void add_live_coach_operations(VoiceControl& control) {
     control.add("overlay_tab_hold_state", overlay, overlay_tab_hold_state);
     control.add("enemy_skill_state", overlay,
                 [](const VoiceCall&) -> Result<Json> { return missing<"guidance: enemy skills">(); });
-    control.add("custom_phase_state", main_window, custom_phase_state);
+    control.add("custom_phase_state", voice_windows::main, custom_phase_state);
     control.add("enemy_jungler_warmup", overlay,
                 [](const VoiceCall&) -> Result<Json> { return missing<"reminders: places of the enemy's jungler">(); });
 }

@@ -8,6 +8,8 @@
 #include "coach/reminders/engine/notice_standing.hpp"
 #include "coach/runtime/live_state.hpp"
 #include "coach/speech/decision_speech.hpp"
+#include "coach/speech/line_source.hpp"
+#include "coach/speech/voice_policy.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/settings/account_identity.hpp"
@@ -18,18 +20,14 @@ namespace tarnivel::coach {
 
 namespace {
 
-enum class Asked { before_it_begins, while_it_plays };
+using Asked = LineSource::Asked;
 
 constexpr std::string_view granted;  // every refusal has a reason
 
-bool is_narration(const Json& envelope) { return text_of(envelope["schemaVersion"]) == "mainline_narration_v1"; }
 bool is_loading_narration(const Json& envelope) {
-    return is_narration(envelope) && envelope["loading"].as_bool() == true;
+    return is_mainline_narration(envelope) && envelope["loading"].as_bool() == true;
 }
 bool is_lineup_notice(const Json& notice) { return text_of(notice["kind"]) == "lineup"; }
-std::optional<std::uint64_t> mayhem_generation(const Json& decision) {
-    return decision["mayhemIdentityGeneration"].as_u64();
-}
 
 bool coach_voice_is_on(const CoachServices& services) {
     return settings::resolve_visual_config(services.settings)["coachVoiceEnabled"].as_bool() == true;
@@ -44,7 +42,7 @@ bool voice_setting_allows_decision(const CoachServices& services, const GuardedL
     const Json& companion = envelope["companionVoiceDecision"];
     if (!companion.is_object()) return coach_voice_is_on(services);
     const Json visuals = settings::resolve_visual_config(services.settings);
-    const auto generation = mayhem_generation(companion);
+    const auto generation = mayhem_identity_generation(companion);
     const MayhemVoice voice = voice_permission_for_game(services, live, text_of(envelope["voiceContext"]["gameId"]));
     if (voice.applies)
         return generation && generation == voice.generation && visuals["mayhemCompanionVoiceEnabled"].as_bool() == true;
@@ -59,8 +57,9 @@ bool role_voice_feature_enabled(const CoachServices& services, const Json& envel
 }
 
 bool surface_is_on(const CoachServices& services, const Json& envelope) {
-    return is_narration(envelope) || is_lineup_notice(envelope["coachNoticeDecision"]) ||
-           mayhem_generation(envelope["companionVoiceDecision"]) || role_voice_feature_enabled(services, envelope);
+    return is_mainline_narration(envelope) || is_lineup_notice(envelope["coachNoticeDecision"]) ||
+           mayhem_identity_generation(envelope["companionVoiceDecision"]) ||
+           role_voice_feature_enabled(services, envelope);
 }
 
 // What stands in the way of a line whatever it says, in this order. The log and the cards' receipts each have their own
@@ -169,11 +168,11 @@ std::string_view refusal_by_owner(const CoachLiveState& state, const Json& envel
 std::string_view claim_voice_lease(const CoachServices& services, const GuardedLiveState& live, const Json& envelope,
                                    Asked asked) {
     const Json& question = envelope["liveQuestionDecision"];
-    if (mayhem_generation(question) && !mayhem_question_state(services, question)) return "mayhem_generation";
+    if (mayhem_identity_generation(question) && !mayhem_question_state(services, question)) return "mayhem_generation";
     if (is_loading_narration(envelope) && !game_is_loading(services, live)) return "loading";
     const Obstacle obstacle = find_obstacle(services, live, envelope);
     if (!obstacle.for_log.empty()) return obstacle.for_log;
-    if (is_narration(envelope)) return mainline_narration_current(services, envelope) ? granted : "narration";
+    if (is_mainline_narration(envelope)) return mainline_narration_current(services, envelope) ? granted : "narration";
 
     const Json& notice = envelope["coachNoticeDecision"];
     if (notice.is_object() && !is_lineup_notice(notice) && !notice_still_stands(services, notice))
@@ -204,12 +203,6 @@ void observe_game_clock(GameClock& clock, std::optional<std::int64_t> game_id, c
 bool game_still_loading(const GameClock& clock, std::string_view phase, std::optional<std::int64_t> game_id) {
     return game_id && *game_id > 0 && game_id == clock.game_id && (phase == "InProgress" || phase == "GameStart") &&
            !clock.clock_started;
-}
-
-bool route_voice_lease_action(const CoachServices& services, const GuardedLiveState& live, std::string_view action,
-                              const Json& envelope) {
-    return action == "renew" ? renew_voice_lease(services, live, envelope)
-                             : arbitrate_live_question_voice(services, live, envelope);
 }
 
 bool arbitrate_live_question_voice(const CoachServices& services, const GuardedLiveState& live, const Json& envelope) {

@@ -24,9 +24,7 @@ struct VoicePlan {
     std::string role, plan_id;
 };
 
-// The actions of the voice lease: "renew" for a line that is being spoken, any other one before it begins.
-bool route_voice_lease_action(const CoachServices& services, const GuardedLiveState& live, std::string_view action,
-                              const Json& envelope);
+// Before a line begins, and while it is being spoken
 bool arbitrate_live_question_voice(const CoachServices& services, const GuardedLiveState& live, const Json& envelope);
 bool renew_voice_lease(const CoachServices& services, const GuardedLiveState& live, const Json& envelope);
 

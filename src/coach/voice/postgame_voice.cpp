@@ -1,8 +1,8 @@
 #include "coach/voice/postgame_voice.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
-#include "services/bridge/bridge_state.hpp"
 #include "services/bridge/bridge.hpp"
+#include "services/bridge/bridge_state.hpp"
 #include "services/settings/setting_readers.hpp"
 
 namespace tarnivel::coach {

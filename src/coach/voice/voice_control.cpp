@@ -16,8 +16,8 @@ namespace tarnivel::coach {
 
 namespace {
 
-const std::vector<std::string_view> any, overlay{"overlay-main"}, main_window{"main"}, both{"overlay-main", "main"},
-    input{"companion-input"}, listening{"companion-input", "overlay-main"};
+using voice_windows::any, voice_windows::both, voice_windows::overlay;
+const std::vector<std::string_view> input{"companion-input"}, listening{"companion-input", "overlay-main"};
 
 Result<Json> read_postgame_state(const VoiceCall& call) {
     const auto* postgame = call.context.application.managed().find<PostgameVoice>();
@@ -43,7 +43,7 @@ void add_missing_operations(VoiceControl& control) {
     add(input, {"live_question_text"}, [](Call) -> Result<Json> { return missing<"questions: answers in a match">(); });
     add(both, {"reminders_get", "reminders_save", "reminder_library"},
         [](Call) -> Result<Json> { return missing<"reminders: library from the pages">(); });
-    add(main_window, {"reminder_books", "reminder_moments"},
+    add(voice_windows::main, {"reminder_books", "reminder_moments"},
         [](Call) -> Result<Json> { return missing<"reminders: books and moments from the pages">(); });
     add(overlay, {"reminder_capture"},
         [](Call) -> Result<Json> { return missing<"recording: moments of reminders">(); });
@@ -77,7 +77,7 @@ VoiceControl::VoiceControl(const bridge::ServiceContext& context, VoiceWindows w
     add("warmup", any, [](const VoiceCall& call) -> Result<Json> {
         return voice_warmup_texts(call.payload["locale"].as_text().value_or("zh-CN"));
     });
-    add("postgame_state", main_window, read_postgame_state);
+    add("postgame_state", voice_windows::main, read_postgame_state);
     add_missing_operations(*this);
 }
 

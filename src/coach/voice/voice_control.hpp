@@ -9,6 +9,11 @@
 
 namespace tarnivel::coach {
 
+// The windows that may ask for an operation
+namespace voice_windows {
+inline const std::vector<std::string_view> any, overlay{"overlay-main"}, main{"main"}, both{"overlay-main", "main"};
+}
+
 // The one command by which windows talk to the coach's voice and to what listens and reminds beside it. `op` in the
 // payload names the operation.
 class VoiceControl {

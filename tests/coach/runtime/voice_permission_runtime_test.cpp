@@ -23,9 +23,7 @@ struct SpeakingCoach : RunningCoach {
         state->status_authority.last_payload = line;
     }
     std::uint64_t later() const { return clock.unix_ms_u64() + 3000; }
-    bool asks(const Json& envelope, std::string_view action = "claim") {
-        return route_voice_lease_action(services, live, action, envelope);
-    }
+    bool asks(const Json& envelope) { return arbitrate_live_question_voice(services, live, envelope); }
     std::string surface(const Json& envelope) {
         return voice_surface_check(services, live, envelope).value_or("shown");
     }
@@ -37,7 +35,7 @@ TEST(VoicePermission, AskingChangesNothing) {
     SpeakingCoach coach;
     EXPECT_EQ(coach.surface(coach.line), "shown");
     EXPECT_TRUE(coach.asks(coach.line)) << "the overlay asks again after the card was delivered";
-    EXPECT_TRUE(coach.asks(coach.line, "renew"));
+    EXPECT_TRUE(renew_voice_lease(coach.services, coach.live, coach.line));
     coach.clock.advance(3s);
     EXPECT_FALSE(coach.asks(coach.line));
     EXPECT_EQ(coach.surface(coach.line), "source_invalid");
