@@ -3,7 +3,8 @@
 #include "base/core/text.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/ws_messages.hpp"
-#include "services/overlays/draft_panels.hpp"
+#include "services/overlays/draft_panel_placement.hpp"
+#include "services/overlays/labels.hpp"
 #include "services/overlays/runtime_snapshot.hpp"
 #include "services/settings/beta_coach_features.hpp"
 #include "services/settings/overlay_toggles.hpp"
@@ -45,22 +46,14 @@ Json set_style_preference(const bridge::ServiceContext& context, std::string_vie
     return Json::object({{"style", style}, {"success", true}});
 }
 
-struct DraftPanelToggle {
-    std::string_view window, toggle;
-};
-constexpr DraftPanelToggle draft_panel_toggles[] = {{"overlay-draft-bp", "draftBpStandalone"},
-                                                    {"overlay-draft-summary", "draftSummaryStandalone"},
-                                                    {"overlay-draft-challenge", "draftChallengeStandalone"},
-                                                    {"overlay-draft-team", "draftTeamStandalone"}};
-
 // Taking a draft panel out of the main overlay, or putting it back, moves windows too.
-Result<Json> set_toggle(const bridge::ServiceContext& context, std::string_view window, std::string_view id,
+Result<Json> set_toggle(const bridge::ServiceContext& context, const WebWindow& window, std::string_view id,
                         bool enabled) {
-    const auto own = std::ranges::find(draft_panel_toggles, window, &DraftPanelToggle::window);
-    const bool from_panel = own != std::end(draft_panel_toggles);
-    if (from_panel && own->toggle != id) return fail("draft_panel_toggle_only");
-    if (const auto panel = settings::standalone_draft_panel(id); panel && (from_panel || window == "overlay-main"))
-        return overlays::set_draft_panel_standalone(context, *panel, enabled);
+    const auto own = overlays::draft_panel_from_label(window.label());
+    const auto panel = settings::standalone_draft_panel(id);
+    if (own && own != panel) return fail("draft_panel_toggle_only");
+    if (panel && (own || window.label() == "overlay-main"))
+        return overlays::place_draft_team_panel(context, window, *panel, enabled);
 
     Json toggles = TRY(settings::set_overlay_toggle(context.settings, id, enabled));
     bridge::emit_to_all(context.application, "overlay-toggles-updated", toggles);
@@ -121,7 +114,7 @@ void add_setting_commands(CommandRegistry& registry, const SettingParts& parts) 
 
     registry.add("overlay_get_toggles", reads(settings, settings::read_overlay_toggles));
     registry.add("overlay_set_toggle", [context](CommandCall& call) {
-        return set_toggle(context, call.window.label(), call.text("id"), *call["enabled"].as_bool());
+        return set_toggle(context, call.window, call.text("id"), *call["enabled"].as_bool());
     });
 }
 

@@ -1,12 +1,52 @@
 #pragma once
+#include <optional>
+#include <string>
+#include "base/core/async.hpp"
 #include "base/core/json.hpp"
 #include "base/core/result.hpp"
+#include "platform/web_view/web_window.hpp"
 #include "services/bridge/service_context.hpp"
+#include "services/overlays/labels.hpp"
 
+// The panels of a draft that the user has taken out of the main overlay: whether each may be there, and what its page
+// shows and asks for.
 namespace tarnivel::overlays {
 
-// Takes a draft panel (0 to 3: picks, summary, challenge, team) out of the main overlay into a window of its own, or
-// puts it back. Returns the overlay toggles after it.
-Result<Json> set_draft_panel_standalone(const bridge::ServiceContext& context, int panel, bool standalone);
+// What the main overlay's page has made of the draft.
+struct DraftView {
+    std::string session_key;  // the draft that it belongs to
+    bool is_light_theme = false;
+    Json normalized_algo, bp, challenge;
+};
+
+// The panels' pages may load after the view was published. One managed object.
+class DraftPanelProjectionStore {
+public:
+    void replace(DraftView view) { *view_.lock() = std::move(view); }
+    void clear_draft_panel_state() { view_.lock()->reset(); }
+    std::optional<DraftView> of_session(std::string_view session_key) const;
+
+private:
+    Guarded<std::optional<DraftView>> view_;
+};
+
+bool draft_challenge_enabled();  // the training challenge's panel; not in this version
+
+// Whether the user wants the panel in a window of its own, and it has something to show.
+bool draft_panel_enabled(const settings::Settings& settings, int panel);
+
+// Fails with "rift_draft_only" outside a draft on Summoner's Rift, and with "draft_panel_inactive" when the window
+// isn't the panel's, or the panel is switched off or hidden by hand.
+Result<> require_active_draft_panel(const bridge::ServiceContext& context, const WebWindow& caller, int panel);
+
+// For commands that other windows may call too: a draft panel must be active and visible.
+Result<> ensure_draft_panel_window(const bridge::ServiceContext& context, const WebWindow& caller);
+
+// What the page of one panel gets; null for the team's panel, which shows the player inspector.
+Json build_draft_panel_view(const DraftView& view, int panel, Json challenge_state);
+
+// The panels' own command, and the one by which the main overlay publishes its view.
+Result<Json> overlay_draft_panel_state(const bridge::ServiceContext& context, const WebWindow& caller,
+                                       const Json& request);
 
 }
