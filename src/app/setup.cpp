@@ -7,6 +7,7 @@
 #include "commands/matches/player_inspector.hpp"
 #include "commands/overlay/main_bootstrap.hpp"
 #include "commands/overlay/overlay_state.hpp"
+#include "commands/overlay/pregame.hpp"
 #include "commands/overlay/relay_commands.hpp"
 #include "commands/program/developer_commands.hpp"
 #include "commands/program/window_commands.hpp"
@@ -29,7 +30,9 @@
 #include "services/live_client/recording_live_client.hpp"
 #include "services/match_store/match_data_hub.hpp"
 #include "services/mayhem/mayhem.hpp"
+#include "services/overlays/draft_panels.hpp"
 #include "services/overlays/orchestrator.hpp"
+#include "services/overlays/window_drag.hpp"
 #include "services/overlays/window_factory.hpp"
 #include "services/overlays/window_memories.hpp"
 #include "services/recording/recording.hpp"
@@ -127,6 +130,8 @@ Program::Program(Application& application, settings::Settings& settings, bridge:
     managed.lend(tray_);
     managed.lend(launcher_);
     managed.manage(std::make_shared<overlays::WindowMemoryStore>(settings, tasks));
+    managed.manage(std::make_shared<overlays::DraftPanelProjectionStore>());
+    managed.manage(std::make_shared<overlays::WindowDrags>(context_));
     managed.manage(std::make_shared<overlays::WindowFactory>(
         context_,
         overlays::WindowFactory::Program{
@@ -245,6 +250,7 @@ void Program::register_commands() {
     commands::add_overlay_events(webview_events_, context_);
     commands::add_relay_commands(commands_, context_, webview_events_);
     commands::add_overlay_state_commands(commands_, context_);
+    commands::add_pregame_commands(commands_, context_, [this] { return windows_.restore_main_window_from_tray(); });
     commands::add_developer_commands(commands_);
     coach::add_live_coach_operations(voice_control_);
     commands_.add("coach_voice_control", [this](CommandCall& call) {

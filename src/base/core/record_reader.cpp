@@ -42,6 +42,12 @@ std::uint32_t RecordReader::u32(std::string_view name) {
     return static_cast<std::uint32_t>(found);
 }
 
+bool RecordReader::boolean(std::string_view name) {
+    const auto found = value(name).as_bool();
+    if (!found) refuse(name);
+    return found.value_or(false);
+}
+
 std::optional<std::string> RecordReader::find_text(std::string_view name) {
     const Json* found = find(name);
     if (!found || found->is_null()) return {};

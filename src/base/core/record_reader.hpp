@@ -22,6 +22,7 @@ public:
     std::string text(std::string_view name);
     std::uint64_t u64(std::string_view name);
     std::uint32_t u32(std::string_view name);
+    bool boolean(std::string_view name);
     std::vector<std::string> texts(std::string_view name);
     const Json& value(std::string_view name);  // any kind
 

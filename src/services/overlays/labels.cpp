@@ -10,9 +10,8 @@ std::optional<int> draft_panel_from_label(std::string_view label) {
 }
 
 bool draft_panel_pinned(const settings::Settings& settings, int panel) {
-    static constexpr std::string_view keys[] = {"draftBpPinned", "draftSummaryPinned", "draftChallengePinned",
-                                                "draftTeamPinned"};
-    return (*settings.read_setting_value(keys[panel])).as_bool().value_or(true);
+    const auto key = draft_panel_pin_keys[static_cast<std::size_t>(panel)];
+    return (*settings.read_setting_value(key)).as_bool().value_or(true);
 }
 
 bool is_ingame_only_overlay(std::string_view label) {

@@ -10,6 +10,10 @@ namespace tarnivel::overlays {
 // The panels of the draft that may stand in windows of their own, by their numbers.
 inline constexpr std::array<std::string_view, 4> draft_panel_labels{"overlay-draft-bp", "overlay-draft-summary",
                                                                     "overlay-draft-challenge", "overlay-draft-team"};
+inline constexpr std::array<std::string_view, 4> draft_panel_ids{"draft_bp", "draft_summary", "draft_challenge",
+                                                                 "draft_team"};  // as pages name them
+inline constexpr std::array<std::string_view, 4> draft_panel_pin_keys{"draftBpPinned", "draftSummaryPinned",
+                                                                      "draftChallengePinned", "draftTeamPinned"};
 std::optional<int> draft_panel_from_label(std::string_view label);
 
 // Whether the panel stays above everything. Only the user's own no counts.

@@ -15,6 +15,12 @@ void set_pregame_layout(bridge::BridgeState& state, const bridge::PregameLayout&
     state.inner.lock()->pregame_layout = layout;
 }
 
+void leave_dock(bridge::BridgeState& state) {
+    using Mode = bridge::PregameLayout::Mode;
+    const auto inner = state.inner.lock();
+    if (inner->pregame_layout.mode == Mode::docked) inner->pregame_layout.mode = Mode::floating;
+}
+
 void persist_rift_pregame_placement(settings::Settings& settings, bool manual) {
     if (const auto stored = settings.store_setting_value("riftPregameManualPlacement", manual); !stored)
         log::warn(rift_target, "could not persist Rift pregame window preference", {{"error", stored.error().text()}});

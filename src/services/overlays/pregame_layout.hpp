@@ -6,6 +6,7 @@
 namespace tarnivel::overlays {
 
 void set_pregame_layout(bridge::BridgeState& state, const bridge::PregameLayout& layout);
+void leave_dock(bridge::BridgeState& state);  // the user moves the window away from the client's
 
 // Whether the window's place is the user's own from now on. A preference that can't be written is only logged.
 void persist_rift_pregame_placement(settings::Settings& settings, bool manual);

@@ -24,9 +24,9 @@ constexpr std::string_view mayhem_members[] = {"captionIdentityGeneration", "may
                                                "mayhemBuildInitialPosition"};
 
 Json standalone_panels(const settings::Settings& settings) {
-    constexpr std::string_view names[] = {"draft_bp", "draft_summary", "draft_challenge", "draft_team"};
     Json panels = Json::array();
-    for (const int panel : read_orchestrator_toggles(settings).standalone_draft_panels) panels.push(names[panel]);
+    for (const int panel : read_orchestrator_toggles(settings).standalone_draft_panels)
+        panels.push(draft_panel_ids[static_cast<std::size_t>(panel)]);
     return panels;
 }
 

@@ -36,6 +36,8 @@ std::optional<int> standalone_draft_panel(std::string_view toggle_id) {
     return {};
 }
 
+std::string_view draft_panel_toggle(int panel) { return toggles[first_panel + static_cast<std::size_t>(panel)].first; }
+
 Result<Json> set_overlay_toggle(Settings& settings, std::string_view id, bool enabled) {
     if (std::ranges::find(toggles, id, &std::pair<std::string_view, bool>::first) == std::end(toggles)) return Json();
     Json changed;

@@ -73,8 +73,8 @@ TEST_F(SettingCommands, LeaveADraftPanelItsOwnSwitchAlone) {
     };
     const Case cases[] = {{"overlay-draft-team", "bp", "draft_panel_toggle_only"},
                           {"overlay-draft-team", "draftBpStandalone", "draft_panel_toggle_only"},
-                          {"overlay-draft-team", "draftTeamStandalone", "not_available"},
-                          {"overlay-main", "draftTeamStandalone", "not_available"}};
+                          {"overlay-draft-team", "draftTeamStandalone", "draft_team_not_visible"},
+                          {"overlay-main", "draftTeamStandalone", "draft_team_not_visible"}};
     for (const Case& c : cases)
         EXPECT_EQ(call("overlay_set_toggle", fmt::format(R"({{"id":"{}","enabled":true}})", c.id), c.window), c.answer)
             << c.window << " " << c.id;

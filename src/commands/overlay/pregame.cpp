@@ -1,0 +1,98 @@
+#include "commands/overlay/pregame.hpp"
+#include <algorithm>
+#include "base/core/record_reader.hpp"
+#include "services/bridge/bridge.hpp"
+#include "services/overlays/draft_panels.hpp"
+#include "services/overlays/labels.hpp"
+#include "services/overlays/pregame_gestures.hpp"
+#include "services/overlays/pregame_layout.hpp"
+
+namespace tarnivel::commands {
+
+namespace {
+
+using bridge::PregameLayout;
+
+constexpr std::string_view view_names[] = {"compact", "expanded", "full", "rail"};
+constexpr std::uint32_t largest_champion_id = 10000;
+
+std::optional<int> place_of(const auto& names, std::string_view name) {
+    const auto found = std::ranges::find(names, name);
+    if (found == std::end(names)) return {};
+    return static_cast<int>(found - std::begin(names));
+}
+
+Json succeeded() { return Json::object({{"success", true}}); }
+
+std::optional<int> panel_to_drag(const CommandCall& call) {
+    if (const auto panel = call["panel"].as_text()) return place_of(overlays::draft_panel_ids, *panel);
+    if (call["teammates"].as_bool() == true) return place_of(overlays::draft_panel_ids, "draft_team");
+    return {};
+}
+
+bool is_rail(const WebWindow& window) {
+    const double scale = std::max(window.scale().value_or(1), 0.1);
+    const auto size = window.inner_size();
+    return size && overlays::is_compact_panel_size(size->width / scale, size->height / scale);
+}
+
+Result<Json> set_pregame_layout(const bridge::ServiceContext& context, const CommandCall& call) {
+    RecordReader read(call["payload"]);
+    const std::string name = read.text("view");
+    const bool docked = read.boolean("docked");
+    const auto view = place_of(view_names, name);
+    if (!view) read.refuse("view");
+    TRY(read.result());
+    TRY(overlays::check_rift_pregame_caller(context, call.window));
+    overlays::set_pregame_layout(context.bridge, {docked ? PregameLayout::Mode::docked : PregameLayout::Mode::floating,
+                                                  static_cast<PregameLayout::View>(*view)});
+    return Json::object({{"success", true}, {"view", name}, {"docked", docked}, {"rail", is_rail(call.window)}});
+}
+
+Result<Json> open_live_workspace(const bridge::ServiceContext& context, const CommandCall& call,
+                                 const std::function<Result<>()>& show_main_window) {
+    RecordReader read(call["payload"]);
+    const Json* const champion = read.find("championId");
+    const bool has_champion = champion && !champion->is_null();
+    const auto champion_id = has_champion ? champion->as_u64() : std::nullopt;
+    if (has_champion && !champion_id) read.refuse("championId");
+    TRY(read.result());
+    if (call.window.label() == "overlay-draft-bp")
+        TRY(overlays::ensure_draft_panel_window(context, call.window));
+    else
+        TRY(overlays::check_rift_pregame_caller(context, call.window));
+    if (champion_id && (*champion_id == 0 || *champion_id > largest_champion_id)) return fail("invalid_champion_id");
+
+    TRY(show_main_window());
+    const auto now = std::chrono::system_clock::now().time_since_epoch();
+    bridge::emit_to_window(context.application, "main", "overlay-open-live-workspace",
+                           Json::object({{"version", 1},
+                                         {"requestId", std::to_string(std::chrono::nanoseconds(now).count())},
+                                         {"championId", champion_id ? Json(*champion_id) : Json()}}));
+    return succeeded();
+}
+
+}
+
+void add_pregame_commands(CommandRegistry& registry, const bridge::ServiceContext& context,
+                          std::function<Result<>()> show_main_window) {
+    registry.add("overlay_draft_panel_state", [context](CommandCall& call) {
+        return overlays::overlay_draft_panel_state(context, call.window, call["request"]);
+    });
+    registry.add("overlay_set_pregame_layout",
+                 [context](CommandCall& call) { return set_pregame_layout(context, call); });
+    registry.add("overlay_begin_rift_pregame_drag", [context](CommandCall& call) -> Result<Json> {
+        TRY(overlays::begin_rift_pregame_drag(context, call.window, panel_to_drag(call)));
+        return succeeded();
+    });
+    registry.add("overlay_begin_mayhem_pregame_gesture", [context](CommandCall& call) -> Result<Json> {
+        TRY(overlays::begin_mayhem_pregame_gesture(context, call.window, call.text("gesture")));
+        return succeeded();
+    });
+    registry.add("overlay_open_live_workspace",
+                 [context, show_main_window = std::move(show_main_window)](CommandCall& call) {
+                     return open_live_workspace(context, call, show_main_window);
+                 });
+}
+
+}
