@@ -1,6 +1,8 @@
 #include "services/overlays/draft_panel_placement.hpp"
 #include <deque>
 #include "overlay_test.hpp"
+#include "services/overlays/pregame_gestures.hpp"
+#include "services/overlays/window_placement.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::overlays {
@@ -36,10 +38,17 @@ struct DraftPanelPlacement : OverlayTest {
     bool is_standalone() const { return settings.document()["overlayToggles"]["draftTeamStandalone"] == Json(true); }
 
     // From a press on the window, through these places of the pointer, to a release at the last one.
-    void drag(const WebWindow& window, std::vector<PointerState> places) {
+    void follow(std::vector<PointerState> places, const std::function<Result<>()>& begin) {
         *steps.lock() = {places.begin(), places.end()};
-        begin_draft_panel_drag(context, window, team).value();
+        begin().value();
         while (!drag_tasks.running().empty()) std::this_thread::sleep_for(1ms);
+    }
+    void drag(const WebWindow& window, std::vector<PointerState> places) {
+        follow(std::move(places), [&] { return begin_draft_panel_drag(context, window, team); });
+    }
+    bool can_place() const {
+        const auto placed = apply_window_physical_position(context, own, {1000, 100});
+        return placed || placed.error().text() != "not_available";
     }
     std::optional<PointerState> next_step() {
         const auto left = steps.lock();
@@ -100,6 +109,29 @@ TEST_F(DraftPanelPlacement, ComesOutWhereItIsDropped) {
     EXPECT_EQ(refused({{150, 150}}), "draft_team_drag_not_pressed");
     EXPECT_EQ(refused({{50, 150, true}}), "draft_team_drag_not_pressed");
     EXPECT_EQ(refused({}), "cursor_unavailable");
+}
+
+TEST_F(DraftPanelPlacement, GoesBackWhenItIsDroppedOnTheMainOverlay) {
+    if (!can_place()) GTEST_SKIP() << "windows can't be placed yet";
+    ASSERT_EQ(place(main, team, true), "true");
+    constexpr PointerState press{1010, 110, true};
+    drag(own, {press, {1110, 160, true}, {1110, 160}});
+    EXPECT_TRUE(is_standalone());
+    EXPECT_EQ(own.outer_position().value(), (PhysicalPosition{1100, 150}));
+    drag(own, {{1110, 160, true}, {200, 200, true}, {200, 200}});
+    EXPECT_FALSE(is_standalone());
+}
+
+TEST_F(DraftPanelPlacement, MovesAndResizesTheMainOverlay) {
+    if (!can_place()) GTEST_SKIP() << "windows can't be placed yet";
+    const std::vector<PointerState> places{{150, 150, true}, {160, 130, true}, {170, 170}};
+    follow(places, [&] { return begin_rift_pregame_drag(context, main, {}); });
+    EXPECT_EQ(main.outer_position().value(), (PhysicalPosition{120, 120}));
+
+    state.inner.lock()->queue_id = 2400;
+    follow(places, [&] { return begin_mayhem_pregame_gesture(context, main, "resize"); });
+    EXPECT_EQ(main.outer_position().value(), (PhysicalPosition{120, 120}));
+    EXPECT_EQ(main.outer_size().value(), (PhysicalSize{420, 620}));
 }
 
 }
