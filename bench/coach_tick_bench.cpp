@@ -1,6 +1,7 @@
 #include <benchmark/benchmark.h>
 #include "base/core/atomic_file.hpp"
 #include "coach/context/lcu_cycle.hpp"
+#include "coach/reminders/library/reminder_runtime.hpp"
 #include "coach/runtime/coach_tick.hpp"
 #include "coach/runtime/status/status_runtime.hpp"
 #include "game_snapshot.hpp"
@@ -44,6 +45,7 @@ void whole_tick(benchmark::State& state) {
     replace_file(folder / "authority.pem", "PEM").value();
     ManualClock clock;
     Application application{ApplicationOptions()};
+    application.managed().manage(std::make_shared<ReminderRuntime>());
     bridge::BridgeState bridge{clock};
     {
         const auto inner = bridge.inner.lock();

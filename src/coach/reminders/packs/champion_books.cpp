@@ -26,8 +26,6 @@ bool is_opponent_class(const Json& value) {
 
 bool names_champion(const Json& value) { return !champion_key_from_alias(text_of(value)).empty(); }
 
-bool is_side(const Json& team) { return one_of(team, {"ORDER", "CHAOS"}); }
-
 bool plays_lane(const Json& enemy, const Json& evidence, std::string_view role) {
     const LaneAssignment assigned = resolve_lane_assignment(enemy, evidence["enemyLaneAssignments"],
                                                             evidence["laneCorrections"]["enemyLaneAssignments"]);
@@ -56,13 +54,13 @@ bool meets_class(const ReminderBookContext& context, std::string_view name, cons
 ReminderBookContext build_reminder_book_context(std::string_view game_id, const Json& snapshot, const Json& evidence,
                                                 std::string_view role) {
     const Json* self = game_id.empty() ? nullptr : active_player_roster_entry_by(snapshot, {});
-    if (!self || !is_side((*self)["team"])) return {};
+    if (!self || !is_side(text_of((*self)["team"]))) return {};
 
     ReminderBookContext context{
         .game_id = std::string(game_id), .own_champion = player_champion_key(*self), .role = std::string(role)};
     std::vector<std::string> opponents;
     for (const Json& player : snapshot_all_players(snapshot)) {
-        if (!is_side(player["team"]) || player["team"] == (*self)["team"]) continue;
+        if (!is_side(text_of(player["team"])) || player["team"] == (*self)["team"]) continue;
         std::string champion = player_champion_key(player);
         if (plays_lane(player, evidence, role)) opponents.push_back(champion);
         if (!champion.empty()) context.enemies.insert(std::move(champion));

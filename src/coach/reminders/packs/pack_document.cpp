@@ -90,6 +90,15 @@ Result<> check_source_text(const Json& text) {
     return check_pack_multiline_text(text_of(text));
 }
 
+// What a branch's own check needs of the pack around it
+Json head_of(const Json& pack) {
+    Json head = Json::object();
+    for (const auto& [key, value] : pack.members())
+        if (key != "rules" && key != "source") head.set(key, value);
+    head.set("builtins", Json::array());
+    return head;
+}
+
 // Everything but the rules
 Result<std::uint64_t> check_head(const Json& pack) {
     TRY(require(pack.to_text().size() <= largest_pack, "pack_too_large"));
@@ -187,8 +196,8 @@ Result<> check_branch_teaching(const Json& branch) {
     return {};
 }
 
-// A branch is checked as the only rule of the same pack.
-Result<Json> compile_branch(Json branch, const Json& pack, bool teaches) {
+// A branch is checked as the only rule of a pack with the same head.
+Result<Json> compile_branch(Json branch, const Json& head, bool teaches) {
     TRY(require(branch.is_object(), "invalid_pack_rule"));
     TRY(require(has_none(branch, {"branches", "unsupportedBranches"}), "invalid_pack_rule_fields"));
     const auto enabled = take(branch, "enabled");
@@ -203,21 +212,19 @@ Result<Json> compile_branch(Json branch, const Json& pack, bool teaches) {
         TRY(check_source_text(*source));
         kept.set("sourceText", std::move(*source));
     }
-    Json alone = pack;
+    Json alone = head;
     alone.set("rules", Json::array({std::move(branch)}));
-    alone.set("builtins", Json::array());
-    alone.erase("source");
     const Json checked = TRY(check_pack_document(alone));
     Json compiled = checked["rules"][0];
     for (const Json::Member& member : kept.members()) compiled.set(member.key, member.value);
     return compiled;
 }
 
-Result<Json> compile_branches(const Json& branches, const Json& pack, bool teaches) {
+Result<Json> compile_branches(const Json& branches, const Json& head, bool teaches) {
     TRY(require(!branches.items().empty(), "invalid_pack_rules"));
     Json compiled = Json::array();
     for (const Json& branch : branches.items()) {
-        Json& added = compiled.push(TRY(compile_branch(branch, pack, teaches)));
+        Json& added = compiled.push(TRY(compile_branch(branch, head, teaches)));
         added.set("id", fmt::format("pack-branch-{}", compiled.size() - 1));
     }
     return compiled;
@@ -240,11 +247,11 @@ Result<Json> compile_unsupported(const Json& notes) {
 Result<Json> normalized_rule(Json rule) {
     const Json rules = Json::array({std::move(rule)});
     TRY(check_reminder_numeric_bounds(rules, Json::array()));
-    return TRY(normalize_reminder_rules(rules))
-    .take_items().front();
+    const Json normalized = TRY(normalize_reminder_rules(rules));
+    return normalized[0];
 }
 
-Result<Json> compile_pack_entry(const Json& given, std::uint64_t engine, std::size_t index, const Json& pack) {
+Result<Json> compile_pack_entry(const Json& given, std::uint64_t engine, std::size_t index, const Json& head) {
     TRY(require(has_known_placeholders(given), "pack_unknown_variable"));
     const std::uint64_t needed = engine_of_entry(given);
     TRY(require(needed < 7 || needed <= engine, "pack_requires_update"));
@@ -261,7 +268,7 @@ Result<Json> compile_pack_entry(const Json& given, std::uint64_t engine, std::si
     entry.set("id", fmt::format("pack-check-{}", index));
     entry.set("enabled", true);
     Json rule = TRY(normalized_rule(std::move(entry)));
-    if (branches) rule.set("branches", TRY(compile_branches(*branches, pack, teaching.is_there())));
+    if (branches) rule.set("branches", TRY(compile_branches(*branches, head, teaching.is_there())));
     if (teaching.is_there()) {
         rule.set("championBook", *teaching.book);
         rule.set("teachingCardSource", *teaching.source);
@@ -297,9 +304,10 @@ void export_branches(const Json& rule, Json& entry) {
 
 Result<Json> check_pack_document(const Json& document) {
     const std::uint64_t engine = TRY(check_head(document));
+    const Json head = head_of(document);
     Json rules = Json::array();
     for (const Json& entry : document["rules"].items()) {
-        auto rule = compile_pack_entry(entry, engine, rules.size(), document);
+        auto rule = compile_pack_entry(entry, engine, rules.size(), head);
         if (!rule) return fail(fmt::format("pack_rule_{}:{}", rules.size() + 1, rule.error().message()));
         rules.push(std::move(*rule));
     }

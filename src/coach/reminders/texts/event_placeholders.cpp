@@ -57,7 +57,7 @@ Filling dragon(const TextFacts& facts, std::string_view name) {
 
 Filling game_time(const TextFacts& facts, std::string_view) {
     if (!facts.details.game_time) return {};
-    const auto seconds = static_cast<std::int64_t>(std::max(*facts.details.game_time, 0.0));
+    const auto seconds = static_cast<std::int64_t>(std::max(0.0, *facts.details.game_time));
     return fmt::format(fmt::runtime(facts.in_language("{}分{}秒", "{}:{:02}")), seconds / 60, seconds % 60);
 }
 
