@@ -48,7 +48,7 @@ struct PassOutcome {
     std::vector<Json> fired, lights, session_fires, voice_verdicts, decision_events;
 };
 
-Json rules_of_match(const CoachServices& services, const TickView& tick) {
+SharedRules rules_of_match(const CoachServices& services, const TickView& tick) {
     remember_match_context(services, tick);
     return load_game_reminder_rules(services);
 }
@@ -66,13 +66,13 @@ public:
         emit_reminder_timers(services_, live_, tick_.now_ms);
         emit_reminder_sounds(services_, outcome.fired);
         const bool live_bubbles = role_feature_enabled(services_.settings, tick_.role, "liveBubbles");
-        record_fired_reminders(services_, tick_, {rules_, live_bubbles}, outcome.fired);
+        record_fired_reminders(services_, tick_, {*rules_, live_bubbles}, outcome.fired);
         record_session_notices(services_, outcome.session_fires);
         for (const Json& verdict : outcome.voice_verdicts) reminder_voice_verdict(services_, tick_.game_key, verdict);
         for (Json& event : outcome.decision_events) record_runtime_decision_event(services_, std::move(event));
         for (const Json& notice : outcome.fired)
             deliver_fired_notice(services_, live_, tick_,
-                                 {.rules = rules_, .live_bubbles = live_bubbles, .is_english = is_english_}, notice);
+                                 {.rules = *rules_, .live_bubbles = live_bubbles, .is_english = is_english_}, notice);
     }
 
 private:
@@ -105,7 +105,7 @@ private:
         outcome.fired = evaluate_reminder_rules(state->reminders, {.snapshot = tick_.snapshot,
                                                                    .evidence = tick_.client_context,
                                                                    .objective_cycles = objective_cycles,
-                                                                   .rules = rules_,
+                                                                   .rules = *rules_,
                                                                    .role = tick_.role,
                                                                    .game_id = tick_.game_key,
                                                                    .now_ms = tick_.now_ms,
@@ -156,7 +156,7 @@ private:
     const CoachServices& services_;
     GuardedLiveState& live_;
     const TickView& tick_;
-    const Json rules_ = rules_of_match(services_, tick_);
+    const SharedRules rules_ = rules_of_match(services_, tick_);
     const Preferences preferences_{services_.settings};
     const bool is_english_ = settings::client_locale_from_settings(services_.settings) == "en-US";
 };

@@ -30,12 +30,12 @@ struct PhaseMoment {
 std::vector<Json> fire_phase_rules(const CoachServices& services, GuardedLiveState& live, const PhaseMoment& moment) {
     const std::string scope_key = settings::auth_token_scope_hash(services.settings);
     if (!enter_reminder_phase(live.lock()->reminders, moment.phase, scope_key)) return {};
-    const Json rules =
+    const SharedRules rules =
         bridge::is_in_game_phase(moment.phase) ? load_game_reminder_rules(services) : library_rules_for_game(services);
     std::vector<Json> notices, session_fires;
     {
         const auto state = live.lock();
-        notices = evaluate_phase_rules(state->reminders, rules, moment.now_ms, moment.is_english);
+        notices = evaluate_phase_rules(state->reminders, *rules, moment.now_ms, moment.is_english);
         session_fires = std::exchange(state->reminders.session_fires, {});
     }
     record_session_notices(services, session_fires);

@@ -74,7 +74,7 @@ TEST(ReminderLibraryRuntime, ANewUserBeginsWithTheProgramsOwnRules) {
     EXPECT_EQ(library->decks.at(1).name, "Top Lane Core");
     EXPECT_EQ(coach.settings.read_setting_value("coachReminderLibraryV4")["revision"], 1);
     EXPECT_EQ(*current_reminder_library(coach.services).value(), *library);
-    EXPECT_FALSE(load_game_reminder_rules(coach.services).empty());
+    EXPECT_FALSE(load_game_reminder_rules(coach.services)->empty());
 }
 
 TEST(ReminderLibraryRuntime, ReadsAgainOnlyWhenTheRevisionHasChanged) {
@@ -150,7 +150,7 @@ TEST(ReminderRulesRuntime, TheMatchTakesOverTheRulesInForce) {
     publish_reminder_rules_changed(coach.services);
     const auto state = coach.live.lock();
     ASSERT_TRUE(state->reminders.rules_snapshot);
-    EXPECT_EQ(*state->reminders.rules_snapshot, load_game_reminder_rules(coach.services));
+    EXPECT_EQ(*state->reminders.rules_snapshot, *load_game_reminder_rules(coach.services));
     EXPECT_TRUE(state->reminders.rules_valid);
     EXPECT_THAT(state->notices.capsules.capsules, testing::IsEmpty());
 }
@@ -190,7 +190,7 @@ TEST(ReminderRulesRuntime, ARuleForThisMatchStaysOutOfTheLibrary) {
     EXPECT_EQ(current_reminder_library(coach.services).value()->decks[0].rules, Json::array({rule_with("r1")}));
     const auto watched = [&] {
         std::string ids;
-        const Json in_force = load_game_reminder_rules(coach.services);
+        const Json in_force = *load_game_reminder_rules(coach.services);
         for (const Json& each : in_force.items()) ids += *each["id"].as_text();
         return ids;
     };

@@ -18,29 +18,44 @@ namespace tarnivel::coach {
 
 namespace {
 
-using SharedRules = std::shared_ptr<const Json>;
+// What the player has chosen for all reminders
+struct Choices {
+    explicit Choices(const settings::Settings& settings) {
+        const Json stored = settings::read_reminder_preferences(settings);
+        density = text_of(stored["reminderDensity"]);
+        has_branches = stored["reminderMultiEnabled"].as_bool() == true;
+    }
+    std::string density;
+    bool has_branches = false;
+};
 
-// Merging the decks takes long, so it is done once for each library, match-up and density.
-SharedRules match_rules(const bridge::ServiceContext& context, const ReminderLibrary& library,
-                        const ReminderBookContext& match, std::string_view density) {
+void apply_choices(Json& rules, const Choices& choices, const ReminderLibrary& library) {
+    if (!choices.has_branches) {
+        Json::Items kept = rules.take_items();
+        std::erase_if(kept, [](const Json& rule) { return rule.contains("_logicalRuleId"); });
+        rules = Json(std::move(kept));
+    }
+    apply_density_cooldowns(rules, choices.density, library.execution_epoch);
+}
+
+// Merging the decks takes long, so it is done once for each library, match-up and choice.
+SharedRules rules_of_decks(const bridge::ServiceContext& context, const ReminderLibrary& library,
+                           const ReminderBookContext& match, const Choices& choices) {
     const auto& settings = context.settings;
-    MatchRules::Key wanted{stored_library_key(settings), library.revision, match.own_champion, match.role,
-                           std::string(density)};
+    MatchRules::Key wanted{
+        stored_library_key(settings), library.revision, match.own_champion, match.role, choices.density,
+        choices.has_branches};
     auto& shared_cache = context.application.managed().get<ReminderRuntime>().library_cache;
     if (const auto cache = shared_cache.lock(); cache->match_rules && cache->match_rules->key == wanted)
         return cache->match_rules->rules;
 
-    RuleSelection selection{.role = match.role, .density = density};
+    RuleSelection selection{.role = match.role, .density = choices.density};
     if (!match.own_champion.empty()) selection.champion = match.own_champion;
-    const auto rules = std::make_shared<const Json>(resolve_effective_rules(library, selection));
+    Json merged = resolve_effective_rules(library, selection);
+    apply_choices(merged, choices, library);
+    const auto rules = std::make_shared<const Json>(std::move(merged));
     if (stored_library_key(settings) == wanted.stored) shared_cache.lock()->match_rules = {std::move(wanted), rules};
     return rules;
-}
-
-void drop_branches(Json& rules) {
-    Json::Items kept = rules.take_items();
-    std::erase_if(kept, [](const Json& rule) { return rule.contains("_logicalRuleId"); });
-    rules = Json(std::move(kept));
 }
 
 // Rules that the decks bring for this champion anyway; a match never has them twice.
@@ -52,42 +67,60 @@ RuleIds deck_rule_ids(const ReminderLibrary& library, const ReminderBookContext&
     return ids;
 }
 
-Json rules_in_force(const bridge::ServiceContext& context, const ReminderBookContext& match, SessionRules own) {
+SharedRules rules_in_force(const bridge::ServiceContext& context, const ReminderBookContext& match, SessionRules own) {
     const auto library = current_reminder_library(context);
-    if (!library) return Json::array();
-    const Json preferences = settings::read_reminder_preferences(context.settings);
-    const std::string_view density = text_of(preferences["reminderDensity"]);
-    const SharedRules merged = match_rules(context, **library, match, density);
+    if (!library) return std::make_shared<const Json>(Json::array());
+    const Choices choices(context.settings);
+    SharedRules rules = rules_of_decks(context, **library, match, choices);
 
     const auto session = lock_reminder_session(context);
     mark_session_game_started(*session, primary_applied_deck_id(**library));
-    Json rules = session_rules_for_game(*session, *merged, own, deck_rule_ids(**library, match));
-    rules = expand_session_rule_branches(rules.take_items());
-    if (preferences["reminderMultiEnabled"].as_bool() != true) drop_branches(rules);
-    apply_density_cooldowns(rules, density, (*library)->execution_epoch);
-    track_recommendation_rules(*session, rules);
+    if (own == SessionRules::included && !(session->rules.empty() && session->entries.empty())) {
+        Json all = session_rules_for_game(*session, *rules, own, deck_rule_ids(**library, match));
+        all = expand_session_rule_branches(all.take_items());
+        apply_choices(all, choices, **library);
+        rules = std::make_shared<const Json>(std::move(all));
+    }
+    track_recommendation_rules(*session, *rules);
     return rules;
 }
 
-// The player's lessons about champions: those that fit this match-up
-void add_lessons(const bridge::ServiceContext& context, const ReminderBookContext& match, Json& rules) {
-    const auto library = current_reminder_library(context);
-    if (!library || !settings::reminder_multi_enabled(context.settings)) return;
-    const auto& disabled = (*library)->disabled_champion_books;
-    std::vector<std::pair<const Json*, CardMatch>> cards;
-    for (const Deck& deck : (*library)->decks)
-        for (const Json& lesson : deck.rules.items()) {
-            if (text_of(lesson["teachingOrigin"]) != "imported" || !book_rule_enabled(**library, &deck, lesson))
-                continue;
-            for (Json& sentence : expand_rule_branches(lesson)) rules.push(std::move(sentence));
-            const BookVerdict verdict = rule_champion_book_verdict(match, lesson, {}, disabled).verdict;
-            if (verdict != BookVerdict::differs)
-                cards.emplace_back(&lesson, verdict == BookVerdict::pending ? CardMatch::fallback : CardMatch::own);
-        }
-    plan_book_rule_delivery(rules, match, disabled);
-    if (cards.empty()) return;
+// The player's own lessons about champions
+std::vector<const Json*> imported_lessons(const ReminderLibrary& library) {
+    std::vector<const Json*> lessons;
+    for (const Deck& deck : library.decks)
+        for (const Json& rule : deck.rules.items())
+            if (text_of(rule["teachingOrigin"]) == "imported" && book_rule_enabled(library, &deck, rule))
+                lessons.push_back(&rule);
+    return lessons;
+}
+
+void register_lessons(const bridge::ServiceContext& context, const ReminderBookContext& match,
+                      const ReminderLibrary& library, std::span<const Json* const> lessons) {
     const auto session = lock_reminder_session(context);
-    for (const auto& [card, fit] : cards) register_teaching_card(*session, *card, fit, match.role);
+    for (const Json* lesson : lessons) {
+        const BookVerdict verdict =
+            rule_champion_book_verdict(match, *lesson, {}, library.disabled_champion_books).verdict;
+        if (verdict == BookVerdict::differs) continue;
+        const CardMatch fit = verdict == BookVerdict::pending ? CardMatch::fallback : CardMatch::own;
+        register_teaching_card(*session, *lesson, fit, match.role);
+    }
+}
+
+// Of the lessons, those that fit this match-up
+SharedRules with_lessons(const bridge::ServiceContext& context, const ReminderBookContext& match, SharedRules rules) {
+    const auto library = current_reminder_library(context);
+    if (!library || !settings::reminder_multi_enabled(context.settings)) return rules;
+    const std::vector<const Json*> lessons = imported_lessons(**library);
+    const auto is_lesson = [](const Json& rule) { return rule.contains("championBook"); };
+    if (lessons.empty() && std::ranges::none_of(rules->items(), is_lesson)) return rules;
+
+    Json all = *rules;
+    for (const Json* lesson : lessons)
+        for (Json& sentence : expand_rule_branches(*lesson)) all.push(std::move(sentence));
+    plan_book_rule_delivery(all, match, (*library)->disabled_champion_books);
+    if (!lessons.empty()) register_lessons(context, match, **library, lessons);
+    return std::make_shared<const Json>(std::move(all));
 }
 
 }
@@ -97,19 +130,18 @@ void remember_match_context(const bridge::ServiceContext& context, const TickVie
         build_reminder_book_context(tick.game_key, tick.snapshot, tick.client_context, tick.role);
 }
 
-Json load_game_reminder_rules(const bridge::ServiceContext& context) {
+SharedRules load_game_reminder_rules(const bridge::ServiceContext& context) {
     ReminderBookContext match = *context.application.managed().get<ReminderRuntime>().match.lock();
     const std::string game_id = bridge::current_game_id_text(context.bridge);
     if (match.game_id != game_id) match = {};
-    Json rules = rules_in_force(context, match,
-                                reminder_runtime_active(context) ? SessionRules::included : SessionRules::left_out);
+    const SessionRules own = reminder_runtime_active(context) ? SessionRules::included : SessionRules::left_out;
+    SharedRules rules = rules_in_force(context, match, own);
     if (game_id.empty()) return rules;
-    add_lessons(context, match, rules);
     missing<"reminders: the program's own lessons">();
-    return rules;
+    return with_lessons(context, match, std::move(rules));
 }
 
-Json library_rules_for_game(const bridge::ServiceContext& context) {
+SharedRules library_rules_for_game(const bridge::ServiceContext& context) {
     return rules_in_force(context, {}, SessionRules::included);
 }
 

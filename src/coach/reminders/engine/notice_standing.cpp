@@ -9,7 +9,7 @@ namespace tarnivel::coach {
 
 namespace {
 
-Json rules_of(const CoachServices& services, const Json& notice) {
+SharedRules rules_of(const CoachServices& services, const Json& notice) {
     if (text_of(notice["schemaVersion"]) == "coach_phase_notice_v1") return library_rules_for_game(services);
     return load_game_reminder_rules(services);
 }
@@ -20,9 +20,9 @@ bool notice_still_stands(const CoachServices& services, const Json& notice) {
     const std::string_view kind = text_of(notice["kind"]);
     if (kind == "opening") return true;
     if (kind == "purchase") return purchase_notice_current(notice, missing<"draft: adaptive build plan", Json>());
-    const Json rules = rules_of(services, notice);
+    const SharedRules rules = rules_of(services, notice);
     const auto version = notice["ruleVersion"].as_text();
-    return version && std::ranges::any_of(rules.items(), [&](const Json& rule) {
+    return version && std::ranges::any_of(rules->items(), [&](const Json& rule) {
                return rule["id"] == notice["ruleId"] && rule["enabled"].as_bool() == true && rule.to_text() == version;
            });
 }

@@ -51,12 +51,13 @@ bool reminder_runtime_active(const bridge::ServiceContext& context) {
 void publish_reminder_rules_changed(const bridge::ServiceContext& context) {
     auto* runtime = context.application.managed().find<ReminderRuntime>();
     if (!runtime) return;
-    const Json rules =
-        reminder_runtime_active(context) ? load_game_reminder_rules(context) : library_rules_without_context(context);
-    runtime->take_rules(rules);
+    const SharedRules rules = reminder_runtime_active(context)
+                                  ? load_game_reminder_rules(context)
+                                  : std::make_shared<const Json>(library_rules_without_context(context));
+    runtime->take_rules(*rules);
     // A page that isn't there needs no news.
     static_cast<void>(context.application.emit("tarn:coach-reminder-rules-changed",
-                                               Json::object({{"versions", rule_versions(rules)}})));
+                                               Json::object({{"versions", rule_versions(*rules)}})));
 }
 
 Result<Json> replace_reminder_rules(const bridge::ServiceContext& context, const Json& rules,

@@ -29,6 +29,7 @@ struct MatchRules {
         StoredLibraryKey stored;
         std::uint64_t library_revision = 0;
         std::string champion, role, density;  // empty when unknown
+        bool has_branches = false;
         bool operator==(const Key&) const = default;
     } key;
     std::shared_ptr<const Json> rules;

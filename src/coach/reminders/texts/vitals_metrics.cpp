@@ -1,6 +1,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/game/player_champion.hpp"
+#include "coach/reminders/packs/pack_texts.hpp"
 #include "coach/reminders/texts/metrics_roster.hpp"
 #include "coach/reminders/texts/rule_metrics.hpp"
 
@@ -89,14 +90,13 @@ void fill_vitals_metrics(Json& metrics, const ReminderPass& pass, const Json& pl
 }
 
 bool text_uses_vitals_placeholders(const Json& rule) {
-    const std::string_view text = text_of(rule["text"]);
-    if (!text.contains('{')) return false;
-    for (const std::string_view name : {"{ally_ult_ready}", "{enemy_low_hp}", "{enemy_low_name}"})
-        if (text.contains(name)) return true;
-    return std::ranges::any_of(metric_lanes, [&](const MetricLane& lane) {
-        return text.contains(fmt::format("{{ally_{}_hp}}", lane.name)) ||
-               text.contains(fmt::format("{{ally_{}_mana}}", lane.name)) ||
-               text.contains(fmt::format("{{enemy_{}_hp}}", lane.name));
+    static constexpr std::string_view read_from_the_screen[] = {
+        "ally_top_hp",    "ally_jungle_hp",   "ally_mid_hp",     "ally_adc_hp",   "ally_support_hp",
+        "ally_top_mana",  "ally_jungle_mana", "ally_mid_mana",   "ally_adc_mana", "ally_support_mana",
+        "ally_ult_ready", "enemy_low_hp",     "enemy_low_name",  "enemy_top_hp",  "enemy_jungle_hp",
+        "enemy_mid_hp",   "enemy_adc_hp",     "enemy_support_hp"};
+    return std::ranges::any_of(placeholders_in(text_of(rule["text"])), [](std::string_view name) {
+        return std::ranges::find(read_from_the_screen, name) != std::end(read_from_the_screen);
     });
 }
 

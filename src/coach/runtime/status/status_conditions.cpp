@@ -33,7 +33,7 @@ StatusConditions read_status_conditions(const CoachServices& services, std::stri
     const settings::Settings& settings = services.settings;
     const bool live_bubbles = role_feature_enabled(settings, role, "liveBubbles");
     const bool is_spoken = settings::resolve_visual_config(settings)["coachVoiceEnabled"].as_bool() == true;
-    const bool in_rules = role == "JUNGLE" && jungle_call_lights_in_rules(role, load_game_reminder_rules(services));
+    const bool in_rules = role == "JUNGLE" && jungle_call_lights_in_rules(role, *load_game_reminder_rules(services));
     StatusConditions conditions{
         .in_game = bridge::is_in_game_phase(bridge::current_gameflow_phase(services.bridge)),
         .smooth_mode = settings::smooth_mode_enabled(settings),

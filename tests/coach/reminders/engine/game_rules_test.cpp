@@ -60,7 +60,7 @@ struct GameRulesTest : testing::Test {
 
     std::string ids_in_force() {
         std::string ids;
-        const Json rules = load_game_reminder_rules(context);
+        const Json rules = *load_game_reminder_rules(context);
         for (const Json& each : rules.items())
             ids += fmt::format("{}{}", ids.empty() ? "" : " ", *each["id"].as_text());
         return ids;
@@ -79,7 +79,7 @@ struct GameRulesTest : testing::Test {
 TEST_F(GameRulesTest, LetOneOfTwoDecksSpeakUnlessThePlayerChooses) {
     const Json a = rule("a", R"({"origin":"plaza:a@1"})"), b = rule("b", R"({"origin":"plaza:b@1"})");
     store({a}, {b});
-    const Json rules = load_game_reminder_rules(context);
+    const Json rules = *load_game_reminder_rules(context);
     EXPECT_EQ(ids_in_force(), "a");
     EXPECT_EQ(rules[0]["_packSuppressed"], parsed(R"([{"ruleId":"b","text":"Text of b."}])"));
     EXPECT_EQ(rules[0]["_densityEpoch"], 3);
@@ -89,7 +89,7 @@ TEST_F(GameRulesTest, LetOneOfTwoDecksSpeakUnlessThePlayerChooses) {
     EXPECT_EQ(ids_in_force(), "b");
     store({a}, {b}, Json::object({{trigger, "both"}}));
     EXPECT_EQ(ids_in_force(), "a b");
-    EXPECT_EQ(load_game_reminder_rules(context)[1]["_packBoth"], true);
+    EXPECT_EQ((*load_game_reminder_rules(context))[1]["_packBoth"], true);
 }
 
 TEST_F(GameRulesTest, AreThoseOfThePlayersChampionAndRole) {
@@ -112,7 +112,7 @@ TEST_F(GameRulesTest, FollowThePlayersPreferences) {
     settings.store_setting_value("reminderDensity", "detailed").value();
     settings.store_setting_value("reminderMultiEnabled", false).value();
     EXPECT_EQ(ids_in_force(), "detailed plain");
-    EXPECT_EQ(load_game_reminder_rules(context)[1]["cooldownSec"], 5);
+    EXPECT_EQ((*load_game_reminder_rules(context))[1]["cooldownSec"], 5);
 }
 
 TEST_F(GameRulesTest, AreMergedOnceForEachLibrary) {
@@ -146,7 +146,7 @@ TEST_F(GameRulesTest, HaveLessonsOnlyForTheirMatchUp) {
     };
     store({rule("a"), lesson("ahri", "Ahri"), lesson("zed", "Zed")});
     play("MID");
-    const Json rules = load_game_reminder_rules(context);
+    const Json rules = *load_game_reminder_rules(context);
     ASSERT_EQ(rules.size(), 2u);
     EXPECT_EQ(rules[0]["_logicalRuleId"], "ahri");
     EXPECT_EQ(rules[1]["id"], "a");
@@ -157,7 +157,7 @@ TEST_F(GameRulesTest, HaveLessonsOnlyForTheirMatchUp) {
 
 TEST_F(GameRulesTest, AreNoneWithoutALibrary) {
     settings.store_setting_value("coachReminderLibraryV4", 7).value();
-    EXPECT_EQ(load_game_reminder_rules(context), Json::array());
+    EXPECT_EQ(*load_game_reminder_rules(context), Json::array());
 }
 
 }
