@@ -103,7 +103,7 @@ Filling gold_short(const TextFacts& facts, std::string_view name) {
 
 Filling next_respawn(const TextFacts& facts, std::string_view name) {
     const double seconds = facts.metric(name).as_f64().value_or(0);
-    return seconds > 0 && std::isfinite(seconds) ? Filling(whole_number(std::ceil(seconds))) : std::nullopt;
+    return seconds > 0 ? Filling(whole_number(std::ceil(seconds))) : std::nullopt;
 }
 
 Filling count(const TextFacts& facts, std::string_view name) {
@@ -126,7 +126,7 @@ Filling objective_state(const TextFacts& facts, std::string_view name) {
     const std::string_view state = text_of(seen["state"]);
     if (state == "up") return fmt::format("{}{}", *objective, facts.in_language("还在", " is up"));
     const auto spawns_in = seen["spawnIn"].as_f64();
-    if (state != "spawn_within" || !spawns_in || !std::isfinite(*spawns_in) || *spawns_in < 0) return {};
+    if (state != "spawn_within" || !spawns_in || *spawns_in < 0) return {};
     const double seconds = *spawns_in >= 30 ? std::round(*spawns_in / 5) * 5 : std::max(std::round(*spawns_in), 1.0);
     return fmt::format(fmt::runtime(facts.in_language("{}{}秒后刷新", "{} spawns in {} seconds")), *objective,
                        whole_number(seconds));

@@ -1,6 +1,5 @@
 #include "coach/reminders/texts/item_purchases.hpp"
 #include <algorithm>
-#include <cmath>
 #include "base/core/text.hpp"
 #include "coach/reminders/texts/item_catalogue.hpp"
 
@@ -15,9 +14,8 @@ std::optional<Json> inventory_object(const Json& items) {
     for (const Json& item : items.items()) {
         const auto id = item["itemID"].as_u64();
         if (!id) return {};
-        const double count = item["count"].as_f64().value_or(1);
         Json& total = inventory.member(std::to_string(*id));
-        total = total.as_f64().value_or(0) + (std::isfinite(count) ? count : 1);
+        total = total.as_f64().value_or(0) + item["count"].as_f64().value_or(1);
     }
     return inventory;
 }

@@ -8,13 +8,8 @@ namespace tarnivel::coach {
 
 namespace {
 
-std::optional<double> finite(const Json& value) {
-    const auto number = value.as_f64();
-    return number && std::isfinite(*number) ? number : std::nullopt;
-}
-
 Filling captured_number(const TextFacts& facts, std::string_view name) {
-    const auto value = finite(facts.param(name));
+    const auto value = facts.param(name).as_f64();
     if (!value || *value < 0) return {};
     // Nobody can use longer times to the second.
     const bool is_time = name.ends_with("_sec") || name == "seen_ago" || name == "flash_in";
@@ -22,13 +17,12 @@ Filling captured_number(const TextFacts& facts, std::string_view name) {
 }
 
 Filling respawn_in(const TextFacts& facts, std::string_view) {
-    const auto timer =
-        facts.details.matched_player ? finite((*facts.details.matched_player)["respawnTimer"]) : std::nullopt;
-    return timer && *timer > 0 ? Filling(whole_number(std::ceil(*timer))) : std::nullopt;
+    const double seconds = facts.player("respawnTimer").as_f64().value_or(0);
+    return seconds > 0 ? Filling(whole_number(std::ceil(seconds))) : std::nullopt;
 }
 
-Filling level(const TextFacts& facts, std::string_view) {
-    const auto number = facts.details.matched_player ? finite((*facts.details.matched_player)["level"]) : std::nullopt;
+Filling level(const TextFacts& facts, std::string_view name) {
+    const auto number = facts.player(name).as_f64();
     return number ? Filling(whole_number(*number)) : std::nullopt;
 }
 

@@ -1,6 +1,5 @@
 #include "coach/reminders/texts/rule_players.hpp"
 #include <algorithm>
-#include <cmath>
 #include <string>
 #include "base/core/text.hpp"
 #include "base/game/live_snapshot.hpp"
@@ -53,7 +52,7 @@ std::optional<double> lane_return_seconds(const Json& player, const Json& lane_c
     const bool unplaced = !lane && player["position"].as_text() == "";
     const auto travel = lane ? travel_seconds(*lane) : unplaced ? std::optional(22.0) : std::nullopt;
     const auto respawn = player["respawnTimer"].as_f64();
-    if (!travel || !respawn || !std::isfinite(*respawn)) return {};
+    if (!travel || !respawn) return {};
     return std::max(*respawn, 0.0) + *travel;
 }
 
