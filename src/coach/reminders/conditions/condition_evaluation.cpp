@@ -229,7 +229,7 @@ ConditionOutcome ConditionEvaluation::event(const Json& condition) {
     const auto since = cursor == state_.value_memory.end() ? std::nullopt : cursor->second.as_f64();
     if (latest) state_.value_memory.insert_or_assign(key_, *latest);
     ConditionOutcome outcome{.truth = Truth::no};
-    if (!since || !latest || *since > *latest) return outcome;
+    if (!since || !latest || *since >= *latest) return outcome;
     std::vector<const Json*> actors;
     const auto players = snapshot_all_players(pass_.snapshot);
     for (const Json& player : players)

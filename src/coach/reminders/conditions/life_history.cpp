@@ -67,11 +67,11 @@ std::optional<double> latest_death(const Json& snapshot, const Json& player) {
     const auto game_time = snapshot_game_time(snapshot);
     std::optional<double> latest;
     for (const Json& event : snapshot_events(snapshot)) {
+        if (text_of(event["EventName"]) != "ChampionKill") continue;
         const auto time = event["EventTime"].as_f64();
-        if (text_of(event["EventName"]) != "ChampionKill" || !time || *time < 0 || !game_time || *time > *game_time)
-            continue;
-        const Json* victim = find_player_by_name(text_of(event["VictimName"]), players);
-        if (victim && *victim == player) latest = std::max(latest.value_or(0), *time);
+        if (time && *time >= 0 && game_time && *time <= *game_time &&
+            denotes_player(text_of(event["VictimName"]), player, players))
+            latest = std::max(latest.value_or(0), *time);
     }
     return latest;
 }

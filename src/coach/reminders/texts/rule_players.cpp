@@ -1,6 +1,7 @@
 #include "coach/reminders/texts/rule_players.hpp"
 #include <algorithm>
 #include <string>
+#include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "coach/context/lane_assignment.hpp"
@@ -9,17 +10,16 @@ namespace tarnivel::coach {
 namespace {
 
 bool has_name(const Json& player, std::string_view name) {
+    const bool has_tag = name.contains('#');
     for (std::string_view key : {"summonerName", "riotId", "riotIdGameName"}) {
-        const auto text = player[key].as_text();
-        if (!text) continue;
-        if (ascii_equal(*text, name)) return true;
-        const auto tag = text->rfind('#');
-        if (tag != text->npos && !name.contains('#') && ascii_equal(text->substr(0, tag), name)) return true;
+        const std::string_view text = text_of(player[key]);
+        if (ascii_equal(text, name) || (!has_tag && ascii_equal(text.substr(0, text.rfind('#')), name))) return true;
     }
-    const std::string_view game_name = player["riotIdGameName"].as_text().value_or("");
-    const std::string_view tag_line = player["riotIdTagLine"].as_text().value_or("");
-    return !game_name.empty() && !tag_line.empty() &&
-           ascii_equal(std::string(game_name) + "#" + std::string(tag_line), name);
+    if (!has_tag) return false;
+    const std::string_view game_name = text_of(player["riotIdGameName"]), tag = text_of(player["riotIdTagLine"]);
+    return !game_name.empty() && !tag.empty() && name.size() == game_name.size() + 1 + tag.size() &&
+           name[game_name.size()] == '#' && ascii_equal(name.substr(0, game_name.size()), game_name) &&
+           ascii_equal(name.substr(game_name.size() + 1), tag);
 }
 
 std::optional<double> travel_seconds(std::string_view lane) {
@@ -37,6 +37,10 @@ const Json* find_player_by_name(std::string_view name, std::span<const Json> ros
     const auto found = std::ranges::find_if(roster, fits);
     if (found == roster.end() || std::any_of(found + 1, roster.end(), fits)) return nullptr;
     return &*found;
+}
+
+bool denotes_player(std::string_view name, const Json& player, std::span<const Json> roster) {
+    return has_name(player, name) && find_player_by_name(name, roster);
 }
 
 std::optional<std::string_view> resolve_player_lane(const Json& player, const Json& lane_context,
