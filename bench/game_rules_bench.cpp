@@ -32,11 +32,17 @@ struct Player {
     Application application{ApplicationOptions()};
     bridge::BridgeState bridge;
     settings::Settings settings{
-        "", settings::SettingsDocument(Json::object({{"coachReminderLibraryV4", large_library()}}))};
+        "", settings::SettingsDocument(Json::object(
+                {{"authSession", Json::object({{"token", "t"}})}, {"coachReminderLibraryV4", large_library()}}))};
     TaskPool tasks;
     const bridge::ServiceContext context{application, bridge, settings, tasks};
 
-    Player() { application.managed().manage(std::make_shared<ReminderRuntime>()); }
+    Player() {
+        application.managed().manage(std::make_shared<ReminderRuntime>());
+        const auto inner = bridge.inner.lock();
+        inner->raw_gameflow_phase = "InProgress";
+        inner->gameflow_game_id = 7001;
+    }
 };
 
 void rules_of_a_tick(benchmark::State& state) {
