@@ -118,16 +118,16 @@ Result<SharedLibrary> commit_reminder_library(const bridge::ServiceContext& cont
     ReminderRuntime& runtime = *TRY(runtime_of(context));
     const bool has_branches = settings::reminder_multi_enabled(context.settings);
     ReminderLibrary stamped = TRY(bump_reminder_library_revision(std::move(changed), old));
-    const bool was_v4 = old.schema_version == library_v4;
+    const bool was_v4 = old.schema_version == library_v4, has_changed = stamped != old;
     TRY(context.settings.change_settings([&](settings::SettingsDocument& document) -> Result<> {
         if (!was_v4 && document.contains(key_v4)) return fail("reminders_changed");
-        if (stamped == old) return {};
+        if (!has_changed) return {};
         if (stamped.schema_version == library_v4 && !was_v4)
             stamped.legacy_fingerprint = legacy_library_fingerprint_v3(legacy_reminders(document));
         store_library(document, stamped, has_branches);
         return {};
     }));
-    *runtime.library_cache.lock() = {};
+    if (has_changed) *runtime.library_cache.lock() = {};
     return std::make_shared<const ReminderLibrary>(std::move(stamped));
 }
 
