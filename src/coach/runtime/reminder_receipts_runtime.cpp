@@ -7,10 +7,10 @@
 #include "coach/guidance/decision_records.hpp"
 #include "coach/reminders/engine/delivery_limits.hpp"
 #include "coach/reminders/engine/phase_notices.hpp"
+#include "coach/reminders/library/reminder_rules_runtime.hpp"
 #include "coach/reminders/library/reminder_session_runtime.hpp"
 #include "coach/runtime/live_state.hpp"
 #include "services/bridge/gameflow.hpp"
-#include "services/settings/runtime_auth.hpp"
 
 namespace tarnivel::coach {
 
@@ -27,9 +27,7 @@ struct Moment {
 std::optional<double> estimate_reminder_game_time(const CoachServices& services, const GuardedLiveState& live,
                                                   const Moment& moment) {
     constexpr std::uint64_t sample_holds_ms = 3000;
-    if (moment.game_key.empty() || !settings::runtime_auth_token(services.settings) ||
-        !bridge::is_in_game_phase(bridge::current_gameflow_phase(services.bridge)))
-        return {};
+    if (!reminder_runtime_active(services)) return {};
     const auto state = live.lock();
     const ReminderEngineState& engine = state->reminders;
     if (!engine.last_game_time || engine.game_id != moment.game_key || engine.last_now_ms > moment.now_ms ||

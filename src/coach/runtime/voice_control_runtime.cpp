@@ -1,5 +1,6 @@
 #include "coach/runtime/voice_control_runtime.hpp"
 #include "base/core/missing.hpp"
+#include "coach/reminders/library/reminder_rules_runtime.hpp"
 #include "coach/runtime/advisor_events_runtime.hpp"
 #include "coach/runtime/coach_runtime.hpp"
 #include "coach/runtime/lane_return_timers.hpp"
@@ -51,6 +52,10 @@ Result<Json> match_value_display_receipt(const VoiceCall& call) {
     })(call);
 }
 
+Result<Json> enemy_jungler_warmup(const VoiceCall& call) {
+    return Json(enemy_jungler_warmup_places(call.context, call.payload["locale"].as_text().value_or("zh-CN")));
+}
+
 Result<Json> overlay_tab_hold_state(const VoiceCall& call) {
     const bool held =
         settings::is_runtime_authenticated(call.context.settings) && scoreboard_tab_gate(call.context.bridge);
@@ -70,8 +75,7 @@ void add_live_coach_operations(VoiceControl& control) {
     control.add("enemy_skill_state", overlay,
                 [](const VoiceCall&) -> Result<Json> { return missing<"guidance: enemy skills">(); });
     control.add("custom_phase_state", voice_windows::main, custom_phase_state);
-    control.add("enemy_jungler_warmup", overlay,
-                [](const VoiceCall&) -> Result<Json> { return missing<"reminders: places of the enemy's jungler">(); });
+    control.add("enemy_jungler_warmup", overlay, enemy_jungler_warmup);
 }
 
 }

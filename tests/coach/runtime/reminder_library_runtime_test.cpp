@@ -213,5 +213,18 @@ TEST(ReminderRulesRuntime, LooseRulesSurviveAListThatDoesNotShowThem) {
               Json::array({rule_with("r2"), rule_with("r1")}));
 }
 
+TEST(ReminderRulesRuntime, TheVoiceIsToldWhichPlacesItWillName) {
+    const Json watch = rule_with("w", R"({"origin": "official:enemy-jungler-watch@2",
+        "text": "The enemy jungler was spotted near {place}.",
+        "conditions": [{"kind": "enemy_jungler_seen", "area": "any", "withinSeconds": 10}]})");
+    RunningCoach coach(newest);
+    EXPECT_THAT(enemy_jungler_warmup_places(coach.services, "en-US"), testing::IsEmpty());
+    ASSERT_EQ(outcome(replace_reminder_rules(coach.services, Json::array({watch}), {})), "");
+    EXPECT_THAT(enemy_jungler_warmup_places(coach.services, "en-US"),
+                testing::Contains(HasSubstr("The enemy jungler was spotted near ")));
+    coach.bridge.inner.lock()->raw_gameflow_phase = "Lobby";
+    EXPECT_THAT(enemy_jungler_warmup_places(coach.services, "en-US"), testing::IsEmpty());
+}
+
 }
 }

@@ -8,6 +8,7 @@
 #include "coach/reminders/library/reminder_session_runtime.hpp"
 #include "coach/reminders/library/rule_bounds.hpp"
 #include "coach/reminders/library/session_saving.hpp"
+#include "coach/reminders/packs/official_packs.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/settings/runtime_auth.hpp"
@@ -46,6 +47,11 @@ Json with_unseen_rules(Json rules, const ReminderLibrary& library) {
 bool reminder_runtime_active(const bridge::ServiceContext& context) {
     return settings::runtime_auth_token(context.settings) && !bridge::current_game_id_text(context.bridge).empty() &&
            bridge::is_in_game_phase(bridge::current_gameflow_phase(context.bridge));
+}
+
+std::vector<std::string> enemy_jungler_warmup_places(const bridge::ServiceContext& context, std::string_view locale) {
+    if (!reminder_runtime_active(context)) return {};
+    return jungler_watch_places(*load_game_reminder_rules(context), locale);
 }
 
 void publish_reminder_rules_changed(const bridge::ServiceContext& context) {

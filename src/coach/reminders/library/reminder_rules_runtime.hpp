@@ -1,6 +1,8 @@
 #pragma once
 #include <optional>
 #include <string>
+#include <string_view>
+#include <vector>
 #include "base/core/json.hpp"
 #include "services/bridge/service_context.hpp"
 
@@ -9,6 +11,9 @@ namespace tarnivel::coach {
 
 // While a signed-in user plays
 bool reminder_runtime_active(const bridge::ServiceContext& context);
+
+// The lines in which the running match may tell where the enemy's jungler was seen, in "zh-CN" or "en-US"
+std::vector<std::string> enemy_jungler_warmup_places(const bridge::ServiceContext& context, std::string_view locale);
 
 // Gives the running match the rules that are in force now, and tells all pages.
 void publish_reminder_rules_changed(const bridge::ServiceContext& context);
