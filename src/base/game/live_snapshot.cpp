@@ -1,4 +1,5 @@
 #include "base/game/live_snapshot.hpp"
+#include <algorithm>
 
 namespace tarnivel {
 
@@ -7,6 +8,13 @@ std::optional<double> snapshot_game_time(const Json& snapshot) { return snapshot
 std::span<const Json> snapshot_all_players(const Json& snapshot) { return snapshot["allPlayers"].items(); }
 
 std::span<const Json> snapshot_events(const Json& snapshot) { return snapshot["events"]["Events"].items(); }
+
+double active_player_move_speed(const Json& snapshot) {
+    constexpr double usual = 325, slowest = 100, fastest = 1500;
+    constexpr double lasting = 450;  // who is faster won't be for long
+    const auto speed = snapshot["activePlayer"]["championStats"]["moveSpeed"].as_f64();
+    return speed && *speed >= slowest && *speed <= fastest ? std::min(*speed, lasting) : usual;
+}
 
 bool is_classic_match(const Json& snapshot) {
     const Json& game = snapshot["gameData"];

@@ -169,8 +169,7 @@ ConditionAnswer local_fight_odds(const Json& condition, const ConditionContext& 
 }
 
 std::size_t place_of(const Json& player, const ConditionContext& context) {
-    const auto players = snapshot_all_players(context.pass.snapshot);
-    return static_cast<std::size_t>(std::ranges::find(players, player) - players.begin());
+    return static_cast<std::size_t>(&player - snapshot_all_players(context.pass.snapshot).data());
 }
 
 ConditionAnswer duel_odds(const Json& condition, const ConditionContext& context) {
@@ -290,9 +289,9 @@ const Json& battlefield_for_conditions(const ConditionContext& context) {
 const Json& enemy_on_battlefield(const Json& battlefield, const Json* player, const ConditionContext& context) {
     if (!player) return ReminderPass::none;
     const auto enemies = battlefield["enemies"].items();
-    const auto index = player - snapshot_all_players(context.pass.snapshot).data();
+    const std::size_t place = place_of(*player, context);
     const auto found =
-        std::ranges::find_if(enemies, [&](const Json& enemy) { return enemy["index"].as_i64() == index; });
+        std::ranges::find_if(enemies, [&](const Json& enemy) { return enemy["index"].as_u64() == place; });
     return found != enemies.end() ? *found : ReminderPass::none;
 }
 

@@ -1,11 +1,11 @@
 #include "coach/reminders/conditions/condition_checks.hpp"
 #include <array>
 #include <set>
-#include "base/core/resources.hpp"
 #include "base/core/text.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/reminders/conditions/condition_catalog.hpp"
 #include "coach/reminders/conditions/condition_fields.hpp"
+#include "coach/reminders/texts/item_catalogue.hpp"
 
 namespace tarnivel::coach {
 
@@ -185,11 +185,6 @@ bool structure_event_filter(const Json& c) {
            allowed("structureLane", is_structure, {"TOP", "MID", "BOT"}) &&
            allowed("turretTier", event == "TurretKilled", {"outer", "inner", "base", "nexus"}) &&
            (!c.contains("actorFilter") || c["actorFilter"].as_bool());
-}
-
-bool is_item_category(std::string_view name) {
-    static const Json table = json_resource("reminders/item_categories.json");
-    return table["categories"].contains(name);
 }
 
 }

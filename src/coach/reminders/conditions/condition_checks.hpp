@@ -26,6 +26,5 @@ bool validate_flash_down_condition(const Json& condition);
 std::optional<std::uint64_t> check_cannon_wave_condition(const Json& condition);  // its value, when it is valid
 bool check_team_diff_side(const Json& side);
 bool structure_event_filter(const Json& condition);
-bool is_item_category(std::string_view name);
 
 }

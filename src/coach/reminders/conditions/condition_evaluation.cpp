@@ -183,8 +183,9 @@ ConditionOutcome ConditionEvaluation::resource_call(const Json& condition) const
 }
 
 ConditionOutcome ConditionEvaluation::situation(const Json& condition, std::string_view kind) {
-    const ConditionAnswer answer = evaluate_situation_condition(condition, context_, state_.life_history);
-    ConditionOutcome outcome{.truth = answer.truth, .is_level = true, .facts = answer.facts, .player = answer.player};
+    ConditionAnswer answer = evaluate_situation_condition(condition, context_, state_.life_history);
+    ConditionOutcome outcome{
+        .truth = answer.truth, .is_level = true, .facts = std::move(answer.facts), .player = answer.player};
     const bool by_clock = kind == "alive_diff" || kind == "alive_lead_ending";
     if (!by_clock && !condition_needs_map_state(condition)) return outcome;
     outcome.truth = lasting(answer.truth, by_clock ? Json(game_ms()) : pass_.receipt["observedAtMs"]);
@@ -323,7 +324,7 @@ bool ConditionEvaluation::is_subject(const Json& player, const Json& condition) 
     std::string_view position = text_of(condition["position"]);
     if (position == "any") return true;
     if (position == "self") {
-        if (is_ally) return &player == &player_.entry || player == player_.entry;
+        if (is_ally) return &player == &player_.entry;
         position = pass_.role;
     }
     return assigned_lane_label(player, is_ally, pass_.evidence) == position;

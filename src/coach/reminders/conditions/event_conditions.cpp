@@ -83,6 +83,18 @@ std::string_view acting_team(const Json& event, std::span<const Json> players) {
     return killer ? text_of((*killer)["team"]) : std::string_view();
 }
 
+std::optional<DragonsTaken> dragons_taken(const Json& snapshot, std::string_view own_team) {
+    if (!snapshot["allPlayers"].is_array() || !snapshot["events"]["Events"].is_array()) return {};
+    DragonsTaken taken;
+    for (const Json& event : snapshot_events(snapshot)) {
+        if (text_of(event["EventName"]) != "DragonKill" || text_of(event["DragonType"]) == "Elder") continue;
+        const std::string_view team = acting_team(event, snapshot_all_players(snapshot));
+        if (!is_side(team)) return {};
+        ++(team == own_team ? taken.mine : taken.theirs);
+    }
+    return taken;
+}
+
 StructureState evaluate_structure_state(const Json& condition, const Json& snapshot, std::string_view own_team,
                                         double game_time) {
     constexpr double inhibitor_returns = 300;

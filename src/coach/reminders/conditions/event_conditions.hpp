@@ -24,6 +24,12 @@ const Json* find_matching_event(double cursor, std::span<const Json> events, con
 std::string event_key(const Json& event);                                        // who did what, and to which building
 std::string_view acting_team(const Json& event, std::span<const Json> players);  // empty when nobody's
 
+// The dragons that each side has taken, without the elders; nothing when it can't be told whose one was
+struct DragonsTaken {
+    int mine = 0, theirs = 0;
+};
+std::optional<DragonsTaken> dragons_taken(const Json& snapshot, std::string_view own_team);
+
 // How many turrets have fallen, or whether an inhibitor is down
 struct StructureState {
     Truth matches = Truth::unknown;

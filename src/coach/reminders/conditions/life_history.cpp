@@ -40,12 +40,12 @@ void note_life(LifeHistory& history, const Json& snapshot, const Json& player, d
 
 }
 
-void update_life_history(LifeHistory& history, const Json& snapshot) {
+void update_life_history(LifeHistory& history, const Json& snapshot, std::string_view own_team) {
     const auto game_time = snapshot_game_time(snapshot);
     if (!game_time || !std::isfinite(*game_time) || history.game_time == game_time) return;
     if (history.game_time > game_time) history = {};
     history.game_time = game_time;
-    if (!alive_counts(snapshot)) return;
+    if (!alive_counts(snapshot, own_team)) return;
 
     const auto players = snapshot_all_players(snapshot);
     const auto is_gone = [&](const auto& entry) {

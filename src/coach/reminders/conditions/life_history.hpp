@@ -3,6 +3,7 @@
 #include <map>
 #include <optional>
 #include <string>
+#include <string_view>
 #include "base/core/json.hpp"
 
 // The game doesn't always tell when a dead player returns. Then it is reckoned from his level when he died.
@@ -17,7 +18,7 @@ struct LifeHistory {
     std::optional<double> game_time;
     std::map<std::string, Seen, std::less<>> alive, deaths;
 };
-void update_life_history(LifeHistory& history, const Json& snapshot);
+void update_life_history(LifeHistory& history, const Json& snapshot, std::string_view own_team);
 
 std::string player_identity(const Json& player);                               // in lower case; may be empty
 std::optional<double> latest_death(const Json& snapshot, const Json& player);  // game time

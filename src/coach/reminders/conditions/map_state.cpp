@@ -24,7 +24,7 @@ ConditionAnswer self_carry(const ConditionContext& context) {
     if (!own) return {};
     int known = 0, unpriced = 0, rank = 1;
     for (const Json& player : snapshot_all_players(context.pass.snapshot)) {
-        if (text_of(player["team"]) != context.player.team || player == context.player.entry) continue;
+        if (text_of(player["team"]) != context.player.team || &player == &context.player.entry) continue;
         ++known;
         const auto worth = player_item_gold(player, context.pass.evidence);
         unpriced += !worth;
@@ -36,47 +36,22 @@ ConditionAnswer self_carry(const ConditionContext& context) {
     return answer;
 }
 
-// When the great monsters appear next, and how many dragons each side has
-class Monsters {
-public:
-    explicit Monsters(const ConditionContext& context) : context_(context) {}
-
-    std::optional<ObjectiveSpawn> next(std::string_view objective) const {
-        return objective_timer_spawn(context_.pass.objective_cycles, context_.pass.game_id, objective,
-                                     context_.player.game_time, context_.pass.now_ms);
-    }
-
-    // The more dragons of the two teams; nothing when it can't be told whose one was
-    std::optional<int> most_dragons() const {
-        const auto players = snapshot_all_players(context_.pass.snapshot);
-        if (players.empty() || !context_.pass.snapshot["events"]["Events"].is_array()) return {};
-        int order = 0, chaos = 0;
-        for (const Json& event : snapshot_events(context_.pass.snapshot)) {
-            if (text_of(event["EventName"]) != "DragonKill" || text_of(event["DragonType"]) == "Elder") continue;
-            const std::string_view team = acting_team(event, players);
-            if (!is_side(team)) return {};
-            ++(team == "ORDER" ? order : chaos);
-        }
-        return std::max(order, chaos);
-    }
-
-private:
-    const ConditionContext& context_;
-};
+std::optional<ObjectiveSpawn> next_spawn(std::string_view objective, const ConditionContext& context) {
+    return objective_timer_spawn(context.pass.objective_cycles, context.pass.game_id, objective,
+                                 context.player.game_time, context.pass.now_ms);
+}
 
 ConditionAnswer objective_state(const Json& condition, const ConditionContext& context) {
     constexpr double herald_leaves = 1185;
-    const Monsters monsters(context);
     const std::string_view objective = text_of(condition["objective"]), state = text_of(condition["state"]);
-    if (!monsters.next("baron")) return {};
+    if (!next_spawn("baron", context)) return {};
     const double now = context.player.game_time;
     if (objective == "herald" && now >= herald_leaves) return {Truth::no};
     // The one dragon's timer also stands for the elder's.
-    const auto spawn = monsters.next(objective == "elder" ? "dragon" : objective);
-    if (!spawn || spawn->objective != objective) {
-        const bool is_told = objective == "herald" || spawn || monsters.most_dragons();
-        return {is_told ? Truth::no : Truth::unknown};
-    }
+    const auto spawn = next_spawn(objective == "elder" ? "dragon" : objective, context);
+    if (!spawn || spawn->objective != objective)
+        return {objective == "herald" || dragons_taken(context.pass.snapshot, context.player.team) ? Truth::no
+                                                                                                   : Truth::unknown};
     const double spawn_in = spawn->at - now;
     const bool holds =
         state == "up" ? spawn_in <= 0 : spawn_in > 0 && spawn_in <= condition["value"].as_f64().value_or(0);
@@ -90,9 +65,8 @@ ConditionAnswer objective_state(const Json& condition, const ConditionContext& c
 ConditionAnswer stakes(const ConditionContext& context) {
     constexpr double soon = 60;
     constexpr int soul_point = 3;
-    const Monsters monsters(context);
-    const auto baron = monsters.next("baron"), dragon = monsters.next("dragon");
-    const auto dragons = monsters.most_dragons();
+    const auto baron = next_spawn("baron", context), dragon = next_spawn("dragon", context);
+    const auto dragons = dragons_taken(context.pass.snapshot, context.player.team);
     const Truth open_base = base_structure_down(buildings_of(context.pass.snapshot), context.player.team);
     auto is_soon = [&](const std::optional<ObjectiveSpawn>& spawn) {
         return spawn && spawn->at - context.player.game_time <= soon;
@@ -102,7 +76,8 @@ ConditionAnswer stakes(const ConditionContext& context) {
     };
     if (is_soon(baron)) return because("baron");
     if (is_soon(dragon) && dragon->objective == "elder") return because("elder");
-    if (is_soon(dragon) && dragons.value_or(0) >= soul_point) return because("soul_point");
+    if (is_soon(dragon) && dragons && std::max(dragons->mine, dragons->theirs) >= soul_point)
+        return because("soul_point");
     if (open_base == Truth::yes) return because("highground");
     return {baron && dragons && open_base == Truth::no ? Truth::no : Truth::unknown};
 }

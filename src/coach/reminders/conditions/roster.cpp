@@ -5,7 +5,6 @@
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/context/lane_assignment.hpp"
-#include "coach/reminders/conditions/alive.hpp"
 #include "coach/reminders/conditions/condition_catalog.hpp"
 #include "coach/reminders/conditions/condition_checks.hpp"
 #include "coach/reminders/conditions/lineup.hpp"
@@ -75,19 +74,17 @@ Json arrival_facts(std::span<const Json* const> team, std::span<const Truth> fou
 
 }
 
-ConditionAnswer evaluate_roster(const Json& condition, const Json& snapshot, const Json& evidence,
-                                std::string_view role) {
-    const Json* own = own_team_entry(snapshot);
-    if (!own) return {};
+ConditionAnswer evaluate_roster(const Json& condition, const ConditionContext& context) {
+    const Json& evidence = context.pass.evidence;
     const bool is_ally = text_of(condition["team"]) == "my";
     if (!is_ally && condition.contains("minLevel")) return {Truth::no};
     if (text_of(condition["category"]) == "engage" && engage_champions().empty()) return {};
 
     const bool is_opponent = !is_ally && text_of(condition["position"]) == "self";
     std::vector<const Json*> team;
-    for (const Json& player : snapshot_all_players(snapshot))
-        if ((player["team"] == (*own)["team"]) == is_ally &&
-            (!is_opponent || assigned_lane_label(player, false, evidence) == role))
+    for (const Json& player : snapshot_all_players(context.pass.snapshot))
+        if ((text_of(player["team"]) == context.player.team) == is_ally &&
+            (!is_opponent || assigned_lane_label(player, false, evidence) == context.pass.role))
             team.push_back(&player);
     if (has_lineup_fields(condition)) return evaluate_lineup_roster(condition, team, evidence);
     if (is_opponent && team.size() > 1) return {};

@@ -67,15 +67,12 @@ bool any_rule_asks(const Json& rules, Test test) {
 
 ConditionAnswer evaluate_situation_condition(const Json& condition, const ConditionContext& context,
                                              LifeHistory& history) {
-    const ReminderPass& pass = context.pass;
     const std::string_view kind = text_of(condition["kind"]);
-    if (kind == "roster") return evaluate_roster(condition, pass.snapshot, pass.evidence, pass.role);
+    if (kind == "roster") return evaluate_roster(condition, context);
     if (kind == "recent_structure_kill")
-        return {evaluate_recent_structure_kill(condition, pass.snapshot, context.player.team)};
+        return {evaluate_recent_structure_kill(condition, context.pass.snapshot, context.player.team)};
     if (condition_needs_map_state(condition)) return {by_presence(condition, context)};
-    update_life_history(history, pass.snapshot);
-    const AliveAnswer found = evaluate_alive_condition(condition, pass.snapshot, pass.evidence, history);
-    return {.truth = found.truth, .player = found.player};
+    return evaluate_alive_condition(condition, context, history);
 }
 
 bool condition_needs_map_state(const Json& condition) {

@@ -11,9 +11,8 @@ ConditionAnswer evaluate_situation_condition(const Json& condition, const Condit
                                              LifeHistory& history);
 
 // What a team's players brought along: a champion, a summoner spell or a keystone rune, or what their champions are
-// good at. The role is the local player's; the evidence tells whose lane is whose.
-ConditionAnswer evaluate_roster(const Json& condition, const Json& snapshot, const Json& evidence,
-                                std::string_view role);
+// good at
+ConditionAnswer evaluate_roster(const Json& condition, const ConditionContext& context);
 
 // Whether a condition, or any rule that is on, asks what only the minimap shows
 bool condition_needs_map_state(const Json& condition);

@@ -161,7 +161,7 @@ public:
         constexpr std::size_t fight = 4;
         const Json* victim = victim_of(kill);
         if (!victim) return Truth::unknown;
-        if (text_of((*victim)["team"]) != context_.player.team || *victim == context_.player.entry) return Truth::no;
+        if (text_of((*victim)["team"]) != context_.player.team || victim == &context_.player.entry) return Truth::no;
         std::vector<const Json*> killers;
         bool is_known = kill["Assisters"].is_array();
         auto add = [&](std::string_view name) {

@@ -4,9 +4,9 @@
 #include <set>
 #include "base/core/json_fields.hpp"
 #include "base/game/live_snapshot.hpp"
-#include "base/game/player_lookup.hpp"
 #include "coach/context/lane_assignment.hpp"
 #include "coach/reminders/conditions/item_worth.hpp"
+#include "coach/reminders/conditions/life_history.hpp"
 
 namespace tarnivel::coach {
 
@@ -29,10 +29,9 @@ bool has_ten_players(const Json& snapshot) {
     std::size_t order = 0;
     const auto players = snapshot_all_players(snapshot);
     for (const Json& player : players) {
-        const std::string_view team = player["team"].as_text().value_or("");
-        const Json* name = first_member(player, {"riotId", "summonerName"});
-        if (!is_side(team) || !name || !name->is_text() || !names.insert(std::string(*name->as_text())).second)
-            return false;
+        const std::string_view team = text_of(player["team"]);
+        std::string name = player_identity(player);
+        if (!is_side(team) || name.empty() || !names.insert(std::move(name)).second) return false;
         order += team == "ORDER";
     }
     return players.size() == 10 && order == 5;
@@ -78,7 +77,7 @@ private:
         const Json* found = nullptr;
         for (const Json& player : snapshot_all_players(snapshot_)) {
             const bool is_meant = is_on(player, is_ally) &&
-                                  (is_ally && position == "any" ? player_identity_score(player, player_) > 0
+                                  (is_ally && position == "any" ? &player == &player_
                                                                 : assigned_lane_label(player, is_ally, evidence_) ==
                                                                       (position == "any" ? role_ : position));
             if (is_meant && std::exchange(found, &player)) return {};

@@ -1,4 +1,5 @@
 #include "coach/reminders/conditions/travel_estimate.hpp"
+#include "base/game/live_snapshot.hpp"
 #include "base/game/map_places.hpp"
 #include "coach/lanes/travel.hpp"
 
@@ -54,10 +55,9 @@ std::optional<TravelEstimate> self_travel_estimate(std::string_view target, cons
     constexpr double longest_respawn = 120;
     const Json& player = context.player.entry;
     const auto to = travel_target(target);
-    const auto speed = context.pass.snapshot["activePlayer"]["championStats"]["moveSpeed"].as_f64();
     const auto dead = player["isDead"].as_bool();
-    if (!to || !speed || !(*speed > 0) || !dead || player["observed"]["isDead"].as_bool() == false) return {};
-    const Walk walk(*to, *speed);
+    if (!to || !dead || player["observed"]["isDead"].as_bool() == false) return {};
+    const Walk walk(*to, active_player_move_speed(context.pass.snapshot));
     if (!*dead) return of_living(walk, context);
     const auto respawn = player["respawnTimer"].as_f64();
     if (!respawn || !(*respawn >= 0 && *respawn <= longest_respawn)) return {};

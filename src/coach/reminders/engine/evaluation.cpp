@@ -233,7 +233,9 @@ std::vector<Json> evaluate_reminder_rules(ReminderEngineState& state, const Remi
     if (!game_time || !std::isfinite(*game_time) || *game_time < 0 || !is_watched_match(pass)) return {};
     follow_match(state, pass, *game_time);
     prune_notice_memory(state, pass.now_ms);
-    const Json* entry = active_player_roster_entry_by(pass.snapshot, pass.evidence);
+    const Json& active = pass.snapshot["activePlayer"];
+    const Json* entry =
+        active.is_null() ? nullptr : find_player_entry(active, snapshot_all_players(pass.snapshot), pass.evidence);
     if (!entry || !is_side(text_of((*entry)["team"]))) return {};
 
     const PassPlayer player{*entry, text_of((*entry)["team"]), *game_time};

@@ -117,11 +117,9 @@ private:
     }
 
     void collect(RuleOutcome& outcome, std::uint8_t clause, bool needs_all) {
-        for (const ConditionOutcome& condition : conditions_) {
-            outcome.settled &= !condition.is_waiting;
-            outcome.any_definite |= condition.is_decided;
-        }
         for (const ConditionOutcome* condition : in_clause(conditions_, clause)) {
+            outcome.settled &= !condition->is_waiting;
+            outcome.any_definite |= condition->is_decided;
             outcome.pulse |= !condition->is_level && condition->truth == Truth::yes;
             outcome.first_pass |= condition->first_pass;
             if (condition->truth == Truth::yes) take_facts(outcome, *condition);

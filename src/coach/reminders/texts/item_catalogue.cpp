@@ -57,6 +57,8 @@ std::optional<std::string_view> item_display_name(std::uint64_t id, bool is_engl
     return name && !name->empty() ? name : std::nullopt;
 }
 
+bool is_item_category(std::string_view name) { return category_of(name); }
+
 bool category_has_item(std::string_view category, std::uint64_t id) {
     const ItemCategory* found = category_of(category);
     return found && found->items.contains(id);

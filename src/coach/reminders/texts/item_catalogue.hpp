@@ -9,6 +9,7 @@ namespace tarnivel::coach {
 
 std::optional<std::string_view> item_display_name(std::uint64_t id, bool is_english);
 
+bool is_item_category(std::string_view name);
 // False for what isn't known.
 bool category_has_item(std::string_view category, std::uint64_t id);
 bool category_first_only(std::string_view category);  // it counts for a player's first item of it in a match

@@ -4,6 +4,7 @@
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/facts/item_prices.hpp"
+#include "coach/reminders/conditions/event_conditions.hpp"
 #include "coach/reminders/conditions/minion_waves.hpp"
 #include "coach/reminders/conditions/objective_spawns.hpp"
 #include "coach/reminders/conditions/summoner_spells.hpp"
@@ -146,17 +147,10 @@ private:
     }
 
     void dragon_score() {
-        if (!pass_.snapshot["events"]["Events"].is_array()) return;
-        int killed[2] = {};
-        for (const Json& event : snapshot_events(pass_.snapshot)) {
-            if (event["EventName"].as_text() != "DragonKill" || event["DragonType"].as_text() == "Elder") continue;
-            const Json* killer =
-                find_player_by_name(text_of(event["KillerName"]), snapshot_all_players(pass_.snapshot));
-            if (!killer || !(*killer)["team"].is_text()) return;  // a score that leaves one out would be wrong
-            ++killed[(*killer)["team"] == player_["team"]];
-        }
-        metrics_.set("dragon_score", fmt::format("{}比{}", killed[true], killed[false]));
-        metrics_.set("dragon_score_en", fmt::format("{}-{}", killed[true], killed[false]));
+        const auto taken = dragons_taken(pass_.snapshot, text_of(player_["team"]));
+        if (!taken) return;
+        metrics_.set("dragon_score", fmt::format("{}比{}", taken->mine, taken->theirs));
+        metrics_.set("dragon_score_en", fmt::format("{}-{}", taken->mine, taken->theirs));
     }
 
     void item_gold_gap() {

@@ -1,34 +1,29 @@
 #include "coach/reminders/conditions/alive.hpp"
 #include <gtest/gtest.h>
+#include "coach/reminders/conditions/watched_match.hpp"
 
 namespace tarnivel::coach {
 namespace {
 
-// Ten players; the dead ones are back after so many seconds, and below zero nobody knows whether they are dead.
-Json match(const std::map<int, double>& dead) {
-    const char* champions[] = {"Garen", "Vi", "Ahri", "Ashe", "Leona"};
-    const char* positions[] = {"TOP", "JUNGLE", "MIDDLE", "BOTTOM", "UTILITY"};
-    Json players = Json::array();
-    for (int i = 0; i < 10; ++i) {
-        const auto found = dead.find(i);
-        const bool is_dead = found != dead.end();
-        Json player = Json::object({{"riotId", fmt::format("p{}#1", i)},
-                                    {"team", i < 5 ? "ORDER" : "CHAOS"},
-                                    {"championName", champions[i % 5]},
-                                    {"position", positions[i % 5]},
-                                    {"isDead", is_dead},
-                                    {"respawnTimer", is_dead ? found->second : 0.0}});
-        if (is_dead && found->second < 0) player.set("observed", Json::object({{"isDead", false}}));
-        players.push(std::move(player));
+// The dead ones are back after so many seconds; below zero nobody knows whether they are dead.
+Truth truth(std::string_view condition, const std::map<std::size_t, double>& dead) {
+    WatchedMatch match;
+    for (const auto& [index, seconds] : dead) {
+        match.player(index).set("isDead", true);
+        match.player(index).set("respawnTimer", seconds);
+        if (seconds < 0) match.player(index).set("observed", Json::object({{"isDead", false}}));
     }
-    return Json::object({{"activePlayer", Json::object({{"riotId", "p2#1"}})}, {"allPlayers", players}});
+    LifeHistory history;
+    return match.ask([&](const ConditionContext& context) {
+        return evaluate_alive_condition(parsed(condition), context, history).truth;
+    });
 }
 
 TEST(AliveConditions, TellWhoLivesAndWhoReturns) {
     struct Case {
         const char* name;
         const char* condition;
-        std::map<int, double> dead;
+        std::map<std::size_t, double> dead;
         Truth expected;
     };
     const char* lead = R"({"kind":"alive_advantage","value":1})";
@@ -55,9 +50,7 @@ TEST(AliveConditions, TellWhoLivesAndWhoReturns) {
         {"the player", self, {{2, 5}}, Truth::yes},
         {"an ally", self, {{1, 5}}, Truth::no},
     };
-    for (const Case& c : cases)
-        EXPECT_EQ(evaluate_alive_condition(parse_json(c.condition).value(), match(c.dead), Json()).truth, c.expected)
-            << c.name;
+    for (const Case& c : cases) EXPECT_EQ(truth(c.condition, c.dead), c.expected) << c.name;
 }
 
 }

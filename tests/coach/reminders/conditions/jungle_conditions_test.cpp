@@ -68,6 +68,8 @@ TEST_F(JungleConditions, ReckonWhoReachesWhat) {
     know("selfCurrentPosition", R"({"x": 9945, "y": 10312, "ageSec": 1})");
     EXPECT_NEAR(answer(travel).facts["travel_sec"].as_f64().value(), 20, 1e-9);
     EXPECT_EQ(truth(travel), Truth::yes);
+    match.snapshot.member("activePlayer").member("championStats").set("moveSpeed", 690);
+    EXPECT_NEAR(answer(travel).facts["travel_sec"].as_f64().value(), 20 * 345 / 450.0, 1e-9) << "no haste lasts";
     know("selfCurrentPosition", R"({"x": 9945, "y": 10312, "ageSec": 3})");
     EXPECT_EQ(truth(travel), Truth::unknown);
 

@@ -6,6 +6,10 @@
 namespace tarnivel::coach {
 namespace {
 
+ConditionAnswer answer(WatchedMatch& match, std::string_view condition) {
+    return match.ask([&](const ConditionContext& context) { return evaluate_roster(parsed(condition), context); });
+}
+
 TEST(LineupConditions, CountWhatChampionsAreGoodAt) {
     struct Case {
         const char* name;
@@ -36,16 +40,14 @@ TEST(LineupConditions, CountWhatChampionsAreGoodAt) {
     for (const Case& c : cases) {
         WatchedMatch match;
         for (const auto& [index, champion] : c.champions) match.player(index).set("championName", champion);
-        EXPECT_EQ(evaluate_roster(parsed(c.condition), match.snapshot, Json(), "MID").truth, c.expected) << c.name;
+        EXPECT_EQ(answer(match, c.condition).truth, c.expected) << c.name;
     }
 }
 
 TEST(LineupConditions, SayWhoArrivesFast) {
     WatchedMatch match;
     match.player(7).set("summonerSpells", Json::array({"SummonerTeleport", "SummonerFlash"}));
-    const auto found =
-        evaluate_roster(parsed(R"({"kind":"roster","team":"enemy","position":"any","category":"fast_arrival"})"),
-                        match.snapshot, Json(), "MID");
+    const auto found = answer(match, R"({"kind":"roster","team":"enemy","position":"any","category":"fast_arrival"})");
     EXPECT_EQ(found.truth, Truth::yes);
     EXPECT_EQ(found.facts.to_text(), R"({"fast_arrival_keys":["nocturne"],"teleport_count":1})");
 }

@@ -1,25 +1,24 @@
 #include <gtest/gtest.h>
 #include "coach/reminders/conditions/situation.hpp"
+#include "coach/reminders/conditions/watched_match.hpp"
 
 namespace tarnivel::coach {
 namespace {
 
-Json match(std::size_t enemies) {
-    const char* champions[] = {"Garen", "Vi", "Ahri", "Ashe", "Leona"};
-    const char* positions[] = {"TOP", "JUNGLE", "MIDDLE", "BOTTOM", "UTILITY"};
-    Json players = Json::array();
-    for (std::size_t i = 0; i < 5 + enemies; ++i) {
-        const char* second = i == 7 ? "SummonerDot" : "Heal";
-        players.push(Json::object(
-            {{"riotId", fmt::format("p{}#1", i)},
-             {"team", i < 5 ? "ORDER" : "CHAOS"},
-             {"championName", i == 7 ? "Zed" : champions[i % 5]},
-             {"position", positions[i % 5]},
-             {"runes", Json::object({{"keystone", Json::object({{"id", i == 7 ? 8112 : 8005}})}})},
-             {"summonerSpells", Json::object({{"summonerSpellOne", Json::object({{"displayName", "Flash"}})},
-                                              {"summonerSpellTwo", Json::object({{"displayName", second}})}})}}));
+// Zed alone has Ignite and Electrocute. Enemies at the end of the list may be missing.
+Truth truth(std::string_view condition, std::size_t enemies) {
+    WatchedMatch match;
+    for (std::size_t i = 0; i < 10; ++i) {
+        const bool is_zed = i == 7;
+        const Json second = Json::object({{"displayName", is_zed ? "SummonerDot" : "Heal"}});
+        match.player(i).set("summonerSpells", Json::array({Json::object({{"displayName", "Flash"}}), second}));
+        match.player(i).set("runes", Json::object({{"keystone", Json::object({{"id", is_zed ? 8112 : 8005}})}}));
     }
-    return Json::object({{"activePlayer", Json::object({{"riotId", "p2#1"}})}, {"allPlayers", players}});
+    Json::Items players = match.snapshot.member("allPlayers").take_items();
+    players.resize(5 + enemies);
+    match.snapshot.set("allPlayers", std::move(players));
+    return match.ask(
+        [&](const ConditionContext& context) { return evaluate_roster(parsed(condition), context).truth; });
 }
 
 TEST(RosterConditions, TellWhatATeamBrought) {
@@ -41,9 +40,7 @@ TEST(RosterConditions, TellWhatATeamBrought) {
         {R"({"kind":"roster","team":"my","position":"any","keystone":8112})", 5, Truth::no},
         {R"({"kind":"roster","team":"enemy","position":"any","championKey":"Zed","minLevel":6})", 5, Truth::no},
     };
-    for (const Case& c : cases)
-        EXPECT_EQ(evaluate_roster(parse_json(c.condition).value(), match(c.enemies), Json(), "MID").truth, c.expected)
-            << c.condition << c.enemies;
+    for (const Case& c : cases) EXPECT_EQ(truth(c.condition, c.enemies), c.expected) << c.condition << c.enemies;
 }
 
 }

@@ -9,12 +9,13 @@ TEST(TeamDifference, ComparesLanesPlayersAndTeams) {
     int level = 0;
     for (const char* team : {"ORDER", "CHAOS"})
         for (const char* position : {"TOP", "JUNGLE", "MIDDLE", "BOTTOM", "UTILITY"})
-            players.push(Json::object({{"riotId", fmt::format("{}{}#1", team, position)},
+            players.push(Json::object({{"riotId", level < 5 ? fmt::format("{}{}#1", team, position) : ""},
+                                       {"summonerName", fmt::format("{}{}", team, position)},
                                        {"team", team},
                                        {"position", position},
                                        {"level", ++level}}));
     const Json snapshot = Json::object({{"allPlayers", players}});
-    const Json& me = std::as_const(players).items()[2];
+    const Json& me = snapshot["allPlayers"][2];
     auto difference = [&](std::string_view condition) {
         const auto found = team_diff_value(parse_json(condition).value(), snapshot, me, "MID", Json());
         return found ? std::optional(found->value) : std::nullopt;

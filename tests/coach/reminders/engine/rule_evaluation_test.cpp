@@ -81,6 +81,17 @@ TEST_F(RuleConditions, TheFirstWayThatIsNewDecides) {
     EXPECT_TRUE(other.facts.empty());
 }
 
+TEST_F(RuleConditions, OneWayNeedntWaitForAnother) {
+    ask("or",
+        {late, R"({"kind":"alive_diff","team":"my","position":"self","compare":"gte","value":1,"withinSeconds":0})"});
+    join_by({0b01, 0b10});
+    at(699);
+    match.player(7).set("isDead", true);
+    const RuleOutcome outcome = at(700);
+    EXPECT_EQ(outcome.clause, 0b01);
+    EXPECT_TRUE(outcome.settled) << "though the lead must last first";
+}
+
 TEST_F(RuleConditions, MustHoldOnTheSameLane) {
     const char* wave = R"({"kind":"lane_wave","lane":"any","state":"their_side","holdSeconds":0})";
     const char* ally = R"({"kind":"ally_lane_state","position":"any","metric":"home","value":0})";
