@@ -1,8 +1,18 @@
 #include "coach/reminders/engine/decision_sources.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
+#include "coach/reminders/packs/official_packs.hpp"
 
 namespace tarnivel::coach {
+
+namespace {
+
+bool is_rule_for(const Json& rule, const Json& call) {
+    const auto conditions = rule["conditions"].items();
+    return conditions.size() == 1 && conditions[0]["kind"] == call["kind"] && conditions[0]["call"] == call["call"];
+}
+
+}
 
 const Json& decision_source(std::string_view kind) {
     static const Json table = json_resource("reminders/decision_sources.json");
@@ -29,6 +39,21 @@ std::optional<std::uint64_t> decision_source_duration_ms(std::string_view kind, 
     constexpr std::uint64_t longest_ms = 60'000;
     const auto duration = decision_source(kind)[key].as_u64();
     return duration && *duration >= 1 && *duration <= longest_ms ? duration : std::nullopt;
+}
+
+bool call_rule_skips_cooldown(const Json& call) {
+    const Json& source = decision_source(text_of(call["kind"]));
+    if (!call["call"].is_text() || source["delivery"].as_text() != "event" ||
+        source["eventRepetition"].as_text() != "deduplicated_by_source")
+        return false;
+    bool is_known = false;
+    for (const Json& pack : official_reminder_packs()["packs"].items())
+        for (const Json& rule : pack["locales"]["zh-CN"]["rules"].items()) {
+            if (!is_rule_for(rule, call)) continue;
+            if (rule["cooldownSec"].as_f64() != 0 || rule.contains("cooldownByDensity")) return false;
+            is_known = true;
+        }
+    return is_known;
 }
 
 }

@@ -17,4 +17,8 @@ bool decision_source_delivers_state(std::string_view kind);  // else events
 // "maxAgeMs" or "pollIntervalMs"
 std::optional<std::uint64_t> decision_source_duration_ms(std::string_view kind, std::string_view key);
 
+// Whether a rule for this {kind, call} needs no cooldown of its own: its source says everything once, and the program's
+// own rules for it have none either.
+bool call_rule_skips_cooldown(const Json& call);
+
 }

@@ -1,5 +1,6 @@
 #include "coach/reminders/engine/resource_calls.hpp"
 #include <gmock/gmock.h>
+#include "coach/reminders/engine/decision_sources.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::coach {
@@ -93,6 +94,18 @@ TEST_F(ResourceCalls, AreAskedForByRules) {
                 ElementsAre(WantedResourceCall{"go", "baron"}, WantedResourceCall{"go", "dragon"},
                             WantedResourceCall{"push_first", "baron"}));
     EXPECT_THAT(resource_call_objectives(rules, "JUNGLE"), IsEmpty());
+}
+
+TEST(DecisionSources, SomeCallsComeOnceByThemselves) {
+    struct Case {
+        const char* call;
+        bool skips;
+    };
+    for (const Case& c : {Case{R"({"kind": "jungle_call", "call": "gank"})", true},
+                          {R"({"kind": "jungle_call", "call": "wave_short"})", false},
+                          {R"({"kind": "jungle_call", "call": "no such call"})", false},
+                          {R"({"kind": "resource_call", "call": "go"})", false}})
+        EXPECT_EQ(call_rule_skips_cooldown(parsed(c.call)), c.skips) << c.call;
 }
 
 }
