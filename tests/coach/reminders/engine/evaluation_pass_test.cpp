@@ -1,0 +1,121 @@
+#include <gmock/gmock.h>
+#include "coach/reminders/conditions/watched_match.hpp"
+#include "coach/reminders/engine/evaluation.hpp"
+
+namespace tarnivel::coach {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+// Which rules a pass looks at, and in which order
+struct ReminderPasses : testing::Test {
+    ReminderEngineState state;
+    WatchedMatch match;
+
+    // It fires as soon as the player's level has risen to 6.
+    void add_rule(std::string_view id, std::string_view more = "{}") {
+        Json rule = parsed(R"({"text": "Now.", "enabled": true, "cooldownSec": 0, "op": "and",
+            "conditions": [{"kind": "stat", "metric": "level", "value": 6, "team": "my", "position": "self", "compare": "gte"}]})");
+        rule.set("id", id);
+        const Json changes = parsed(more);
+        for (const Json::Member& member : changes.members()) rule.set(member.key, member.value);
+        match.rules.push(std::move(rule));
+    }
+    std::vector<std::string> pass(std::uint64_t level, std::uint64_t after = 0) {
+        match.player(2).set("level", level);
+        std::vector<std::string> fired;
+        const auto notices = match.ask([&](const ConditionContext& context) {
+            const ReminderPass& now = context.pass;
+            return evaluate_reminder_rules(state, {.snapshot = now.snapshot,
+                                                   .evidence = now.evidence,
+                                                   .objective_cycles = now.objective_cycles,
+                                                   .rules = now.rules,
+                                                   .role = now.role,
+                                                   .game_id = now.game_id,
+                                                   .now_ms = now.now_ms + after,
+                                                   .is_english = true,
+                                                   .readings = now.readings});
+        });
+        for (const Json& notice : notices) fired.emplace_back(notice[name_of(notice)].as_text().value());
+        return fired;
+    }
+    static const char* name_of(const Json& notice) {
+        return notice["kind"].as_text() == "opening" ? "eventKey" : "ruleId";
+    }
+    std::vector<std::string> fired_at_six() {
+        pass(5);
+        return pass(6);
+    }
+};
+
+TEST_F(ReminderPasses, AskRulesForThisRoleAndChampion) {
+    add_rule("mid", R"({"roles": ["MID", "TOP"]})");
+    add_rule("top", R"({"roles": ["TOP"]})");
+    add_rule("off", R"({"enabled": false})");
+    add_rule("ahri", R"({"matchScope": {"ownChampion": "Ahri"}})");
+    add_rule("vi", R"({"matchScope": {"ownChampion": "Vi"}})");
+    EXPECT_THAT(fired_at_six(), ElementsAre("mid", "ahri"));
+}
+
+TEST_F(ReminderPasses, InPracticeEveryRoleIsAsked) {
+    add_rule("top", R"({"roles": ["TOP"]})");
+    match.role = "UNKNOWN";
+    EXPECT_THAT(fired_at_six(), IsEmpty());
+    match.snapshot.member("gameData").set("gameMode", "PRACTICETOOL");
+    EXPECT_THAT(fired_at_six(), ElementsAre("top"));
+    match.snapshot.member("gameData").set("gameMode", "ARAM");
+    state = {};
+    EXPECT_THAT(fired_at_six(), IsEmpty());
+}
+
+TEST_F(ReminderPasses, WhatIsBoundToAMomentComesFirst) {
+    auto at = [](int second) {
+        return fmt::format(
+            R"({{"conditions": [{{"kind": "at_time", "value": {}, "team": "my", "position": "self", "compare": "gte"}}]}})",
+            second);
+    };
+    add_rule("any");
+    add_rule("second", at(700));
+    add_rule("first", at(650));
+    pass(5);
+    match.game_time = 700;
+    EXPECT_THAT(pass(6), ElementsAre("first", "second", "any"));
+}
+
+TEST_F(ReminderPasses, AWrongRuleSetLeavesTheOpeningAlone) {
+    add_rule("r", R"({"cooldownSec": -1})");
+    match.game_time = 140;
+    EXPECT_THAT(pass(5), ElementsAre("notice:warding:1"));
+}
+
+TEST_F(ReminderPasses, ThePhaseThatHasJustBegunIsAskedOnce) {
+    add_rule(
+        "r",
+        R"({"conditions": [{"kind": "game_phase", "phase": "InProgress", "team": "my", "position": "self", "compare": "gte"}]})");
+    state.pending_phase = "InProgress";
+    EXPECT_THAT(pass(5), ElementsAre("r")) << "also by a rule that is new";
+    EXPECT_THAT(pass(5), IsEmpty());
+}
+
+TEST_F(ReminderPasses, AFollowUpComesWhenTheCallBeforeIsOver) {
+    match.role = "JUNGLE";
+    add_rule(
+        "call",
+        R"({"conditions": [{"kind": "jungle_call", "call": "gank_skip", "lane": "any", "objective": "any", "team": "my", "position": "self", "compare": "gte"}]})");
+    pass(5);
+    const Json skip =
+        parsed(R"({"eventId": "2", "call": "gank_skip", "lane": "mid", "instance": "i", "expiresAtMs": 9000000})");
+    record_spoken_jungle_call(state.jungle_calls,
+                              parsed(R"({"eventId": "1", "call": "gank", "lane": "mid", "instance": "i"})"),
+                              WatchedMatch::now_ms);
+    match.readings = Json::object({{"callEvent", skip}, {"currentCall", skip}});
+    EXPECT_THAT(pass(5, 1000), IsEmpty()) << "too soon";
+    match.readings.erase("callEvent");  // it was news only once
+    EXPECT_THAT(pass(5, 2000), IsEmpty());
+    EXPECT_THAT(pass(5, 3000), ElementsAre("call"));
+    EXPECT_THAT(pass(5, 4000), IsEmpty());
+}
+
+}
+}
