@@ -32,7 +32,7 @@ struct Match {
 std::optional<int> alive_lead(const Match& match, double within_seconds) {
     const ReminderPass& pass = match.context.pass;
     const std::string_view own_team = match.context.player.team;
-    const auto alive = alive_counts(pass.snapshot, own_team);
+    const auto& alive = match.context.player.alive;
     if (!alive) return {};
     int lead = alive->mine - alive->theirs;
     if (within_seconds <= 0) return lead;
@@ -155,7 +155,7 @@ ConditionAnswer evaluate_alive_condition(const Json& condition, const ConditionC
         const auto value = condition["value"].as_i64();
         return {lead && value ? truth_of(*lead >= *value) : Truth::unknown};
     }
-    update_life_history(history, context.pass.snapshot, context.player.team);
+    update_life_history(history, context);
     return {kind == "alive_diff" ? alive_diff(condition, match) : alive_lead_ending(condition, match)};
 }
 

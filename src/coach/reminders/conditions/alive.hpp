@@ -9,10 +9,6 @@ namespace tarnivel::coach {
 // Nothing while the game's word isn't to be trusted
 std::optional<bool> is_dead(const Json& player);
 
-struct AliveCounts {
-    int mine = 0, theirs = 0;
-};
-// Only of two full teams in which nobody's state is in doubt
 std::optional<AliveCounts> alive_counts(const Json& snapshot, std::string_view own_team);
 
 // Of the kinds "alive_advantage", "alive_diff", "alive_lead_ending", "life_state" and "respawn_within". The player of

@@ -1,16 +1,24 @@
 #pragma once
+#include <optional>
 #include <string_view>
 #include "coach/reminders/conditions/truth.hpp"
 #include "coach/reminders/engine/evaluation.hpp"
 
 namespace tarnivel::coach {
 
-// What a pass knows of the player
+struct AliveCounts {
+    int mine = 0, theirs = 0;
+};
+
+// What a pass knows of the player and his match, found out once for all rules
 struct PassPlayer {
     const Json& entry;  // his own among all players
     std::string_view team;
     double game_time = 0;
+    std::optional<double> latest_event;  // its number
+    std::optional<AliveCounts> alive;    // only of two full teams in which nobody's state is in doubt
 };
+PassPlayer watch_player(const Json& snapshot, const Json& entry);
 
 // What conditions are held against
 struct ConditionContext {

@@ -224,8 +224,7 @@ ConditionOutcome ConditionEvaluation::cannon_wave(const Json& condition) const {
 
 // What had happened before the rule was first seen doesn't count.
 ConditionOutcome ConditionEvaluation::event(const Json& condition) {
-    const auto events = snapshot_events(pass_.snapshot);
-    const auto latest = latest_event_id(events);
+    const auto& latest = player_.latest_event;
     const auto cursor = state_.value_memory.find(key_);
     const auto since = cursor == state_.value_memory.end() ? std::nullopt : cursor->second.as_f64();
     if (latest) state_.value_memory.insert_or_assign(key_, *latest);
@@ -235,7 +234,8 @@ ConditionOutcome ConditionEvaluation::event(const Json& condition) {
     const auto players = snapshot_all_players(pass_.snapshot);
     for (const Json& player : players)
         if (is_subject(player, condition)) actors.push_back(&player);
-    const Json* found = find_matching_event(*since, events, condition, {players, player_.team, actors});
+    const Json* found =
+        find_matching_event(*since, snapshot_events(pass_.snapshot), condition, {players, player_.team, actors});
     if (!found) return outcome;
     outcome.truth = Truth::yes;
     outcome.facts = event_capture_params(*found, acting_team(*found, players), player_.team, players);

@@ -1,12 +1,11 @@
 #include "coach/reminders/conditions/life_history.hpp"
 #include <algorithm>
-#include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
 #include "base/game/respawn.hpp"
-#include "coach/reminders/conditions/alive.hpp"
+#include "coach/reminders/conditions/condition_context.hpp"
 #include "coach/reminders/texts/rule_players.hpp"
 
 namespace tarnivel::coach {
@@ -40,20 +39,21 @@ void note_life(LifeHistory& history, const Json& snapshot, const Json& player, d
 
 }
 
-void update_life_history(LifeHistory& history, const Json& snapshot, std::string_view own_team) {
-    const auto game_time = snapshot_game_time(snapshot);
-    if (!game_time || !std::isfinite(*game_time) || history.game_time == game_time) return;
+void update_life_history(LifeHistory& history, const ConditionContext& context) {
+    const double game_time = context.player.game_time;
+    if (history.game_time == game_time) return;
     if (history.game_time > game_time) history = {};
     history.game_time = game_time;
-    if (!alive_counts(snapshot, own_team)) return;
+    if (!context.player.alive) return;
 
+    const Json& snapshot = context.pass.snapshot;
     const auto players = snapshot_all_players(snapshot);
     const auto is_gone = [&](const auto& entry) {
         return std::ranges::find(players, entry.first, player_identity) == players.end();
     };
     std::erase_if(history.alive, is_gone);
     std::erase_if(history.deaths, is_gone);
-    for (const Json& player : players) note_life(history, snapshot, player, *game_time);
+    for (const Json& player : players) note_life(history, snapshot, player, game_time);
 }
 
 std::string player_identity(const Json& player) {

@@ -3,11 +3,12 @@
 #include <map>
 #include <optional>
 #include <string>
-#include <string_view>
 #include "base/core/json.hpp"
 
 // The game doesn't always tell when a dead player returns. Then it is reckoned from his level when he died.
 namespace tarnivel::coach {
+
+struct ConditionContext;
 
 // Of one match; by player
 struct LifeHistory {
@@ -18,7 +19,7 @@ struct LifeHistory {
     std::optional<double> game_time;
     std::map<std::string, Seen, std::less<>> alive, deaths;
 };
-void update_life_history(LifeHistory& history, const Json& snapshot, std::string_view own_team);
+void update_life_history(LifeHistory& history, const ConditionContext& context);
 
 std::string player_identity(const Json& player);                               // in lower case; may be empty
 std::optional<double> latest_death(const Json& snapshot, const Json& player);  // game time

@@ -238,7 +238,7 @@ std::vector<Json> evaluate_reminder_rules(ReminderEngineState& state, const Remi
         active.is_null() ? nullptr : find_player_entry(active, snapshot_all_players(pass.snapshot), pass.evidence);
     if (!entry || !is_side(text_of((*entry)["team"]))) return {};
 
-    const PassPlayer player{*entry, text_of((*entry)["team"]), *game_time};
+    const PassPlayer player = watch_player(pass.snapshot, *entry);
     const Json context = build_evaluation_context(state, pass, player);
     const ReminderPass complete = with_readings(pass, context);
     FiringPass firing{state, complete, player, run_opening_queue(state, pass, player), {}};

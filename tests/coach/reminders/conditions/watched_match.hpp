@@ -51,7 +51,7 @@ struct WatchedMatch {
                                 .receipt = receipt,
                                 .readings = readings};
         const auto players = std::as_const(snapshot)["allPlayers"].items();
-        const PassPlayer self{players[role == "JUNGLE" ? 1 : 2], "ORDER", game_time};
+        const PassPlayer self = watch_player(snapshot, players[role == "JUNGLE" ? 1 : 2]);
         return question(ConditionContext{pass, self});
     }
 };
