@@ -3,8 +3,8 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/game/live_snapshot.hpp"
-#include "base/game/structures.hpp"
 #include "coach/reminders/conditions/condition_fields.hpp"
+#include "coach/reminders/conditions/event_conditions.hpp"
 
 namespace tarnivel::coach {
 
@@ -14,11 +14,6 @@ constexpr double inhibitor_returns = 300;  // seconds after it fell
 
 bool is_building_event(const Json& event) {
     return one_of(event["EventName"], {"TurretKilled", "InhibKilled", "InhibRespawned"});
-}
-
-std::optional<Structure> building_of(const Json& event) {
-    const std::string_view name = text_of(event["EventName"]);
-    return parse_structure_name(text_of(event[name]), name != "TurretKilled");
 }
 
 class BuildingHistory {
@@ -112,22 +107,68 @@ Truth base_structure_down(const Buildings& buildings, std::string_view team) {
     return is_down ? Truth::yes : buildings.is_known ? Truth::no : Truth::unknown;
 }
 
-Truth evaluate_recent_structure_kill(const Json& condition, const Json& snapshot, std::string_view own_team) {
+std::optional<Structure> building_of(const Json& event) {
+    const std::string_view name = text_of(event["EventName"]);
+    return parse_structure_name(text_of(event[name]), name != "TurretKilled");
+}
+
+Truth evaluate_recent_structure_kill(const Json& condition, const ConditionContext& context) {
     constexpr std::uint64_t usual_seconds = 45;
-    const auto now = snapshot_game_time(snapshot);
+    const double now = context.player.game_time;
     const Json* asked = condition.find("seconds");
     const auto seconds = asked ? asked->as_u64() : usual_seconds;
-    if (!now || *now < 0 || !seconds || !snapshot["events"]["Events"].is_array() || !is_side(own_team))
-        return Truth::unknown;
+    if (!seconds || !context.pass.snapshot["events"]["Events"].is_array()) return Truth::unknown;
     const bool lost_it = text_of(condition["team"]) == "enemy";
-    return truth_of(std::ranges::any_of(snapshot_events(snapshot), [&](const Json& event) {
+    return truth_of(std::ranges::any_of(snapshot_events(context.pass.snapshot), [&](const Json& event) {
         const auto time = event["EventTime"].as_f64();
         if (!is_building_event(event) || text_of(event["EventName"]) == "InhibRespawned" || !time || *time < 0 ||
-            *time > *now || *now - *time > static_cast<double>(*seconds))
+            *time > now || now - *time > static_cast<double>(*seconds))
             return false;
         const auto building = building_of(event);
-        return building && (building->team == own_team) == lost_it;
+        return building && (building->team == context.player.team) == lost_it;
     }));
+}
+
+ConditionAnswer evaluate_structure_state(const Json& condition, const ConditionContext& context) {
+    const Json& events = context.pass.snapshot["events"]["Events"];
+    if (!events.is_array()) return {};
+    const bool is_inhibitor = text_of(condition["metric"]) == "inhib_open", is_own = text_of(condition["team"]) == "my";
+    const std::string_view lane = text_of(condition["lane"]), tier = text_of(condition["tier"]);
+
+    std::set<std::pair<std::string_view, double>> seen;
+    Structure last;
+    double last_time = 0;
+    int count = 0;
+    for (const Json& event : events.items()) {
+        const char* name = is_inhibitor ? "InhibKilled" : "TurretKilled";
+        if (text_of(event["EventName"]) != name) continue;
+        const auto building = building_of(event);
+        if (!building) return {};
+        if ((building->team == context.player.team) != is_own || (lane != "any" && lane != building->lane) ||
+            (!is_inhibitor && tier != "any" && tier != building->tier))
+            continue;
+        const auto time = event["EventTime"].as_f64();
+        if (!time || *time < 0 || *time > context.player.game_time) return {};
+        if (!seen.insert({text_of(event[name]), *time}).second) continue;
+        if (is_inhibitor && context.player.game_time - *time >= inhibitor_returns) continue;
+        ++count;
+        if (*time < last_time) continue;
+        last = *building;
+        last_time = *time;
+    }
+
+    ConditionAnswer answer{.facts = Json::object({{"turrets_lost", count}})};
+    if (count > 0) {
+        answer.facts.set("turret_lane", last.lane);
+        answer.facts.set("turret_tier", last.tier);
+    }
+    const auto value = condition["value"].as_f64();
+    const auto compare = condition["compare"].as_text();
+    if (is_inhibitor)
+        answer.truth = truth_of(count > 0);
+    else if (value && compare)
+        answer.truth = truth_of(compare_numbers(count, *value, *compare));
+    return answer;
 }
 
 }

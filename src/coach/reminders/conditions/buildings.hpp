@@ -3,9 +3,9 @@
 #include <set>
 #include <string_view>
 #include <vector>
-#include "base/core/json.hpp"
+#include "base/game/structures.hpp"
 #include "coach/lanes/travel.hpp"
-#include "coach/reminders/conditions/truth.hpp"
+#include "coach/reminders/conditions/condition_context.hpp"
 
 // Which turrets and inhibitors still stand, by what the game has told of the match.
 namespace tarnivel::coach {
@@ -28,7 +28,12 @@ Truth near_team_structure(const Buildings& buildings, std::string_view team, Map
 bool in_team_base_area(std::string_view team, MapPoint point);
 Truth base_structure_down(const Buildings& buildings, std::string_view team);  // one of the turrets before the base
 
+std::optional<Structure> building_of(const Json& event);  // that fell, or was built up again
+
 // Whether the side that the condition names has taken a building just now
-Truth evaluate_recent_structure_kill(const Json& condition, const Json& snapshot, std::string_view own_team);
+Truth evaluate_recent_structure_kill(const Json& condition, const ConditionContext& context);
+
+// How many turrets of a side have fallen, or whether an inhibitor is down
+ConditionAnswer evaluate_structure_state(const Json& condition, const ConditionContext& context);
 
 }

@@ -6,14 +6,15 @@
 #include "base/game/player_champion.hpp"
 #include "coach/context/lane_assignment.hpp"
 #include "coach/reminders/conditions/alive.hpp"
+#include "coach/reminders/conditions/buildings.hpp"
 #include "coach/reminders/conditions/condition_checks.hpp"
+#include "coach/reminders/conditions/condition_fields.hpp"
 #include "coach/reminders/conditions/event_conditions.hpp"
 #include "coach/reminders/conditions/flash_down.hpp"
 #include "coach/reminders/conditions/jungle_conditions.hpp"
 #include "coach/reminders/conditions/map_state.hpp"
 #include "coach/reminders/conditions/minion_waves.hpp"
 #include "coach/reminders/conditions/objective_spawns.hpp"
-#include "coach/reminders/conditions/positions.hpp"
 #include "coach/reminders/conditions/team_difference.hpp"
 #include "coach/reminders/engine/rule_check.hpp"
 #include "coach/reminders/engine/rule_evaluation.hpp"
@@ -27,6 +28,10 @@ namespace {
 
 constexpr std::int64_t settles_after_ms = 1000;
 
+ConditionOutcome state_that_lasts(ConditionAnswer answer) {
+    return {.truth = answer.truth, .is_level = true, .facts = std::move(answer.facts), .player = answer.player};
+}
+
 // Goes on with a hold, or begins a new one after a gap.
 void extend(SituationHold& hold, std::int64_t at_ms, std::uint64_t longest_gap_ms) {
     if (at_ms < hold.last_ms || static_cast<std::uint64_t>(at_ms - hold.last_ms) > longest_gap_ms)
@@ -35,16 +40,17 @@ void extend(SituationHold& hold, std::int64_t at_ms, std::uint64_t longest_gap_m
 }
 
 RuleAim aim_of(const Json& rule, std::string_view role) {
-    auto has_condition = [&](auto test) { return std::ranges::any_of(rule["conditions"].items(), test); };
-    if (role != "JUNGLE" || rule["op"].as_text() != "and" || rule.contains("conditionLogic")) return RuleAim::any;
-    const bool stays_with_jungler = has_condition([](const Json& condition) {
+    if (role != "JUNGLE" || rule["op"].as_text() != "and" || rule.contains("conditionLogic") ||
+        !has_condition(rule, {"enemy_jungler_unseen"}))
+        return RuleAim::any;
+    const auto conditions = rule["conditions"].items();
+    const bool stays_with_jungler = std::ranges::any_of(conditions, [](const Json& condition) {
         return text_of(condition["kind"]) == "ally_area" && text_of(condition["position"]) == "JUNGLE";
     });
-    const bool escorts = has_condition([](const Json& c) { return text_of(c["kind"]) == "enemy_jungler_unseen"; }) &&
-                         has_condition([&](const Json& c) {
-                             return text_of(c["kind"]) == "lane_over_river" && text_of(c["side"]) == "my" &&
-                                    (stays_with_jungler || c["selfNearby"].as_bool() == true);
-                         });
+    const bool escorts = std::ranges::any_of(conditions, [&](const Json& condition) {
+        return text_of(condition["kind"]) == "lane_over_river" && text_of(condition["side"]) == "my" &&
+               (stays_with_jungler || condition["selfNearby"].as_bool() == true);
+    });
     return escorts ? RuleAim::escort : RuleAim::any;
 }
 
@@ -71,16 +77,14 @@ ConditionOutcome ConditionEvaluation::run(const Json& condition, std::size_t ind
             return own(condition, kind, index);
         case ConditionFamily::jungle:
             return jungle(condition, kind);
-        case ConditionFamily::map_state: {
-            ConditionAnswer answer = evaluate_map_state_condition(condition, context_);
-            return {.truth = answer.truth, .is_level = true, .facts = std::move(answer.facts), .player = answer.player};
-        }
+        case ConditionFamily::map_state:
+            return state_that_lasts(evaluate_map_state_condition(condition, context_));
         case ConditionFamily::situation:
             return situation(condition, kind);
         case ConditionFamily::flash:
-            return flash_down(condition);
+            return state_that_lasts(evaluate_flash_down(condition, context_));
         case ConditionFamily::minions:
-            return cannon_wave(condition);
+            return state_that_lasts(evaluate_cannon_wave(condition, context_));
         case ConditionFamily::unknown:
             break;
     }
@@ -98,7 +102,7 @@ ConditionOutcome ConditionEvaluation::own(const Json& condition, std::string_vie
     if (kind == "before_time")
         return {.truth = truth_of(condition["value"].as_f64().value_or(0) > player_.game_time), .is_level = true};
     if (kind == "team_diff") return {.truth = team_diff(condition), .is_level = true};
-    if (kind == "structure_state") return structure_state(condition);
+    if (kind == "structure_state") return state_that_lasts(evaluate_structure_state(condition, context_));
     return of_players(condition, kind);
 }
 
@@ -183,14 +187,13 @@ ConditionOutcome ConditionEvaluation::resource_call(const Json& condition) const
 }
 
 ConditionOutcome ConditionEvaluation::situation(const Json& condition, std::string_view kind) {
-    ConditionAnswer answer = evaluate_situation_condition(condition, context_, state_.life_history);
-    ConditionOutcome outcome{
-        .truth = answer.truth, .is_level = true, .facts = std::move(answer.facts), .player = answer.player};
+    ConditionOutcome outcome = state_that_lasts(evaluate_situation_condition(condition, context_, state_.life_history));
     const bool by_clock = kind == "alive_diff" || kind == "alive_lead_ending";
     if (!by_clock && !condition_needs_map_state(condition)) return outcome;
-    outcome.truth = lasting(answer.truth, by_clock ? Json(game_ms()) : pass_.receipt["observedAtMs"]);
+    const Truth now = outcome.truth;
+    outcome.truth = lasting(now, by_clock ? Json(game_ms()) : pass_.receipt["observedAtMs"]);
     outcome.is_decided = outcome.truth == Truth::yes;
-    outcome.is_waiting = answer.truth == Truth::yes && !outcome.is_decided;
+    outcome.is_waiting = now == Truth::yes && !outcome.is_decided;
     return outcome;
 }
 
@@ -203,23 +206,6 @@ Truth ConditionEvaluation::lasting(Truth now, const Json& sample_ms) {
     SituationHold& hold = state_.situation_holds.try_emplace(key_, SituationHold{*at, *at}).first->second;
     extend(hold, *at, pass_.sample_gap_ms);
     return is_new_ || hold.last_ms - hold.since_ms >= settles_after_ms ? Truth::yes : Truth::unknown;
-}
-
-ConditionOutcome ConditionEvaluation::flash_down(const Json& condition) const {
-    const auto found =
-        evaluate_flash_down(condition, context_.reading("reportedFlash"), pass_.role, player_.game_time, pass_.now_ms);
-    ConditionOutcome outcome{.truth = truth_of(found.has_value()), .is_level = true};
-    if (!found) return outcome;
-    outcome.facts = *found;
-    outcome.player = find_enemy_at(text_of((*found)["position"]), context_);
-    return outcome;
-}
-
-ConditionOutcome ConditionEvaluation::cannon_wave(const Json& condition) const {
-    const CannonWaveResult found = evaluate_cannon_wave(condition, pass_.snapshot, player_.game_time);
-    ConditionOutcome outcome{.truth = truth_of(found.matches), .is_level = true};
-    if (found.matches == true) outcome.facts.set("wave", found.wave);
-    return outcome;
 }
 
 // What had happened before the rule was first seen doesn't count.
@@ -275,13 +261,6 @@ Truth ConditionEvaluation::team_diff(const Json& condition) {
     const double limit = compare == "lte" ? value + band : value - band;
     return remember(compare == "abs_gte" ? std::abs(difference->value) >= std::max(limit, 1.0)
                                          : compare_numbers(difference->value, limit, compare));
-}
-
-ConditionOutcome ConditionEvaluation::structure_state(const Json& condition) const {
-    StructureState found = evaluate_structure_state(condition, pass_.snapshot, player_.team, player_.game_time);
-    return {.truth = found.matches,
-            .is_level = true,
-            .facts = found.matches == Truth::yes ? std::move(found.facts) : Json::object()};
 }
 
 bool ConditionEvaluation::is_clause_of_its_own(std::size_t index) const {

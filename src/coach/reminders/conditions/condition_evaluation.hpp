@@ -41,11 +41,8 @@ private:
     ConditionOutcome jungle(const Json& condition, std::string_view kind);
     ConditionOutcome resource_call(const Json& condition) const;
     ConditionOutcome situation(const Json& condition, std::string_view kind);
-    ConditionOutcome flash_down(const Json& condition) const;
-    ConditionOutcome cannon_wave(const Json& condition) const;
     ConditionOutcome event(const Json& condition);
     ConditionOutcome objective_spawn(const Json& condition, std::size_t index);
-    ConditionOutcome structure_state(const Json& condition) const;
     Truth interval(const Json& condition);
     Truth at_time(const Json& condition);
     Truth opening_once() const;

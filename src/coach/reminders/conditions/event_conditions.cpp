@@ -1,27 +1,21 @@
 #include "coach/reminders/conditions/event_conditions.hpp"
 #include <algorithm>
-#include <set>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_lookup.hpp"
-#include "base/game/structures.hpp"
+#include "coach/reminders/conditions/buildings.hpp"
 #include "coach/reminders/texts/rule_players.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
 
-std::optional<Structure> structure_of(const Json& event) {
-    const bool is_inhibitor = text_of(event["EventName"]) == "InhibKilled";
-    return parse_structure_name(text_of(event[is_inhibitor ? "InhibKilled" : "TurretKilled"]), is_inhibitor);
-}
-
 bool structure_passes(const Json& condition, const Json& event, std::string_view own_team) {
     if (!condition.contains("structureTeam") && !condition.contains("structureLane") &&
         !condition.contains("turretTier"))
         return true;
-    const auto structure = structure_of(event);
+    const auto structure = building_of(event);
     auto fits = [&](const char* key, std::string_view value) {
         return !condition.contains(key) || text_of(condition[key]) == value;
     };
@@ -70,7 +64,7 @@ const Json* find_matching_event(double cursor, std::span<const Json> events, con
 }
 
 std::string event_key(const Json& event) {
-    const auto structure = structure_of(event);
+    const auto structure = building_of(event);
     const Json& actor = event[text_of(event["EventName"]) == "Ace" ? "AcingTeam" : "KillerName"];
     return fmt::format("event:{}:{}:{}:{}", event["EventName"].to_text(), text_of(actor),
                        structure ? fmt::format("{} {} {}", structure->team, structure->lane, structure->tier) : "",
@@ -93,53 +87,6 @@ std::optional<DragonsTaken> dragons_taken(const Json& snapshot, std::string_view
         ++(team == own_team ? taken.mine : taken.theirs);
     }
     return taken;
-}
-
-StructureState evaluate_structure_state(const Json& condition, const Json& snapshot, std::string_view own_team,
-                                        double game_time) {
-    constexpr double inhibitor_returns = 300;
-    const Json& events = snapshot["events"]["Events"];
-    if (!events.is_array()) return {};
-    const bool is_inhibitor = text_of(condition["metric"]) == "inhib_open";
-    const std::string_view wanted_team = text_of(condition["team"]) == "my" ? own_team
-                                         : own_team == "ORDER"              ? "CHAOS"
-                                                                            : "ORDER";
-    const std::string_view lane = text_of(condition["lane"]), tier = text_of(condition["tier"]);
-
-    std::set<std::pair<std::string_view, double>> seen;
-    Structure last;
-    double last_time = -1;
-    int count = 0;
-    for (const Json& event : events.items()) {
-        const char* name = is_inhibitor ? "InhibKilled" : "TurretKilled";
-        if (text_of(event["EventName"]) != name) continue;
-        const auto structure = structure_of(event);
-        if (!structure) return {};
-        if (structure->team != wanted_team || (lane != "any" && lane != structure->lane) ||
-            (!is_inhibitor && tier != "any" && tier != structure->tier))
-            continue;
-        const auto time = event["EventTime"].as_f64();
-        if (!time || *time < 0 || *time > game_time) return {};
-        if (!seen.insert({text_of(event[name]), *time}).second) continue;
-        if (is_inhibitor && game_time - *time >= inhibitor_returns) continue;
-        ++count;
-        if (*time < last_time) continue;
-        last = *structure;
-        last_time = *time;
-    }
-
-    StructureState state{.facts = Json::object({{"turrets_lost", count}})};
-    if (count > 0) {
-        state.facts.set("turret_lane", last.lane);
-        state.facts.set("turret_tier", last.tier);
-    }
-    const auto value = condition["value"].as_f64();
-    const auto compare = condition["compare"].as_text();
-    if (is_inhibitor)
-        state.matches = count > 0 ? Truth::yes : Truth::no;
-    else if (value && compare)
-        state.matches = compare_numbers(count, *value, *compare) ? Truth::yes : Truth::no;
-    return state;
 }
 
 bool compare_numbers(double a, double b, std::string_view compare) {

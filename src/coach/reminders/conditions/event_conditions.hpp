@@ -4,7 +4,6 @@
 #include <string>
 #include <string_view>
 #include "base/core/json.hpp"
-#include "coach/reminders/conditions/truth.hpp"
 
 // Conditions about what has happened in the match: kills, monsters, buildings.
 namespace tarnivel::coach {
@@ -29,14 +28,6 @@ struct DragonsTaken {
     int mine = 0, theirs = 0;
 };
 std::optional<DragonsTaken> dragons_taken(const Json& snapshot, std::string_view own_team);
-
-// How many turrets have fallen, or whether an inhibitor is down
-struct StructureState {
-    Truth matches = Truth::unknown;
-    Json facts;
-};
-StructureState evaluate_structure_state(const Json& condition, const Json& snapshot, std::string_view own_team,
-                                        double game_time);
 
 bool compare_numbers(double a, double b, std::string_view compare);  // "gte" for words that it doesn't know
 

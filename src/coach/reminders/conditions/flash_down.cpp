@@ -1,32 +1,34 @@
 #include "coach/reminders/conditions/flash_down.hpp"
+#include "base/core/json_fields.hpp"
+#include "coach/reminders/conditions/positions.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
 
 // The game's own time where it is known: it stands still in a pause.
-std::optional<double> remaining_seconds(const Json& timer, std::optional<double> game_time, std::uint64_t now_ms) {
-    if (const auto expires = timer["expiresAtGameTime"].as_f64(); expires && game_time) return *expires - *game_time;
+std::optional<double> remaining_seconds(const Json& timer, const ConditionContext& context) {
+    if (const auto expires = timer["expiresAtGameTime"].as_f64()) return *expires - context.player.game_time;
     const auto expires_ms = timer["expiresAtMs"].as_u64();
     if (!expires_ms) return {};
-    return (static_cast<double>(*expires_ms) - static_cast<double>(now_ms)) / 1000;
+    return (static_cast<double>(*expires_ms) - static_cast<double>(context.pass.now_ms)) / 1000;
 }
 
 }
 
-std::optional<Json> evaluate_flash_down(const Json& condition, const Json& flash_timers, std::string_view own_role,
-                                        std::optional<double> game_time, std::uint64_t now_ms) {
-    const auto position = condition["position"].as_text();
-    if (!position) return {};
-    const std::string_view role = position == "self" ? own_role : *position;
-    for (const Json& timer : flash_timers["timers"].items()) {
-        if (role != "any" && timer["role"].as_text() != role) continue;
-        const auto remaining = remaining_seconds(timer, game_time, now_ms);
+ConditionAnswer evaluate_flash_down(const Json& condition, const ConditionContext& context) {
+    const std::string_view position = text_of(condition["position"]);
+    const std::string_view role = position == "self" ? context.pass.role : position;
+    for (const Json& timer : context.reading("reportedFlash")["timers"].items()) {
+        if (role != "any" && text_of(timer["role"]) != role) continue;
+        const auto remaining = remaining_seconds(timer, context);
         if (!remaining || !(*remaining > 0)) continue;
-        return Json::object(
-            {{"flash_in", *remaining}, {"position", timer["role"]}, {"flash_champion", timer["champion"]}});
+        return {Truth::yes,
+                Json::object(
+                    {{"flash_in", *remaining}, {"position", timer["role"]}, {"flash_champion", timer["champion"]}}),
+                find_enemy_at(text_of(timer["role"]), context)};
     }
-    return {};
+    return {Truth::no};
 }
 
 }

@@ -3,7 +3,6 @@
 #include <array>
 #include <cmath>
 #include "base/core/json_fields.hpp"
-#include "base/core/resources.hpp"
 #include "base/core/text.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/live_snapshot.hpp"
@@ -266,10 +265,9 @@ std::optional<std::string_view> enemy_jungler_area(const Json& condition, const 
 }
 
 std::optional<ObjectiveSpawn> scuttle_first_spawn(const Json& snapshot, const Json& evidence) {
-    static const Json table = json_resource("reminders/minion_waves.json");
-    const Json& first = table["scuttleFirstSpawn"];
+    const Json& first = scuttle_schedule();
     const auto at = first["spawnSec"].as_f64();
-    if (!at || table["mapNumber"] != snapshot["gameData"]["mapNumber"]) return {};
+    if (!at || snapshot["gameData"]["mapNumber"].as_i64() != summoners_rift) return {};
     const std::string_view version = text_of(evidence["lcuRuntime"]["gameVersion"]);
     if (version.empty())
         return minion_wave_anchor_shift(snapshot) ? std::optional(ObjectiveSpawn{*at, "scuttle"}) : std::nullopt;

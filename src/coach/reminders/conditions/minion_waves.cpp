@@ -20,29 +20,30 @@ struct MinionWaveSchedule {
     std::vector<Row> spawns, cannons;
 };
 
+const Json& table() {
+    static const Json waves = json_resource("reminders/minion_waves.json");
+    return waves;
+}
+
 double number_of(const Json& object, const char* key) {
     const auto number = object[key].as_f64();
     if (!number) panic(std::string("minion wave table: ") + key);
     return *number;
 }
 
-std::vector<Row> rows_of(const Json& table, const char* key, const char* step) {
+std::vector<Row> rows_of(const char* key, const char* step) {
     std::vector<Row> rows;
-    for (const Json& row : table[key].items()) rows.push_back({number_of(row, "fromSec"), number_of(row, step)});
+    for (const Json& row : table()[key].items()) rows.push_back({number_of(row, "fromSec"), number_of(row, step)});
     if (rows.empty()) panic("minion wave rows");
     return rows;
 }
 
 const MinionWaveSchedule& schedule() {
-    static const MinionWaveSchedule parsed = [] {
-        const auto table = parse_json(resource("reminders/minion_waves.json"));
-        if (!table) panic("minion wave table");
-        return MinionWaveSchedule{.first_spawn = number_of(*table, "firstSpawnSec"),
-                                  .longest_drift = number_of(*table, "maxAnchorDriftSec"),
-                                  .map = static_cast<std::int64_t>(number_of(*table, "mapNumber")),
-                                  .spawns = rows_of(*table, "spawnEvery", "everySec"),
-                                  .cannons = rows_of(*table, "cannonEvery", "everyWaves")};
-    }();
+    static const MinionWaveSchedule parsed{.first_spawn = number_of(table(), "firstSpawnSec"),
+                                           .longest_drift = number_of(table(), "maxAnchorDriftSec"),
+                                           .map = static_cast<std::int64_t>(number_of(table(), "mapNumber")),
+                                           .spawns = rows_of("spawnEvery", "everySec"),
+                                           .cannons = rows_of("cannonEvery", "everyWaves")};
     return parsed;
 }
 
@@ -85,16 +86,18 @@ std::optional<MinionWave> latest_minion_wave(const Json& snapshot, double game_t
     return waves.empty() ? std::nullopt : std::optional(waves.back());
 }
 
-CannonWaveResult evaluate_cannon_wave(const Json& condition, const Json& snapshot, double game_time) {
+ConditionAnswer evaluate_cannon_wave(const Json& condition, const ConditionContext& context) {
     constexpr double lasts = 10;
-    const auto shift = minion_wave_anchor_shift(snapshot);
+    const auto shift = minion_wave_anchor_shift(context.pass.snapshot);
     if (!shift) return {};
-    const double delay = condition["value"].as_f64().value_or(0);
-    for (const MinionWave& wave : std::views::reverse(minion_wave_schedule(*shift, game_time - delay))) {
-        if (wave.spawns_at + delay + lasts <= game_time) break;
-        if (wave.has_cannon) return {true, wave.index};
+    const double asked = context.player.game_time - condition["value"].as_f64().value_or(0);
+    for (const MinionWave& wave : std::views::reverse(minion_wave_schedule(*shift, asked))) {
+        if (wave.spawns_at + lasts <= asked) break;
+        if (wave.has_cannon) return {Truth::yes, Json::object({{"wave", wave.index}})};
     }
-    return {false};
+    return {Truth::no};
 }
+
+const Json& scuttle_schedule() { return table()["scuttleFirstSpawn"]; }
 
 }

@@ -2,7 +2,7 @@
 #include <cstdint>
 #include <optional>
 #include <vector>
-#include "base/core/json.hpp"
+#include "coach/reminders/conditions/condition_context.hpp"
 
 // When minions leave their bases, and which waves bring a cannon. Every match is counted from its own first wave.
 namespace tarnivel::coach {
@@ -18,11 +18,10 @@ std::optional<double> minion_wave_anchor_shift(const Json& snapshot);
 std::vector<MinionWave> minion_wave_schedule(double anchor_shift, double until);
 std::optional<MinionWave> latest_minion_wave(const Json& snapshot, double game_time);
 
-// The wave with a cannon that left its base so many seconds ago, for ten seconds; unknown without an anchor.
-struct CannonWaveResult {
-    std::optional<bool> matches;
-    std::uint32_t wave = 0;
-};
-CannonWaveResult evaluate_cannon_wave(const Json& condition, const Json& snapshot, double game_time);
+// Whether a wave with a cannon has left its base so many seconds ago, for ten seconds; unknown without an anchor
+ConditionAnswer evaluate_cannon_wave(const Json& condition, const ConditionContext& context);
+
+// When the river's crabs first appear, and for which versions of the game that holds
+const Json& scuttle_schedule();
 
 }

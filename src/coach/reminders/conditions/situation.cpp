@@ -69,8 +69,7 @@ ConditionAnswer evaluate_situation_condition(const Json& condition, const Condit
                                              LifeHistory& history) {
     const std::string_view kind = text_of(condition["kind"]);
     if (kind == "roster") return evaluate_roster(condition, context);
-    if (kind == "recent_structure_kill")
-        return {evaluate_recent_structure_kill(condition, context.pass.snapshot, context.player.team)};
+    if (kind == "recent_structure_kill") return {evaluate_recent_structure_kill(condition, context)};
     if (condition_needs_map_state(condition)) return {by_presence(condition, context)};
     return evaluate_alive_condition(condition, context, history);
 }

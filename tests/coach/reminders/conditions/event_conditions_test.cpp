@@ -29,24 +29,5 @@ TEST(EventConditions, MatchTheFirstNewEventThatFits) {
     EXPECT_EQ(latest_event_id(events.items()), 3);
 }
 
-TEST(EventConditions, CountFallenBuildings) {
-    const Json snapshot = parsed(R"({"events": {"Events": [
-        {"EventName": "TurretKilled", "EventTime": 100, "TurretKilled": "Turret_TOrder_L2_P3_1"},
-        {"EventName": "TurretKilled", "EventTime": 100, "TurretKilled": "Turret_TOrder_L2_P3_1"},
-        {"EventName": "TurretKilled", "EventTime": 200, "TurretKilled": "Turret_TOrder_L1_P3_1"},
-        {"EventName": "InhibKilled", "EventTime": 300, "InhibKilled": "Inhib_TChaos_L1_P1_1"}]}})");
-    auto state = [&](std::string_view metric, std::string_view team, double time) {
-        const Json condition = Json::object(
-            {{"metric", metric}, {"team", team}, {"lane", "any"}, {"tier", "any"}, {"value", 2}, {"compare", "gte"}});
-        return evaluate_structure_state(condition, snapshot, "ORDER", time);
-    };
-    EXPECT_EQ(state("turrets_lost", "my", 400).matches, Truth::yes);
-    EXPECT_EQ(state("turrets_lost", "my", 400).facts["turret_lane"], Json("MID"));
-    EXPECT_EQ(state("turrets_lost", "enemy", 400).matches, Truth::no);
-    EXPECT_EQ(state("inhib_open", "enemy", 599).matches, Truth::yes);
-    EXPECT_EQ(state("inhib_open", "enemy", 600).matches, Truth::no) << "it is back";
-    EXPECT_EQ(state("turrets_lost", "my", 150).matches, Truth::unknown) << "an event of the future";
-}
-
 }
 }

@@ -1,17 +1,11 @@
 #include "coach/reminders/conditions/minion_waves.hpp"
 #include <gmock/gmock.h>
+#include "coach/reminders/conditions/watched_match.hpp"
 
 namespace tarnivel::coach {
 namespace {
 
 using testing::ElementsAre;
-
-Json match(double first_wave, int map = 11) {
-    return Json::object(
-        {{"gameData", Json::object({{"mapNumber", map}})},
-         {"events", Json::object({{"Events", Json::array({Json::object(
-                                                 {{"EventName", "MinionsSpawning"}, {"EventTime", first_wave}})})}})}});
-}
 
 TEST(MinionWaves, BringCannonsMoreAndMoreOften) {
     std::vector<double> cannons;
@@ -22,18 +16,31 @@ TEST(MinionWaves, BringCannonsMoreAndMoreOften) {
 }
 
 TEST(MinionWaves, ACannonWaveHoldsForTenSeconds) {
-    const Json usual = match(31.5);
-    auto at = [&](int delay, double time) {
-        return evaluate_cannon_wave(Json::object({{"value", delay}}), usual, time).matches;
+    struct Case {
+        double first_wave;
+        int delay;
+        double time;
+        Truth expected;
     };
-    EXPECT_EQ(at(0, 91.4), false);
-    EXPECT_EQ(at(0, 91.5), true);
-    EXPECT_EQ(at(0, 101.5), false);
-    EXPECT_EQ(at(20, 111.5), true);
-    EXPECT_EQ(evaluate_cannon_wave(Json::object(), usual, 95).wave, 3u);
-    EXPECT_EQ(latest_minion_wave(usual, 95)->index, 3u);
-    for (const Json& other : {match(65), match(30, 12), Json::object()})
-        EXPECT_EQ(evaluate_cannon_wave(Json::object(), other, 95).matches, std::nullopt);
+    const Case cases[] = {
+        {31.5, 0, 91.4, Truth::no},    {31.5, 0, 91.5, Truth::yes}, {31.5, 0, 101.5, Truth::no},
+        {31.5, 20, 111.5, Truth::yes}, {65, 0, 95, Truth::unknown},
+    };
+    for (const Case& c : cases) {
+        WatchedMatch match;
+        match.happens(fmt::format(R"({{"EventName": "MinionsSpawning", "EventTime": {}}})", c.first_wave));
+        match.game_time = c.time;
+        auto answer = [&] {
+            return match.ask([&](const ConditionContext& context) {
+                return evaluate_cannon_wave(Json::object({{"value", c.delay}}), context);
+            });
+        };
+        EXPECT_EQ(answer().truth, c.expected) << c.time;
+        EXPECT_EQ(answer().facts["wave"], c.expected == Truth::yes ? Json(3u) : Json());
+        match.snapshot.member("gameData").set("mapNumber", 12);
+        EXPECT_EQ(answer().truth, Truth::unknown);
+        EXPECT_FALSE(latest_minion_wave(match.snapshot, c.time));
+    }
 }
 
 }
