@@ -18,7 +18,7 @@ double active_player_move_speed(const Json& snapshot) {
 
 bool is_classic_match(const Json& snapshot) {
     const Json& game = snapshot["gameData"];
-    return game["mapNumber"].as_i64() == 11 && game["gameMode"].as_text() == "CLASSIC";
+    return game["mapNumber"].as_i64() == summoners_rift && game["gameMode"].as_text() == "CLASSIC";
 }
 
 bool advisor_game_supported(const Json& snapshot) {

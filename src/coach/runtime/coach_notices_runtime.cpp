@@ -4,14 +4,17 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
 #include "base/core/missing.hpp"
+#include "base/game/player_champion.hpp"
 #include "base/game/player_lookup.hpp"
 #include "coach/context/runtime_features.hpp"
 #include "coach/guidance/decision_records.hpp"
 #include "coach/guidance/reminder_light_runtime.hpp"
 #include "coach/guidance/status_display.hpp"
+#include "coach/reminders/conditions/situation.hpp"
 #include "coach/reminders/engine/evaluation.hpp"
 #include "coach/reminders/engine/game_rules.hpp"
 #include "coach/reminders/library/reminder_session_runtime.hpp"
+#include "coach/runtime/coach_live_context.hpp"
 #include "coach/runtime/fired_reminders.hpp"
 #include "coach/runtime/live_state.hpp"
 #include "coach/runtime/notice_delivery.hpp"
@@ -98,7 +101,15 @@ private:
         return facts;
     }
 
+    // The minimap and the health bars, when a rule asks about them
+    Json seen_on_screen() const {
+        if (!rules_use_map_state(*rules_)) return {};
+        const Json& player = active_player_json(tick_.snapshot, tick_.client_context);
+        return usable_sidecar_observation(services_, self_champion_key(player, tick_.snapshot), tick_.client_context);
+    }
+
     PassOutcome evaluate(const Json& opening) {
+        const Json receipt = seen_on_screen();
         const auto state = live_.lock();
         const Json objective_cycles = build_advisor_event_json(state->advisor), seen = readings(*state);
         PassOutcome outcome;
@@ -111,6 +122,7 @@ private:
                                                                    .now_ms = tick_.now_ms,
                                                                    .is_english = is_english_,
                                                                    .opening = opening,
+                                                                   .receipt = receipt,
                                                                    .readings = seen});
         if (!preferences_.opening) std::erase_if(outcome.fired, is_warding_notice);
         advise_purchase(state->reminders, seen["buildPurchase"], outcome.fired);

@@ -4,7 +4,6 @@
 #include "base/core/json_fields.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "coach/reminders/conditions/condition_fields.hpp"
-#include "coach/reminders/conditions/event_conditions.hpp"
 
 namespace tarnivel::coach {
 

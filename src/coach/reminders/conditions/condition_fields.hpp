@@ -5,7 +5,7 @@
 #include <string_view>
 #include "base/core/json.hpp"
 
-// What checks of conditions ask of single fields.
+// What conditions and their checks ask of single fields.
 namespace tarnivel::coach {
 
 using Words = std::initializer_list<std::string_view>;
@@ -28,6 +28,14 @@ inline bool only_keys(const Json& object, Words keys) {
 }
 inline bool has_none(const Json& object, Words keys) {
     return std::ranges::none_of(keys, [&](std::string_view key) { return object.contains(key); });
+}
+
+// "gte" for words that it doesn't know
+inline bool compare_numbers(double a, double b, std::string_view compare) {
+    if (compare == "gt") return a > b;
+    if (compare == "lt") return a < b;
+    if (compare == "eq") return a == b;
+    return compare == "lte" ? a <= b : a >= b;
 }
 
 // Whether a rule has a condition of one of these kinds

@@ -89,11 +89,4 @@ std::optional<DragonsTaken> dragons_taken(const Json& snapshot, std::string_view
     return taken;
 }
 
-bool compare_numbers(double a, double b, std::string_view compare) {
-    if (compare == "gt") return a > b;
-    if (compare == "lt") return a < b;
-    if (compare == "eq") return a == b;
-    return compare == "lte" ? a <= b : a >= b;
-}
-
 }

@@ -29,6 +29,4 @@ struct DragonsTaken {
 };
 std::optional<DragonsTaken> dragons_taken(const Json& snapshot, std::string_view own_team);
 
-bool compare_numbers(double a, double b, std::string_view compare);  // "gte" for words that it doesn't know
-
 }
