@@ -81,6 +81,28 @@ TEST_F(RuleConditions, TheFirstWayThatIsNewDecides) {
     EXPECT_TRUE(other.facts.empty());
 }
 
+TEST_F(RuleConditions, ALeadMustLastAndBeSeenAllTheTime) {
+    ask("and", {R"({"kind":"alive_diff","team":"my","position":"self","compare":"gte","value":1,"withinSeconds":0})"});
+    at(598);
+    match.player(7).set("isDead", true);
+    std::vector<Truth> seen;
+    for (const double time : {600.0, 600.9, 601.0, 602.5, 604.1, 605.1}) seen.push_back(at(time).matched);
+    using enum Truth;
+    EXPECT_THAT(seen, ElementsAre(unknown, unknown, yes, yes, unknown, yes));
+}
+
+TEST_F(RuleConditions, ADifferenceEndsOnlyWhenItIsClearlySmaller) {
+    ask("and", {R"({"kind":"team_diff","metric":"cs","team":"my","position":"self","compare":"gte","value":20})"});
+    match.player(7).set("scores", Json::object({{"creepScore", 100}}));
+    std::vector<Truth> seen;
+    for (const int minions : {119, 120, 117, 116, 119}) {
+        match.player(2).set("scores", Json::object({{"creepScore", minions}}));
+        seen.push_back(at(600).matched);
+    }
+    using enum Truth;
+    EXPECT_THAT(seen, ElementsAre(no, yes, yes, no, no));
+}
+
 TEST_F(RuleConditions, OneWayNeedntWaitForAnother) {
     ask("or",
         {late, R"({"kind":"alive_diff","team":"my","position":"self","compare":"gte","value":1,"withinSeconds":0})"});
