@@ -43,7 +43,10 @@ void reminder_pass(benchmark::State& state) {
     constexpr const char* positions[] = {"TOP", "JUNGLE", "MIDDLE", "BOTTOM", "UTILITY"};
     Json snapshot = parse_json(game_snapshot()).value();
     std::size_t player = 0;
-    for (Json& each : snapshot.member("allPlayers").items()) each.set("position", positions[player++ % 5]);
+    for (Json& each : snapshot.member("allPlayers").items()) {
+        each.set("position", positions[player++ % 5]);
+        each.set("riotId", fmt::format("{}#EUW", *std::as_const(each)["summonerName"].as_text()));
+    }
     const Json rules = full_library();
     const bridge::BridgeState bridge;
     const LcuCycleResult cycle = run_lcu_cycle(bridge, snapshot);
