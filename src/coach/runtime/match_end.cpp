@@ -3,6 +3,7 @@
 #include "coach/guidance/decision_records.hpp"
 #include "coach/guidance/status_display.hpp"
 #include "coach/quests/quest_stage.hpp"
+#include "coach/reminders/engine/phase_notices.hpp"
 #include "coach/runtime/request_upkeep.hpp"
 #include "coach/voice/teaching_archive.hpp"
 #include "services/bridge/bridge.hpp"
@@ -41,6 +42,7 @@ FinishedMatch begin_anew(CoachLiveState& state, std::uint64_t now_ms) {
     fresh.tick.heartbeat_at_ms = state.tick.heartbeat_at_ms;
     fresh.tick.mainline.session = state.tick.mainline.session;
     fresh.reminders = std::move(state.reminders);
+    prune_to_phase_notices(fresh.reminders);
     state = std::move(fresh);
     return finished;
 }

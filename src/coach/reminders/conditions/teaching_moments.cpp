@@ -239,12 +239,9 @@ ConditionAnswer evaluate_teaching_condition(const Json& condition, const Conditi
     return {truth_of(context.reading("selfLeftHome").as_bool())};
 }
 
-void note_teaching_moments(TeachingMemory& memory, Json& readings, const ConditionContext& context) {
-    auto asks = [&](std::string_view kind) {
-        return std::ranges::any_of(context.pass.rules.items(), [&](const Json& rule) {
-            return rule["enabled"].as_bool() == true && has_condition(rule, {kind});
-        });
-    };
+void note_teaching_moments(ReminderEngineState& state, Json& readings, const ConditionContext& context) {
+    TeachingMemory& memory = state.teaching;
+    const auto asks = [&](std::string_view kind) { return state.asked_kinds.contains(kind); };
     if (asks("wave_moving")) {
         Json movement = Json::object();
         for (const std::string_view lane : {"top", "mid", "bot"})

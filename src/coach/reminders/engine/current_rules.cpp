@@ -15,6 +15,8 @@ void compile_rules(ReminderEngineState& state, const Json& rules) {
         state.rule_versions.push_back(rule.to_text());
         if (auto logic = check_condition_logic(rule); logic && *logic)
             state.compiled_logic.insert_or_assign(std::string(text_of(rule["id"])), std::move(**logic));
+        if (rule["enabled"].as_bool() != true) continue;
+        for (const Json& condition : rule["conditions"].items()) state.asked_kinds.emplace(text_of(condition["kind"]));
     }
 }
 
@@ -40,6 +42,7 @@ bool take_reminder_rules(ReminderEngineState& state, const Json& rules) {
     state.role_key.reset();
     state.compiled_logic.clear();
     state.rule_versions.clear();
+    state.asked_kinds.clear();
     const auto checked = validate_reminder_rules(rules);
     state.rules_valid = rules.is_array() && checked;
     if (rules.is_array() && !checked) log::warn(target, "reminder rules refused", {{"error", checked.error().text()}});

@@ -42,9 +42,9 @@ std::optional<std::uint64_t> decision_source_duration_ms(std::string_view kind, 
 }
 
 bool call_rule_skips_cooldown(const Json& call) {
-    const Json& source = decision_source(text_of(call["kind"]));
-    if (!call["call"].is_text() || source["delivery"].as_text() != "event" ||
-        source["eventRepetition"].as_text() != "deduplicated_by_source")
+    const std::string_view kind = text_of(call["kind"]);
+    if (!call["call"].is_text() || decision_source_delivers_state(kind) ||
+        decision_source(kind)["eventRepetition"].as_text() != "deduplicated_by_source")
         return false;
     bool is_known = false;
     for (const Json& pack : official_reminder_packs()["packs"].items())

@@ -239,10 +239,11 @@ std::vector<Json> evaluate_reminder_rules(ReminderEngineState& state, const Remi
     if (!entry || !is_side(text_of((*entry)["team"]))) return {};
 
     const PassPlayer player = watch_player(pass.snapshot, *entry);
+    const bool are_rules_valid = take_reminder_rules(state, pass.rules);
     const Json context = build_evaluation_context(state, pass, player);
     const ReminderPass complete = with_readings(pass, context);
     FiringPass firing{state, complete, player, run_opening_queue(state, pass, player), {}};
-    if (take_reminder_rules(state, pass.rules)) ReminderRules(firing).evaluate();
+    if (are_rules_valid) ReminderRules(firing).evaluate();
     return std::move(firing.notices);
 }
 

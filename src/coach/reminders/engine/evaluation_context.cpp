@@ -12,7 +12,7 @@ Json build_evaluation_context(ReminderEngineState& state, const ReminderPass& pa
     context.set("resourceCall", resource_call_events(state.resource_calls, readings));
     context.set("resourceCallState",
                 resource_call_state(state.resource_calls, readings, pass.now_ms, player.game_time));
-    context.set("roamWindows", roam_windows({pass, player}));
+    if (state.asked_kinds.contains("enemy_role_unseen")) context.set("roamWindows", roam_windows({pass, player}));
     complete_condition_readings(state, context, {pass, player});
     return context;
 }

@@ -17,6 +17,19 @@ namespace {
 constexpr std::uint64_t receipts_take_ms = 3000, teaching_gap_ms = 45'000, teaching_window_ms = 300'000;
 constexpr std::size_t most_teaching_lines = 4;
 
+// Lines that a player has taken over from a text about the beginning of a match
+bool is_imported_opening_teaching_rule(const Json& rule) {
+    const auto conditions = rule["conditions"].items();
+    return rule["teachingOrigin"].as_text() == "imported" && rule["teachingSubtitle"].is_text() &&
+           !conditions.empty() && std::ranges::all_of(conditions, [](const Json& condition) {
+               const bool is_own_level = text_of(condition["kind"]) == "stat" &&
+                                         text_of(condition["metric"]) == "level" &&
+                                         text_of(condition["position"]) == "self";
+               return is_own_level || one_of(condition["kind"], {"roster", "at_time", "before_time", "cannon_wave",
+                                                                 "opening_once", "objective_spawn"});
+           });
+}
+
 // A rule that fires, step by step
 class Fire {
 public:
@@ -234,18 +247,6 @@ private:
 
 void fire_rule(FiringPass& pass, const FiringRule& firing, const std::optional<std::string>& text) {
     Fire(pass, firing, text).run();
-}
-
-bool is_imported_opening_teaching_rule(const Json& rule) {
-    const auto conditions = rule["conditions"].items();
-    return rule["teachingOrigin"].as_text() == "imported" && rule["teachingSubtitle"].is_text() &&
-           !conditions.empty() && std::ranges::all_of(conditions, [](const Json& condition) {
-               const bool is_own_level = text_of(condition["kind"]) == "stat" &&
-                                         text_of(condition["metric"]) == "level" &&
-                                         text_of(condition["position"]) == "self";
-               return is_own_level || one_of(condition["kind"], {"roster", "at_time", "before_time", "cannon_wave",
-                                                                 "opening_once", "objective_spawn"});
-           });
 }
 
 }

@@ -34,6 +34,5 @@ void fire_rule(FiringPass& pass, const FiringRule& firing, const std::optional<s
 
 std::uint64_t rule_cooldown_ms(const Json& rule);
 std::optional<std::pair<std::string, std::string>> call_release_key(const FiringRule& firing);
-bool is_imported_opening_teaching_rule(const Json& rule);
 
 }

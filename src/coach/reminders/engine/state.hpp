@@ -116,8 +116,9 @@ struct ReminderEngineState {
     // Made anew when the rules change, and the last for another role
     std::optional<Json> rules_snapshot;
     bool rules_valid = false;
-    std::vector<std::string> rule_versions;  // the rules in JSON, in their order
-    Map<LogicClauses> compiled_logic;        // by rule
+    std::vector<std::string> rule_versions;          // the rules in JSON, in their order
+    Map<LogicClauses> compiled_logic;                // by rule
+    std::set<std::string, std::less<>> asked_kinds;  // of conditions, in all rules that are switched on
     std::optional<std::string> role_key;
     std::vector<std::size_t> candidates;  // places in the rules, in the order of their evaluation
 

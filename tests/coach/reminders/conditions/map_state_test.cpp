@@ -20,8 +20,7 @@ struct MapState : testing::Test {
     // As if a rule asked for this kind
     void pass_at(double game_time, std::string_view kind) {
         match.game_time = game_time;
-        match.rules = Json::array(
-            {Json::object({{"enabled", true}, {"conditions", Json::array({Json::object({{"kind", kind}})})}})});
+        state.asked_kinds = {std::string(kind)};
         Json readings = match.readings;
         match.ask([&](const ConditionContext& context) { complete_condition_readings(state, readings, context); });
         match.readings = std::move(readings);
