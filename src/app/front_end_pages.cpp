@@ -4,6 +4,7 @@
 #include "base/core/codecs.hpp"
 #include "base/core/hashing.hpp"
 #include "base/core/text.hpp"
+#include "base/core/urls.hpp"
 
 namespace tarnivel::app {
 
@@ -29,6 +30,12 @@ constexpr std::pair<std::string_view, std::string_view> directives[] = {
 
 // Stands in the pages' style elements since web/pack.mjs put it there.
 constexpr std::string_view nonce_place = "__TARNIVEL_NONCE__";
+
+// The overlays ask for the root page and say who they are. What they show is a page of their own, which loads faster.
+bool is_for_overlay(std::string_view url) {
+    const auto parsed = Url::parse(url);
+    return parsed && std::ranges::count(parsed->query_values(), std::pair<std::string, std::string>("overlay", "true"));
+}
 
 SchemeResponse answer(const AssetTable& table, std::string_view key) {
     auto data = table.get(key);
@@ -60,7 +67,7 @@ std::string security_policy(const std::vector<std::string_view>& script_hashes, 
 
 SchemeHandler serve_front_end(AssetTable table) {
     return [table](const SchemeRequest& request, SchemeResponder responder) {
-        responder.answer(answer(table, table.resolve(request.url)));
+        responder.answer(answer(table, table.resolve(is_for_overlay(request.url) ? "/overlay.html" : request.url)));
     };
 }
 

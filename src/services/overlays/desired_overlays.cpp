@@ -45,8 +45,9 @@ LabelSet wanted_in_draft(const OrchestratorToggles& toggles, const OverlayMoment
 OrchestratorToggles read_orchestrator_toggles(const settings::Settings& settings) {
     const Json stored = settings::read_overlay_toggles(settings);
     const auto is_on = [&](std::string_view id) { return stored[id].as_bool().value_or(false); };
-    OrchestratorToggles toggles{is_on("bp"),          is_on("lane"),    is_on("mayhem"),
-                                is_on("mayhemDraft"), is_on("economy"), is_on("postgameRecall"), {}};
+    OrchestratorToggles toggles{
+        is_on("bp"), is_on("lane"), is_on("mayhem"), is_on("mayhemDraft"), is_on("economy"), is_on("postgameRecall"),
+        {}};
     for (const auto& [id, value] : stored.members())
         if (const auto panel = settings::standalone_draft_panel(id); panel && value.as_bool() == true)
             toggles.standalone_draft_panels.push_back(*panel);

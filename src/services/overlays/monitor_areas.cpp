@@ -58,6 +58,16 @@ std::optional<LogicalRect> game_client_bounds(const bridge::BridgeState& state, 
     return logical_bounds_from_physical(window->bounds, scale_at_rect(monitors, window->bounds));
 }
 
+std::optional<LogicalRect> league_client_window_rect(const bridge::BridgeState& state, const Monitors& monitors) {
+    const auto window = state.inner.lock()->latest_tracked_window;
+    if (!window || window->is_minimized || !to_lower(window->process_name).contains("leagueclient")) return {};
+    const auto& [x, y, width, height] = window->bounds;
+    if (width < 1 || height < 1) return {};
+    const double scale = scale_at_rect(monitors, window->bounds);
+    return LogicalRect{std::round(x / scale), std::round(y / scale), std::round(width / scale),
+                       std::round(height / scale)};
+}
+
 std::optional<LogicalRect> logical_bounds_from_physical(const Bounds& bounds, double scale) {
     if (bounds.width < 2 || bounds.height < 2 || !std::isfinite(scale) || scale <= 0) return {};
     const LogicalRect rect{std::round(bounds.x / scale), std::round(bounds.y / scale), std::round(bounds.width / scale),

@@ -25,6 +25,9 @@ LogicalRect game_monitor_work_area(const bridge::BridgeState& state, const Monit
 // What the game draws in. Nothing while it is minimised, or too small to be played.
 std::optional<LogicalRect> game_client_bounds(const bridge::BridgeState& state, const Monitors& monitors);
 
+// The League client's window; nothing while it isn't the one that is followed, or is minimised.
+std::optional<LogicalRect> league_client_window_rect(const bridge::BridgeState& state, const Monitors& monitors);
+
 // Nothing where the window is too small to be a game or a client.
 std::optional<LogicalRect> logical_bounds_from_physical(const Bounds& bounds, double scale);
 

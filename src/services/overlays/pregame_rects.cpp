@@ -1,7 +1,7 @@
 #include "services/overlays/pregame_rects.hpp"
 #include <algorithm>
 #include <cmath>
-#include "services/settings/settings.hpp"
+#include "services/settings/setting_readers.hpp"
 
 namespace tarnivel::overlays {
 
@@ -64,6 +64,10 @@ double pregame_font_scale(const Json& config) {
             return std::clamp(*size, least_scale, largest_scale);
     const double size = config["fontSize"].as_f64().value_or(1);
     return size >= least_scale && size <= largest_scale ? size : 1;
+}
+
+double pregame_visual_scale(const settings::Settings& settings) {
+    return pregame_font_scale(settings::resolve_visual_config(settings));
 }
 
 LogicalRect default_draft_panel_rect(PregameView view, const LogicalRect& area, double scale) {

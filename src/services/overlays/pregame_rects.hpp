@@ -10,6 +10,7 @@ using PregameView = bridge::PregameLayout::View;
 
 // How large the user likes this overlay's text: 0.85 to 1.2.
 double pregame_font_scale(const Json& visual_config);
+double pregame_visual_scale(const settings::Settings& settings);
 
 LogicalRect default_draft_panel_rect(PregameView view, const LogicalRect& area, double scale);
 
@@ -20,6 +21,7 @@ std::optional<LogicalRect> stored_draft_panel_rect(PregameView view, const Logic
 struct AnchoredRect {
     LogicalRect rect;
     bool is_rail = false;  // folded into the small form that lies on the client's window
+    bool operator==(const AnchoredRect&) const = default;
 };
 // Beside the client's window, or, without an anchor, where the window is now.
 AnchoredRect anchored_draft_panel_rect(const std::optional<LogicalRect>& anchor, PregameView view,

@@ -10,7 +10,7 @@ namespace {
 constexpr Duration report_life = 1200ms, own_move = 1200ms, held_for = 30s, just_applied = 1s;
 constexpr std::size_t longest_session = 96;
 constexpr double largest_viewport = 16384;
-constexpr LogicalRect mayhem_panel{0, 0, 380, 440};
+constexpr LogicalRect mayhem_panel{0, 0, 380, 440}, economy_panel{0, 0, 360, 306};
 constexpr double margin = 8;
 
 bool is_near(double a, double b) { return std::abs(a - b) < 2; }
@@ -104,6 +104,16 @@ bool Workspace::mayhem_main_rect_recently_applied(const LogicalRect& rect) const
     // The size follows the place a moment later.
     return is_near(rect.x, applied->rect.x) && is_near(rect.y, applied->rect.y) &&
            clock_.now() - applied->at < just_applied;
+}
+
+LogicalRect workspace_rect_for_label(const Workspace& workspace, const settings::Settings& settings,
+                                     std::string_view label, const LogicalRect& current) {
+    if (const auto held = workspace.workspace_held_rect(label)) return *held;
+    const bool is_economy = label == "overlay-economy";
+    const auto scale = surface_visual_scale(settings, is_economy ? economy_surface : "mayhem-build");
+    if (!scale) return current;
+    const LogicalRect& size = is_economy ? economy_panel : mayhem_panel;
+    return {current.x, current.y, size.width * *scale, size.height * *scale};
 }
 
 bool rects_nearly_equal(const LogicalRect& a, const LogicalRect& b) {

@@ -9,6 +9,10 @@
 #include "platform/system/bounds.hpp"
 #include "services/overlays/rects.hpp"
 
+namespace tarnivel::settings {
+class Settings;
+}
+
 namespace tarnivel::overlays {
 
 // Where the main overlay's page has its panels, as it tells it.
@@ -78,6 +82,10 @@ private:
     Clock& clock_;
     Guarded<State> state_;
 };
+
+// Where a panel's own window belongs: where it is held, else where it is, in the size that the user has set.
+LogicalRect workspace_rect_for_label(const Workspace& workspace, const settings::Settings& settings,
+                                     std::string_view label, const LogicalRect& current);
 
 bool rects_nearly_equal(const LogicalRect& a, const LogicalRect& b);
 

@@ -5,9 +5,10 @@
 #include "platform/system/runtime_env.hpp"
 #include "services/lcu/client_http.hpp"
 #include "support/certificates.hpp"
+#include "support/game_window/scripted_game_window.hpp"
 #include "support/league_client/scripted_league_client.hpp"
-#include "support/net/scripted_game.hpp"
 #include "support/net/match_story.hpp"
+#include "support/net/scripted_game.hpp"
 
 // Starts Tarnivel beside a League client and a game that only seem to be there, so that anybody can watch it at work:
 // from the lobby through a draft and a match to its end, in about five minutes. Ends with Tarnivel.
@@ -44,11 +45,13 @@ void play(const Scope& scope) {
     client.update(resource::gameflow_session, story_session());
     client.remove(resource::champ_select_session);
     client.update(resource::gameflow_phase, "InProgress");
+    auto window = std::make_unique<ScriptedGameWindow>(Bounds{160, 90, 1600, 900});
     constexpr double speed = 4;  // the game's seconds in one
     for (double time = 0; time < story_length; time += speed / 2) {
         game.show(story_at(time));
         if (!wait(500ms)) return;
     }
+    window.reset();
     client.update(resource::gameflow_phase, "EndOfGame");
     if (wait(10s)) client.update(resource::gameflow_phase, "None");
     wait(24h);

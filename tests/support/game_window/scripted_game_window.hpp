@@ -1,0 +1,33 @@
+#pragma once
+#include <string>
+#include <string_view>
+#include <vector>
+#include "platform/system/bounds.hpp"
+#include "platform/system/child_process.hpp"
+#include "support/surroundings.hpp"
+
+namespace tarnivel::test {
+
+// A window of the game's name, which knows what reached it. On the display of $DISPLAY, or on another one.
+class ScriptedGameWindow {
+public:
+    explicit ScriptedGameWindow(const Bounds& place, std::string display = {});
+    ~ScriptedGameWindow();  // the game ends
+
+    void move(const Bounds& place);
+    void fill_screen() { move({}); }
+
+    // "shown", "focused", "unfocused", "click 10 20", in this order.
+    std::vector<std::string> seen() const { return seen_.copy(); }
+    bool wait_for(std::string_view what, int times = 1) const;  // false after ten seconds
+
+private:
+    void listen(const Scope& scope);
+
+    TemporaryFolder folder_;
+    std::optional<ChildProcess> process_;
+    Guarded<std::vector<std::string>> seen_;
+    TaskPool tasks_;
+};
+
+}
