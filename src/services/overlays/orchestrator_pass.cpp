@@ -103,11 +103,12 @@ void OrchestratorPass::run() {
 
 OrchestratorPass::Inputs OrchestratorPass::read_inputs() {
     const bridge::BridgeState& state = parts_.bridge;
+    const bool scoreboard_held = state.inner.lock()->scoreboard_key_held;
     Inputs inputs{.authenticated = settings::is_runtime_authenticated(parts_.settings),
                   .in_game = is_overlay_game_in_progress(state),
                   .mayhem_game = is_mayhem_game_in_progress(state),
                   .game_gone = bridge::game_process_exit_observed(),
-                  .scoreboard_held = state.inner.lock()->scoreboard_key_held,
+                  .scoreboard_held = scoreboard_held,
                   .toggles = read_orchestrator_toggles(parts_.settings),
                   .moment = {.phase = bridge::current_gameflow_phase(state),
                              .is_mayhem = bridge::is_current_session_mayhem(state)}};

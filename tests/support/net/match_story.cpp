@@ -91,6 +91,7 @@ Json story_draft() {
 Json story_session() {
     return Json::object(
         {{"phase", "InProgress"},
+         {"map", Json::object({{"id", 11}})},
          {"gameData", Json::object({{"gameId", 7001},
                                     {"queue", Json::object({{"id", 420}, {"mapId", 11}, {"gameMode", "CLASSIC"}})}})}});
 }
