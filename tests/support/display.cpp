@@ -1,4 +1,5 @@
 #include "support/display.hpp"
+#include <X11/Xutil.h>
 #include <X11/extensions/XTest.h>
 #include <fcntl.h>
 #include <sys/prctl.h>
@@ -50,6 +51,7 @@ Display::Display(int width, int height) {
 }
 
 Display::~Display() {
+    if (compositor_) stop_compositor();
     if (connection_) XCloseDisplay(x11(connection_));
     for (auto process = processes_.rbegin(); process != processes_.rend(); ++process) {
         kill(*process, SIGTERM);
@@ -76,6 +78,35 @@ void Display::click(int x, int y) {
     move_pointer(x, y);
     press();
     release();
+}
+
+std::uint32_t Display::colour_at(int x, int y) {
+    XImage* image = XGetImage(x11(connection_), DefaultRootWindow(x11(connection_)), x, y, 1, 1, AllPlanes, ZPixmap);
+    const auto colour = static_cast<std::uint32_t>(XGetPixel(image, 0, 0) & 0xFFFFFF);
+    XDestroyImage(image);
+    return colour;
+}
+
+void Display::start_compositor() {
+    const std::string command = "echo; exec picom --backend xrender --config /dev/null";
+    compositor_ = start({"env", "DISPLAY=" + name_, "sh", "-c", command}).first;
+    wait_for_compositor(true);
+}
+
+void Display::stop_compositor() {
+    kill(compositor_, SIGTERM);
+    waitpid(compositor_, nullptr, 0);
+    compositor_ = 0;
+    wait_for_compositor(false);
+}
+
+void Display::wait_for_compositor(bool there) {
+    const Atom compositor = XInternAtom(x11(connection_), "_NET_WM_CM_S0", False);
+    for (int tries = 0; tries < 10'000; ++tries) {
+        if ((XGetSelectionOwner(x11(connection_), compositor) != None) == there) return;
+        usleep(1000);
+    }
+    throw std::runtime_error("no compositor");
 }
 
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 #include <string>
 #include <vector>
 
@@ -20,9 +21,18 @@ public:
     void release();
     void click(int x, int y);
 
+    std::uint32_t colour_at(int x, int y);  // 0xRRGGBB, as it is seen
+
+    // Blends transparent windows with what lies below them. Without one they lie on black.
+    void start_compositor();
+    void stop_compositor();
+
 private:
+    void wait_for_compositor(bool there);
+
     std::string name_;
     std::vector<int> processes_;
+    int compositor_ = 0;
     void* connection_ = nullptr;
 };
 

@@ -3,6 +3,7 @@
 #include "platform/web_view/application_state.hpp"
 #include "platform/web_view/linux/main_loop.hpp"
 #include "platform/web_view/linux/native_window.hpp"
+#include "platform/web_view/linux/overlay_stack.hpp"
 #include "platform/web_view/linux/page_context.hpp"
 
 namespace tarnivel {
@@ -23,6 +24,7 @@ Result<int> Application::run(const std::function<Result<>()>& set_up) {
     State& state = *state_;
     state.loop = TRY(MainLoop::create(state.options));
     state.pages = std::make_unique<PageContext>(state);
+    state.overlays = std::make_unique<OverlayStack>(state);
     state.ui.open();
 
     // What pages and tasks still ask for while everything ends is dropped, so that it ends in order.
@@ -30,6 +32,7 @@ Result<int> Application::run(const std::function<Result<>()>& set_up) {
         state.ui.close();
         auto windows = std::exchange(*state.windows.lock(), {});
         for (const auto& window : windows) window->native.reset();
+        state.overlays.reset();
         state.pages.reset();
         state.loop.reset();
     });

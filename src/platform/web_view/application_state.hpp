@@ -8,6 +8,7 @@ namespace tarnivel {
 
 class PageContext;
 class MainLoop;
+class OverlayStack;
 
 inline constexpr std::string_view page_scheme = "tarnivel";
 
@@ -25,6 +26,7 @@ struct Application::State : std::enable_shared_from_this<Application::State> {
     // Belong to the user-interface thread, while the application runs.
     std::unique_ptr<MainLoop> loop;
     std::unique_ptr<PageContext> pages;
+    std::unique_ptr<OverlayStack> overlays;
 
     bool is_own_page(std::string_view url) const;
     std::vector<std::shared_ptr<WebWindow::State>> open_windows() const;

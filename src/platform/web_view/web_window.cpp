@@ -156,6 +156,10 @@ Result<> WebWindow::set_always_on_top(bool on) const {
     auto note = [on](auto& facts) { facts.always_on_top = on; };
     return request(state_, note, [on](auto& window) { window.set_always_on_top(on); });
 }
+Result<> WebWindow::stay_above(unsigned long other) const {
+    const auto note = [other](auto& facts) { facts.stays_above = other; };
+    return request(state_, note, [](auto& window) { window.restack(); });
+}
 Result<> WebWindow::set_takes_focus(bool on) const {
     return request(state_, [on](auto& window) { window.set_takes_focus(on); });
 }
@@ -166,6 +170,9 @@ Result<> WebWindow::set_click_through(bool on) const {
 Result<> WebWindow::set_clickable_areas(std::vector<Bounds> areas) const {
     auto note = [](auto& facts) { facts.click_through = false; };
     return request(state_, note, [areas = std::move(areas)](auto& window) { window.set_clickable_areas(areas); });
+}
+Result<> WebWindow::set_visible_areas(std::optional<std::vector<Bounds>> areas) const {
+    return request(state_, [areas = std::move(areas)](auto& window) { window.set_visible_areas(areas); });
 }
 Result<> WebWindow::set_zoom(double factor) const {
     if (!std::isfinite(factor) || factor <= 0) return fail("invalid zoom");

@@ -55,6 +55,7 @@ struct WindowOptions {
     // The window manager never sees an overlay. Only so does a full-screen game keep its clicks, its focus and its
     // place on the screen while the window is above it.
     bool overlay = false;
+    int layer = 0;                     // overlays of a higher one lie above those of a lower one
     std::string icon;                  // PNG; empty: the application's
     std::vector<std::string> scripts;  // run in this order before each own page's scripts, in its top frame only
     std::string web_process =
@@ -94,10 +95,15 @@ public:
     Result<> centre() const;
     Result<> set_resizable(bool on) const;
     Result<> set_always_on_top(bool on) const;
+    // An overlay that isn't always on top goes up and down with this window of another program.
+    Result<> stay_above(unsigned long other) const;
     Result<> set_takes_focus(bool on) const;
     Result<> set_click_through(bool on) const;
     Result<> set_clickable_areas(
         std::vector<Bounds> areas) const;  // in logical pixels of the page; elsewhere the mouse goes through
+    // What a transparent page shows nothing on stays black where no compositor blends windows. There, only these areas
+    // of the window exist; none means all of it.
+    Result<> set_visible_areas(std::optional<std::vector<Bounds>> areas) const;
     Result<> set_zoom(double factor) const;
     Result<> start_dragging() const;  // moves with the mouse until its button is released
 

@@ -18,6 +18,7 @@ struct WindowFacts {
     bool focused = false;
     bool always_on_top = false;
     bool click_through = false;
+    unsigned long stays_above = 0;  // another program's window
     std::string title;
     double zoom = 1;
     double scale = 1;

@@ -1,3 +1,4 @@
+#include "platform/system/windows.hpp"
 #include "support/pages/page_test.hpp"
 // Last, for its macros.
 #include <X11/Xlib.h>
@@ -20,9 +21,38 @@ protected:
         return inner;
     }
 
+    void make_full_screen(const WebWindow& window) {
+        XEvent event{};
+        event.xclient = {.type = ClientMessage,
+                         .window = window.native_handle().value(),
+                         .message_type = XInternAtom(x_, "_NET_WM_STATE", False),
+                         .format = 32};
+        event.xclient.data.l[0] = 1;
+        event.xclient.data.l[1] = static_cast<long>(XInternAtom(x_, "_NET_WM_STATE_FULLSCREEN", False));
+        XSendEvent(x_, DefaultRootWindow(x_), False, SubstructureRedirectMask | SubstructureNotifyMask, &event);
+        XSync(x_, False);
+    }
+
+    // The two of them from the top down; others may lie between and around them.
+    bool lies_above(WindowId upper, WindowId lower) {
+        const auto windows = list_windows().value();
+        const auto place = [&](WindowId id) { return std::ranges::find(windows, id, &DesktopWindow::id); };
+        return place(upper) < place(lower);
+    }
+
+    // What other programs do, and what is done about it, takes a moment. The windows are served meanwhile.
+    void when(std::function<bool()> test, std::function<void()> then) {
+        waiting_.start("wait", [this, test = std::move(test), then = std::move(then)](const Scope& scope) {
+            while (!application->call(scope, test).value_or(true)) static_cast<void>(scope.sleep(2ms));
+            application->post(then);
+        });
+    }
+
     ::Display* x_ = XOpenDisplay(display().name().c_str());
 
 private:
+    TaskPool waiting_;
+
     XWindowAttributes attributes(const WebWindow& window) {
         XWindowAttributes found{};
         XGetWindowAttributes(x_, window.native_handle().value(), &found);
@@ -100,6 +130,136 @@ TEST_F(Windows, KnowAtOnceWhatWasAskedOfThem) {
             if (event.kind != WindowEvent::Kind::resized || window.inner_size() != PhysicalSize{350, 250}) return;
             EXPECT_EQ(bounds(window), (Bounds{210, 120, 350, 250}));
             finish("done");
+        });
+    });
+}
+
+// A window that takes its place at the top without asking the window manager, as some window managers do with all.
+class RudeWindow {
+public:
+    explicit RudeWindow(::Display* x) : x_(x) {
+        XSetWindowAttributes attributes{};
+        attributes.override_redirect = True;
+        id_ = XCreateWindow(x, DefaultRootWindow(x), 0, 0, 300, 300, 0, CopyFromParent, InputOutput, nullptr,
+                            CWOverrideRedirect, &attributes);
+        const Atom managed = XInternAtom(x, "WM_STATE", False);
+        const long normal[] = {1, 0};
+        XChangeProperty(x, id_, managed, managed, 32, PropModeReplace, reinterpret_cast<const unsigned char*>(normal),
+                        2);
+        XStoreName(x, id_, "rude");
+        XMapRaised(x, id_);
+        XSync(x, False);
+    }
+    ~RudeWindow() {
+        XDestroyWindow(x_, id_);
+        XSync(x_, False);
+    }
+    void raise() {
+        XRaiseWindow(x_, id_);
+        XSync(x_, False);
+    }
+    WindowId id() const { return id_; }
+
+private:
+    ::Display* x_;
+    ::Window id_;
+};
+
+TEST_F(Windows, OverlaysStayAboveOthersInTheirOrder) {
+    pages["index.html"] = page("");
+    std::optional<RudeWindow> rude;
+    WebWindow upper, lower, attached;
+    const auto overlay = [&](const char* label, int layer, bool on_top) {
+        return open({.label = label, .size = {50, 50}, .always_on_top = on_top, .overlay = true, .layer = layer});
+    };
+    const auto in_order = [&] {
+        const WindowId top = upper.native_handle().value(), middle = lower.native_handle().value();
+        return lies_above(top, middle) && lies_above(middle, rude->id());
+    };
+    const auto above_its_own = [&] {
+        const WindowId id = attached.native_handle().value();
+        return lies_above(id, rude->id()) && lies_above(lower.native_handle().value(), id);
+    };
+    run([&] {
+        upper = overlay("upper", 2, true);
+        lower = overlay("lower", 1, true);
+        attached = overlay("attached", 3, false);
+        rude.emplace(x_);
+        when(in_order, [&] {
+            rude->raise();
+            when(in_order, [&] {
+                EXPECT_TRUE(attached.stay_above(rude->id()));
+                when(above_its_own, [&] {
+                    rude->raise();
+                    when([&] { return in_order() && above_its_own(); }, [&] { finish("done"); });
+                });
+            });
+        });
+    });
+}
+
+TEST_F(Windows, OverlaysStayOverAFullScreenGameThatGetsAllClicks) {
+    pages["game.html"] = page("document.body.style.background = '#00f'; onclick = () => invoke('clicked');");
+    pages["index.html"] = page("document.body.style.background = '#f00'; onclick = () => finish('overlay clicked');");
+    WebWindow game, overlay;
+    commands["clicked"] = [&](const Invocation&) {
+        EXPECT_EQ(game.is_focused(), true);
+        EXPECT_EQ(display().colour_at(150, 180), 0xFF0000u) << "the overlay is still there";
+        finish("game clicked");
+    };
+    const Json found = run([&] {
+        game = open({.label = "game", .page = "game.html", .size = {400, 300}});
+        overlay = open({.label = "overlay",
+                        .size = {100, 100},
+                        .position = LogicalPosition{100, 100},
+                        .always_on_top = true,
+                        .takes_focus = false,
+                        .click_through = true,
+                        .overlay = true});
+        EXPECT_TRUE(game.focus());
+        const auto shown = [&] { return display().colour_at(150, 180) == 0xFF0000u && game.is_focused() == true; };
+        when(shown, [&] {
+            make_full_screen(game);
+            when([&] { return display().colour_at(1200, 700) == 0x0000FFu; }, [&] { display().click(150, 180); });
+        });
+    });
+    EXPECT_EQ(found, Json("game clicked"));
+}
+
+TEST_F(Windows, TransparentOnesNeverHideTheGame) {
+    constexpr std::uint32_t blue = 0x0000FF, red = 0xFF0000, black = 0;
+    pages["game.html"] = "<body style='margin:0;background:#00f'>";
+    pages["index.html"] = "<body style='margin:0'><div style='width:20px;height:20px;background:#f00'>";
+    WebWindow overlay;
+    const auto seen = [&](std::uint32_t panel, std::uint32_t beside) {
+        return [=] { return display().colour_at(110, 110) == panel && display().colour_at(150, 150) == beside; };
+    };
+    run([&] {
+        open({.label = "game",
+              .page = "game.html",
+              .size = {400, 300},
+              .position = LogicalPosition{50, 50},
+              .decorated = false});
+        overlay = open({.label = "overlay",
+                        .size = {100, 100},
+                        .position = LogicalPosition{100, 100},
+                        .decorated = false,
+                        .transparent = true,
+                        .always_on_top = true,
+                        .overlay = true});
+        when(seen(red, black), [&] {
+            EXPECT_TRUE(overlay.set_visible_areas({{{0, 0, 20, 20}}}));
+            when(seen(red, blue), [&] {
+                display().start_compositor();
+                EXPECT_TRUE(overlay.set_visible_areas({}));
+                when(seen(red, blue), [&] {
+                    EXPECT_TRUE(overlay.set_visible_areas(std::vector<Bounds>()));
+                    when(seen(red, blue), [&] {
+                        display().stop_compositor();
+                        when(seen(blue, blue), [&] { finish("done"); });
+                    });
+                });
+            });
         });
     });
 }

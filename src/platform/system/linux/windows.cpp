@@ -60,7 +60,8 @@ public:
         found.bounds = {place->dst_x, place->dst_y, geometry->width, geometry->height};
         found.minimized = wm_state.number() == iconic_state || has_state(atoms.hidden);
         // A managed window on another desktop isn't mapped either.
-        found.visible = attributes->map_state == XCB_MAP_STATE_VIEWABLE || wm_state.number() != 0;
+        found.managed = wm_state.number() != 0;
+        found.visible = attributes->map_state == XCB_MAP_STATE_VIEWABLE || found.managed;
         found.full_screen = has_state(atoms.full_screen);
 
         const bool unknown = found.title.empty() && found.pid == 0;
@@ -115,8 +116,12 @@ std::map<xcb_window_t, xcb_window_t> frames_of(const XConnection& display, std::
     return frames;
 }
 
-// From the top down, each without its frame.
-std::vector<xcb_window_t> top_level_windows(const XConnection& display, const Atoms& atoms) {
+struct TopLevel {
+    xcb_window_t window, frame;
+};
+
+// From the top down.
+std::vector<TopLevel> top_level_windows(const XConnection& display, const Atoms& atoms) {
     const auto asked = ::xcb_query_tree(display.get(), display.root());
     const Property clients(display, ask_property(display, display.root(), atoms.client_list));
     const Reply<xcb_query_tree_reply_t> tree(::xcb_query_tree_reply(display.get(), asked, nullptr));
@@ -124,22 +129,25 @@ std::vector<xcb_window_t> top_level_windows(const XConnection& display, const At
 
     const auto frames = frames_of(display, clients.numbers());
     const std::span children(::xcb_query_tree_children(tree.get()), tree->children_len);
-    std::vector<xcb_window_t> windows;
+    std::vector<TopLevel> windows;
     for (auto child = children.rbegin(); child != children.rend(); ++child) {
         const auto client = frames.find(*child);
-        windows.push_back(client == frames.end() ? *child : client->second);
+        windows.push_back({client == frames.end() ? *child : client->second, *child});
     }
     return windows;
 }
 
-std::vector<DesktopWindow> describe(const XConnection& display, const Atoms& atoms,
-                                    std::span<const xcb_window_t> windows) {
+std::vector<DesktopWindow> describe(const XConnection& display, const Atoms& atoms, std::span<const TopLevel> windows) {
     std::vector<WindowQuestions> asked;
     asked.reserve(windows.size());
-    for (const xcb_window_t window : windows) asked.emplace_back(display, atoms, window);
+    for (const TopLevel& top : windows) asked.emplace_back(display, atoms, top.window);
     std::vector<DesktopWindow> found;
-    for (const WindowQuestions& questions : asked)
-        if (auto window = questions.answers(display, atoms)) found.push_back(std::move(*window));
+    for (std::size_t i = 0; i < windows.size(); ++i) {
+        auto window = asked[i].answers(display, atoms);
+        if (!window) continue;
+        window->frame = windows[i].frame;
+        found.push_back(std::move(*window));
+    }
     return found;
 }
 
@@ -165,10 +173,8 @@ Result<std::vector<DesktopWindow>> list_windows() {
 std::optional<DesktopWindow> find_window(WindowId id) {
     const auto display = XConnection::open();
     if (!display) return {};
-    const auto window = static_cast<xcb_window_t>(id);
-    auto found = describe(*display, Atoms(*display), {&window, 1});
-    if (found.empty()) return {};
-    return std::move(found.front());
+    const Atoms atoms(*display);
+    return WindowQuestions(*display, atoms, static_cast<xcb_window_t>(id)).answers(*display, atoms);
 }
 
 std::optional<WindowId> active_window() {

@@ -1,8 +1,10 @@
 #include "platform/web_view/linux/native_window.hpp"
 #include <X11/Xlib.h>
+#include <X11/extensions/shape.h>
 #include <gdk/gdkx.h>
 #include <cmath>
 #include "platform/web_view/linux/images.hpp"
+#include "platform/web_view/linux/overlay_stack.hpp"
 
 namespace tarnivel {
 
@@ -47,6 +49,7 @@ NativeWindow::NativeWindow(WebWindow::State& state)
     connect<&NativeWindow::on_motion>(window_, "motion-notify-event", this);
     connect<&NativeWindow::on_release>(window_, "button-release-event", this);
     connect<&NativeWindow::on_scale>(window_, "notify::scale-factor", this);
+    connect<&NativeWindow::cut_to_visible_areas>(gtk_window_get_screen(window_), "composited-changed", this);
 
     gtk_container_add(GTK_CONTAINER(window_.get()), page_.widget());
     gtk_widget_show(page_.widget());
@@ -74,6 +77,7 @@ NativeWindow::NativeWindow(WebWindow::State& state)
 
 NativeWindow::~NativeWindow() {
     g_signal_handlers_disconnect_by_data(window_, this);
+    g_signal_handlers_disconnect_by_data(gtk_window_get_screen(window_), this);
     gtk_widget_destroy(GTK_WIDGET(window_.get()));
 }
 
@@ -181,6 +185,11 @@ void NativeWindow::apply_size_limits() {
 void NativeWindow::set_always_on_top(bool on) {
     gtk_window_set_keep_above(window_, on);
     if (on && state_.options.overlay) gdk_window_raise(surface());
+    restack();
+}
+
+void NativeWindow::restack() {
+    if (auto application = state_.application.lock()) application->overlays->put_in_order_soon();
 }
 
 void NativeWindow::set_takes_focus(bool on) { gtk_window_set_accept_focus(window_, on); }
@@ -197,6 +206,29 @@ void NativeWindow::set_clickable_areas(const std::vector<Bounds>& areas) {
         cairo_region_union_rectangle(region, &rectangle);
     }
     set_input_region(region);
+}
+
+void NativeWindow::set_visible_areas(const std::optional<std::vector<Bounds>>& areas) {
+    visible_areas_ = areas;
+    cut_to_visible_areas();
+}
+
+// Compositors come and go. The toolkit's own call for this has no effect on windows of this kind.
+void NativeWindow::cut_to_visible_areas() {
+    ::Display* display = gdk_x11_get_default_xdisplay();
+    const ::Window window = gdk_x11_window_get_xid(surface());
+    if (!visible_areas_ || gdk_screen_is_composited(gtk_window_get_screen(window_))) {
+        XShapeCombineMask(display, window, ShapeBounding, 0, 0, None, ShapeSet);
+    } else {
+        std::vector<XRectangle> areas;
+        for (const Bounds& area : *visible_areas_)
+            areas.push_back({static_cast<short>(area.x * scale()), static_cast<short>(area.y * scale()),
+                             static_cast<unsigned short>(area.width * scale()),
+                             static_cast<unsigned short>(area.height * scale())});
+        XShapeCombineRectangles(display, window, ShapeBounding, 0, 0, areas.data(), static_cast<int>(areas.size()),
+                                ShapeSet, Unsorted);
+    }
+    gdk_display_flush(gdk_display_get_default());
 }
 
 // Takes the region; none means the whole window.
