@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include "base/core/atomic_file.hpp"
 #include "base/core/json_fields.hpp"
+#include "base/core/text.hpp"
 #include "services/lcu/client_http.hpp"
 #include "support/certificates.hpp"
 #include "support/league_client/scripted_league_client.hpp"
@@ -29,7 +30,8 @@ struct RemindersInAMatch : testing::Test {
     }
 
     StartedProgram start(std::string_view condition) {
-        Json rule = parsed(R"({"id": "r1", "text": "Ward now.", "enabled": true, "cooldownSec": 30, "op": "and"})");
+        Json rule = parsed(R"({"id": "r1", "text": "Ward now.", "enabled": true, "cooldownSec": 30, "op": "and",
+                               "sound": "ding"})");
         rule.set("conditions", Json::array({parsed(condition)}));
         Json library = parsed(R"({"schemaVersion": "coach_reminder_library_v4", "revision": 1, "executionEpoch": 0,
                                   "appliedDeckIds": ["d1"], "looseRules": []})");
@@ -41,6 +43,7 @@ struct RemindersInAMatch : testing::Test {
         replace_json(profile.data_folder() / "settings.json",
                      Json::object({{"authSession", Json::object({{"token", "t"}})},
                                    {"clientLocale", "en-US"},
+                                   {"activeVisualConfig", Json::object({{"coachVoiceEnabled", true}})},
                                    {"coachReminderLibraryV4", std::move(library)}}))
             .value();
         const fs::path authority = folder.path() / "authority.pem";
@@ -60,6 +63,18 @@ struct RemindersInAMatch : testing::Test {
         match.member("events").set("Events", events);
         game.show(std::move(match));
         ASSERT_TRUE(game.wait_for(match_data, game.times_seen(match_data) + 3));
+    }
+
+    // The phases of the lines that were to be spoken
+    std::vector<std::string> receipts() const {
+        std::vector<std::string> phases;
+        const std::string log = read_file(profile.data_folder() / "logs" / "tarnivel.log").value_or("");
+        for (std::string_view line : split(log, '\n'))
+            if (const auto at = line.find("receipt={"); at != line.npos) {
+                const Json receipt = parsed(line.substr(line.find('{', at)));
+                phases.push_back(fmt::format("{} {}", text_of(receipt["phase"]), text_of(receipt["playbackMode"])));
+            }
+        return phases;
     }
 
     static bool is_card(const Json& message) {
@@ -107,6 +122,22 @@ TEST_F(RemindersInAMatch, TheFirstComesOnceAndInTime) {
     EXPECT_EQ(speech["estimatedDurationMs"], Json(900));
     play(301);
     EXPECT_THAT(cards(listener), testing::IsEmpty());
+}
+
+TEST_F(RemindersInAMatch, TheOverlaySpeaksThem) {
+    StartedProgram program = start(R"({"kind": "at_time", "value": 300, "team": "my", "position": "self",
+                                       "compare": "gte"})");
+    program.wait_for("main_ready");
+    begin_match();
+    play(290);
+    program.evaluate("overlay-main", R"(
+        window.AudioContext = class extends AudioContext { close() { window.rung += 1; return super.close(); } };
+        window.rung = 0)");
+    play(300);
+    program.wait_until("overlay-main", "window.rung");
+    const Scope limit = Scope().within(20s);
+    while (receipts().size() < 2) ASSERT_TRUE(limit.sleep(50ms));
+    EXPECT_THAT(receipts(), testing::ElementsAre("started audio", "ended audio"));
 }
 
 TEST_F(RemindersInAMatch, OnlyWhatHappensFromNowOnCounts) {

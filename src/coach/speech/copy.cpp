@@ -109,7 +109,7 @@ Json build_copy_reference(const Json& entry) {
     Json reference = Json::object({{"kind", "velmora_audio_transcript"}});
     for (const char* key :
          {"transcriptId", "sourceUrl", "manifestUrl", "sourceSha256", "transcriptStatus", "remainingUncertainties",
-          "probableIssueIds", "probableSelections", "humanListeningVerified", "directAudioInputVerified"})
+          "probableIssueIds", "probableSelections", "humanListeningVerified"})
         reference.set(key, entry[key]);
     reference.set("adaptation", "reviewed_transcript_with_punctuation_and_tarnivel_tts");
     return reference;

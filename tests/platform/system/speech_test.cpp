@@ -14,5 +14,12 @@ TEST(Speech, SpeaksBothLanguages) {
     }
 }
 
+TEST(Speech, SpellsWhatPlayersAbbreviate) {
+    auto length = [](const char* line) { return speech_to_wav(line, "zh-CN").value().size(); };
+    constexpr std::size_t a_syllable = 4000;
+    for (const auto& [letters, word] : {std::pair("对面AD回来了。", "对面ad回来了。"), std::pair("ADC", "adc")})
+        EXPECT_GT(length(letters), length(word) + a_syllable) << letters;
+}
+
 }
 }

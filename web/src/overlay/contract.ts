@@ -10,7 +10,8 @@ export interface Speech {
     priority?: number;
     receiptId?: string;
     semanticKey?: string;
-    startBeforeMs?: number;
+    startBeforeMs?: number | null;
+    expiresAtMs?: number;
     estimatedDurationMs?: number;
 }
 
@@ -27,7 +28,6 @@ export interface Guidance {
     statusBubble?: StatusBubble | null;
     speech?: Speech;
     voiceContext?: { gameId?: string; role?: string };
-    coachNoticeDecision?: { expiresAtMs?: number };
 }
 
 export interface StatusBubble {
@@ -44,6 +44,14 @@ export interface ReminderLight {
     label?: string;
     expiresAtMs?: number;
     clear?: boolean;
+}
+
+/** "tarn:coach-reminder-sound": the player has given a reminder a sound of its own. */
+export interface ReminderSound {
+    gameId: string;
+    sound: string;
+    fireId?: string;
+    ruleId?: string;
 }
 
 export type Phase = "started" | "ended" | "interrupted" | "failed" | "skipped";
@@ -78,3 +86,8 @@ export const sendReceipt = (card: Guidance, phase: Phase, leaseToken: string, re
         },
     });
 };
+
+export const sendSoundReceipt = ({ gameId, sound, fireId, ruleId }: ReminderSound, status: string) =>
+    voiceControl("reminder_sound_receipt", {
+        receipt: { schemaVersion: "coach_reminder_sound_v1", gameId, sound, fireId, ruleId, status },
+    });

@@ -1,8 +1,9 @@
 import { useLayoutEffect, useRef, useState } from "preact/hooks";
 import { useEvent } from "../shared/hooks";
 import { Capsules } from "./capsules";
-import { type Guidance, type ReminderLight, type StatusBubble, sendReceipt, voiceLease } from "./contract";
+import { type Guidance, type ReminderLight, type ReminderSound, type StatusBubble, sendReceipt, voiceLease } from "./contract";
 import { lightsAfter } from "./lights";
+import { playReminderSound } from "./reminder_sound";
 import { setVolume, speak } from "./sound";
 import { Voice } from "./voice";
 
@@ -78,8 +79,8 @@ export const Overlay = () => {
     const lights = useLights();
     useEvent<[{ volume?: number }]>("tarn:update-visuals", ([{ volume }]) => volume !== undefined && setVolume(volume));
     useEvent<{ token?: string }>("tarn:voice-playback-interrupt", ({ token }) => voice.interrupt(token));
-    useEvent<{ ordinaryOnly?: boolean }>("tarn:coach-voice-cancel", (what) => voice.cancel(what));
     useEvent("tarn:coach-voice-skip-line", () => voice.interrupt());
+    useEvent<ReminderSound>("tarn:coach-reminder-sound", (reminder) => void playReminderSound(reminder).catch(reportError));
 
     if (!watching) return null;
     const state = status?.text || status?.title || status?.label;

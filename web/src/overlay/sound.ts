@@ -19,5 +19,5 @@ export const speak: Speak = async (text, locale, signal) => {
     return { end };
 };
 
-let volume = 0.5;
+export let volume = 0.5; // from 0 to 1
 export const setVolume = (percent: number) => (volume = Math.min(Math.max(percent / 100, 0), 1));

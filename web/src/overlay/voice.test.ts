@@ -47,6 +47,47 @@ test("a line that can't speak in time says so", async () => {
     expect(happened).toEqual(["skipped voice_expired"]);
 });
 
+test("a line without a latest beginning waits as long as it is true", async () => {
+    answers = [busy, busy];
+    await new Voice(ports()).say({ speech: { ...card.speech, startBeforeMs: null, expiresAtMs: 1000 } });
+    expect(happened).toEqual(["started", "ended", "release"]);
+});
+
+test("a line that had to give way before it began asks again", async () => {
+    const voice = new Voice(ports());
+    let times = 0;
+    speak = async () => {
+        if (!times++) voice.interrupt();
+        return { end: Promise.resolve() };
+    };
+    answers = [{ granted: true, reason: "" }, busy];
+    await voice.say({ speech: { ...card.speech, startBeforeMs: 9000 } });
+    expect(happened).toEqual(["release", "started", "ended", "release"]);
+});
+
+test("a line can be interrupted while the one before it still reports its end", async () => {
+    let reported = () => {};
+    const voice = new Voice({
+        ...ports(),
+        receipt: async (_card, phase) => {
+            happened.push(phase);
+            if (happened.length === 2) await new Promise<void>((resolve) => (reported = resolve));
+        },
+    });
+    speak = untilStopped;
+    const first = voice.say(card);
+    await vi.waitFor(() => expect(happened).toEqual(["started"]));
+    voice.interrupt();
+    await vi.waitFor(() => expect(happened).toEqual(["started", "interrupted"]));
+    const second = voice.say(card);
+    await vi.waitFor(() => expect(happened).toEqual(["started", "interrupted", "started"]));
+    reported();
+    await first;
+    voice.interrupt();
+    await second;
+    expect(happened).toEqual(["started", "interrupted", "started", "release", "interrupted", "release"]);
+});
+
 test("a refusal is final", async () => {
     answers = [{ granted: false, reason: "player_busy" }];
     await new Voice(ports()).say(card);
@@ -74,18 +115,6 @@ test("an interrupted line ends at once, also when it is only a caption", async (
     voice.interrupt();
     await line;
     expect(happened).toEqual(["started caption_only", "interrupted caption_only", "release"]);
-});
-
-test("a line that a busy player may hear goes on", async () => {
-    const voice = new Voice(ports());
-    let end = () => {};
-    speak = async () => ({ end: new Promise((resolve) => (end = resolve)) });
-    const line = voice.say(card);
-    await vi.waitFor(() => expect(happened).toEqual(["started"]));
-    voice.cancel({ ordinaryOnly: true });
-    end();
-    await line;
-    expect(happened).toEqual(["started", "ended", "release"]);
 });
 
 test("a sound that breaks off has failed", async () => {

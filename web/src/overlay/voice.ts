@@ -19,39 +19,33 @@ const renewMs = 1000;
 
 /** The lines of one overlay: what the program lets speak, speaks; every line's fate is reported. */
 export class Voice {
-    private current: { token: string; stop: AbortController } | null = null;
+    private readonly playing = new Map<string, AbortController>(); // by token; one may still report its end
 
     constructor(private readonly ports: Ports) {}
 
     /** Ends the line that is being spoken: the given one, or any. */
     interrupt(token?: string) {
-        if (this.current && (!token || token === this.current.token)) this.current.stop.abort();
-    }
-
-    /**
-     * The player is busy or speaks. The program itself interrupts the line that has to stop and refuses those that wait:
-     * what it still lets speak is worth hearing now.
-     */
-    cancel({ ordinaryOnly }: { ordinaryOnly?: boolean }) {
-        if (!ordinaryOnly) this.interrupt();
+        for (const [own, stop] of this.playing) if (!token || token === own) stop.abort();
     }
 
     async say(card: Guidance) {
         const { speech } = card;
         if (!speech?.enabled || speech.suppressionReason || !speech.text) return;
-        const token = crypto.randomUUID();
-        const refusal = await this.waitForTurn(card, token);
-        if (refusal) return void (await this.ports.receipt(card, "skipped", token, refusal));
-        try {
-            await this.play(card, token);
-        } finally {
-            await this.ports.release(token);
+        for (let isHeard = false; !isHeard; ) {
+            const token = crypto.randomUUID();
+            const refusal = await this.waitForTurn(card, token);
+            if (refusal) return void (await this.ports.receipt(card, "skipped", token, refusal));
+            try {
+                isHeard = await this.play(card, token);
+            } finally {
+                await this.ports.release(token);
+            }
         }
     }
 
     /** Why the line can't be spoken any more; nothing once it is its turn. */
     private async waitForTurn(card: Guidance, token: string) {
-        const until = card.speech?.startBeforeMs ?? card.coachNoticeDecision?.expiresAtMs ?? this.ports.now();
+        const until = card.speech?.startBeforeMs ?? card.speech?.expiresAtMs ?? 0;
         for (;;) {
             const { granted, reason } = await this.ports.claim(token, card);
             if (granted) return null;
@@ -61,9 +55,10 @@ export class Voice {
         }
     }
 
+    /** False when the line had to give way before it began: of two that come at once, the lesser one. */
     private async play(card: Guidance, token: string) {
         const stop = new AbortController();
-        this.current = { token, stop };
+        this.playing.set(token, stop);
         const { text = "", locale = "zh-CN", estimatedDurationMs = 0 } = card.speech!;
         const stopped = new Promise<void>((done) => stop.signal.addEventListener("abort", () => done()));
         void this.keepLease(card, token, stop);
@@ -72,6 +67,7 @@ export class Voice {
         const playbackMode = sound ? "audio" : "caption_only";
         const report = (phase: Phase, reason = "") => this.ports.receipt(card, phase, token, reason, playbackMode);
         try {
+            if (stop.signal.aborted) return false;
             await report("started");
             await (sound?.end ?? Promise.race([this.ports.sleep(estimatedDurationMs), stopped]));
             await report(stop.signal.aborted ? "interrupted" : "ended");
@@ -79,8 +75,9 @@ export class Voice {
             await report("failed", String(error));
         } finally {
             stop.abort();
-            this.current = null;
+            this.playing.delete(token);
         }
+        return true;
     }
 
     private async keepLease(card: Guidance, token: string, stop: AbortController) {

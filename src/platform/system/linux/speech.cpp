@@ -1,5 +1,6 @@
 #include "platform/system/speech.hpp"
 #include <espeak-ng/speak_lib.h>
+#include <re2/re2.h>
 #include <bit>
 #include <mutex>
 
@@ -17,7 +18,14 @@ int sample_rate() {
 }
 
 // The usual Mandarin voice reads the tones out as numbers.
-const char* voice_for(std::string_view locale) { return locale.starts_with("zh") ? "cmn-latn-pinyin" : "en-us"; }
+const char* voice_for(bool chinese) { return chinese ? "cmn-latn-pinyin" : "en-us"; }
+
+// In Chinese it takes AD, AP and ADC for words.
+std::string spelled_out(std::string text) {
+    static const re2::RE2 abbreviation(R"(\bA([DP])(C?)\b)");
+    re2::RE2::GlobalReplace(&text, abbreviation, R"(A \1 \2)");
+    return text;
+}
 
 int take_samples(short* samples, int count, espeak_EVENT* event) {
     if (samples)
@@ -55,10 +63,11 @@ std::string wav_of(const std::string& samples, int rate) {
 Result<std::string> speech_to_wav(std::string_view text, std::string_view locale) {
     const std::lock_guard lock(one_at_a_time);
     const int rate = sample_rate();
-    if (rate <= 0 || espeak_SetVoiceByName(voice_for(locale)) != EE_OK) return fail("no_voice");
+    const bool chinese = locale.starts_with("zh");
+    if (rate <= 0 || espeak_SetVoiceByName(voice_for(chinese)) != EE_OK) return fail("no_voice");
     espeak_SetParameter(espeakRATE, words_per_minute, 0);
     espeak_SetSynthCallback(take_samples);
-    const std::string whole(text);
+    const std::string whole = chinese ? spelled_out(std::string(text)) : std::string(text);
     std::string samples;
     if (espeak_Synth(whole.c_str(), whole.size() + 1, 0, POS_CHARACTER, 0, espeakCHARS_UTF8, nullptr, &samples) !=
         EE_OK)

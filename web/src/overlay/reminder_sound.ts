@@ -1,0 +1,34 @@
+import { type ReminderSound, sendSoundReceipt } from "./contract";
+import { volume } from "./sound";
+
+const notes: Record<string, number[]> = { ding: [1047], dingdong: [1047, 784], alert: [880, 880, 880] }; // Hz
+const noteSec = 0.18;
+const fadeSec = 0.5;
+
+/** Strikes the notes like those of a bell. */
+const ring = async (pitches: number[]) => {
+    const context = new AudioContext(); // one for each sound: it costs time for as long as it is open
+    const strike = (frequency: number, at: number) => {
+        const tone = new OscillatorNode(context, { frequency });
+        const loudness = new GainNode(context, { gain: 0 });
+        loudness.gain.setValueAtTime(0, at);
+        loudness.gain.linearRampToValueAtTime(volume / 2, at + 0.01);
+        loudness.gain.exponentialRampToValueAtTime(0.001, at + fadeSec);
+        tone.connect(loudness).connect(context.destination);
+        tone.start(at);
+        tone.stop(at + fadeSec);
+        return new Promise((resolve) => (tone.onended = resolve));
+    };
+    await Promise.all(pitches.map((pitch, index) => strike(pitch, context.currentTime + index * noteSec)));
+    await context.close();
+};
+
+export const playReminderSound = async (reminder: ReminderSound) => {
+    const pitches = notes[reminder.sound];
+    const play = async () => {
+        if (!volume) return "muted";
+        await ring(pitches);
+        return "played";
+    };
+    if (pitches) await sendSoundReceipt(reminder, await play().catch(() => "failed"));
+};
