@@ -157,6 +157,7 @@ Result<> WebWindow::set_always_on_top(bool on) const {
     return request(state_, note, [on](auto& window) { window.set_always_on_top(on); });
 }
 Result<> WebWindow::stay_above(unsigned long other) const {
+    if (TRY(ask(state_, &WindowFacts::stays_above)) == other) return {};
     const auto note = [other](auto& facts) { facts.stays_above = other; };
     return request(state_, note, [](auto& window) { window.restack(); });
 }

@@ -13,6 +13,12 @@ bool is_league_game_process(const BridgeState& state) {
     return name == "league of legends.exe" || name == "league of legends";
 }
 
+std::optional<WindowInfo> followed_league_client(const BridgeState& state) {
+    auto window = state.inner.lock()->latest_tracked_window;
+    if (window && !to_lower(window->process_name).contains("leagueclient")) window.reset();
+    return window;
+}
+
 bool in_game_gate(bool scoreboard_held, bool game_window, std::string_view phase, bool mayhem) {
     return scoreboard_held && game_window && !mayhem && (phase == "Reconnect" || phase == "InProgress");
 }

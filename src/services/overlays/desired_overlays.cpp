@@ -113,14 +113,12 @@ void hide_pregame_overlays_when_client_inactive(const bridge::BridgeState& state
                                                 const std::function<bool(std::string_view label)>& is_focused,
                                                 LabelSet& labels) {
     if (moment.phase != "ChampSelect" || moment.is_mayhem) return;
-    const auto [layout, client] = [&] {
-        const auto inner = state.inner.lock();
-        return std::pair(inner->pregame_layout, inner->latest_tracked_window);
-    }();
+    const bridge::PregameLayout layout = state.inner.lock()->pregame_layout;
     const bool docked = layout.mode == bridge::PregameLayout::Mode::docked;
     const auto is_panel = [](const std::string& label) { return draft_panel_from_label(label).has_value(); };
     if (!docked && std::ranges::none_of(labels, is_panel)) return;
-    if (!client || !to_lower(client->process_name).contains("leagueclient")) return;
+    const auto client = bridge::followed_league_client(state);
+    if (!client) return;
 
     const auto overlay_in_front = [&] {
         return is_focused("overlay-main") || is_focused("overlay-lane") ||

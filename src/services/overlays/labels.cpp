@@ -3,6 +3,19 @@
 
 namespace tarnivel::overlays {
 
+namespace {
+
+// From the lowest up: what covers the game, its panels, and what wants an answer.
+constexpr std::string_view layers[] = {"overlay-main",          "overlay-minimap",         "overlay-economy",
+                                       "overlay-lane",          "overlay-build",           "overlay-mayhem",
+                                       "overlay-mayhem-draft",  "overlay-bp-queue",        "overlay-draft-bp",
+                                       "overlay-draft-summary", "overlay-draft-challenge", "overlay-draft-team",
+                                       "overlay-lane-confirm",  "overlay-postgame"};
+
+}
+
+int overlay_layer(std::string_view label) { return static_cast<int>(std::ranges::find(layers, label) - layers); }
+
 std::optional<int> draft_panel_from_label(std::string_view label) {
     const auto found = std::ranges::find(draft_panel_labels, label);
     if (found == draft_panel_labels.end()) return {};

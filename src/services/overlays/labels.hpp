@@ -19,6 +19,9 @@ std::optional<int> draft_panel_from_label(std::string_view label);
 // Whether the panel stays above everything. Only the user's own no counts.
 bool draft_panel_pinned(const settings::Settings& settings, int panel);
 
+// Overlays that share a place always lie in the same order; a higher layer lies above a lower one.
+int overlay_layer(std::string_view label);
+
 // Only there during a match, where it leaves the mouse to the game.
 bool is_ingame_only_overlay(std::string_view label);
 

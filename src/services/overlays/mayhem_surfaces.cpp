@@ -1,7 +1,7 @@
 #include "services/overlays/mayhem_surfaces.hpp"
 #include <algorithm>
 #include <cmath>
-#include "base/core/text.hpp"
+#include "services/bridge/game_window.hpp"
 
 namespace tarnivel::overlays {
 
@@ -84,8 +84,8 @@ std::optional<MayhemHeroSlotStrip> mayhem_hero_slot_strip(const Bounds& client, 
 }
 
 std::optional<LogicalRect> mayhem_draft_rail_rect(const bridge::BridgeState& state, const Monitors& monitors) {
-    const auto window = state.inner.lock()->latest_tracked_window;
-    if (!window || !to_lower(window->process_name).contains("leagueclient")) return {};
+    const auto window = bridge::followed_league_client(state);
+    if (!window) return {};
     const auto strip = mayhem_hero_slot_strip(window->bounds, scale_at_rect(monitors, window->bounds));
     if (!strip) return {};
     return LogicalRect{strip->left, strip->top, strip->width, strip->height};

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include "base/core/text.hpp"
+#include "services/bridge/game_window.hpp"
 
 namespace tarnivel::overlays {
 
@@ -59,8 +60,8 @@ std::optional<LogicalRect> game_client_bounds(const bridge::BridgeState& state, 
 }
 
 std::optional<LogicalRect> league_client_window_rect(const bridge::BridgeState& state, const Monitors& monitors) {
-    const auto window = state.inner.lock()->latest_tracked_window;
-    if (!window || window->is_minimized || !to_lower(window->process_name).contains("leagueclient")) return {};
+    const auto window = bridge::followed_league_client(state);
+    if (!window || window->is_minimized) return {};
     const auto& [x, y, width, height] = window->bounds;
     if (width < 1 || height < 1) return {};
     const double scale = scale_at_rect(monitors, window->bounds);

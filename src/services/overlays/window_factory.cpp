@@ -1,5 +1,6 @@
 #include "services/overlays/window_factory.hpp"
 #include "base/core/log.hpp"
+#include "services/bridge/game_window.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/init_script.hpp"
 #include "services/overlays/labels.hpp"
@@ -40,6 +41,7 @@ WindowOptions WindowFactory::overlay_window_options(std::string_view label, std:
                           .visible = false,
                           .click_through = true,
                           .overlay = true,
+                          .layer = overlay_layer(label),
                           // What becomes of the main window's page must not show in the match, and the other way round.
                           .web_process = "overlays",
                           .on_event = navigation_failure_notice()};
@@ -160,14 +162,22 @@ WindowFactory::AppliedPolicies WindowFactory::reapply_overlay_mouse_policies(boo
 }
 
 void WindowFactory::reassert_overlay_topmost(const WebWindow& window, bool force_when_hidden) {
-    if (!overlay_should_stay_on_top(window.label())) return;
+    if (!overlay_should_stay_on_top(window.label())) return stay_above_client(window);
     const bool visible = window.is_visible().value_or(false);
     if (window.is_always_on_top().value_or(false) && (visible || !force_when_hidden)) return;
     native_calls_.record_overlay_native_call(window.label(), NativeCallKind::topmost);
     static_cast<void>(window.set_always_on_top(true));
 }
 
-Result<> WindowFactory::set_overlay_topmost(const WebWindow& window, bool on) { return window.set_always_on_top(on); }
+Result<> WindowFactory::set_overlay_topmost(const WebWindow& window, bool on) {
+    if (!on) stay_above_client(window);
+    return window.set_always_on_top(on);
+}
+
+void WindowFactory::stay_above_client(const WebWindow& window) {
+    if (const auto client = bridge::followed_league_client(context_.bridge))
+        static_cast<void>(window.stay_above(parse_handle_text(client->handle)));
+}
 
 bool WindowFactory::overlay_should_stay_on_top(std::string_view label) const {
     const auto panel = draft_panel_from_label(label);

@@ -44,6 +44,7 @@ public:
     };
     AppliedPolicies reapply_overlay_mouse_policies(bool force_all);
 
+    // Draft panels that were unpinned go up and down with the client's window.
     void reassert_overlay_topmost(const WebWindow& window, bool force_when_hidden);
     Result<> set_overlay_topmost(const WebWindow& window, bool on);
     bool overlay_should_stay_on_top(std::string_view label) const;  // all but the draft panels that were unpinned
@@ -54,6 +55,7 @@ public:
 
 private:
     WindowOptions overlay_window_options(std::string_view label, std::string url, const LogicalRect& rect) const;
+    void stay_above_client(const WebWindow& window);
     Result<> reveal(const WebWindow& window, bool ignore);
     Result<> apply_overlay_mouse_policy_with_retry(const WebWindow& window, bool requested_ignore,
                                                    std::string_view stage);

@@ -1,7 +1,6 @@
 #include "services/overlays/window_placement.hpp"
 #include <algorithm>
 #include <cmath>
-#include "base/core/missing.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/overlays/labels.hpp"
 #include "services/overlays/window_factory.hpp"
@@ -46,10 +45,6 @@ Result<> apply_window_physical_position(const bridge::ServiceContext& context, c
     if (now && is_within_a_pixel(now->x, position.x) && is_within_a_pixel(now->y, position.y)) return {};
     count_placement(context, window);
     return window.set_position(position);
-}
-
-void install_overlay_memory_listener(const bridge::ServiceContext&, const WebWindow&) {
-    missing<"overlays: window memories">();
 }
 
 bool label_has_window_memory(std::string_view label) {

@@ -2,7 +2,6 @@
 #include <deque>
 #include "overlay_test.hpp"
 #include "services/overlays/pregame_gestures.hpp"
-#include "services/overlays/window_placement.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::overlays {
@@ -45,10 +44,6 @@ struct DraftPanelPlacement : OverlayTest {
     }
     void drag(const WebWindow& window, std::vector<PointerState> places) {
         follow(std::move(places), [&] { return begin_draft_panel_drag(context, window, team); });
-    }
-    bool can_place() const {
-        const auto placed = apply_window_physical_position(context, own, {1000, 100});
-        return placed || placed.error().text() != "not_available";
     }
     std::optional<PointerState> next_step() {
         const auto left = steps.lock();
@@ -112,7 +107,6 @@ TEST_F(DraftPanelPlacement, ComesOutWhereItIsDropped) {
 }
 
 TEST_F(DraftPanelPlacement, GoesBackWhenItIsDroppedOnTheMainOverlay) {
-    if (!can_place()) GTEST_SKIP() << "windows can't be placed yet";
     ASSERT_EQ(place(main, team, true), "true");
     constexpr PointerState press{1010, 110, true};
     drag(own, {press, {1110, 160, true}, {1110, 160}});
@@ -123,7 +117,6 @@ TEST_F(DraftPanelPlacement, GoesBackWhenItIsDroppedOnTheMainOverlay) {
 }
 
 TEST_F(DraftPanelPlacement, MovesAndResizesTheMainOverlay) {
-    if (!can_place()) GTEST_SKIP() << "windows can't be placed yet";
     const std::vector<PointerState> places{{150, 150, true}, {160, 130, true}, {170, 170}};
     follow(places, [&] { return begin_rift_pregame_drag(context, main, {}); });
     EXPECT_EQ(main.outer_position().value(), (PhysicalPosition{120, 120}));

@@ -56,6 +56,22 @@ TEST_F(Factory, MakesWindowsThatLeaveTheGameAlone) {
     }
 }
 
+TEST_F(Factory, HasUnpinnedPanelsFollowTheClient) {
+    const WebWindow panel = create("overlay-draft-bp"), lane = create("overlay-lane");
+    EXPECT_GT(panel.state()->options.layer, lane.state()->options.layer);
+    state.inner.lock()->latest_tracked_window = WindowInfo{.handle = "0x2a", .process_name = "LeagueClientUx.exe"};
+    EXPECT_TRUE(factory.set_overlay_topmost(panel, false));
+    EXPECT_EQ(panel.state()->facts.lock()->stays_above, 0x2aU);
+
+    ASSERT_TRUE(settings.commit_setting_value("draftBpPinned", false));
+    state.inner.lock()->latest_tracked_window->handle = "0x2b";
+    factory.reassert_overlay_topmost(panel, true);
+    factory.reassert_overlay_topmost(lane, true);
+    EXPECT_EQ(panel.state()->facts.lock()->stays_above, 0x2bU);
+    EXPECT_EQ(panel.is_always_on_top(), false);
+    EXPECT_EQ(lane.state()->facts.lock()->stays_above, 0U);
+}
+
 TEST_F(Factory, ShowsAndHides) {
     const WebWindow lane = create("overlay-lane");
     launcher_active = true;
