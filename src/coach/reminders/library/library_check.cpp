@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <array>
 #include <unordered_set>
+#include "base/core/codecs.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/game/player_champion.hpp"
@@ -9,6 +10,7 @@
 #include "coach/reminders/engine/rule_check.hpp"
 #include "coach/reminders/library/library_queries.hpp"
 #include "coach/reminders/packs/champion_books.hpp"
+#include "services/settings/setting_readers.hpp"
 
 namespace tarnivel::coach {
 
@@ -16,12 +18,9 @@ namespace {
 
 constexpr std::size_t most_disabled_books = 256, most_disabled_cards = 1024, largest_library = 2 << 20,
                       most_mastered_rules = 200, digest_length = 64, card_digest_length = 24;
-constexpr std::array<std::string_view, 6> builtins{"resources", "returns", "flash", "opening", "opponents", "supply"};
 constexpr std::array<std::string_view, 6> rank_presets{"silver", "gold", "platinum", "emerald", "diamond", "master"};
 
-bool is_hex(std::string_view text, std::size_t length) {
-    return text.size() == length && text.find_first_not_of("0123456789abcdefABCDEF") == std::string_view::npos;
-}
+bool is_hex(std::string_view text, std::size_t length) { return text.size() == length && from_hex(text); }
 bool is_digest(std::string_view text) { return is_hex(text, digest_length); }
 
 bool holds_nothing_twice(const std::vector<std::string>& texts) {
@@ -37,7 +36,9 @@ bool all_rules(const ReminderLibrary& library, Test test) {
 
 // Teaching
 
-bool is_book_owner(const std::string& owner) { return owner == "general" || champion_key_from_alias(owner) == owner; }
+bool is_book_owner(const std::string& owner) {
+    return owner == "general" || (!owner.empty() && champion_key_from_alias(owner) == owner);
+}
 
 bool is_teaching_card_id(std::string_view id) {
     for (const std::string_view start : {"opening-book-", "situation-book-"})
@@ -86,8 +87,9 @@ bool is_deck(const Deck& deck) {
 }
 
 bool are_builtins(const std::vector<std::string>& families) {
-    return holds_nothing_twice(families) && std::ranges::all_of(families, [](const std::string& family) {
-               return std::ranges::find(builtins, family) != builtins.end();
+    const auto known = settings::system_reminder_ids();
+    return holds_nothing_twice(families) && std::ranges::all_of(families, [&](const std::string& family) {
+               return std::ranges::find(known, family) != known.end();
            });
 }
 
@@ -118,13 +120,10 @@ using KnownIds = std::unordered_set<std::string>;
 
 Result<> check_rules(const Json& rules, std::string_view tag, KnownIds& known) {
     TRY(validate_reminder_rules(rules));
-    for (const Json& rule : rules.items()) {
-        const bool is_stamped =
-            std::ranges::any_of(rule.members(), [](const Json::Member& each) { return each.key.starts_with('_'); });
-        if (rule["sessionOnly"].as_bool() == true || (tag == library_v2 && rule.contains("branches")) || is_stamped ||
+    for (const Json& rule : rules.items())
+        if (is_temporary_rule(rule) || (tag == library_v2 && rule.contains("branches")) ||
             !known.emplace(text_of(rule["id"])).second)
             return fail("duplicate_or_temporary_saved_rule");
-    }
     return {};
 }
 
@@ -166,6 +165,11 @@ Result<> validate_reminder_library(const ReminderLibrary& library) {
         !std::ranges::all_of(templates, is_rule_id))
         return fail("invalid_reminder_favorite");
     return {};
+}
+
+bool is_temporary_rule(const Json& rule) {
+    return rule["sessionOnly"].as_bool() == true ||
+           std::ranges::any_of(rule.members(), [](const Json::Member& each) { return each.key.starts_with('_'); });
 }
 
 }

@@ -11,11 +11,6 @@ namespace tarnivel::coach {
 
 namespace {
 
-bool is_temporary(const Json& rule) {
-    return rule["sessionOnly"].as_bool() == true ||
-           std::ranges::any_of(rule.members(), [](const Json::Member& each) { return each.key.starts_with('_'); });
-}
-
 // The rule of the list that is the same reminder, switched on or off alike
 const Json* find_equal_rule(const Json& rules, const Json& rule) {
     const Json definition = rule_definition(rule);
@@ -55,24 +50,33 @@ Result<> count_up(std::uint64_t& number) {
     return {};
 }
 
-}
-
-Result<> save_deck_reminders(ReminderLibrary& library, DeckId deck, Json rules, CreatorDecks creator_decks) {
+// Whether the library as a whole still holds together is for finish_edit.
+Result<> replace_rules(ReminderLibrary& library, DeckId deck, Json rules, CreatorDecks creator_decks) {
     const Json stored = TRY(find_library_deck(library, deck));
     TRY(check_reminder_numeric_bounds(rules, stored));
     rules = TRY(normalize_reminder_rules(std::move(rules)));
     if (creator_decks == CreatorDecks::protected_from_edits && library_deck_is_creator_pack(library, deck) &&
         !same_rule_lists(stored, rules))
         return fail("creator_pack_read_only");
-    if (std::ranges::any_of(std::as_const(rules).items(), is_temporary)) return fail("invalid_saved_reminders");
+    if (std::ranges::any_of(std::as_const(rules).items(), is_temporary_rule)) return fail("invalid_saved_reminders");
+    set_rules(library, deck, std::move(rules));
+    if (library_uses_condition_logic(library)) raise_to_v4(library);
+    return {};
+}
 
-    ReminderLibrary changed = library;
-    set_rules(changed, deck, std::move(rules));
-    if (library_uses_condition_logic(changed)) raise_to_v4(changed);
+Result<> finish_edit(ReminderLibrary& library, ReminderLibrary changed) {
     prune_library_references(changed);
     TRY(validate_reminder_library(changed));
     library = std::move(changed);
     return {};
+}
+
+}
+
+Result<> save_deck_reminders(ReminderLibrary& library, DeckId deck, Json rules, CreatorDecks creator_decks) {
+    ReminderLibrary changed = library;
+    TRY(replace_rules(changed, deck, std::move(rules), creator_decks));
+    return finish_edit(library, std::move(changed));
 }
 
 Result<std::string> add_rule_to_deck(ReminderLibrary& library, DeckId deck, Json rule) {
@@ -90,8 +94,8 @@ Result<std::string> add_rule_to_deck(ReminderLibrary& library, DeckId deck, Json
 Result<> move_rule_between_decks(ReminderLibrary& library, DeckId from, DeckId to, std::string_view rule_id) {
     if (library_deck_is_creator_pack(library, from) || library_deck_is_creator_pack(library, to))
         return fail("creator_pack_read_only");
-    Json::Items left = TRY(find_library_deck(library, from))
-    .take_items();
+    Json source = TRY(find_library_deck(library, from));
+    Json::Items left = source.take_items();
     Json target = TRY(find_library_deck(library, to));
     const auto has_id = [&](const Json& rule) { return rule["id"].as_text() == rule_id; };
     const auto found = std::ranges::find_if(left, has_id);
@@ -101,14 +105,12 @@ Result<> move_rule_between_decks(ReminderLibrary& library, DeckId from, DeckId t
     target.push(*found);
     std::erase_if(left, has_id);
 
+    // Finished only when the rule is in its new place: until then nothing that was chosen for it may be forgotten.
     ReminderLibrary changed = library;
-    TRY(save_deck_reminders(changed, from, std::move(left)));
-    TRY(save_deck_reminders(changed, to, std::move(target)));
-    changed.favorite_rule_ids = library.favorite_rule_ids;  // between the two the rule was nowhere
+    TRY(replace_rules(changed, from, std::move(left), CreatorDecks::protected_from_edits));
+    TRY(replace_rules(changed, to, std::move(target), CreatorDecks::protected_from_edits));
     if (counts_in_matches(library, from) || counts_in_matches(library, to)) TRY(bump_execution_epoch(changed));
-    TRY(validate_reminder_library(changed));
-    library = std::move(changed);
-    return {};
+    return finish_edit(library, std::move(changed));
 }
 
 Result<> add_review_source(ReminderLibrary& library, ReviewSource source) {
@@ -126,7 +128,7 @@ Result<> add_review_source(ReminderLibrary& library, ReviewSource source) {
 }
 
 void prune_library_references(ReminderLibrary& library) {
-    const RuleIds known = library_rule_ids(library);
+    const RuleIds known = library_known_ids(library);
     keep_only(library.favorite_rule_ids, known);
     keep_only(library.builtin_overrides, known);
     std::erase_if(library.conflict_choices,

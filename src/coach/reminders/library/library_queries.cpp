@@ -47,6 +47,15 @@ RuleIds library_rule_ids(const ReminderLibrary& library) {
     return ids;
 }
 
+RuleIds library_known_ids(const ReminderLibrary& library) {
+    RuleIds ids = library_rule_ids(library);
+    walk_library_rules(library, [&](const Json& rule, const Deck*) {
+        for (const Json& branch : rule["branches"].items())
+            ids.insert(derived_branch_id(text_of(rule["id"]), text_of(branch["id"])));
+    });
+    return ids;
+}
+
 bool library_uses_condition_logic(const ReminderLibrary& library) {
     bool uses = false;
     walk_library_rules(library, [&](const Json& rule, const Deck*) {

@@ -20,6 +20,7 @@ void walk_library_rules(const ReminderLibrary& library, Step step) {
 
 using RuleIds = std::set<std::string, std::less<>>;
 RuleIds library_rule_ids(const ReminderLibrary& library);
+RuleIds library_known_ids(const ReminderLibrary& library);  // also of each branch: the player's choices may name either
 bool library_uses_condition_logic(const ReminderLibrary& library);
 
 using DeckId = std::optional<std::string_view>;

@@ -12,6 +12,7 @@
 #include "coach/reminders/packs/champion_books.hpp"
 #include "coach/reminders/packs/pack_engines.hpp"
 #include "coach/reminders/packs/pack_texts.hpp"
+#include "services/settings/setting_readers.hpp"
 
 namespace tarnivel::coach {
 
@@ -67,7 +68,8 @@ bool is_scope(const Json& scope, std::uint64_t engine) {
 }
 
 bool is_builtin(std::string_view name) {
-    return one_of(name, {"resources", "returns", "flash", "opening", "opponents", "supply"});
+    const auto known = settings::system_reminder_ids();
+    return std::ranges::find(known, name) != known.end();
 }
 
 bool is_source(const Json& source) {

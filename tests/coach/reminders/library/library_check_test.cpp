@@ -83,6 +83,7 @@ TEST(LibraryCheck, NamesTheFirstFault) {
     };
     const Case cases[] = {
         {"invalid_teaching_book", [](ReminderLibrary& l) { l.disabled_champion_books = {"Ahri"}; }},
+        {"invalid_teaching_book", [](ReminderLibrary& l) { l.disabled_champion_books = {""}; }},
         {"invalid_teaching_book", [](ReminderLibrary& l) { l.disabled_champion_books.assign(257, "general"); }},
         {"invalid_teaching_book",
          [](ReminderLibrary& l) { l.disabled_builtin_teaching_cards = {"opening-book-" + std::string(23, 'F')}; }},

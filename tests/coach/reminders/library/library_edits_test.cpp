@@ -1,6 +1,7 @@
 #include "coach/reminders/library/library_edits.hpp"
 #include <gmock/gmock.h>
 #include <limits>
+#include "coach/reminders/engine/rule_branches.hpp"
 #include "coach/reminders/library/rules.hpp"
 
 namespace tarnivel::coach {
@@ -72,6 +73,24 @@ TEST(LibraryEdits, ForgetChoicesAboutRulesThatAreGone) {
     EXPECT_THAT(library.conflict_choices, ElementsAre(std::pair(two, "r2"), std::pair(three, "both")));
 }
 
+TEST(LibraryEdits, KeepChoicesAboutBranches) {
+    Json branched = stored_rule("r1");
+    branched.set("branches", Json::array({stored_rule("a"), stored_rule("b")}));
+    ReminderLibrary library = library_of({deck("A", {branched})});
+    const std::string a = derived_branch_id("r1", "a"), b = derived_branch_id("r1", "b"), trigger(64, '1');
+    library.favorite_rule_ids = library.builtin_overrides = {a, b};
+    library.conflict_choices = {{trigger, a}};
+    ASSERT_EQ(outcome(save_deck_reminders(library, {}, Json::array({stored_rule("l")}))), "");
+    EXPECT_THAT(library.favorite_rule_ids, ElementsAre(a, b));
+    EXPECT_THAT(library.builtin_overrides, ElementsAre(a, b));
+    EXPECT_THAT(library.conflict_choices, ElementsAre(std::pair(trigger, a)));
+
+    branched.set("branches", Json::array({stored_rule("b")}));
+    ASSERT_EQ(outcome(save_deck_reminders(library, "A", Json::array({branched}))), "");
+    EXPECT_THAT(library.builtin_overrides, ElementsAre(b));
+    EXPECT_THAT(library.conflict_choices, IsEmpty());
+}
+
 TEST(LibraryEdits, RulesWithLogicRaiseTheDocumentsVersion) {
     ReminderLibrary library = library_of({deck("A")});
     library.schema_version = library_v2;
@@ -93,11 +112,12 @@ TEST(LibraryEdits, AddNoRuleTwice) {
     EXPECT_EQ(outcome(add_rule_to_deck(library, "B", stored_rule("r3"))), "reminder_deck_missing");
 }
 
-TEST(LibraryEdits, MoveARuleWithItsStar) {
+TEST(LibraryEdits, MoveARuleWithAllThatWasChosenForIt) {
     ReminderLibrary before = library_of({deck("A", {stored_rule("r1"), stored_rule("r2", R"({"text": "B"})")}),
                                          deck("B", {stored_rule("r3", R"({"text": "B"})")}), deck("C")});
     before.applied_deck_ids = {"C"};
-    before.favorite_rule_ids = {"r1"};
+    before.favorite_rule_ids = before.builtin_overrides = {"r1"};
+    before.conflict_choices = {{std::string(64, '1'), "r1"}};
     struct Case {
         const char* rule;
         DeckId to;
@@ -117,7 +137,9 @@ TEST(LibraryEdits, MoveARuleWithItsStar) {
         EXPECT_EQ(outcome(move_rule_between_decks(library, "A", c.to, c.rule)), c.error) << c.rule;
         EXPECT_EQ(ids(library, c.to), c.moved) << c.rule;
         EXPECT_EQ(library.execution_epoch, c.epoch) << c.rule;
-        EXPECT_THAT(library.favorite_rule_ids, ElementsAre("r1")) << c.rule;
+        EXPECT_EQ(library.favorite_rule_ids, before.favorite_rule_ids) << c.rule;
+        EXPECT_EQ(library.builtin_overrides, before.builtin_overrides) << c.rule;
+        EXPECT_EQ(library.conflict_choices, before.conflict_choices) << c.rule;
     }
     ReminderLibrary library = before;
     library.execution_epoch = last_number;
