@@ -108,6 +108,34 @@ TEST(ReminderLibraryRuntime, StoresWhatHasChanged) {
               "reminder_revision_exhausted");
 }
 
+// Nothing can be written there any more.
+void lose_settings_folder(const RunningCoach& coach) {
+    fs::remove_all(coach.folder.path());
+    create_file(coach.folder.path(), "").value();
+}
+
+TEST(ReminderLibraryRuntime, WhatCannotBeStoredHasNotHappened) {
+    RunningCoach coach(newest);
+    lose_settings_folder(coach);
+    const SharedLibrary library = current_reminder_library(coach.services).value();
+    EXPECT_FALSE(commit_reminder_library(coach.services, renamed(*library, "New"), *library));
+    EXPECT_EQ(current_reminder_library(coach.services).value(), library);
+    const Json rules = Json::array({rule_with("r2"), rule_with("s", R"({"sessionOnly": true})")});
+    EXPECT_FALSE(replace_reminder_rules(coach.services, rules, {}));
+    EXPECT_EQ(library_rules_without_context(coach.services), Json::array({rule_with("r1")}));
+}
+
+TEST(ReminderLibraryRuntime, MakesALibraryOnlyOnceOfWhatIsStored) {
+    RunningCoach older_user(fmt::format(R"({{"coachCustomRemindersV1": [{}]}})", rule)), new_user;
+    lose_settings_folder(new_user);
+    for (RunningCoach* coach : {&older_user, &new_user}) {
+        const SharedLibrary made = current_reminder_library(coach->services).value();
+        EXPECT_EQ(current_reminder_library(coach->services).value(), made) << "the very same";
+    }
+    ASSERT_TRUE(older_user.settings.commit_setting_value("coachCustomRemindersV1", Json::array()));
+    EXPECT_TRUE(current_reminder_library(older_user.services).value()->decks[0].rules.empty());
+}
+
 TEST(ReminderLibraryRuntime, MovesToTheNewestPlaceOnlyOnce) {
     RunningCoach coach(older);
     const SharedLibrary library = current_reminder_library(coach.services).value();

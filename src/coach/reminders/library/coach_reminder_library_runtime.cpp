@@ -23,10 +23,9 @@ struct StoredLibrary {
     StoredLibraryKey key;
     settings::SettingValue document;
 };
-StoredLibrary stored_library(const settings::Settings& settings) {
-    std::string_view key = key_v4;
-    settings::SettingValue document = settings.read_setting_value(key);
-    if (!document) document = settings.read_setting_value(key = key_v3);
+StoredLibrary stored_library(const settings::SettingsDocument& settings) {
+    const std::string_view key = settings.contains(key_v4) ? key_v4 : key_v3;
+    settings::SettingValue document = settings.read(key);
     StoredLibraryKey stored{std::string(key), static_cast<bool>(document), document["revision"].as_u64()};
     return {std::move(stored), std::move(document)};
 }
@@ -58,7 +57,7 @@ bool is_new_user(const settings::SettingsDocument& document) {
 Result<SharedLibrary> first_library(const bridge::ServiceContext& context, ReminderRuntime& runtime) {
     const std::lock_guard one(runtime.first_library_lock);
     const settings::SettingsDocument document = context.settings.document();
-    if (document.contains(key_v4) || document.contains(key_v3)) return current_reminder_library(context);
+    if (const StoredLibrary stored = stored_library(document); stored.document) return parse_stored(stored);
     const auto made = std::make_shared<const ReminderLibrary>(TRY(upgrade_library_v3(legacy_reminders(document))));
     if (!is_new_user(document)) return made;
     ReminderLibrary seeded = *made;
@@ -98,18 +97,22 @@ void store_library(settings::SettingsDocument& document, const ReminderLibrary& 
 
 }
 
-StoredLibraryKey stored_library_key(const settings::Settings& settings) { return stored_library(settings).key; }
+StoredLibraryKey stored_library_key(const settings::Settings& settings) {
+    return stored_library(settings.document()).key;
+}
 
 Result<SharedLibrary> current_reminder_library(const bridge::ServiceContext& context) {
     ReminderRuntime& runtime = *TRY(runtime_of(context));
-    StoredLibrary stored = stored_library(context.settings);
-    if (!stored.document) return first_library(context, runtime);
-    if (const auto cache = runtime.library_cache.lock(); cache->library && cache->stored == stored.key)
+    settings::SettingsDocument settings = context.settings.document();
+    StoredLibrary stored = stored_library(settings);
+    if (const auto cache = runtime.library_cache.lock();
+        cache->library && cache->stored == stored.key && (stored.document || cache->settings.same_values(settings)))
         return *cache->library;
 
-    auto library = parse_stored(stored);
+    auto library = stored.document ? parse_stored(stored) : first_library(context, runtime);
     if (!library) log::warn(target, "reminder library refused", {{"error", library.error().text()}});
-    *runtime.library_cache.lock() = {.library = library, .stored = std::move(stored.key)};
+    *runtime.library_cache.lock() = {
+        .library = library, .stored = std::move(stored.key), .settings = std::move(settings)};
     return library;
 }
 

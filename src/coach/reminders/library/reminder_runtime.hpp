@@ -9,6 +9,7 @@
 #include "coach/reminders/library/library.hpp"
 #include "coach/reminders/library/reminder_session.hpp"
 #include "coach/reminders/packs/champion_books.hpp"
+#include "services/settings/settings_document.hpp"
 
 namespace tarnivel::coach {
 
@@ -38,6 +39,7 @@ struct MatchRules {
 struct ReminderLibraryCache {
     std::optional<Result<SharedLibrary>> library;  // or why it can't be read; none until somebody reads it
     StoredLibraryKey stored;
+    settings::SettingsDocument settings;    // all that a library was made from which isn't stored yet
     std::optional<MatchRules> match_rules;  // emptied whenever another library comes
 };
 
