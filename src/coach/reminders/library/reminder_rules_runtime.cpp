@@ -34,12 +34,12 @@ bool adds_branches(const Json& rules, const Json& current) {
 }
 
 // The edited list doesn't show the loose rules, yet it is saved among them when no deck is switched on.
-Json with_unseen_rules(Json rules, const ReminderLibrary& library) {
-    const Json seen = rules;
+Json with_unseen_rules(const Json& rules, const ReminderLibrary& library) {
+    Json all = rules;
     for (const Json& loose : library.loose_rules.items())
-        if (std::ranges::none_of(seen.items(), [&](const Json& rule) { return rule["id"] == loose["id"]; }))
-            rules.push(loose);
-    return rules;
+        if (std::ranges::none_of(rules.items(), [&](const Json& rule) { return rule["id"] == loose["id"]; }))
+            all.push(loose);
+    return all;
 }
 
 }

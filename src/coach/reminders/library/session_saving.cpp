@@ -9,52 +9,59 @@ namespace {
 
 bool is_for_session(const Json& rule) { return rule["sessionOnly"].as_bool() == true; }
 
-bool holds_rule(const std::vector<Json>& rules, const Json& rule) {
-    return std::ranges::find(rules, rule) != rules.end();
-}
-
-bool holds_id(std::span<const Json> rules, std::string_view id) {
-    return std::ranges::any_of(rules, [&](const Json& rule) { return rule["id"].as_text() == id; });
-}
-
-}
-
-Result<> save_session_reminders(ReminderSession& session, const Json& rules, const SessionSave& save) {
-    if (!rules.is_array()) return fail("invalid_reminders");
+// The list as it was given: what holds for this match alone, and what the library takes
+struct SavedRules {
     std::vector<Json> own;
     Json stored = Json::array();
-    for (const Json& rule : rules.items()) {
+    RuleIds stored_ids;
+};
+SavedRules split_rules(Json rules) {
+    SavedRules saved;
+    for (Json& rule : rules.items()) {
         if (is_for_session(rule)) {
-            own.push_back(rule);
-        } else {
-            stored.push(rule);
-            stored.items().back().erase("sessionOnly");
+            saved.own.push_back(std::move(rule));
+            continue;
         }
+        rule.erase("sessionOnly");
+        saved.stored_ids.emplace(text_of(rule["id"]));
+        saved.stored.push(std::move(rule));
     }
-    const auto is_kept = [&](const Json& rule) { return holds_rule(session.rules, rule); };
-    if (!save.in_game && !std::ranges::all_of(own, is_kept)) return fail("session_game_required");
+    return saved;
+}
 
-    ReminderLibrary library = save.library;
-    const auto stored_rules = std::as_const(stored).items();
-    const std::vector<Json> kept_for_later(stored_rules.begin(), stored_rules.end());
-    TRY(save_deck_reminders(library, save.deck_id, std::move(stored)));
-    if (save.review_source) TRY(add_review_source(library, *save.review_source));
-    TRY(save.store(std::move(library)));
-
-    const std::vector<Json> before = std::exchange(session.rules, std::move(own));
-    for (const Json& rule : session.rules) {
-        SessionEntry& entry = session.entries[std::string(text_of(rule["id"]))];
+void replace_own_rules(ReminderSession& session, SavedRules saved, const std::optional<std::string>& deck_id) {
+    RuleIds own_ids;
+    for (const Json& rule : saved.own) {
+        const std::string& id = *own_ids.emplace(text_of(rule["id"])).first;
+        SessionEntry& entry = session.entries[id];
         entry.rule = rule;
         entry.removed = false;
     }
-    for (const Json& rule : before) {
+    for (const Json& rule : std::exchange(session.rules, std::move(saved.own))) {
         const std::string id(text_of(rule["id"]));
-        if (holds_id(session.rules, id)) continue;
-        if (holds_id(kept_for_later, id))
-            mark_session_rule_saved(session, id, save.deck_id, id);
+        if (own_ids.contains(id)) continue;
+        if (saved.stored_ids.contains(id))
+            mark_session_rule_saved(session, id, deck_id, id);
         else if (const auto entry = session.entries.find(id); entry != session.entries.end())
             entry->second.removed = true;
     }
+}
+
+}
+
+Result<> save_session_reminders(ReminderSession& session, Json rules, const SessionSave& save) {
+    if (!rules.is_array()) return fail("invalid_reminders");
+    SavedRules saved = split_rules(std::move(rules));
+    const auto is_kept = [&](const Json& rule) {
+        return std::ranges::find(session.rules, rule) != session.rules.end();
+    };
+    if (!save.in_game && !std::ranges::all_of(saved.own, is_kept)) return fail("session_game_required");
+
+    ReminderLibrary library = save.library;
+    TRY(save_deck_reminders(library, save.deck_id, std::move(saved.stored)));
+    if (save.review_source) TRY(add_review_source(library, *save.review_source));
+    TRY(save.store(std::move(library)));
+    replace_own_rules(session, std::move(saved), save.deck_id);
     return {};
 }
 

@@ -15,6 +15,6 @@ struct SessionSave {
 
 // Saves a list in which some rules hold only for this match. When it fails, neither the session nor the library has
 // changed.
-Result<> save_session_reminders(ReminderSession& session, const Json& rules, const SessionSave& save);
+Result<> save_session_reminders(ReminderSession& session, Json rules, const SessionSave& save);
 
 }

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include "coach/reminders/engine/rule_branches.hpp"
 #include "coach/reminders/library/rules.hpp"
+#include "coach/reminders/library/session_saving.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -65,6 +66,42 @@ TEST(ReminderSession, BringsItsRulesIntoTheMatch) {
     branch.set("_logicalRuleId", "s");
     EXPECT_EQ(ids(session_rules_for_game(session, Json::array({branch}), SessionRules::included, {"kept", "known"})),
               "branchbase");
+}
+
+TEST(ReminderSession, FollowsItsRulesIntoTheLibrary) {
+    ReminderSession session = in_game();
+    ReminderLibrary library = library_of({deck("A")});
+    std::string refusal;
+    const auto save = [&](Json rules, bool is_running = true) {
+        const auto store = [&](ReminderLibrary changed) -> Result<> {
+            if (!refusal.empty()) return fail(refusal);
+            library = std::move(changed);
+            return {};
+        };
+        const ReminderLibrary before = library;
+        return outcome(save_session_reminders(
+            session, std::move(rules), {.in_game = is_running, .deck_id = "A", .library = before, .store = store}));
+    };
+    const auto where = [&] { return ids(Json(session.rules)) + "|" + ids(library.decks[0].rules); };
+    const Json a = stored_rule("a"), b = stored_rule("b", R"({"text": "B", "sessionOnly": false})"),
+               own_a = changed(a, R"({"sessionOnly": true})"), own_c = stored_rule("c", R"({"sessionOnly": true})");
+
+    EXPECT_EQ(save(Json::object()), "invalid_reminders");
+    EXPECT_EQ(save(Json::array({own_a, b}), false), "session_game_required");
+    refusal = "disk full";
+    EXPECT_EQ(save(Json::array({own_a, b})), "disk full");
+    EXPECT_EQ(where(), "|");
+    refusal.clear();
+    EXPECT_EQ(save(Json::array({own_a, b, own_c})), "");
+    EXPECT_EQ(where(), "ac|b");
+    EXPECT_EQ(save(Json::array({own_a, own_c}), false), "") << "kept, though no match runs";
+    EXPECT_EQ(where(), "ac|");
+    EXPECT_EQ(save(Json::array({a, b})), "");
+    EXPECT_EQ(where(), "|ab");
+    EXPECT_EQ(session.entries.at("a").saved_deck_id, "A");
+    EXPECT_EQ(session.entries.at("a").saved_rule_id, "a");
+    EXPECT_FALSE(session.entries.at("a").removed);
+    EXPECT_TRUE(session.entries.at("c").removed);
 }
 
 TEST(ReminderSession, KeepsTheLastRequestsThatFailed) {
