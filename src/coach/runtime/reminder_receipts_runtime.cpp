@@ -1,10 +1,10 @@
 #include "coach/runtime/reminder_receipts_runtime.hpp"
-#include <algorithm>
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/missing.hpp"
 #include "base/core/text.hpp"
 #include "coach/guidance/decision_records.hpp"
+#include "coach/reminders/conditions/condition_fields.hpp"
 #include "coach/reminders/engine/delivery_limits.hpp"
 #include "coach/reminders/engine/phase_notices.hpp"
 #include "coach/reminders/library/reminder_rules_runtime.hpp"
@@ -36,18 +36,14 @@ std::optional<double> estimate_reminder_game_time(const CoachServices& services,
     return *engine.last_game_time + static_cast<double>(moment.now_ms - engine.last_now_ms) / 1000;
 }
 
-bool is_one_of(const Json& text, std::initializer_list<std::string_view> known) {
-    return std::ranges::find(known, text_of(text)) != known.end();
-}
-
 // Of this match, and in words that are known
 bool is_sound_report(const Json& report, const Moment& moment) {
     constexpr std::size_t longest_id = 128;
     const std::string_view fire_id = text_of(report["fireId"]);
     const Json& rule_id = report["ruleId"];
     return !moment.game_key.empty() && report["gameId"].as_text() == moment.game_key &&
-           is_one_of(report["sound"], {"ding", "dingdong", "alert"}) &&
-           is_one_of(report["status"], {"played", "muted", "skipped", "failed"}) && !fire_id.empty() &&
+           one_of(report["sound"], {"ding", "dingdong", "alert"}) &&
+           one_of(report["status"], {"played", "muted", "skipped", "failed"}) && !fire_id.empty() &&
            fire_id.size() <= longest_id &&
            (rule_id.is_null() || (rule_id.is_text() && text_of(rule_id).size() <= longest_id));
 }
@@ -79,7 +75,7 @@ void start_reminder_session(const CoachServices& services, GuardedLiveState& liv
 
 void report_reminder_playback_phase(const CoachServices& services, GuardedLiveState& live, const Json& receipt,
                                     std::string_view window) {
-    if (window == "overlay-main" && is_one_of(receipt["phase"], {"failed", "skipped"}))
+    if (window == "overlay-main" && one_of(receipt["phase"], {"failed", "skipped"}))
         record_delivery_skip(live.lock()->reminders, receipt);
     record_terminal_receipt(*lock_reminder_session(services), receipt, window);
 }

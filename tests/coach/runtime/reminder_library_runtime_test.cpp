@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <thread>
 #include "coach/reminders/engine/game_rules.hpp"
 #include "coach/reminders/library/coach_reminder_library_runtime.hpp"
 #include "coach/reminders/library/reminder_rules_runtime.hpp"
@@ -170,6 +171,22 @@ TEST(ReminderLibraryRuntime, ANewEpochMakesEveryRuleNew) {
     EXPECT_EQ(library->execution_epoch, 3);
     EXPECT_EQ(library->revision, 5);
     EXPECT_NE(narration_session_key(coach.services), key);
+}
+
+TEST(ReminderLibraryRuntime, ChangesThatMeetAreAllKept) {
+    constexpr int changes = 8;
+    RunningCoach coach;
+    {
+        std::vector<std::jthread> threads;
+        for (int i = 0; i < changes; ++i)
+            threads.emplace_back([&] {
+                static_cast<void>(load_game_reminder_rules(coach.services));
+                EXPECT_TRUE(advance_reminder_execution_epoch(coach.services));
+            });
+    }
+    const SharedLibrary library = current_reminder_library(coach.services).value();
+    EXPECT_EQ(library->decks.size(), 6) << "the first library is made once";
+    EXPECT_EQ(library->revision, 1 + changes);
 }
 
 TEST(ReminderRulesRuntime, TheMatchTakesOverTheRulesInForce) {

@@ -121,7 +121,7 @@ Result<SharedLibrary> commit_reminder_library(const bridge::ServiceContext& cont
     ReminderRuntime& runtime = *TRY(runtime_of(context));
     const bool has_branches = settings::reminder_multi_enabled(context.settings);
     ReminderLibrary stamped = TRY(bump_reminder_library_revision(std::move(changed), old));
-    const bool was_v4 = old.schema_version == library_v4, has_changed = stamped != old;
+    const bool was_v4 = old.schema_version == library_v4, has_changed = stamped.revision != old.revision;
     TRY(context.settings.change_settings([&](settings::SettingsDocument& document) -> Result<> {
         if (!was_v4 && document.contains(key_v4)) return fail("reminders_changed");
         if (!has_changed) return {};

@@ -19,29 +19,26 @@ namespace {
 constexpr std::size_t most_decks_v2 = 20, most_applied_v2 = 6, most_choices_v2 = 1000, most_rules_v2 = 50;
 
 Result<ReminderLibrary> new_library(Json rules) {
+    rules = TRY(normalize_reminder_rules(std::move(rules)));
     ReminderLibrary library{.schema_version = std::string(library_v2)};
-    library.decks.push_back({
-        .id = std::string(default_deck_id), .name = "默认方案", .rules = TRY(normalize_reminder_rules(std::move(rules)))
-    });
+    library.decks.push_back({.id = std::string(default_deck_id), .name = "默认方案", .rules = std::move(rules)});
     library.applied_deck_ids = {std::string(default_deck_id)};
     library.loose_rules = Json::array();
     return library;
 }
 
 // The first version knew one applied deck.
-Result<> upgrade_from_v1(Json& document) {
-    const Json applied = std::as_const(document)["appliedDeckId"];
-    if (!document.contains("appliedDeckId") || !(applied.is_null() || applied.is_text()))
-        return fail("invalid_reminder_library");
-    document.set("appliedDeckIds", applied.is_null() ? Json::array() : Json::array({applied}));
-    document.erase("appliedDeckId");
+Result<ReminderLibrary> library_from_v1(Json document) {
+    const Json* applied = document.find("appliedDeckId");
+    if (!applied || !(applied->is_null() || applied->is_text())) return fail("no applied deck");
+    document.set("appliedDeckIds", applied->is_null() ? Json::array() : Json::array({*applied}));
     document.set("schemaVersion", library_v2);
-    return {};
+    return library_from_json(document);
 }
 
-Result<ReminderLibrary> read_library(Json document) {
-    if (text_of(std::as_const(document)["schemaVersion"]) == library_v1) TRY(upgrade_from_v1(document));
-    auto library = library_from_json(document);
+Result<ReminderLibrary> read_library(const Json& document) {
+    const bool is_v1 = text_of(document["schemaVersion"]) == library_v1;
+    auto library = is_v1 ? library_from_v1(document) : library_from_json(document);
     if (!library) return fail("invalid_reminder_library");
     return library;
 }
@@ -101,9 +98,7 @@ bool fits_v2(const Json& rules) {
 
 }
 
-Result<ReminderLibrary> load_reminder_library(Json document) {
-    return complete(TRY(read_library(std::move(document))));
-}
+Result<ReminderLibrary> load_reminder_library(const Json& document) { return complete(TRY(read_library(document))); }
 
 Result<ReminderLibrary> upgrade_library_v3(const LegacyReminders& legacy) {
     ReminderLibrary library = TRY(first_library(legacy));

@@ -11,7 +11,7 @@ struct LegacyReminders {
     Json library_v3, library_v2, library_v1, custom_rules;
 };
 
-Result<ReminderLibrary> load_reminder_library(Json document);
+Result<ReminderLibrary> load_reminder_library(const Json& document);
 
 // The first library of a user, from what he had before
 Result<ReminderLibrary> upgrade_library_v3(const LegacyReminders& legacy);

@@ -95,15 +95,16 @@ Result<InstalledPack> import_official_pack(ReminderLibrary& library, const Json&
 
     const Json pack = TRY(check_pack_document(entry["locales"][locale]));
     Json rules = TRY(pack_rules_for_install(pack, official_origin(*pack_id, entry["revision"])));
+    std::string name = TRY(validate_deck_name(pack["name"]));
     ReminderLibrary changed = library;
     const std::string deck_id = random_uuid();
-    changed.decks.push_back({
-        .id = deck_id, .name = TRY(validate_deck_name(pack["name"]))
-        , .rules = Json::array(), .source = official_source(*pack_id, entry["revision"], pack),
-          .builtins = texts_of(pack["builtins"]),
-          .champion_key = owned(pack_scope_champion(pack, {}, PackChampion::of_scope)),
-          .cover_champion = owned(normalize_champion_key_text(text_of(pack["coverChampion"])))
-    });
+    changed.decks.push_back({.id = deck_id,
+                             .name = std::move(name),
+                             .rules = Json::array(),
+                             .source = official_source(*pack_id, entry["revision"], pack),
+                             .builtins = texts_of(pack["builtins"]),
+                             .champion_key = owned(pack_scope_champion(pack, {}, PackChampion::of_scope)),
+                             .cover_champion = owned(normalize_champion_key_text(text_of(pack["coverChampion"])))});
     TRY(save_deck_reminders(changed, deck_id, std::move(rules)));
     library = std::move(changed);
     return InstalledPack{deck_id};
