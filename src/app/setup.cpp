@@ -9,6 +9,7 @@
 #include "commands/overlay/overlay_state.hpp"
 #include "commands/overlay/pregame.hpp"
 #include "commands/overlay/relay_commands.hpp"
+#include "commands/overlay/surface_reports.hpp"
 #include "commands/program/developer_commands.hpp"
 #include "commands/program/window_commands.hpp"
 #include "commands/settings/client_locale_commands.hpp"
@@ -250,6 +251,7 @@ void Program::register_commands() {
     commands::add_overlay_events(webview_events_, context_);
     commands::add_relay_commands(commands_, context_, webview_events_);
     commands::add_overlay_state_commands(commands_, context_);
+    commands::add_surface_report_commands(commands_, context_);
     commands::add_pregame_commands(commands_, context_, [this] { return windows_.restore_main_window_from_tray(); });
     commands::add_developer_commands(commands_);
     coach::add_live_coach_operations(voice_control_);

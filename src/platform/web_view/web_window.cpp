@@ -173,7 +173,9 @@ Result<> WebWindow::set_clickable_areas(std::vector<Bounds> areas) const {
     return request(state_, note, [areas = std::move(areas)](auto& window) { window.set_clickable_areas(areas); });
 }
 Result<> WebWindow::set_visible_areas(std::optional<std::vector<Bounds>> areas) const {
-    return request(state_, [areas = std::move(areas)](auto& window) { window.set_visible_areas(areas); });
+    if (TRY(ask(state_, &WindowFacts::visible_areas)) == areas) return {};
+    const auto note = [&](auto& facts) { facts.visible_areas = std::move(areas); };
+    return request(state_, note, [](auto& window) { window.cut_to_visible_areas(); });
 }
 Result<> WebWindow::set_zoom(double factor) const {
     if (!std::isfinite(factor) || factor <= 0) return fail("invalid zoom");

@@ -19,6 +19,7 @@ struct WindowFacts {
     bool always_on_top = false;
     bool click_through = false;
     unsigned long stays_above = 0;  // another program's window
+    std::optional<std::vector<Bounds>> visible_areas;
     std::string title;
     double zoom = 1;
     double scale = 1;

@@ -72,6 +72,7 @@ Result<WebWindow> WindowFactory::create_overlay_window(std::string_view label, s
 
 Result<> WindowFactory::show_overlay_window(const WebWindow& window, bool click_through) {
     if (program_.is_launcher_active()) return fail(std::string(still_starting));
+    cut_to_panels(window);
     const bool ignore = click_through || is_ingame_only_overlay(window.label());
     if (window.is_visible().value_or(false)) {
         TRY(apply_overlay_mouse_policy_with_retry(window, ignore, "already_visible"));
@@ -116,11 +117,26 @@ Result<> WindowFactory::hide_registered_overlay_window(std::string_view label) {
     return hide_if_visible(*window);
 }
 
+void WindowFactory::set_main_overlay_panels(const WebWindow& main_overlay, std::vector<Bounds> panels) {
+    *main_overlay_panels_.lock() = std::move(panels);
+    cut_to_panels(main_overlay);
+}
+
+void WindowFactory::cut_to_panels(const WebWindow& window) {
+    std::optional<std::vector<Bounds>> areas;
+    if (lies_on_the_game(window)) areas = main_overlay_panels_.copy();
+    static_cast<void>(window.set_visible_areas(std::move(areas)));
+}
+
+// At other times the main overlay is a panel itself.
+bool WindowFactory::lies_on_the_game(const WebWindow& window) const {
+    return window.label() == "overlay-main" &&
+           bridge::is_game_running_phase(bridge::current_gameflow_phase(context_.bridge));
+}
+
 Result<> WindowFactory::apply_overlay_mouse_policy(const WebWindow& window, bool requested_ignore) {
     const std::string& label = window.label();
-    const bool in_match =
-        label == "overlay-main" && bridge::is_game_running_phase(bridge::current_gameflow_phase(context_.bridge));
-    const bool ignore = requested_ignore || in_match || is_ingame_only_overlay(label);
+    const bool ignore = requested_ignore || lies_on_the_game(window) || is_ingame_only_overlay(label);
 
     // Held across the request, which never waits, so that the last decision is also the last one carried out.
     auto known = mouse_ignored_.lock();

@@ -37,6 +37,10 @@ public:
     Result<> hide_if_visible(const WebWindow& window);  // also takes its mouse away
     Result<> hide_registered_overlay_window(std::string_view label);
 
+    // Where the main overlay's page shows something during a match. On a desktop that can't blend windows, the overlay
+    // hides the game everywhere else, so there it consists of its panels alone.
+    void set_main_overlay_panels(const WebWindow& main_overlay, std::vector<Bounds> panels);
+
     // Whether the mouse goes through. The main overlay never takes it during a match, whatever is requested.
     Result<> apply_overlay_mouse_policy(const WebWindow& window, bool requested_ignore);
     struct AppliedPolicies {
@@ -55,6 +59,8 @@ public:
 
 private:
     WindowOptions overlay_window_options(std::string_view label, std::string url, const LogicalRect& rect) const;
+    bool lies_on_the_game(const WebWindow& window) const;
+    void cut_to_panels(const WebWindow& window);
     void stay_above_client(const WebWindow& window);
     Result<> reveal(const WebWindow& window, bool ignore);
     Result<> apply_overlay_mouse_policy_with_retry(const WebWindow& window, bool requested_ignore,
@@ -65,6 +71,7 @@ private:
     NativeCalls native_calls_;
     HostFailures host_failures_;
     WebviewObservers webview_observers_;
+    Guarded<std::vector<Bounds>> main_overlay_panels_;
     // Who lets the mouse through, as far as that is known.
     Guarded<std::map<std::string, bool, std::less<>>> mouse_ignored_;
 };

@@ -18,7 +18,7 @@ export const Capsules = () => {
 
     if (!running.length) return null;
     return (
-        <ul class="capsules" data-surface="reminder-timers">
+        <ul class="capsules" data-surface="coach-timers">
             {running.map((capsule) => (
                 <li key={capsule.id}>
                     {nameOf(capsule, document.documentElement.lang)} <b>{timeLeft(capsule, now)}</b>

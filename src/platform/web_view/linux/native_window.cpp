@@ -208,20 +208,16 @@ void NativeWindow::set_clickable_areas(const std::vector<Bounds>& areas) {
     set_input_region(region);
 }
 
-void NativeWindow::set_visible_areas(const std::optional<std::vector<Bounds>>& areas) {
-    visible_areas_ = areas;
-    cut_to_visible_areas();
-}
-
 // Compositors come and go. The toolkit's own call for this has no effect on windows of this kind.
 void NativeWindow::cut_to_visible_areas() {
     ::Display* display = gdk_x11_get_default_xdisplay();
     const ::Window window = gdk_x11_window_get_xid(surface());
-    if (!visible_areas_ || gdk_screen_is_composited(gtk_window_get_screen(window_))) {
+    const auto visible = state_.facts.lock()->visible_areas;
+    if (!visible || gdk_screen_is_composited(gtk_window_get_screen(window_))) {
         XShapeCombineMask(display, window, ShapeBounding, 0, 0, None, ShapeSet);
     } else {
         std::vector<XRectangle> areas;
-        for (const Bounds& area : *visible_areas_)
+        for (const Bounds& area : *visible)
             areas.push_back({static_cast<short>(area.x * scale()), static_cast<short>(area.y * scale()),
                              static_cast<unsigned short>(area.width * scale()),
                              static_cast<unsigned short>(area.height * scale())});

@@ -36,14 +36,13 @@ public:
     void set_takes_focus(bool on);
     void set_click_through(bool on);
     void set_clickable_areas(const std::vector<Bounds>& areas);
-    void set_visible_areas(const std::optional<std::vector<Bounds>>& areas);
+    void cut_to_visible_areas();
     void start_dragging();
 
 private:
     void keep_page_awake();
     void apply_size_limits();
     void set_input_region(cairo_region_t* region);
-    void cut_to_visible_areas();
     void note_geometry();
     void finish_dragging();
     int scale() const { return gtk_widget_get_scale_factor(GTK_WIDGET(window_.get())); }
@@ -67,7 +66,6 @@ private:
     bool resizable_ = true;
     bool placed_ = false;  // has a position of its own, which hiding must not lose
     WindowFacts reported_;
-    std::optional<std::vector<Bounds>> visible_areas_;
     struct Drag {
         double from_x, from_y;  // between the pointer and the window's corner
     };

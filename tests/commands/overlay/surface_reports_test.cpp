@@ -1,0 +1,70 @@
+#include "commands/overlay/surface_reports.hpp"
+#include "platform/web_view/window_state.hpp"
+#include "services/overlays/window_factory.hpp"
+#include "services/overlays/workspace.hpp"
+#include "support/commands/command_test.hpp"
+#include "support/parsed.hpp"
+
+namespace tarnivel::commands {
+namespace {
+
+struct SurfaceReports : test::CommandTest {
+    SurfaceReports() {
+        application.managed().lend(factory);
+        application.managed().lend(workspace);
+        add_surface_report_commands(registry, context);
+        settings.commit_setting_value("authSession", parsed(R"({"token":"t"})")).value();
+        const auto inner = state.inner.lock();
+        inner->raw_gameflow_phase = "InProgress";
+        inner->map_id = 11;
+        inner->latest_tracked_window = WindowInfo{.handle = "0x7", .kind = "game", .is_foreground = true};
+    }
+
+    std::string report(std::string_view surfaces, int sequence, std::string_view more = "",
+                       const char* window = "overlay-main") {
+        return call("overlay_report_workspace_surfaces",
+                    fmt::format(R"({{"payload":{{"session":"s","epoch":1,"sequence":{},"viewport":[1280,720],
+                                    "surfaces":{}{}}}}})",
+                                sequence, surfaces, more),
+                    window);
+    }
+    std::optional<std::vector<Bounds>> visible_areas() {
+        return application.window("overlay-main")->state()->facts.lock()->visible_areas;
+    }
+
+    overlays::WindowFactory factory{context, {.is_launcher_active = [] { return false; }}};
+    overlays::Workspace workspace{clock};
+};
+
+TEST_F(SurfaceReports, CountOnlyFromTheMainOverlayInAMatch) {
+    constexpr const char* panel = R"([{"id":"quest-log","rect":[10,20,110.5,60],"scale":1}])";
+    EXPECT_EQ(report(panel, 1, "", "main"), "workspace_controller_only");
+    EXPECT_EQ(report(R"([{"id":"minimap","rect":[0,0,1,1],"scale":1}])", 1), "invalid_workspace_surfaces");
+    EXPECT_EQ(report(panel, 1, R"(,"surface":1)"), "invalid value for field `surface`");
+    EXPECT_EQ(report(R"([{"id":"quest-log","rect":[0,0,1],"scale":1}])", 1), "invalid value for field `rect`");
+
+    EXPECT_EQ(report(panel, 1), "true");
+    EXPECT_EQ(report("[]", 2, R"(,"renewOnly":true)"), "true");
+    EXPECT_EQ(report(panel, 2), "false") << "an old one";
+    clock.advance(1200ms);
+    EXPECT_EQ(report("[]", 3, R"(,"renewOnly":true)"), "false") << "too late";
+    state.inner.lock()->latest_tracked_window->is_foreground = false;
+    EXPECT_EQ(report(panel, 4), "false");
+}
+
+TEST_F(SurfaceReports, TellWhereTheOverlayMayHideTheGame) {
+    constexpr const char* panel = R"([{"id":"quest-log","rect":[10.5,20,110.5,60],"scale":1}])";
+    report(panel, 1);
+    EXPECT_EQ(visible_areas(), (std::vector<Bounds>{{10, 20, 101, 40}}));
+    report("[]", 2, R"(,"renewOnly":true)");
+    EXPECT_EQ(visible_areas(), (std::vector<Bounds>{{10, 20, 101, 40}}));
+    state.inner.lock()->raw_gameflow_phase = "ChampSelect";
+    EXPECT_TRUE(factory.show_overlay_window(*application.window("overlay-main"), true));
+    EXPECT_EQ(visible_areas(), std::nullopt) << "in a draft it is one panel";
+    state.inner.lock()->raw_gameflow_phase = "GameStart";
+    report("[]", 3);
+    EXPECT_EQ(visible_areas(), std::vector<Bounds>()) << "nothing is shown yet";
+}
+
+}
+}

@@ -1,0 +1,104 @@
+#include <gmock/gmock.h>
+#include "base/core/atomic_file.hpp"
+#include "platform/system/windows.hpp"
+#include "services/lcu/client_http.hpp"
+#include "support/certificates.hpp"
+#include "support/game_window/scripted_game_window.hpp"
+#include "support/league_client/scripted_league_client.hpp"
+#include "support/net/match_story.hpp"
+#include "support/net/scripted_game.hpp"
+#include "support/parsed.hpp"
+#include "support/program/started_program.hpp"
+
+// The main overlay over the running game: what the player sees of both, and what the game gets of his mouse.
+namespace tarnivel::test {
+namespace {
+
+constexpr std::uint32_t game_blue = 0x1f4f9f;
+
+// With and without a compositor
+struct OverTheGame : testing::TestWithParam<bool> {
+    OverTheGame() {
+        setenv("DISPLAY", display.name().c_str(), 1);
+        if (GetParam()) display.start_compositor();
+        fs::create_directories(profile.data_folder());
+        replace_json(profile.data_folder() / "settings.json", parsed(R"({"authSession": {"token": "t"}})")).value();
+        replace_file(folder.path() / "authority.pem", local_certificate().certificate).value();
+        program.emplace(
+            profile, display,
+            StartedProgram::Options{.environment = {{"TARNIVEL_PERF_SAFE_MODE", "0"},
+                                                    {"TARNIVEL_LIVE_CLIENT_CA", folder.path() / "authority.pem"}}});
+        program->wait_for("main_ready");
+        program->wait_until("main", "document.hasFocus()");
+        window.emplace(Bounds{100, 50, 1280, 720}, display.name());
+        client.update(lcu::resource::gameflow_phase, "InProgress");
+        client.update(lcu::resource::gameflow_session, story_session());
+        game.show(story_at(290));
+    }
+
+    static std::optional<Bounds> overlay() {
+        const auto windows = list_windows().value();
+        for (const DesktopWindow& found : windows)
+            if (found.title == "Tarnivel — overlay-main" && found.visible) return found.bounds;
+        return {};
+    }
+    static bool soon(Duration limit, const std::function<bool()>& test) {
+        const Scope scope = Scope().within(limit);
+        while (!test())
+            if (!scope.sleep(10ms)) return false;
+        return true;
+    }
+    static bool lies_at(const Bounds& place, Duration limit) {
+        return soon(limit, [&] { return overlay() == place; });
+    }
+
+    // A click on the panel and one beside it, which shows the game.
+    void click_around_panel(const Bounds& game_place) {
+        const Json panel = program->wait_until("overlay-main", R"((() => {
+            const card = { primaryTip: "Ward river", displayDurationMs: 60000 };
+            window.tarnivel?.emitTo("overlay-main", "tarn:live-guidance-update", [card]);
+            const panel = document.querySelector(".guidance")?.getBoundingClientRect();
+            return panel && [panel.left + 8, panel.top + 8];
+        })())");
+        const int x = static_cast<int>(panel[0].as_f64().value()), y = static_cast<int>(panel[1].as_f64().value());
+        const auto colour = [&](int dx, int dy) { return display.colour_at(game_place.x + dx, game_place.y + dy); };
+        EXPECT_TRUE(soon(5s, [&] { return colour(x, y) != game_blue && colour(x, y - 40) == game_blue; }))
+            << fmt::format("{:06x} on the panel, {:06x} beside it", colour(x, y), colour(x, y - 40));
+        for (const int beside : {0, 40}) {
+            display.click(game_place.x + x, game_place.y + y - beside);
+            EXPECT_TRUE(window->wait_for(fmt::format("click {} {}", x, y - beside)));
+        }
+    }
+
+    Profile profile;
+    Display display{1920, 1080};
+    TemporaryFolder folder;
+    ScriptedGame game;
+    ScriptedLeagueClient client;
+    std::optional<StartedProgram> program;
+    std::optional<ScriptedGameWindow> window;
+};
+
+TEST_P(OverTheGame, TheOverlayFollowsIt) {
+    EXPECT_TRUE(lies_at({100, 50, 1280, 720}, 3s));
+    window->move({101, 50, 1280, 720});
+    EXPECT_FALSE(soon(300ms, [] { return overlay() != Bounds{100, 50, 1280, 720}; })) << "a pixel is nothing";
+    window->move({140, 90, 1280, 720});
+    EXPECT_TRUE(lies_at({140, 90, 1280, 720}, 500ms));
+    EXPECT_THAT(window->seen(), testing::Not(testing::Contains("unfocused")));
+}
+
+TEST_P(OverTheGame, TheGameGetsAllClicks) {
+    ASSERT_TRUE(lies_at({100, 50, 1280, 720}, 3s));
+    click_around_panel({100, 50, 1280, 720});
+    window->fill_screen();
+    ASSERT_TRUE(lies_at({0, 0, 1920, 1080}, 3s));
+    click_around_panel({0, 0, 1920, 1080});
+    EXPECT_THAT(window->seen(), testing::Not(testing::Contains("unfocused")));
+}
+
+INSTANTIATE_TEST_SUITE_P(Desktops, OverTheGame, testing::Bool(),
+                         [](const auto& desktop) { return desktop.param ? "ThatBlendWindows" : "ThatDoNot"; });
+
+}
+}
