@@ -30,7 +30,23 @@ LogicalRect work_area_of(const Monitor& monitor) {
 
 }
 
-Monitors current_monitors() { return list_monitors().value_or(Monitors()); }
+// Every pass over the overlays asks several times, and each reading is a new connection to the display.
+Monitors current_monitors() {
+    constexpr auto fresh_for = 1s;
+    struct Reading {
+        Monitors monitors;
+        TimePoint ends = TimePoint::min();
+    };
+    static Guarded<Reading> last;
+    const TimePoint now = system_clock().now();
+    {
+        const auto reading = last.lock();
+        if (now < reading->ends) return reading->monitors;
+    }
+    Monitors monitors = list_monitors().value_or(Monitors());
+    *last.lock() = {monitors, now + fresh_for};
+    return monitors;
+}
 
 LogicalRect primary_monitor_workspace_rect(const Monitors& monitors) {
     if (monitors.empty() || !(monitors.front().scale > 0)) return unknown_monitor;

@@ -11,7 +11,7 @@
 namespace tarnivel::overlays {
 
 using Monitors = std::vector<Monitor>;
-Monitors current_monitors();
+Monitors current_monitors();  // as they were within the last second
 
 LogicalRect primary_monitor_workspace_rect(const Monitors& monitors);
 
