@@ -16,7 +16,7 @@ namespace {
 
 using Reason = std::string_view;  // of a refusal; empty when there is none
 
-constexpr std::uint64_t lease_ms = 2500, tick_holds_ms = 3000;
+constexpr std::uint64_t lease_ms = 2500;
 constexpr std::size_t longest_receipt = 4096;
 
 Json granted() { return Json::object({{"granted", true}}); }
@@ -249,8 +249,8 @@ private:
             return no;
         VoicePlayback& playing = *state.current_playback;
         const bool follows_ticks = is_from_overlay() && !is_current_narration_ && !is_lane_return_;
-        const bool tick_is_old = now_ > state.last_tick_at_ms && now_ - state.last_tick_at_ms >= tick_holds_ms;
-        if (follows_ticks && (tick_is_old || should_defer_for_player_state(state, card_, playing.priority, true, now_)))
+        if (follows_ticks && (voice_tick_stale(state, card_, now_) ||
+                              should_defer_for_player_state(state, card_, playing.priority, true, now_)))
             return no;
         playing.playing_until_ms = now_ + lease_ms;
         return granted();

@@ -57,8 +57,10 @@ Result<VoiceProfile> normalize_voice_profile(const Json& stored) {
 
 Result<Json> run_voice_profile_operation(const VoiceCall& call) {
     const std::string_view action = text_of(call.payload["action"]);
-    if (call.window == "companion-pet" && action == "get") return TRY(normalize_voice_profile(stored_profile(call)))
-    .to_json();
+    if (call.window == "companion-pet" && action == "get") {
+        const VoiceProfile profile = TRY(normalize_voice_profile(stored_profile(call)));
+        return profile.to_json();
+    }
     if (!call.is_from_main() && !call.is_from_overlay()) return fail("voice_surface_unavailable");
 
     static std::mutex changing;  // one window after the other

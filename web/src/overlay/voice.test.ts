@@ -44,7 +44,7 @@ test("a line waits for its turn and reports its beginning and end", async () => 
 test("a line that can't speak in time says so", async () => {
     answers = Array(9).fill(busy);
     await new Voice(ports()).say(card);
-    expect(happened).toEqual(["skipped voice_expired"]);
+    expect(happened).toEqual(["skipped voice_expired", "release"]);
 });
 
 test("a line without a latest beginning waits as long as it is true", async () => {
@@ -53,16 +53,28 @@ test("a line without a latest beginning waits as long as it is true", async () =
     expect(happened).toEqual(["started", "ended", "release"]);
 });
 
-test("a line that had to give way before it began asks again", async () => {
-    const voice = new Voice(ports());
-    let times = 0;
-    speak = async () => {
-        if (!times++) voice.interrupt();
-        return { end: Promise.resolve() };
-    };
-    answers = [{ granted: true, reason: "" }, busy];
-    await voice.say({ speech: { ...card.speech, startBeforeMs: 9000 } });
-    expect(happened).toEqual(["release", "started", "ended", "release"]);
+test("of lines that come together the most pressing one speaks first, and none is cut off", async () => {
+    const line = (text: string, priority: number) => ({
+        speech: { ...card.speech, text, priority, startBeforeMs: 60_000 },
+    });
+    let holder: { token: string; priority: number } | null = null;
+    const voice = new Voice({
+        ...ports(),
+        claim: async (token, { speech }) => {
+            const priority = speech!.priority!;
+            if (!holder) holder = { token, priority };
+            else if (priority > holder.priority) {
+                voice.interrupt(holder.token); // it has to ask again
+                holder = null;
+            }
+            return { granted: holder?.token === token, reason: "audio_busy" };
+        },
+        release: async (token) => (holder = holder?.token === token ? null : holder),
+        receipt: async ({ speech }, phase) => happened.push(`${speech!.text} ${phase}`),
+    });
+    speak = async () => ({ end: new Promise((resolve) => setTimeout(resolve, 20)) });
+    await Promise.all([voice.say(line("ward", 40)), voice.say(line("hello", 20)), voice.say(line("dragon", 60))]);
+    expect(happened).toEqual(["dragon", "ward", "hello"].flatMap((text) => [`${text} started`, `${text} ended`]));
 });
 
 test("a line can be interrupted while the one before it still reports its end", async () => {
@@ -91,7 +103,7 @@ test("a line can be interrupted while the one before it still reports its end", 
 test("a refusal is final", async () => {
     answers = [{ granted: false, reason: "player_busy" }];
     await new Voice(ports()).say(card);
-    expect(happened).toEqual(["skipped player_busy"]);
+    expect(happened).toEqual(["skipped player_busy", "release"]);
 });
 
 test("the line stops when its lease isn't renewed", async () => {

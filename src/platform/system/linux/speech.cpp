@@ -69,8 +69,9 @@ Result<std::string> speech_to_wav(std::string_view text, std::string_view locale
     espeak_SetSynthCallback(take_samples);
     const std::string whole = chinese ? spelled_out(std::string(text)) : std::string(text);
     std::string samples;
-    if (espeak_Synth(whole.c_str(), whole.size() + 1, 0, POS_CHARACTER, 0, espeakCHARS_UTF8, nullptr, &samples) !=
-        EE_OK)
+    // The next line may follow at once: each ends with a breath.
+    constexpr unsigned int options = espeakCHARS_UTF8 | espeakENDPAUSE;
+    if (espeak_Synth(whole.c_str(), whole.size() + 1, 0, POS_CHARACTER, 0, options, nullptr, &samples) != EE_OK)
         return fail("no_voice");
     espeak_Synchronize();
     return wav_of(samples, rate);
