@@ -89,11 +89,9 @@ private:
         return facts;
     }
 
-    // What only some conditions ask about
-    Json readings(const CoachLiveState& state) const {
+    // What only some conditions ask about, except for the jungler's calls
+    Json readings() const {
         Json facts = missing<"facts: battlefield", Json>();
-        facts.set("callEvent", missing<"jungle: calls that wait for reminders", Json>());
-        facts.set("currentCall", jungle_call_json(state.jungle.call, tick_.now_ms));
         facts.set("resourceReadings", missing<"questions: taking part in fights for great monsters", Json>());
         facts.set("reportedFlash", flash_timers_for_game(tick_.game_key));
         facts.set("disabledSystemReminders", preferences_.disabled_system_reminders);
@@ -110,8 +108,13 @@ private:
 
     PassOutcome evaluate(const Json& opening) {
         const Json receipt = seen_on_screen();
+        const bool watches_enemy_jungler = rules_use_enemy_jungler_seen(*rules_);
+        Json seen = readings();
         const auto state = live_.lock();
-        const Json objective_cycles = build_advisor_event_json(state->advisor), seen = readings(*state);
+        state->tick.watches_enemy_jungler = watches_enemy_jungler;
+        const Json objective_cycles = build_advisor_event_json(state->advisor);
+        seen.set("callEvent", missing<"jungle: calls that wait for reminders", Json>());
+        seen.set("currentCall", jungle_call_json(state->jungle.call, tick_.now_ms));
         PassOutcome outcome;
         outcome.fired = evaluate_reminder_rules(state->reminders, {.snapshot = tick_.snapshot,
                                                                    .evidence = tick_.client_context,
@@ -182,7 +185,6 @@ void emit_reminder_timers(const CoachServices& services, GuardedLiveState& live,
 }
 
 void run_coach_notices_tick(const CoachServices& services, GuardedLiveState& live, const TickView& tick) {
-    remember_match_context(services, tick);
     NoticesPass(services, live, tick).run();
 }
 

@@ -29,7 +29,7 @@ struct ReminderOrigins {
 // A deck of one rule that was made from a clip
 const Json* clip_rule(const Deck& deck) {
     if (!deck.source || !(*deck.source)["clipEntryId"].is_text() || deck.rules.size() != 1) return nullptr;
-    const Json& rule = std::as_const(deck.rules)[0];
+    const Json& rule = deck.rules[0];
     return rule["id"].is_text() ? &rule : nullptr;
 }
 
@@ -125,7 +125,7 @@ void record_fired_reminders(const CoachServices& services, const TickView& tick,
         Json record = fired_reminder_record(tick, in_force, notice);
         const std::string logical_id(text_of(record["logicalRuleId"]));
         record.set("fromReview", origins.reviews.contains(logical_id) || origins.reviews.contains(rule_id));
-        if (std::as_const(record)["surfaceAdmitted"] == Json(true)) {
+        if (record["surfaceAdmitted"] == Json(true)) {
             if (const Json* rule = matched_rule(in_force.rules, notice))
                 recording->record_live_reminder_moment(game_id, notice, *rule);
             if (const auto clip = origins.clip_entries.find(logical_id); clip != origins.clip_entries.end())

@@ -22,14 +22,16 @@ struct FinishedMatch {
     bool was_played = false;
     std::optional<std::int64_t> game_id;  // the client may speak of the next match already
     Json quest_state;
-    Json gank_followup;  // its record, if one was still being followed
+    Json gank_followup;        // its record, if one was still being followed
+    std::vector<Json> lights;  // what takes the reminders' light away
 };
 
 FinishedMatch begin_anew(CoachLiveState& state, std::uint64_t now_ms) {
     FinishedMatch finished{.was_played = state.tick.in_game_session_active || !state.tick.mainline.identity.empty(),
                            .game_id = state.game_clock.game_id,
                            .quest_state = std::move(state.tick.quest_state),
-                           .gank_followup = observe_followup_game(state.status.followup, {}, 0, now_ms)};
+                           .gank_followup = observe_followup_game(state.status.followup, {}, 0, now_ms),
+                           .lights = clear_reminder_lights(state.notices.lights, now_ms)};
     state.abort_pending_request_tasks();
     reset_rune_reference_state(state.runes);
     note_native_clear(state.status_authority, now_ms);
@@ -70,6 +72,7 @@ void emit_quest_progress(CoachRuntime& coach) {
     reset_match_value_display(services, coach.match_value);
     sync_mainline_request_state(coach);
     FinishedMatch finished = begin_anew(*coach.live.lock(), coach.now_ms());
+    publish_reminder_lights(services, finished.lights);
     if (!finished.gank_followup.is_null()) record_runtime_decision_event(services, std::move(finished.gank_followup));
     if (!finished.was_played) return;
 

@@ -64,9 +64,8 @@ void fill_custom_teaching_subtitle(Json& card) {
     const bool is_too_long =
         !is_display_only(notice) && notice_speech_too_long(notice, text_of(card["locale"]) == "en-US");
     if (!is_custom(notice) || !(is_too_long || (is_display_only(notice) && shows_text(notice)))) return;
-    const Json& tip = std::as_const(card)["primaryTip"];
-    if (std::as_const(card)["teachingSubtitle"].is_null() && !trim(text_of(tip)).empty())
-        card.set("teachingSubtitle", Json(tip));
+    const Json& tip = card["primaryTip"];
+    if (card["teachingSubtitle"].is_null() && !trim(text_of(tip)).empty()) card.set("teachingSubtitle", Json(tip));
 }
 
 // Whether it still is the moment for it. One that comes too late leaves its evidence to the next.
@@ -128,13 +127,12 @@ void deliver_fired_notice(const CoachServices& services, GuardedLiveState& live,
     const bool is_too_long =
         is_custom(notice) && !is_display_only(notice) && notice_speech_too_long(notice, surroundings.is_english);
     const bool is_too_late = !is_display_only(notice) && jungle_call_too_late(card, tick.now_ms);
-    const bool is_heard = std::as_const(card)["speech"]["enabled"].as_bool() == true;
+    const bool is_heard = card["speech"]["enabled"].as_bool() == true;
     // What stays silent for another reason than its length may come again.
     if (is_custom(notice) && !is_display_only(notice) && !is_heard && !is_too_long) release(live, notice);
     if (is_display_only(notice) || is_too_long || is_too_late) {
         fill_custom_teaching_subtitle(card);
-        if (is_too_late && std::as_const(card)["teachingSubtitle"].is_null())
-            card.set("teachingSubtitle", std::as_const(card)["primaryTip"]);
+        if (is_too_late && card["teachingSubtitle"].is_null()) card.set("teachingSubtitle", card["primaryTip"]);
         mute(card);
     }
     services.jobs.add([services, &live, game_key = std::string(tick.game_key), card = std::move(card)](const Scope&) {

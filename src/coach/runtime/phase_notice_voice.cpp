@@ -6,6 +6,7 @@
 #include "coach/reminders/engine/phase_notices.hpp"
 #include "coach/runtime/live_state.hpp"
 #include "services/bridge/gameflow.hpp"
+#include "services/settings/account_identity.hpp"
 #include "services/settings/runtime_auth.hpp"
 #include "services/settings/setting_readers.hpp"
 
@@ -36,7 +37,7 @@ bool is_short_enough(const Json& notice) {
 struct Moment {
     explicit Moment(const CoachServices& services)
         : phase(effective_reminder_phase(services.bridge)),
-          scope_key(settings::auth_token_scope_hash(services.settings)),
+          scope_key(settings::current_user_scope_key()),
           now_ms(services.bridge.clock().unix_ms_u64()) {}
 
     bool accepts(const ReminderEngineState& state, const Json& notice) const {

@@ -13,6 +13,7 @@
 #include "coach/runtime/status/jungle_call_tick.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/gameflow.hpp"
+#include "services/settings/account_identity.hpp"
 #include "services/settings/client_locale.hpp"
 #include "services/settings/runtime_auth.hpp"
 #include "services/settings/setting_readers.hpp"
@@ -28,7 +29,7 @@ struct PhaseMoment {
 };
 
 std::vector<Json> fire_phase_rules(const CoachServices& services, GuardedLiveState& live, const PhaseMoment& moment) {
-    const std::string scope_key = settings::auth_token_scope_hash(services.settings);
+    const std::string scope_key = settings::current_user_scope_key();
     if (!enter_reminder_phase(live.lock()->reminders, moment.phase, scope_key)) return {};
     const SharedRules rules =
         bridge::is_in_game_phase(moment.phase) ? load_game_reminder_rules(services) : library_rules_for_game(services);

@@ -30,5 +30,19 @@ TEST(CoachNotices, ARuleOfTheLibraryIsShownOnceWhenItsTimeComes) {
     EXPECT_THAT(shown[0], testing::AllOf(testing::StartsWith("300 "), testing::HasSubstr("Ward now.")));
 }
 
+TEST(CoachNotices, TellWhetherTheEnemyJunglerIsWatched) {
+    const auto watches = [](std::string document) {
+        RunningCoach coach(document);
+        run_coach_notices_tick(coach.services, coach.live, coach.tick());
+        return coach.live.lock()->tick.watches_enemy_jungler;
+    };
+    std::string document(library);
+    EXPECT_FALSE(watches(document));
+    constexpr std::string_view timed = R"("kind": "at_time", "value": 300)";
+    document.replace(document.find(timed), timed.size(),
+                     R"("kind": "enemy_jungler_seen", "area": "any", "withinSeconds": 10)");
+    EXPECT_TRUE(watches(document));
+}
+
 }
 }

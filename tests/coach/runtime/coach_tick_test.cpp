@@ -112,8 +112,10 @@ TEST_F(CoachTickTest, AfterTheMatchItsMemoryIsGone) {
     show_match(900);
     tick();
     EXPECT_EQ(coach.live.lock()->tick.mainline.phase, "mid");
+    coach.live.lock()->notices.lights.current = parsed(R"({"sourceKey": "lane-recall-wave"})");
     settings.store_setting_value("authSession", Json()).value();
     tick();
+    EXPECT_THAT(told_of("REMINDER_LIGHT_UPDATE", "/clear"), ElementsAre(Json(true)));
     const auto state = coach.live.lock();
     EXPECT_FALSE(state->tick.in_game_session_active);
     EXPECT_EQ(state->tick.mainline.phase, "");

@@ -26,6 +26,8 @@ TEST(ReminderPhases, TheEndOfAMatchIsSpokenOf) {
     enter("InProgress");
     coach.snapshot = test::story_at(600);
     run_coach_notices_tick(coach.services, coach.live, coach.tick());
+    // The same player's sign-in was renewed.
+    coach.settings.store_setting_value("authSession", Json::object({{"token", "t2"}})).value();
     enter("EndOfGame");
     enter("EndOfGame");
     const Json notices = phase_notices_for_voice(coach.services, coach.live);

@@ -99,8 +99,7 @@ ConditionOutcome ConditionEvaluation::own(const Json& condition, std::string_vie
     if (kind == "reviewed_teaching") return {.truth = truth_of(rule_["_reviewedOpening"].is_object())};
     if (kind == "objective_spawn") return objective_spawn(condition, index);
     if (kind == "at_time") return {.truth = at_time(condition), .is_level = true};
-    if (kind == "before_time")
-        return {.truth = truth_of(condition["value"].as_f64().value_or(0) > player_.game_time), .is_level = true};
+    if (kind == "before_time") return {.truth = before_time(condition), .is_level = true};
     if (kind == "team_diff") return {.truth = team_diff(condition), .is_level = true};
     if (kind == "structure_state") return state_that_lasts(evaluate_structure_state(condition, context_));
     return of_players(condition, kind);
@@ -220,8 +219,8 @@ ConditionOutcome ConditionEvaluation::event(const Json& condition) {
     const auto players = snapshot_all_players(pass_.snapshot);
     for (const Json& player : players)
         if (is_subject(player, condition)) actors.push_back(&player);
-    const Json* found =
-        find_matching_event(*since, snapshot_events(pass_.snapshot), condition, {players, player_.team, actors});
+    const Json* found = find_matching_event({*since, state_.news_since}, snapshot_events(pass_.snapshot), condition,
+                                            {players, player_.team, actors});
     if (!found) return outcome;
     outcome.truth = Truth::yes;
     outcome.facts = event_capture_params(*found, acting_team(*found, players), player_.team, players);
@@ -239,9 +238,13 @@ Truth ConditionEvaluation::interval(const Json& condition) {
     return truth_of(note_number_rise(state_, key_, std::max(seen, std::floor(player_.game_time / length))));
 }
 
-// Stays true when the clock goes back a little.
+// Both stay as they are when the clock goes back a little.
 Truth ConditionEvaluation::at_time(const Json& condition) {
     return remember(player_.game_time >= condition["value"].as_f64().value_or(0) || remembered().value_or(false));
+}
+Truth ConditionEvaluation::before_time(const Json& condition) {
+    if (player_.game_time >= condition["value"].as_f64().value_or(0)) return remember(false);
+    return truth_of(remembered().value_or(true));
 }
 
 Truth ConditionEvaluation::opening_once() const {

@@ -45,6 +45,7 @@ private:
     ConditionOutcome objective_spawn(const Json& condition, std::size_t index);
     Truth interval(const Json& condition);
     Truth at_time(const Json& condition);
+    Truth before_time(const Json& condition);
     Truth opening_once() const;
     Truth team_diff(const Json& condition);
 

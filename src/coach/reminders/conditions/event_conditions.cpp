@@ -51,12 +51,12 @@ std::optional<double> latest_event_id(std::span<const Json> events) {
     return latest;
 }
 
-const Json* find_matching_event(double cursor, std::span<const Json> events, const Json& condition,
+const Json* find_matching_event(EventCursor cursor, std::span<const Json> events, const Json& condition,
                                 const EventActors& actors) {
     for (const Json& event : events) {
         const auto id = event["EventID"].as_f64();
-        if (id && *id > cursor && event["EventName"] == condition["event"] &&
-            evaluate_event_condition(condition, event, actors) &&
+        if (id && *id > cursor.id && event["EventTime"].as_f64().value_or(cursor.since) >= cursor.since &&
+            event["EventName"] == condition["event"] && evaluate_event_condition(condition, event, actors) &&
             (condition["actorFilter"].as_bool() == false || was_actor(event, actors.actors)))
             return &event;
     }

@@ -16,8 +16,12 @@ struct EventActors {
     std::string_view own_team;
     std::span<const Json* const> actors;
 };
+// The last event that was seen, and the game time from which others are news
+struct EventCursor {
+    double id = 0, since = 0;
+};
 // The first event after the cursor that the condition speaks of
-const Json* find_matching_event(double cursor, std::span<const Json> events, const Json& condition,
+const Json* find_matching_event(EventCursor cursor, std::span<const Json> events, const Json& condition,
                                 const EventActors& actors);
 
 std::string event_key(const Json& event);                                        // who did what, and to which building

@@ -44,6 +44,7 @@ std::optional<Json> capsule_payload(const Json& rule, const Json* player, const 
     const auto lasts_ms = static_cast<std::uint64_t>(std::clamp(*seconds, 0.0, longest_sec) * 1000);
     return Json::object({{"id", fmt::format("{}:{}", *id, champion.value_or(""))},
                          {"rule", *id},
+                         {"ruleId", *id},  // by which it goes away with its rule
                          {"show", is_known ? wanted : "label"},
                          {"champion", champion},
                          {"role", role},

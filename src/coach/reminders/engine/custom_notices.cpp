@@ -125,17 +125,18 @@ Json custom_phase_notice(ReminderEngineState& state, const FiredNotice& fired, c
         notice.set("schemaVersion", "coach_phase_notice_v1");
         notice.set("phase", state.current_phase);
         notice.set("generatedAtMs", firing.now_ms);
-        notice.set("receiptId", std::as_const(notice)["eventKey"]);
+        notice.set("receiptId", notice["eventKey"]);
     }
     remember_notice(state, notice);
-    attach_notice_to_fire(state, fired.fire_id, *std::as_const(notice)["eventKey"].as_text(), firing.now_ms + lives_ms);
+    attach_notice_to_fire(state, fired.fire_id, *notice["eventKey"].as_text(), firing.now_ms + lives_ms);
     return notice;
 }
 
 void flush_pending_custom_notices(ReminderEngineState& state, const Json& rules, const Firing& firing,
                                   std::vector<Json>& notices) {
     for (DelayedNotice& notice : std::exchange(state.delayed_deliveries, {})) {
-        const bool is_others = notice.phase && !firing.is_phase;  // they wait for a phase's own pass
+        // Those of a phase wait for its own pass, as long as it lasts.
+        const bool is_others = notice.phase == state.current_phase && !firing.is_phase;
         const Json* rule = is_others ? nullptr : rule_in_force(rules, notice);
         const Due due = is_others ? Due::not_yet : rule ? due_of(state, notice, firing) : Due::missed;
         if (due == Due::not_yet) {
@@ -143,7 +144,7 @@ void flush_pending_custom_notices(ReminderEngineState& state, const Json& rules,
             continue;
         }
         const LineMoment moment{firing.game_time, firing.now_ms, notice.triggered_at_ms};
-        const bool may_speak = !firing.is_phase && std::as_const(notice.delivery)["speak"].as_bool() != false;
+        const bool may_speak = !firing.is_phase && notice.delivery["speak"].as_bool() != false;
         const bool is_silenced =
             due == Due::now && may_speak && check_spoken_duplicate(state, *rule, notice.text, moment);
         if (due == Due::missed || (is_silenced && !shows_something(notice.delivery))) {

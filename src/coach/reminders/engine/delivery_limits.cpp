@@ -47,6 +47,7 @@ bool release_pending_fire(ReminderEngineState& state, std::string_view fire_id) 
         last->second = *before;
     else
         state.last_fire_ms.erase(last);
+    if (fire.previous_side) state.last_fire_side.insert_or_assign(fire.rule_id, *fire.previous_side);
     return true;
 }
 

@@ -10,6 +10,7 @@
 #include "coach/reminders/engine/delivery_limits.hpp"
 #include "coach/reminders/engine/evaluation_context.hpp"
 #include "coach/reminders/engine/game_rules.hpp"
+#include "coach/reminders/engine/match_memory.hpp"
 #include "coach/reminders/engine/notice_record.hpp"
 #include "coach/reminders/engine/opening_queue.hpp"
 #include "coach/reminders/engine/rule_check.hpp"
@@ -209,23 +210,6 @@ bool is_watched_match(const ReminderPass& pass) {
            (is_lane_position(Json(pass.role)) || (pass.role == "UNKNOWN" && is_practice_like_game(pass.snapshot)));
 }
 
-// The memory is one match's. A clock that goes far back means another one.
-void follow_match(ReminderEngineState& state, const ReminderPass& pass, double game_time) {
-    constexpr double longest_step_back = 30;
-    const bool went_back = state.last_game_time && *state.last_game_time > game_time + longest_step_back;
-    if (state.game_id != pass.game_id || went_back) {
-        ReminderEngineState fresh;
-        fresh.game_id = pass.game_id;
-        fresh.scope_key = std::move(state.scope_key);
-        fresh.current_phase = std::move(state.current_phase);
-        fresh.pending_phase = std::move(state.pending_phase);
-        state = std::move(fresh);
-    }
-    state.last_role = pass.role;
-    state.last_game_time = game_time;
-    state.last_now_ms = pass.now_ms;
-}
-
 }
 
 std::vector<Json> evaluate_reminder_rules(ReminderEngineState& state, const ReminderPass& pass) {
@@ -239,6 +223,7 @@ std::vector<Json> evaluate_reminder_rules(ReminderEngineState& state, const Remi
     if (!entry || !is_side(text_of((*entry)["team"]))) return {};
 
     const PassPlayer player = watch_player(pass.snapshot, *entry);
+    follow_events(state, player);
     const bool are_rules_valid = take_reminder_rules(state, pass.rules);
     const Json context = build_evaluation_context(state, pass, player);
     const ReminderPass complete = with_readings(pass, context);

@@ -47,7 +47,7 @@ std::optional<std::string_view> jungle_call_gate(const JungleCallPacing& pacing,
 }
 
 bool queue_jungle_follow_up(JungleCallPacing& pacing, const Json& call, std::string_view rule_id) {
-    const bool is_waiting = pacing.follow_up && std::as_const(pacing.follow_up->call)["eventId"] == call["eventId"];
+    const bool is_waiting = pacing.follow_up && pacing.follow_up->call["eventId"] == call["eventId"];
     if (!is_follow_up(call) || is_waiting || !pacing.last_was_primary) return false;
     pacing.follow_up = {call, std::string(rule_id), pacing.last_spoken_at_ms + short_gap_ms};
     return true;

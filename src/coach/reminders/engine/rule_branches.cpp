@@ -107,7 +107,7 @@ std::vector<Json> expand_rule_branches(const Json& rule) {
 std::vector<Json> expand_session_rule_branches(std::vector<Json> rules) {
     std::vector<Json> expanded;
     for (Json& rule : rules) {
-        if (std::as_const(rule)["sessionOnly"].as_bool() == true && rule.contains("branches"))
+        if (rule["sessionOnly"].as_bool() == true && rule.contains("branches"))
             std::ranges::move(expand_rule_branches(rule), std::back_inserter(expanded));
         else
             expanded.push_back(std::move(rule));
@@ -120,7 +120,7 @@ void hoist_first_branch_fields(Json& rule) {
         "text",         "op",    "cooldownSec", "cooldownByDensity", "delaySec", "conditions", "conditionLogic",
         "valueSources", "speak", "light",       "capsule",           "sound",    "showText",   "maxPerGame",
         "tier",         "roles", "topic"};
-    const auto branches = std::as_const(rule)["branches"].items();
+    const auto branches = rule["branches"].items();
     if (branches.empty()) return;
     const Json first = branches.front();
     for (const char* field : fields) {

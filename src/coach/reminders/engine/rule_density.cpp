@@ -50,9 +50,8 @@ void apply_density_cooldowns(Json& rules, std::string_view density, std::uint64_
     if (!rules.is_array()) return;
     Json::Items kept;
     for (Json& rule : rules.take_items()) {
-        if (std::as_const(rule)["enabled"].as_bool() != true || !rule_tier_allowed(rule, density)) continue;
-        if (const Json* cooldown = std::as_const(rule)["cooldownByDensity"].find(density))
-            rule.set("cooldownSec", Json(*cooldown));
+        if (rule["enabled"].as_bool() != true || !rule_tier_allowed(rule, density)) continue;
+        if (const Json* cooldown = rule["cooldownByDensity"].find(density)) rule.set("cooldownSec", Json(*cooldown));
         rule.set("_densityEpoch", epoch);
         kept.push_back(std::move(rule));
     }

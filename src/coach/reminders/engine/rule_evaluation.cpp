@@ -28,7 +28,7 @@ std::vector<const ConditionOutcome*> in_clause(Conditions conditions, std::uint8
 std::optional<std::vector<std::string_view>> common_lanes(Conditions conditions, std::uint8_t clause) {
     std::optional<std::vector<std::string_view>> lanes;
     for (const ConditionOutcome* condition : in_clause(conditions, clause)) {
-        const Json& matched = std::as_const(condition->facts)[matched_lanes];
+        const Json& matched = condition->facts[matched_lanes];
         if (!matched.is_array()) continue;
         if (!lanes) lanes = {"top", "mid", "bot"};
         const auto fits = matched.items();

@@ -30,6 +30,12 @@ bool is_imported_opening_teaching_rule(const Json& rule) {
            });
 }
 
+template <class T>
+std::optional<T> value_of(const ReminderEngineState::Map<T>& memory, const std::string& rule_id) {
+    const auto found = memory.find(rule_id);
+    return found == memory.end() ? std::nullopt : std::optional(found->second);
+}
+
 // A rule that fires, step by step
 class Fire {
 public:
@@ -46,19 +52,20 @@ public:
     void run() {
         if (!outcome_.redelivery)
             capsule_ = capsule_payload(rule_, outcome_.player, {pass_.pass.evidence, pass_.player.team}, now_);
-        const bool shows = !rule_["light"].is_null() || !rule_["sound"].is_null() || capsule_;
+        // What is said once more was shown the first time.
+        const bool shows = !outcome_.redelivery && (!rule_["light"].is_null() || !rule_["sound"].is_null() || capsule_);
         // Nothing to say or to show yet: it may still come.
         if (!text_ && !shows) {
             state_.last_match.insert_or_assign(firing_.id, false);
             return;
         }
         const bool is_silenced = text_ && !outcome_.redelivery && is_said_by_others();
-        if (is_silenced && !shows && rule_["showText"].as_bool() != true) return;
+        if (is_silenced && !shows && rule_["showText"].as_bool() != true) return leave_to_others();
         if (!is_silenced && !outcome_.redelivery && claim_pack_moment(state_, rule_, outcome_, game_time_, now_))
-            return;
+            return leave_to_others();
 
-        const auto last = state_.last_fire_ms.find(firing_.id);
-        if (last != state_.last_fire_ms.end()) previous_fire_ms_ = last->second;
+        previous_fire_ms_ = value_of(state_.last_fire_ms, firing_.id);
+        previous_side_ = value_of(state_.last_fire_side, firing_.id);
         charge();
         const std::size_t notices = pass_.notices.size(), fires = state_.session_fires.size();
         deliver(is_silenced);
@@ -73,6 +80,11 @@ private:
         if (covered_by_builtin(state_, rule_, outcome_, pass_.pass, game_time_)) return true;
         const bool is_delayed = rule_["delaySec"].as_u64().value_or(0) > 0;  // it is asked when its time comes
         return !is_delayed && check_spoken_duplicate(state_, rule_, *text_, line_moment());
+    }
+
+    // What it rests on may last for a minute: it isn't tried again in every pass, to be said when the others are over.
+    void leave_to_others() {
+        if (outcome_.signature) state_.cycle_signatures.insert_or_assign(firing_.id, *outcome_.signature);
     }
 
     LineMoment line_moment() const { return {game_time_, now_, now_}; }
@@ -157,7 +169,7 @@ private:
             notice.set("branchId", rule_["_branchId"]);
         }
         if (!shows_evidence()) return;
-        const auto expires = std::as_const(notice)["expiresAtMs"].as_u64();
+        const auto expires = notice["expiresAtMs"].as_u64();
         std::optional<std::uint64_t> evidence_expires;
         for (const Json& each : outcome_.resource_evidence)
             if (const auto at = each["expiresAtMs"].as_u64())
@@ -203,7 +215,7 @@ private:
         const std::uint64_t observed = call["observedAtMs"].as_u64().value_or(now_);
         const std::uint64_t call_expires = call["expiresAtMs"].as_u64().value_or(observed);
         const std::uint64_t until =
-            std::min(observed + lives_ms, std::as_const(notice)["expiresAtMs"].as_u64().value_or(call_expires));
+            std::min(observed + lives_ms, notice["expiresAtMs"].as_u64().value_or(call_expires));
         const bool is_urgent =
             one_of(call["call"], {"gank", "rescue", "countergank", "objective_go", "objective_risk"});
         const std::uint64_t from = firing_.has_waited ? now_ : observed;
@@ -219,6 +231,7 @@ private:
                             .rule_text = firing_.version,
                             .fired_ms = now_,
                             .previous_fire_ms = previous_fire_ms_,
+                            .previous_side = previous_side_,
                             .cooldown_ms = rule_cooldown_ms(rule_),
                             .until_ms = now_ + rule_["delaySec"].as_u64().value_or(0) * 1000 + receipts_take_ms};
         if (has_notice_) {
@@ -240,6 +253,7 @@ private:
     const std::optional<std::string>& text_;  // none: it only shows something
     std::optional<Json> capsule_;
     std::optional<std::uint64_t> previous_fire_ms_;
+    std::optional<std::string> previous_side_;
     bool has_notice_ = false;
 };
 

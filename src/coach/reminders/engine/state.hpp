@@ -23,6 +23,7 @@ struct PendingFire {
     std::string rule_text;  // the rule as it was, in JSON
     std::uint64_t fired_ms = 0;
     std::optional<std::uint64_t> previous_fire_ms;  // where the cooldown goes back to
+    std::optional<std::string> previous_side;       // where the enemy jungler had been then
     std::uint64_t cooldown_ms = 0;
     std::uint64_t until_ms = 0;
     std::optional<std::string> event_key;  // of its notice
@@ -123,6 +124,8 @@ struct ReminderEngineState {
     std::vector<std::size_t> candidates;  // places in the rules, in the order of their evaluation
 
     std::optional<double> last_game_time;
+    std::optional<double> latest_event;        // its number, in the last pass
+    double news_since = 0;                     // of the game: what has happened before is no news
     Map<std::string> cycle_signatures;         // of what a rule last rested on, by rule
     std::optional<std::string> pending_phase;  // of the League client, just entered
 

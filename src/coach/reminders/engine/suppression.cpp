@@ -71,7 +71,7 @@ std::string moment_key(const ReminderEngineState& state, const Json& rule, const
     }
     if (kind != "objective_spawn") return {};
     const auto seen = state.value_memory.find(fmt::format("{}:0", text_of(rule["id"])));
-    const Json& spawn = seen == state.value_memory.end() ? none : std::as_const(seen->second)["spawn"];
+    const Json& spawn = seen == state.value_memory.end() ? none : seen->second["spawn"];
     const Json& objective = outcome.facts["objective"];
     return spawn.is_number()
                ? Json::array({kind, objective.is_text() ? objective : condition["objective"], spawn}).to_text()

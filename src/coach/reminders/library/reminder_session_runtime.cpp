@@ -2,14 +2,13 @@
 #include "platform/web_view/application.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/settings/account_identity.hpp"
-#include "services/settings/runtime_auth.hpp"
 
 namespace tarnivel::coach {
 
 LockedReminderSession lock_reminder_session(const bridge::ServiceContext& context) {
     auto session = context.application.managed().get<ReminderRuntime>().session.lock();
     // Asked for with the lock held, so that nobody who comes late brings an older match back.
-    sync_reminder_session(*session, {.scope = settings::auth_token_scope_hash(context.settings),
+    sync_reminder_session(*session, {.scope = settings::current_user_scope_key(),
                                      .game_id = bridge::current_game_id_text(context.bridge),
                                      .phase = bridge::current_gameflow_phase(context.bridge)});
     bind_review_owner(*session, settings::current_account_key(), settings::current_user_scope_key());

@@ -51,7 +51,7 @@ ItemPurchase evaluate_item_condition(ReminderEngineState& state, const std::stri
     const bool counts_no_more = has_held_category(state, key, condition, items);
     Json& remembered = state.value_memory[key + ":inventory"];
     const Json before = std::exchange(remembered, std::move(*inventory));
-    if (before.is_null() || counts_no_more) return {Truth::no};
+    if (before.is_null() || counts_no_more || before == remembered) return {Truth::no};
 
     for (const Json& item : items.items()) {
         const std::string id = std::to_string(item["itemID"].as_u64().value_or(0));

@@ -16,7 +16,7 @@ TEST(EventConditions, MatchTheFirstNewEventThatFits) {
         {"EventID": 3, "EventName": "TurretKilled", "KillerName": "Minion", "TurretKilled": "Turret_TOrder_L2_P3_1"}])");
     auto found = [&](double cursor, std::string_view condition) {
         const Json* event =
-            find_matching_event(cursor, events.items(), parsed(condition), {players.items(), "ORDER", {}});
+            find_matching_event({cursor}, events.items(), parsed(condition), {players.items(), "ORDER", {}});
         return event ? (*event)["EventID"].as_i64().value() : -1;
     };
     EXPECT_EQ(found(-1, R"({"event": "BaronKill", "byTeam": "my", "actorFilter": false})"), 1);

@@ -42,11 +42,14 @@ TEST_F(CustomNotices, AMissedOneCostsNothing) {
 }
 
 TEST_F(CustomNotices, OnesOfAPhaseWaitForItsOwnPass) {
-    state.current_phase = "Lobby";
+    state.current_phase = "Reconnect";
     rule_delivery_fields(state, rule, "Ready?", {.now_ms = moment, .is_phase = true}, notices);
-    state.current_phase = "InProgress";
     flush(5000);
     EXPECT_EQ(state.delayed_deliveries.size(), 1u);
+    state.current_phase = "InProgress";
+    flush(5000);
+    EXPECT_TRUE(state.delayed_deliveries.empty()) << "it is over";
+    EXPECT_TRUE(notices.empty());
 }
 
 TEST_F(CustomNotices, AnEditedRuleNeverDeliversTheOld) {

@@ -1,6 +1,7 @@
 #include "coach/reminders/engine/evaluation.hpp"
 #include <gmock/gmock.h>
 #include <set>
+#include "coach/reminders/engine/spoken_lines.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::coach {
@@ -51,6 +52,16 @@ struct Reminders : testing::Test {
                                                .now_ms = now,
                                                .is_english = true});
     }
+    // With a dragon that comes at 300
+    std::size_t see_dragon(double time) {
+        cycles = Json::object(
+            {{"gameId", "7001"},
+             {"available", true},
+             {"observedGameTime", time},
+             {"observedAtMs", 1'000'000'000 + static_cast<std::int64_t>(time * 1000)},
+             {"cycles", Json::array({Json::object({{"objective", "dragon"}, {"spawnAtGameTime", 300.0}})})}});
+        return at(time).size();
+    }
     std::vector<std::size_t> notices_at_levels(std::initializer_list<int> levels) {
         std::vector<std::size_t> notices;
         for (const int each : levels) {
@@ -100,6 +111,40 @@ TEST_F(Reminders, AClockThatGoesBackALittleRepeatsNothing) {
     std::vector<std::size_t> fired;
     for (const double time : {59.0, 60.0, 59.8, 60.1, 120.0}) fired.push_back(at(time).size());
     EXPECT_THAT(fired, ElementsAre(0, 1, 0, 0, 1));
+}
+
+TEST_F(Reminders, WhatIsOverDoesNotComeAgainWithTheClock) {
+    rule.set("cooldownSec", 0);
+    rule.set("conditions", parsed(R"([
+        {"kind": "before_time", "value": 300, "team": "my", "position": "self", "compare": "gte"},
+        {"kind": "stat", "metric": "level", "value": 1, "team": "my", "position": "self", "compare": "gte"}])"));
+    level = 0;
+    EXPECT_THAT(at(298), IsEmpty());
+    level = 1;
+    EXPECT_EQ(at(299).size(), 1u);
+    EXPECT_THAT(at(300), IsEmpty());
+    EXPECT_THAT(at(299.5), IsEmpty());
+}
+
+TEST_F(Reminders, AWallClockThatIsSetBackSilencesNothingForLong) {
+    constexpr std::uint64_t hour = 3'600'000, now = 100 * hour;
+    at(100, now);
+    level = 6;
+    EXPECT_EQ(at(101, now + 1000).size(), 1u);
+    rule.set("delaySec", 5);
+    level = 5;
+    at(140, now + 40'000);
+    level = 6;
+    EXPECT_THAT(at(141, now + 41'000), IsEmpty()) << "it waits";
+
+    level = 5;
+    at(142, now - hour);
+    EXPECT_THAT(at(3746, now + 46'000), IsEmpty()) << "an hour late";
+    rule.erase("delaySec");
+    at(3747, now - hour);
+    at(3777, now - hour + 30'000);
+    level = 6;
+    EXPECT_EQ(at(3778, now - hour + 31'000).size(), 1u) << "only the cooldown has begun anew";
 }
 
 TEST_F(Reminders, AnAdvantageMustLastASecond) {
@@ -185,21 +230,44 @@ TEST_F(Reminders, OnlyWhatHappensFromNowOnCounts) {
     EXPECT_THAT(at(1540), IsEmpty());
 }
 
+TEST_F(Reminders, TheHistoryThatAReconnectBringsIsNoNews) {
+    rule.set("cooldownSec", 0);
+    watch(R"({"kind": "event", "event": "BaronKill", "actorFilter": false, "team": "my", "position": "self",
+              "compare": "gte"})");
+    auto after = [&](double time, std::initializer_list<double> kills) {
+        events = Json::array();
+        for (const double kill : kills)
+            events.push(Json::object({{"EventID", events.size()}, {"EventName", "BaronKill"}, {"EventTime", kill}}));
+        return at(time).size();
+    };
+    EXPECT_EQ(after(1500, {1300}), 0u);
+    EXPECT_EQ(after(1501, {1300, 1500.5}), 1u);
+    EXPECT_EQ(after(1502, {}), 0u);
+    EXPECT_EQ(after(1503, {1300}), 0u);
+    EXPECT_EQ(after(1504, {1300, 1500.5}), 0u) << "told once more";
+    EXPECT_EQ(after(1505, {1300, 1500.5, 1504.5}), 1u);
+    EXPECT_EQ(after(1600, {1300, 1500.5, 1504.5, 1530}), 0u) << "nobody looked";
+    EXPECT_EQ(after(1601, {1300, 1500.5, 1504.5, 1530, 1600.5}), 1u);
+}
+
 TEST_F(Reminders, ComeBeforeAGreatMonster) {
     watch(R"({"kind": "objective_spawn", "objective": "dragon", "value": 60, "team": "my", "position": "self",
               "compare": "gte"})");
-    auto see = [&](double time) {
-        cycles = Json::object(
-            {{"gameId", "7001"},
-             {"available", true},
-             {"observedGameTime", time},
-             {"observedAtMs", 1'000'000'000 + static_cast<std::int64_t>(time * 1000)},
-             {"cycles", Json::array({Json::object({{"objective", "dragon"}, {"spawnAtGameTime", 300.0}})})}});
-        return at(time).size();
-    };
-    EXPECT_EQ(see(239), 0u);
-    EXPECT_EQ(see(240), 1u);
-    EXPECT_EQ(see(241), 0u);
+    EXPECT_EQ(see_dragon(239), 0u);
+    EXPECT_EQ(see_dragon(240), 1u);
+    EXPECT_EQ(see_dragon(241), 0u);
+}
+
+TEST_F(Reminders, WhatAnotherHasSaidIsNotTriedAgain) {
+    rule.set("_packDeckId", "a");
+    rule.set("conditions", parsed(R"([
+        {"kind": "objective_spawn", "objective": "dragon", "value": 90, "team": "my", "position": "self", "compare": "gte"},
+        {"kind": "stat", "metric": "level", "value": 1, "team": "my", "position": "self", "compare": "gte"}])"));
+    EXPECT_EQ(see_dragon(209), 0u);
+    remember_spoken_line(state, Json::object({{"id", "other"}, {"_packDeckId", "b"}}), "Ward now!",
+                         {.game_time = 209, .now_ms = state.last_now_ms});
+    for (double time = 210; time < 300; ++time) EXPECT_EQ(see_dragon(time), 0u) << time;
+    EXPECT_EQ(state.voice_verdicts.size(), 1u) << "why it was silent is told once";
 }
 
 TEST_F(Reminders, AWrongRuleSetFiresNothing) {

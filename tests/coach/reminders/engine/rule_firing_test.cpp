@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include "coach/reminders/engine/delivery_limits.hpp"
 #include "firing_fixture.hpp"
 
 namespace tarnivel::coach {
@@ -100,6 +101,24 @@ TEST_F(RuleFiring, WhatRestsOnEvidenceMayBeSaidOnceMore) {
     EXPECT_EQ(state.fire_counts["a"], 1u) << "it is the same fire";
     EXPECT_EQ(state.last_fire_ms["a"], moment);
     EXPECT_TRUE(state.evidence_fires.at("a").redelivered);
+
+    Json wordless = rule("a", R"({"light": {"color": "red"}})");
+    wordless.erase("text");
+    EXPECT_EQ(fire(2000, {wordless}, outcome), 0u) << "there is nothing to say again";
+}
+
+TEST_F(RuleFiring, WhereTheEnemyJunglerWasUnheardIsForgotten) {
+    const Json watch = rule("a", R"({"conditions": [{"kind": "enemy_jungler_seen"}]})");
+    auto sees = [&](std::uint64_t after, std::string_view area) {
+        RuleOutcome outcome;
+        outcome.facts.set("area", area);
+        return fire(after, {watch}, outcome);
+    };
+    EXPECT_EQ(sees(0, "upper"), 1u);
+    EXPECT_EQ(sees(1000, "lower"), 1u);
+    release_notice_fire(state, notices[0]);
+    EXPECT_EQ(sees(2000, "upper"), 0u) << "what the player has heard last";
+    EXPECT_EQ(sees(3000, "lower"), 1u);
 }
 
 TEST_F(RuleFiring, TaughtTextsLeaveRoomForOthers) {
@@ -132,10 +151,11 @@ TEST_F(RuleFiring, ASilentOneShowsItsCountdown) {
     EXPECT_EQ(state.last_match["a"], false) << "but it may still come";
     outcome.player = &entry;
     ASSERT_EQ(fire(0, {silent}, outcome), 1u);
-    EXPECT_EQ(notices[0]["capsule"],
-              parsed(fmt::format(R"({{"id": "a:Ahri", "rule": "a", "show": "champion", "champion": "Ahri", "role": null,
-                  "label": "", "icon": null, "observedAtMs": {}, "expiresAtMs": {}}})",
-                                 moment, moment + 12'500)));
+    EXPECT_EQ(
+        notices[0]["capsule"],
+        parsed(fmt::format(R"({{"id": "a:Ahri", "rule": "a", "ruleId": "a", "show": "champion", "champion": "Ahri",
+                  "role": null, "label": "", "icon": null, "observedAtMs": {}, "expiresAtMs": {}}})",
+                           moment, moment + 12'500)));
 }
 
 }
