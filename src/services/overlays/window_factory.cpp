@@ -63,6 +63,11 @@ Result<WebWindow> WindowFactory::create_overlay_window(std::string_view label, s
     const WebWindow window = TRY(in(fmt::format("failed to build overlay window {}", label),
                                     application.create_window(overlay_window_options(label, std::move(url), rect))));
     webview_observers_.install_process_failure_observer(window);
+    if (label == "overlay-main")
+        window.on_event([this](const WebWindow& loading, const WindowEvent& event) {
+            // The panels of the page before have gone, however that came.
+            if (event.kind == WindowEvent::Kind::load_started) set_main_overlay_panels(loading, {});
+        });
     // Behind the making itself, which may still stand in the same queue.
     application.post([this, window] {
         if (window.is_visible() && !window.native_handle()) host_failures_.record_overlay_host_failure(window.label());

@@ -128,6 +128,16 @@ TEST_F(Factory, LeavesTheMouseToTheGameDuringAMatch) {
     EXPECT_EQ(other.is_click_through(), false);
 }
 
+TEST_F(Factory, ForgetsThePanelsOfAPageThatHasGone) {
+    set_phase("InProgress");
+    const WebWindow main = create("overlay-main");
+    const auto areas = [&] { return main.state()->facts.lock()->visible_areas; };
+    factory.set_main_overlay_panels(main, {{1, 2, 3, 4}});
+    EXPECT_EQ(areas(), (std::vector<Bounds>{{1, 2, 3, 4}}));
+    main.state()->tell(WindowEvent::Kind::load_started);
+    EXPECT_EQ(areas(), std::vector<Bounds>());
+}
+
 TEST_F(Factory, CountsWhatWasDoneToAWindowByTheMinute) {
     clock.set_unix_ms(1'750'000'000'000);
     NativeCalls& counted = factory.native_calls();
