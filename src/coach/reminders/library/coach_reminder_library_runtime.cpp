@@ -111,6 +111,7 @@ Result<SharedLibrary> current_reminder_library(const bridge::ServiceContext& con
 
     auto library = stored.document ? parse_stored(stored) : first_library(context, runtime);
     if (!library) log::warn(target, "reminder library refused", {{"error", library.error().text()}});
+    if (stored.document) settings = {};  // its revision will tell of a change
     *runtime.library_cache.lock() = {
         .library = library, .stored = std::move(stored.key), .settings = std::move(settings)};
     return library;

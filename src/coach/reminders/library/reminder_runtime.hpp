@@ -39,7 +39,7 @@ struct MatchRules {
 struct ReminderLibraryCache {
     std::optional<Result<SharedLibrary>> library;  // or why it can't be read; none until somebody reads it
     StoredLibraryKey stored;
-    settings::SettingsDocument settings;    // all that a library was made from which isn't stored yet
+    settings::SettingsDocument settings;    // what a library that isn't stored yet was made from
     std::optional<MatchRules> match_rules;  // emptied whenever another library comes
 };
 

@@ -9,7 +9,7 @@ namespace tarnivel::coach {
 
 namespace {
 
-// The numbers that a new condition must keep within their specification. Others are free, or judged with the rule.
+// The numbers whose bounds a new condition must keep. Others are free, or judged with the rule.
 struct BoundField {
     std::string_view kind, field;
 };
@@ -52,10 +52,10 @@ struct Bounds {
     bool whole;
 };
 Bounds bounds_of(const BoundField& each, const Json& condition) {
-    const Json& spec = numeric_spec_of(each.kind, each.field);
+    const Json& known = numeric_spec_of(each.kind, each.field);
     const bool is_return = each.kind == "stat" && text_of(condition["metric"]) == "lane_return";
-    return {spec["min"].as_f64().value_or(0), is_return ? most_lane_return : spec["max"].as_f64().value_or(0),
-            spec["integer"].as_bool().value_or(false)};
+    return {known["min"].as_f64().value_or(0), is_return ? most_lane_return : known["max"].as_f64().value_or(0),
+            known["integer"].as_bool().value_or(false)};
 }
 
 bool applies(const BoundField& each, const Json& condition) {
