@@ -88,6 +88,18 @@ TEST(VoiceLease, OneLineSpeaksAtATime) {
     EXPECT_THAT(room.take_news(), ElementsAre("overlay-main tarn:coach-voice-output-released null"));
 }
 
+TEST(VoiceLease, APageThatDiesWhileItSpeaksGivesTheVoiceBack) {
+    LeaseRoom room;
+    EXPECT_EQ(room.claim("A", room.notice("a"), 60), granted);
+    room.pass(2499ms);
+    const Json next = room.notice("b");
+    EXPECT_EQ(room.claim("B", next, 40), refused("audio_busy"));
+    EXPECT_EQ(room.speaks(), "A");
+    room.clock.advance(1ms);
+    EXPECT_EQ(room.claim("B", next, 40), refused("audio_busy"));
+    EXPECT_EQ(room.claim("B", next, 40), granted);
+}
+
 TEST(VoiceLease, EachRefusalHasItsReason) {
     struct Case {
         const char* reason;
