@@ -171,9 +171,11 @@ private:
         if (fetched && !is_signed_in()) return emit_quest_progress(coach_);
 
         const Json none;
-        const Json& snapshot = fetched ? (*fetched)->document : none;
-        if (pregame_window_open(phase, snapshot)) return run_pregame_teaching_pass(coach_);
-        if (fetched) return run_stages(snapshot);
+        if (pregame_window_open(phase, fetched ? (*fetched)->document : none)) return run_pregame_teaching_pass(coach_);
+        if (fetched) {
+            snapshot_ = {*fetched, &(*fetched)->document};
+            return run_stages(*snapshot_);
+        }
         sync_mainline_request_state(coach_);
         display_status_reason(coach_, "live_client_unavailable");
     }
@@ -219,14 +221,15 @@ private:
             load->evaluate_smooth_mode(game_time);
         scope_.mark_stage("live_client_snapshot_ready", snapshot, game_time);
         scope_.mark_stage("lcu_context_build", snapshot, game_time);
-        const LcuCycleResult cycle = run_lcu_cycle(bridge_, snapshot);
+        LcuCycleResult cycle = run_lcu_cycle(bridge_, snapshot);
+        client_context_ = std::make_shared<const Json>(std::move(cycle.context));
         const std::string game_key = bridge::current_game_id_text(bridge_);
-        const TickView tick{snapshot, cycle.context, cycle.role, game_time, coach_.now_ms(), game_key};
+        const TickView tick{snapshot, *client_context_, cycle.role, game_time, coach_.now_ms(), game_key};
         publish_selected_player(tick);
         draft::build_plan_runtime_tick(services_, snapshot);
         telemetry::update_growth_observations(services_, snapshot);
         run_match_value_display(services_, coach_.match_value, coach_.live, tick);
-        sidecar::run_auto_calibration_capture(services_, snapshot, cycle.context);
+        sidecar::run_auto_calibration_capture(services_, snapshot, *client_context_);
 
         mark("economy_overlay_emit", tick);
         emit_economy_overlay(coach_, tick);
@@ -309,8 +312,8 @@ private:
     }
 
     void publish_sighting_context(const TickView& tick) {
-        auto context = std::make_shared<const SightingContext>(SightingContext{.snapshot = tick.snapshot,
-                                                                               .client_context = tick.client_context,
+        auto context = std::make_shared<const SightingContext>(SightingContext{.snapshot = snapshot_,
+                                                                               .client_context = client_context_,
                                                                                .taken_at_ms = tick.now_ms,
                                                                                .game_time = tick.game_time,
                                                                                .game_key = std::string(tick.game_key),
@@ -353,6 +356,7 @@ private:
     bridge::BridgeState& bridge_;
     const TickScope& scope_;
     std::optional<std::string> selected_player_;
+    std::shared_ptr<const Json> snapshot_, client_context_;  // also for those who look between two ticks
 };
 
 }

@@ -1,12 +1,12 @@
 #include "coach/runtime/fired_reminders.hpp"
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <map>
 #include <set>
 #include <string>
 #include "base/core/clock.hpp"
 #include "base/core/json_fields.hpp"
+#include "base/core/numbers.hpp"
 #include "base/core/text.hpp"
 #include "coach/reminders/library/coach_reminder_library_runtime.hpp"
 #include "platform/web_view/application.hpp"
@@ -83,12 +83,6 @@ bool is_surface_admitted(const Json& notice, bool live_bubbles) {
     return notice["speak"].as_bool() != false || notice["showText"].as_bool() == true || notice["sound"].is_text();
 }
 
-std::uint64_t game_time_ms(double seconds) {
-    const double ms = std::round(seconds * 1000);
-    constexpr double beyond = 18446744073709551616.0;
-    return ms >= beyond ? std::numeric_limits<std::uint64_t>::max() : static_cast<std::uint64_t>(ms);
-}
-
 }
 
 Json fired_reminder_record(const TickView& tick, const RulesInForce& in_force, const Json& notice) {
@@ -98,7 +92,7 @@ Json fired_reminder_record(const TickView& tick, const RulesInForce& in_force, c
                          {"eventKind", "reminder_fired"},
                          {"gameId", parse_u64(tick.game_key)},
                          {"role", tick.role},
-                         {"gameTimeMs", game_time_ms(tick.game_time)},
+                         {"gameTimeMs", rounded_i64(tick.game_time * 1000)},
                          {"capturedAtUnixMs", tick.now_ms},
                          {"ruleId", notice["ruleId"]},
                          {"logicalRuleId", logical_rule_id(notice, rule)},

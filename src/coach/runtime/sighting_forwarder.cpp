@@ -16,7 +16,7 @@ constexpr std::uint64_t usual_freshness_ms = 1200, longest_freshness_ms = 3000;
 
 std::shared_ptr<const SightingContext> active_context(const CoachLiveState& state, std::uint64_t now_ms) {
     const auto& context = state.forwarding.context;
-    const bool is_active = context && !context->snapshot.empty() && now_ms <= context->taken_at_ms + context_holds_ms;
+    const bool is_active = context && !context->snapshot->empty() && now_ms <= context->taken_at_ms + context_holds_ms;
     return is_active ? context : nullptr;
 }
 
@@ -28,15 +28,15 @@ Json minimap_evidence(const CoachServices& services, const SightingContext& cont
     const Json match = services.sidecar.match_context_active(now_ms);
     Json sightings = match.is_null() ? Json() : services.sidecar.panel_sightings(match, *game_id, now_ms);
     if (!sightings.is_null())
-        evidence::build_map_position_evidence(sightings, context.client_context, inputs.lane_assignments,
-                                              context.snapshot);
+        evidence::build_map_position_evidence(sightings, *context.client_context, inputs.lane_assignments,
+                                              *context.snapshot);
     return sightings;
 }
 
 enum class Merge { accepted, refused, no_receipt };
 Merge sightings_from_fresh_minimap(SightingsMemory& memory, const SightingContext& context, const Json& player,
                                    const Json& evidence, std::uint64_t now_ms) {
-    const auto seen = fresh_minimap_sightings(memory, context.game_key, context.snapshot, player, evidence, now_ms);
+    const auto seen = fresh_minimap_sightings(memory, context.game_key, *context.snapshot, player, evidence, now_ms);
     if (!seen) return Merge::no_receipt;
     const std::uint64_t fresh_for = evidence["freshForMs"].as_u64().value_or(usual_freshness_ms);
     return note_jungler_seen(memory, *seen, std::min(fresh_for, longest_freshness_ms)) ? Merge::accepted
@@ -49,7 +49,7 @@ bool forward_sidecar_sightings(const CoachServices& services, GuardedLiveState& 
     auto now = [&] { return services.bridge.clock().unix_ms_u64(); };
     const auto context = active_context(*live.lock(), now());
     if (!context) return false;
-    auto inputs = build_status_inputs(services, context->snapshot, context->client_context);
+    auto inputs = build_status_inputs(services, *context->snapshot, *context->client_context);
     if (!inputs) return false;
     Json minimap = minimap_evidence(services, *context, *inputs, now());
 
@@ -61,7 +61,7 @@ bool forward_sidecar_sightings(const CoachServices& services, GuardedLiveState& 
     SightingForwarding& forwarding = state->forwarding;
     PendingSighting seen{.game_key = context->game_key, .role = context->role};
     if (evidence::evidence_hp_ratio_fresh(inputs->visual_evidence, now_ms) &&
-        enemy_sightings_update(state->sightings, context->game_key, context->snapshot, inputs->active_player,
+        enemy_sightings_update(state->sightings, context->game_key, *context->snapshot, inputs->active_player,
                                inputs->visual_evidence, now_ms)) {
         ++forwarding.evidence_updates;
         seen.evidence = std::move(inputs->visual_evidence);

@@ -55,8 +55,12 @@ TEST(CoachLiveContext, TellsWhatTheGameKnowsWithoutAnythingElse) {
 TEST(SightingForwarder, NothingIsLearnedWhereNothingWasSeen) {
     RunningCoach coach;
     EXPECT_FALSE(forward_sidecar_sightings(coach.services, coach.live));
-    coach.live.lock()->forwarding.context = std::make_shared<SightingContext>(SightingContext{
-        .snapshot = coach.snapshot, .taken_at_ms = coach.clock.unix_ms_u64(), .game_key = "7", .role = "MID"});
+    coach.live.lock()->forwarding.context =
+        std::make_shared<SightingContext>(SightingContext{.snapshot = std::make_shared<const Json>(coach.snapshot),
+                                                          .client_context = std::make_shared<const Json>(),
+                                                          .taken_at_ms = coach.clock.unix_ms_u64(),
+                                                          .game_key = "7",
+                                                          .role = "MID"});
     EXPECT_FALSE(forward_sidecar_sightings(coach.services, coach.live)) << "nothing was seen";
     EXPECT_FALSE(coach.live.lock()->forwarding.pending);
 }

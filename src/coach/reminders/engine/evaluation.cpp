@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include "base/core/json_fields.hpp"
+#include "base/core/numbers.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_lookup.hpp"
 #include "coach/reminders/conditions/condition_fields.hpp"
@@ -27,17 +28,12 @@ namespace {
 
 constexpr std::string_view any_role = "PRACTICE_ANY";
 
-std::int64_t whole_ms(double seconds) {
-    constexpr double most = 9e18;
-    return std::isnan(seconds) ? 0 : static_cast<std::int64_t>(std::clamp(seconds * 1000, -most, most));
-}
-
 // What is for a certain moment comes first, the earliest before the others.
 std::pair<int, std::int64_t> candidate_order_key(const Json& rule) {
     const auto conditions = rule["conditions"].items();
     if (conditions.size() != 1) return {2, 0};
     const std::string_view kind = text_of(conditions[0]["kind"]);
-    const std::int64_t at = whole_ms(conditions[0]["value"].as_f64().value_or(0));
+    const std::int64_t at = rounded_i64(conditions[0]["value"].as_f64().value_or(0) * 1000);
     if (kind == "at_time") return {0, at};
     return kind == "objective_spawn" ? std::pair(1, -at) : std::pair(2, std::int64_t{0});
 }
