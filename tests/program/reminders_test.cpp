@@ -77,6 +77,12 @@ struct RemindersInAMatch : testing::Test {
         return phases;
     }
 
+    void expect_heard() const {
+        const Scope limit = Scope().within(20s);
+        while (receipts().size() < 2) ASSERT_TRUE(limit.sleep(50ms));
+        EXPECT_THAT(receipts(), testing::ElementsAre("started audio", "ended audio"));
+    }
+
     static bool is_card(const Json& message) {
         return message["type"].as_text() == "LIVE_GUIDANCE_UPDATE" &&
                message["data"]["coachNoticeDecision"]["ruleId"].as_text() == "r1";
@@ -135,9 +141,17 @@ TEST_F(RemindersInAMatch, TheOverlaySpeaksThem) {
         window.rung = 0)");
     play(300);
     program.wait_until("overlay-main", "window.rung");
-    const Scope limit = Scope().within(20s);
-    while (receipts().size() < 2) ASSERT_TRUE(limit.sleep(50ms));
-    EXPECT_THAT(receipts(), testing::ElementsAre("started audio", "ended audio"));
+    expect_heard();
+}
+
+TEST_F(RemindersInAMatch, TheMainWindowSpeaksOfTheEnd) {
+    StartedProgram program = start(R"({"kind": "game_phase", "phase": "EndOfGame", "team": "my", "position": "self",
+                                       "compare": "gte"})");
+    program.wait_for("main_ready");
+    begin_match();
+    play(1500);
+    client.update(lcu::resource::gameflow_phase, "EndOfGame");
+    expect_heard();
 }
 
 TEST_F(RemindersInAMatch, OnlyWhatHappensFromNowOnCounts) {

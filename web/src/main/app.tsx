@@ -3,6 +3,7 @@ import { useEvent } from "../shared/hooks";
 import { native } from "../shared/native";
 import { ClosePrompt } from "./close_prompt";
 import { Connection } from "./connection";
+import { usePhaseNotices } from "./phase_notices";
 import { Settings } from "./settings";
 import { type Locale, TextsContext, textsFor } from "./texts";
 
@@ -31,6 +32,7 @@ export const App = ({ first }: { first: Locale }) => {
     useLayoutEffect(() => {
         document.documentElement.lang = locale;
     }, [locale]);
+    usePhaseNotices();
     const texts = textsFor(locale);
     return (
         <TextsContext.Provider value={texts}>

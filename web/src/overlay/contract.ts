@@ -1,5 +1,5 @@
 // What the program and the main overlay's page say to each other during a match.
-import { native } from "../shared/native";
+import type { Line } from "../shared/voice";
 
 /** What is to be spoken of a card; the program has decided everything but how it sounds. */
 export interface Speech {
@@ -54,40 +54,15 @@ export interface ReminderSound {
     ruleId?: string;
 }
 
-export type Phase = "started" | "ended" | "interrupted" | "failed" | "skipped";
-
-const voiceControl = <T>(op: string, payload: object) => native.invoke<T>("coach_voice_control", { payload: { op, ...payload } });
-
-/** The lease: only one line speaks at a time, and only while the program agrees. */
-export const voiceLease = {
-    claim: (token: string, card: Guidance) =>
-        voiceControl<{ granted: boolean; reason: string }>("claim", {
-            token,
-            coachDecision: card,
-            priority: card.speech?.priority ?? 0,
-        }),
-    renew: (token: string, card: Guidance) =>
-        voiceControl<{ granted: boolean; reason: string }>("renew", { token, coachDecision: card }),
-    release: (token: string) => voiceControl("release", { token }),
+/** What is to be said of a card; nothing for most. */
+export const lineOf = (card: Guidance): Line | null => {
+    const { speech, voiceContext: { gameId = "", role = "" } = {}, displayMode } = card;
+    if (!speech?.enabled || speech.suppressionReason || !speech.text) return null;
+    const { text, locale, priority, receiptId = "", semanticKey, startBeforeMs, expiresAtMs = 0 } = speech;
+    return {
+        ...{ decision: card, text, locale, priority, gameId, receiptId },
+        semanticKey: `${gameId}:${role}:${semanticKey}`,
+        startBeforeMs: startBeforeMs ?? expiresAtMs,
+        captionMs: displayMode === "voice_only" ? 0 : speech.estimatedDurationMs,
+    };
 };
-
-export const sendReceipt = (card: Guidance, phase: Phase, leaseToken: string, reason = "", playbackMode = "audio") => {
-    const { gameId = "", role = "" } = card.voiceContext ?? {};
-    return voiceControl("receipt", {
-        receipt: {
-            schemaVersion: "coach_voice_receipt_v1",
-            phase,
-            gameId,
-            receiptId: card.speech?.receiptId,
-            semanticKey: `${gameId}:${role}:${card.speech?.semanticKey}`,
-            reason,
-            leaseToken,
-            playbackMode,
-        },
-    });
-};
-
-export const sendSoundReceipt = ({ gameId, sound, fireId, ruleId }: ReminderSound, status: string) =>
-    voiceControl("reminder_sound_receipt", {
-        receipt: { schemaVersion: "coach_reminder_sound_v1", gameId, sound, fireId, ruleId, status },
-    });

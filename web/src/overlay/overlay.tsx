@@ -1,19 +1,11 @@
 import { useLayoutEffect, useRef, useState } from "preact/hooks";
 import { useEvent } from "../shared/hooks";
+import { useVoice, voice } from "../shared/speaker";
 import { Capsules } from "./capsules";
-import { type Guidance, type ReminderLight, type ReminderSound, type StatusBubble, sendReceipt, voiceLease } from "./contract";
+import { type Guidance, lineOf, type ReminderLight, type ReminderSound, type StatusBubble } from "./contract";
 import { lightsAfter } from "./lights";
 import { playReminderSound } from "./reminder_sound";
-import { setVolume, speak } from "./sound";
-import { Voice } from "./voice";
 
-const voice = new Voice({
-    ...voiceLease,
-    receipt: sendReceipt,
-    speak,
-    now: Date.now,
-    sleep: (ms) => new Promise((resolve) => setTimeout(resolve, ms)),
-});
 const usualDurationMs = 8000;
 
 const textOf = (card: Guidance) =>
@@ -25,7 +17,8 @@ const useCard = () => {
     const reminderId = useRef<string>();
     const timer = useRef(0);
     useEvent<[Guidance]>("tarn:live-guidance-update", ([card]) => {
-        void voice.say(card).catch(reportError);
+        const line = lineOf(card);
+        if (line) void voice.say(line).catch(reportError);
         const text = textOf(card);
         if (card.show !== false && !text) return;
         const withdrawn = card.show === false ? card.clearReminderId : undefined;
@@ -77,8 +70,7 @@ export const Overlay = () => {
     const card = useCard();
     const status = useStatus();
     const lights = useLights();
-    useEvent<[{ volume?: number }]>("tarn:update-visuals", ([{ volume }]) => volume !== undefined && setVolume(volume));
-    useEvent<{ token?: string }>("tarn:voice-playback-interrupt", ({ token }) => voice.interrupt(token));
+    useVoice();
     useEvent("tarn:coach-voice-skip-line", () => voice.interrupt());
     useEvent<ReminderSound>("tarn:coach-reminder-sound", (reminder) => void playReminderSound(reminder).catch(reportError));
 

@@ -1,5 +1,6 @@
-import { type ReminderSound, sendSoundReceipt } from "./contract";
-import { volume } from "./sound";
+import { volume } from "../shared/sound";
+import { voiceControl } from "../shared/speaker";
+import type { ReminderSound } from "./contract";
 
 const notes: Record<string, number[]> = { ding: [1047], dingdong: [1047, 784], alert: [880, 880, 880] }; // Hz
 const noteSec = 0.18;
@@ -23,12 +24,12 @@ const ring = async (pitches: number[]) => {
     await context.close();
 };
 
-export const playReminderSound = async (reminder: ReminderSound) => {
-    const pitches = notes[reminder.sound];
-    const play = async () => {
-        if (!volume) return "muted";
-        await ring(pitches);
-        return "played";
-    };
-    if (pitches) await sendSoundReceipt(reminder, await play().catch(() => "failed"));
+export const playReminderSound = async ({ gameId, sound, fireId, ruleId }: ReminderSound) => {
+    const pitches = notes[sound];
+    if (!pitches) return;
+    const played = () => ring(pitches).then(() => "played", () => "failed");
+    const status = volume ? await played() : "muted";
+    await voiceControl("reminder_sound_receipt", {
+        receipt: { schemaVersion: "coach_reminder_sound_v1", gameId, sound, fireId, ruleId, status },
+    });
 };

@@ -1,13 +1,26 @@
-import type { Guidance, Phase } from "./contract";
+/** Something to say, and how the program knows it. */
+export interface Line {
+    decision: object; // what the program decided, as it sent it
+    text: string;
+    locale?: string;
+    priority?: number;
+    startBeforeMs: number;
+    captionMs?: number; // how long the text is shown; none when it is only spoken
+    gameId: string;
+    receiptId: string;
+    semanticKey: string;
+}
 
 /** Begins to speak a text; gives a promise of its end. Aborting ends it at once. Rejects where there is no sound. */
 export type Speak = (text: string, locale: string, signal: AbortSignal) => Promise<{ end: Promise<void> }>;
 
+export type Phase = "started" | "ended" | "interrupted" | "failed" | "skipped";
+
 export interface Ports {
-    claim(token: string, card: Guidance): Promise<{ granted: boolean; reason: string }>;
-    renew(token: string, card: Guidance): Promise<{ granted: boolean; reason: string }>;
+    claim(token: string, line: Line): Promise<{ granted: boolean; reason: string }>;
+    renew(token: string): Promise<{ granted: boolean }>;
     release(token: string): Promise<unknown>;
-    receipt(card: Guidance, phase: Phase, token: string, reason?: string, playbackMode?: string): Promise<unknown>;
+    receipt(line: Line, phase: Phase, token: string, reason?: string, playbackMode?: string): Promise<unknown>;
     speak: Speak;
     now(): number;
     sleep(ms: number): Promise<void>;
@@ -15,13 +28,13 @@ export interface Ports {
 
 const busy = { granted: false, reason: "audio_busy" };
 const worthWaitingFor = new Set([busy.reason, "teaching_wait"]);
-const priorityOf = ({ speech }: Guidance) => speech?.priority ?? 0;
+const priorityOf = ({ priority = 0 }: Line) => priority;
 const retryMs = 250;
 const renewMs = 1000;
 
-/** The lines of one overlay: what the program lets speak, speaks; every line's fate is reported. */
+/** The lines of one window: what the program lets speak, speaks; every line's fate is reported. */
 export class Voice {
-    private readonly waiting = new Set<Guidance>();
+    private readonly waiting = new Set<Line>();
     private readonly claims = new Map<string, AbortController>(); // by token
 
     constructor(private readonly ports: Ports) {}
@@ -31,21 +44,19 @@ export class Voice {
         for (const [own, stop] of this.claims) if (!token || token === own) stop.abort();
     }
 
-    async say(card: Guidance) {
-        const { speech } = card;
-        if (!speech?.enabled || speech.suppressionReason || !speech.text) return;
-        while (!(await this.settle(card)));
+    async say(line: Line) {
+        while (!(await this.settle(line)));
     }
 
     /** False when the line had to give way before it began. */
-    private async settle(card: Guidance) {
+    private async settle(line: Line) {
         const token = crypto.randomUUID();
         const stop = new AbortController();
         this.claims.set(token, stop); // the program may take the voice away again before its answer is here
         try {
-            const refusal = await this.waitForTurn(card, token);
-            if (!refusal) return await this.play(card, token, stop);
-            await this.ports.receipt(card, "skipped", token, refusal);
+            const refusal = await this.waitForTurn(line, token);
+            if (!refusal) return await this.play(line, token, stop);
+            await this.ports.receipt(line, "skipped", token, refusal);
             return true;
         } finally {
             stop.abort();
@@ -55,39 +66,38 @@ export class Voice {
     }
 
     /** Why the line can't be spoken any more; nothing once it is its turn. */
-    private async waitForTurn(card: Guidance, token: string) {
-        const until = card.speech?.startBeforeMs ?? card.speech?.expiresAtMs ?? 0;
-        this.waiting.add(card);
+    private async waitForTurn(line: Line, token: string) {
+        this.waiting.add(line);
         try {
             for (;;) {
-                const { granted, reason } = this.mustYield(card) ? busy : await this.ports.claim(token, card);
+                const { granted, reason } = this.mustYield(line) ? busy : await this.ports.claim(token, line);
                 if (granted) return null;
                 if (!worthWaitingFor.has(reason)) return reason;
-                if (this.ports.now() + retryMs >= until) return "voice_expired";
+                if (this.ports.now() + retryMs >= line.startBeforeMs) return "voice_expired";
                 await this.ports.sleep(retryMs);
             }
         } finally {
-            this.waiting.delete(card);
+            this.waiting.delete(line);
         }
     }
 
     /** A more pressing line that waits too would cut this one off as soon as it had begun. */
-    private mustYield(card: Guidance) {
-        return [...this.waiting].some((other) => priorityOf(other) > priorityOf(card));
+    private mustYield(line: Line) {
+        return [...this.waiting].some((other) => priorityOf(other) > priorityOf(line));
     }
 
-    private async play(card: Guidance, token: string, stop: AbortController) {
-        const { text = "", locale = "zh-CN", estimatedDurationMs = 0 } = card.speech!;
+    private async play(line: Line, token: string, stop: AbortController) {
+        const { text, locale = "zh-CN", captionMs } = line;
         const stopped = new Promise<void>((done) => stop.signal.addEventListener("abort", () => done()));
-        void this.keepLease(card, token, stop);
+        void this.keepLease(token, stop);
         const sound = await this.ports.speak(text, locale, stop.signal).catch(() => null);
-        // Without sound the caption stands for as long as the line would have taken.
         const playbackMode = sound ? "audio" : "caption_only";
-        const report = (phase: Phase, reason = "") => this.ports.receipt(card, phase, token, reason, playbackMode);
+        const report = (phase: Phase, reason = "") => this.ports.receipt(line, phase, token, reason, playbackMode);
         if (stop.signal.aborted) return false;
         try {
+            if (!sound && !captionMs) throw "no_sound";
             await report("started");
-            await (sound?.end ?? Promise.race([this.ports.sleep(estimatedDurationMs), stopped]));
+            await (sound?.end ?? Promise.race([this.ports.sleep(captionMs!), stopped]));
             await report(stop.signal.aborted ? "interrupted" : "ended");
         } catch (error) {
             await report("failed", String(error));
@@ -95,11 +105,11 @@ export class Voice {
         return true;
     }
 
-    private async keepLease(card: Guidance, token: string, stop: AbortController) {
+    private async keepLease(token: string, stop: AbortController) {
         for (;;) {
             await this.ports.sleep(renewMs);
             if (stop.signal.aborted) return;
-            const { granted } = await this.ports.renew(token, card).catch(() => ({ granted: false }));
+            const { granted } = await this.ports.renew(token).catch(() => ({ granted: false }));
             if (!granted) return stop.abort();
         }
     }

@@ -1,0 +1,28 @@
+import { useLayoutEffect } from "preact/hooks";
+import { useEvent } from "../shared/hooks";
+import { useVoice, voice, voiceControl } from "../shared/speaker";
+
+/** A reminder of a phase of the League client: of the draft, or of a match's end. */
+interface PhaseNotice {
+    text: string;
+    locale: string;
+    gameId: string;
+    receiptId: string;
+    expiresAtMs: number;
+    startBeforeMs?: number;
+}
+
+const speak = (notice: PhaseNotice) => {
+    const { text, locale, gameId, receiptId, startBeforeMs = notice.expiresAtMs } = notice;
+    voice.say({ decision: notice, text, locale, gameId, receiptId, semanticKey: receiptId, startBeforeMs }).catch(reportError);
+};
+
+/** They are spoken here, where the player is between matches. */
+export const usePhaseNotices = () => {
+    useVoice();
+    useEvent<[PhaseNotice]>("tarn:custom-phase-voice-ready", ([notice]) => speak(notice));
+    useLayoutEffect(() => {
+        // Those that came before this page
+        void voiceControl<PhaseNotice[]>("custom_phase_state", {}).then((notices) => notices.forEach(speak), () => {});
+    }, []);
+};

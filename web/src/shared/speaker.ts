@@ -1,0 +1,32 @@
+import { useAnswer, useEvent } from "./hooks";
+import { native } from "./native";
+import { setVolume, speak } from "./sound";
+import { Voice } from "./voice";
+
+/** What pages ask of the program's voice and tell it. */
+export const voiceControl = <T>(op: string, payload: object) =>
+    native.invoke<T>("coach_voice_control", { payload: { op, ...payload } });
+
+/** This window's voice: only one line speaks at a time, whichever window it is in, and only while the program agrees. */
+export const voice = new Voice({
+    claim: (token, { decision, priority }) => voiceControl("claim", { token, coachDecision: decision, priority }),
+    renew: (token) => voiceControl("renew", { token }),
+    release: (token) => voiceControl("release", { token }),
+    receipt: ({ gameId, receiptId, semanticKey, text }, phase, leaseToken, reason = "", playbackMode = "audio") =>
+        voiceControl("receipt", {
+            receipt: {
+                schemaVersion: "coach_voice_receipt_v1",
+                ...{ phase, gameId, receiptId, semanticKey, text, reason, leaseToken, playbackMode },
+            },
+        }),
+    speak,
+    now: Date.now,
+    sleep: (ms) => new Promise((resolve) => setTimeout(resolve, ms)),
+});
+
+/** Lets the program interrupt the voice, and the player choose how loud it is. */
+export const useVoice = () => {
+    const [visuals] = useAnswer<{ volume?: number }>("settings_get_visuals", "tarn:update-visuals");
+    if (visuals?.volume !== undefined) setVolume(visuals.volume);
+    useEvent<{ token?: string }>("tarn:voice-playback-interrupt", ({ token }) => voice.interrupt(token));
+};
