@@ -30,18 +30,34 @@ TEST(CoachNotices, ARuleOfTheLibraryIsShownOnceWhenItsTimeComes) {
     EXPECT_THAT(shown[0], testing::AllOf(testing::StartsWith("300 "), testing::HasSubstr("Ward now.")));
 }
 
+std::string library_with(std::string_view part, std::string_view instead) {
+    std::string document(library);
+    return document.replace(document.find(part), part.size(), instead);
+}
+
 TEST(CoachNotices, TellWhetherTheEnemyJunglerIsWatched) {
-    const auto watches = [](std::string document) {
+    const auto watches = [](std::string_view document) {
         RunningCoach coach(document);
         run_coach_notices_tick(coach.services, coach.live, coach.tick());
         return coach.live.lock()->tick.watches_enemy_jungler;
     };
-    std::string document(library);
-    EXPECT_FALSE(watches(document));
-    constexpr std::string_view timed = R"("kind": "at_time", "value": 300)";
-    document.replace(document.find(timed), timed.size(),
-                     R"("kind": "enemy_jungler_seen", "area": "any", "withinSeconds": 10)");
-    EXPECT_TRUE(watches(document));
+    EXPECT_FALSE(watches(library));
+    EXPECT_TRUE(watches(library_with(R"("kind": "at_time", "value": 300)",
+                                     R"("kind": "enemy_jungler_seen", "area": "any", "withinSeconds": 10)")));
+}
+
+// A pack's reminder is silent only where the program speaks itself.
+TEST(CoachNotices, APackTellsOfTheOpponentsPurchases) {
+    RunningCoach coach(library_with(R"("op": "and", "conditions": [
+            {"kind": "at_time", "value": 300, "team": "my", "position": "self", "compare": "gte"}])",
+                                    R"("op": "and", "origin": "plaza:a@1", "conditions": [
+            {"kind": "item", "itemId": 3157, "team": "enemy", "position": "self", "compare": "gte"}])"));
+    coach.snapshot = test::story_at(600);
+    run_coach_notices_tick(coach.services, coach.live, coach.tick());
+    EXPECT_THAT(coach.news(), testing::Not(testing::Contains(testing::HasSubstr("Ward now."))));
+    coach.snapshot.member("allPlayers").item(7).set("items", parsed(R"([{"itemID": 3157, "count": 1}])"));
+    run_coach_notices_tick(coach.services, coach.live, coach.tick());
+    EXPECT_THAT(coach.news(), testing::Contains(testing::HasSubstr("Ward now.")));
 }
 
 }

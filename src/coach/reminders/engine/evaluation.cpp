@@ -219,7 +219,7 @@ std::vector<Json> evaluate_reminder_rules(ReminderEngineState& state, const Remi
     if (!entry || !is_side(text_of((*entry)["team"]))) return {};
 
     const PassPlayer player = watch_player(pass.snapshot, *entry);
-    follow_events(state, player);
+    follow_events(state, player, pass.now_ms);
     const bool are_rules_valid = take_reminder_rules(state, pass.rules);
     const Json context = build_evaluation_context(state, pass, player);
     const ReminderPass complete = with_readings(pass, context);

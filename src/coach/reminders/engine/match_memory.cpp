@@ -34,21 +34,23 @@ void turn_back(ReminderEngineState& state, std::uint64_t now_ms) {
 }
 
 void follow_match(ReminderEngineState& state, const ReminderPass& pass, double game_time) {
-    constexpr double longest_step_back = 30, longest_pause = 15;
+    constexpr double longest_step_back = 30;
     constexpr std::uint64_t unnoticed_ms = 1000;
     // A game clock that goes far back is another match's.
     const bool went_back = state.last_game_time && *state.last_game_time > game_time + longest_step_back;
     if (state.game_id != pass.game_id || went_back) begin_match(state, pass.game_id);
     if (pass.now_ms + unnoticed_ms < state.last_now_ms) turn_back(state, pass.now_ms);
-    if (state.last_game_time && game_time > *state.last_game_time + longest_pause) state.news_since = game_time;
     state.last_role = pass.role;
     state.last_game_time = game_time;
     state.last_now_ms = pass.now_ms;
 }
 
-void follow_events(ReminderEngineState& state, const PassPlayer& player) {
-    if (player.latest_event < state.latest_event) state.news_since = player.game_time;
+void follow_events(ReminderEngineState& state, const PassPlayer& player, std::uint64_t now_ms) {
+    constexpr std::uint64_t longest_pause_ms = 15'000;
+    const bool was_away = state.events_seen_ms != 0 && now_ms > state.events_seen_ms + longest_pause_ms;
+    if (was_away || player.latest_event < state.latest_event) state.news_since = player.game_time;
     state.latest_event = player.latest_event;
+    state.events_seen_ms = now_ms;
 }
 
 }

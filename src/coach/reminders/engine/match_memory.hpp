@@ -7,6 +7,6 @@ namespace tarnivel::coach {
 void follow_match(ReminderEngineState& state, const ReminderPass& pass, double game_time);
 
 // After a reconnect, or a time in which nobody looked, the game tells of what is long over.
-void follow_events(ReminderEngineState& state, const PassPlayer& player);
+void follow_events(ReminderEngineState& state, const PassPlayer& player, std::uint64_t now_ms);
 
 }

@@ -85,6 +85,10 @@ private:
     // What it rests on may last for a minute: it isn't tried again in every pass, to be said when the others are over.
     void leave_to_others() {
         if (outcome_.signature) state_.cycle_signatures.insert_or_assign(firing_.id, *outcome_.signature);
+        // One of the opening does try again, lest the others weren't heard. Why it is silent is told once.
+        if (has_condition(rule_, {"opening_once"}) &&
+            !state_.value_memory.emplace(firing_.id + ":left-to-others", true).second)
+            state_.voice_verdicts.pop_back();
     }
 
     LineMoment line_moment() const { return {game_time_, now_, now_}; }

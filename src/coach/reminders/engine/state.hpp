@@ -125,6 +125,7 @@ struct ReminderEngineState {
 
     std::optional<double> last_game_time;
     std::optional<double> latest_event;        // its number, in the last pass
+    std::uint64_t events_seen_ms = 0;          // when that was
     double news_since = 0;                     // of the game: what has happened before is no news
     Map<std::string> cycle_signatures;         // of what a rule last rested on, by rule
     std::optional<std::string> pending_phase;  // of the League client, just entered

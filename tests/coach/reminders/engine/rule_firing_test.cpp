@@ -31,6 +31,17 @@ TEST_F(RuleFiring, AMatchBeginsWithThreeOpeningRules) {
     EXPECT_EQ(fire(1000, {rules[0]}), 1u) << "it doesn't count itself";
 }
 
+TEST_F(RuleFiring, AnOpeningRuleSpeaksWhenTheOtherWasNotHeard) {
+    const Json first = rule("a", R"({"_packDeckId": "a", "conditions": [{"kind": "opening_once"}]})"),
+               second = rule("b", R"({"_packDeckId": "b", "conditions": [{"kind": "opening_once"}]})");
+    ASSERT_EQ(fire(0, {first, second}), 1u);
+    const Json unheard = notices[0];
+    EXPECT_EQ(fire(1000, {second}), 0u);
+    EXPECT_THAT(reasons(), ElementsAre("merged_with_similar")) << "told once";
+    release_notice_fire(state, unheard);
+    EXPECT_EQ(fire(2000, {second}), 1u);
+}
+
 TEST_F(RuleFiring, TheEnemyJunglerOnTheOtherSideIsNews) {
     const Json watch = rule("a", R"({"conditions": [{"kind": "enemy_jungler_seen"}]})");
     auto sees = [&](std::uint64_t after, std::string_view area) {
