@@ -16,17 +16,23 @@ namespace {
 
 constexpr std::uint32_t game_blue = 0x1f4f9f;
 
-// With and without a compositor
-struct OverTheGame : testing::TestWithParam<bool> {
+struct Desktop {
+    const char* name;
+    bool blends_windows;  // has a compositor
+    const char* scale;    // how many pixels of the screen stand for one of a page
+};
+
+struct OverTheGame : testing::TestWithParam<Desktop> {
     OverTheGame() {
         setenv("DISPLAY", display.name().c_str(), 1);
-        if (GetParam()) display.start_compositor();
+        if (GetParam().blends_windows) display.start_compositor();
         fs::create_directories(profile.data_folder());
         replace_json(profile.data_folder() / "settings.json", parsed(R"({"authSession": {"token": "t"}})")).value();
         replace_file(folder.path() / "authority.pem", local_certificate().certificate).value();
         program.emplace(
             profile, display,
-            StartedProgram::Options{.environment = {{"TARNIVEL_PERF_SAFE_MODE", "0"},
+            StartedProgram::Options{.environment = {{"GDK_SCALE", GetParam().scale},
+                                                    {"TARNIVEL_PERF_SAFE_MODE", "0"},
                                                     {"TARNIVEL_LIVE_CLIENT_CA", folder.path() / "authority.pem"}}});
         program->wait_for("main_ready");
         program->wait_until("main", "document.hasFocus()");
@@ -58,7 +64,7 @@ struct OverTheGame : testing::TestWithParam<bool> {
             const card = { primaryTip: "Ward river", displayDurationMs: 60000 };
             window.tarnivel?.emitTo("overlay-main", "tarn:live-guidance-update", [card]);
             const panel = document.querySelector(".guidance")?.getBoundingClientRect();
-            return panel && [panel.left + 8, panel.top + 8];
+            return panel && [panel.left + 8, panel.top + 8].map((value) => value * devicePixelRatio);
         })())");
         const int x = static_cast<int>(panel[0].as_f64().value()), y = static_cast<int>(panel[1].as_f64().value());
         const auto colour = [&](int dx, int dy) { return display.colour_at(game_place.x + dx, game_place.y + dy); };
@@ -97,8 +103,10 @@ TEST_P(OverTheGame, TheGameGetsAllClicks) {
     EXPECT_THAT(window->seen(), testing::Not(testing::Contains("unfocused")));
 }
 
-INSTANTIATE_TEST_SUITE_P(Desktops, OverTheGame, testing::Bool(),
-                         [](const auto& desktop) { return desktop.param ? "ThatBlendWindows" : "ThatDoNot"; });
+INSTANTIATE_TEST_SUITE_P(On, OverTheGame,
+                         testing::Values(Desktop{"ADesktopThatBlendsWindows", true, "1"},
+                                         Desktop{"AFineScreenWithoutACompositor", false, "2"}),
+                         [](const auto& desktop) { return desktop.param.name; });
 
 }
 }
