@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
+#include "base/core/missing.hpp"
 #include "base/core/text.hpp"
 #include "coach/speech/decision_speech.hpp"
 #include "coach/speech/line_source.hpp"
@@ -158,6 +159,7 @@ Result<Json> take_live_question_report(const VoiceCall& call) {
     if (auto* recording = call.context.application.managed().find<recording::RecordingRuntime>())
         recording->append_runtime_decision_event(
             Json::object({{"schemaVersion", schema}, {"kind", "live_question"}, {"report", report}}));
+    missing<"questions: what became of an answer">();
     return ok();
 }
 

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <csignal>
 #include <cstdio>
 #include "base/core/atomic_file.hpp"
@@ -32,6 +33,12 @@ Program tarnivel_in(const fs::path& home, const std::string& program, std::strin
                             {"TARNIVEL_LIVE_CLIENT_CA", home / "authority.pem"}}};
 }
 
+// The game's seconds in one: four, but while a great monster is announced, whose moment would else be missed.
+double speed_at(double time) {
+    constexpr double announcements[] = {265, 445, 590, 865};
+    return std::ranges::any_of(announcements, [&](double at) { return time >= at - 4 && time < at + 6; }) ? 1 : 4;
+}
+
 void play(const Scope& scope) {
     auto wait = [&](Duration duration) { return scope.sleep(duration).has_value(); };
     ScriptedLeagueClient client;
@@ -46,8 +53,7 @@ void play(const Scope& scope) {
     client.remove(resource::champ_select_session);
     client.update(resource::gameflow_phase, "InProgress");
     auto window = std::make_unique<ScriptedGameWindow>(Bounds{160, 90, 1600, 900});
-    constexpr double speed = 4;  // the game's seconds in one
-    for (double time = 0; time < story_length; time += speed / 2) {
+    for (double time = 0; time < story_length; time += speed_at(time) / 2) {
         game.show(story_at(time));
         if (!wait(500ms)) return;
     }
