@@ -28,8 +28,7 @@ struct DueCue {
 
 bool may_run(const CoachServices& services) {
     return bridge::current_map_id(services.bridge) == summoners_rift &&
-           settings::runtime_auth_token(services.settings) &&
-           settings::resolve_visual_config(services.settings)["coachVoiceEnabled"].as_bool() == true;
+           settings::runtime_auth_token(services.settings) && settings::coach_voice_enabled(services.settings);
 }
 
 bridge::TeamPicks picks_of(const Json& snapshot, std::string_view own_team) {

@@ -13,6 +13,7 @@
 #include "coach/speech/copy.hpp"
 #include "coach/speech/decision_speech.hpp"
 #include "services/bridge/gameflow.hpp"
+#include "services/settings/setting_readers.hpp"
 
 namespace tarnivel::coach {
 
@@ -97,6 +98,8 @@ void run_notice_delivery(const CoachServices& services, GuardedLiveState& live, 
                     {"rule_current", is_current},
                     {"speech", card["speech"]["enabled"].as_bool() == true}});
     if (!is_current) return release(live, notice);
+    // Without a voice the overlay will report that it wasn't heard. It counts all the same, or it would come again.
+    if (!settings::coach_voice_enabled(services.settings)) settle_notice_fire(live.lock()->reminders, notice);
     show_live_guidance(services, card);
 }
 

@@ -64,8 +64,7 @@ Json phase_notices_for_voice(const CoachServices& services, const GuardedLiveSta
 
 bool phase_notice_may_speak(const CoachServices& services, const GuardedLiveState& live, const Json& notice,
                             bool is_renewal) {
-    if (!settings::runtime_auth_token(services.settings) ||
-        settings::resolve_visual_config(services.settings)["coachVoiceEnabled"].as_bool() != true ||
+    if (!settings::runtime_auth_token(services.settings) || !settings::coach_voice_enabled(services.settings) ||
         !is_short_enough(notice) || !may_be_heard(services, notice))
         return false;
     const Moment moment(services);

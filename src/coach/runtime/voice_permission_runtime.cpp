@@ -29,10 +29,6 @@ bool is_loading_narration(const Json& envelope) {
 }
 bool is_lineup_notice(const Json& notice) { return text_of(notice["kind"]) == "lineup"; }
 
-bool coach_voice_is_on(const CoachServices& services) {
-    return settings::resolve_visual_config(services.settings)["coachVoiceEnabled"].as_bool() == true;
-}
-
 bool is_for_current_game(const CoachServices& services, const Json& envelope) {
     const std::string game_key = bridge::current_game_id_text(services.bridge);
     return !game_key.empty() && envelope["voiceContext"]["gameId"].as_text() == game_key;
@@ -40,7 +36,7 @@ bool is_for_current_game(const CoachServices& services, const Json& envelope) {
 
 bool voice_setting_allows_decision(const CoachServices& services, const GuardedLiveState& live, const Json& envelope) {
     const Json& companion = envelope["companionVoiceDecision"];
-    if (!companion.is_object()) return coach_voice_is_on(services);
+    if (!companion.is_object()) return settings::coach_voice_enabled(services.settings);
     const Json visuals = settings::resolve_visual_config(services.settings);
     const auto generation = mayhem_identity_generation(companion);
     const MayhemVoice voice = voice_permission_for_game(services, live, text_of(envelope["voiceContext"]["gameId"]));
@@ -217,7 +213,7 @@ bool renew_voice_lease(const CoachServices& services, const GuardedLiveState& li
     return envelope["loading"].as_bool() == true && text_of(envelope["paragraph"]["id"]) == "lineup-voice" &&
            bridge::current_gameflow_phase(services.bridge) == "InProgress" && is_for_current_game(services, envelope) &&
            !game_is_loading(services, live) && settings::runtime_auth_token(services.settings) &&
-           coach_voice_is_on(services) && loading_narration_current(services, envelope);
+           settings::coach_voice_enabled(services.settings) && loading_narration_current(services, envelope);
 }
 
 std::optional<std::string> voice_surface_check(const CoachServices& services, const GuardedLiveState& live,

@@ -50,7 +50,7 @@ void PostgameVoice::announce_postgame_voice(std::string_view account_key, const 
 }
 
 bool PostgameVoice::postgame_voice_claimable(const Json& line, bool is_renewal) const {
-    const bool speaks = settings::resolve_visual_config(context_.settings)["coachVoiceEnabled"].as_bool() == true;
+    const bool speaks = settings::coach_voice_enabled(context_.settings);
     const std::uint64_t now = context_.bridge.clock().unix_ms_u64();
     std::string account_key;
     {

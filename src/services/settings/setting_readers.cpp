@@ -55,6 +55,10 @@ Json resolve_visual_config(const Settings& settings) {
     return config;
 }
 
+bool coach_voice_enabled(const Settings& settings) {
+    return stored_visual_config(settings)["coachVoiceEnabled"].as_bool() == true;
+}
+
 bool mayhem_companion_voice_available(const Settings& settings) {
     const auto policy = settings.read_setting_value("aiFeaturePolicy");
     return policy["enabled"].as_bool().value_or(true) && policy["mayhemCompanionV2"].as_bool().value_or(false);

@@ -16,6 +16,7 @@ Json read_object_setting(const Settings& settings, std::string_view key);  // em
 
 // `activeVisualConfig`, or the older `visuals` while that is empty.
 Json resolve_visual_config(const Settings& settings);
+bool coach_voice_enabled(const Settings& settings);
 Json stored_visual_config(const Settings& settings);  // without what is only computed
 bool mayhem_companion_voice_available(const Settings& settings);
 

@@ -77,6 +77,21 @@ TEST_F(NoticeDelivery, WhatCannotBeShownCostsNothing) {
     EXPECT_EQ(charged(), 0u);
 }
 
+TEST_F(NoticeDelivery, WhoHasNoVoiceReadsEachOnce) {
+    for (const bool has_voice : {true, false}) {
+        coach.settings.store_setting_value("activeVisualConfig", Json::object({{"coachVoiceEnabled", has_voice}}))
+            .value();
+        const Json notice = fired(), &key = notice["eventKey"];
+        EXPECT_EQ(deliver(notice).size(), 1u);
+        record_delivery_skip(coach.live.lock()->reminders,
+                             Json::object({{"gameId", "7"},
+                                           {"phase", "skipped"},
+                                           {"receiptId", key},
+                                           {"semanticKey", fmt::format("7:MID:{}", text_of(key))}}));
+        EXPECT_EQ(charged(), has_voice ? 0u : 1u);
+    }
+}
+
 TEST_F(NoticeDelivery, ASilentOneIsRead) {
     EXPECT_THAT(deliver(fired(R"({"speak": false})")), IsEmpty()) << "neither read nor heard";
     const std::vector<Json> cards = deliver(fired(R"({"speak": false, "showText": true})"));

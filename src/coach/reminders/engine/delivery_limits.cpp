@@ -136,6 +136,10 @@ void release_notice_fire(ReminderEngineState& state, const Json& notice) {
     if (const std::string_view id = fire_of_notice(state, notice); !id.empty()) release_and_forget_fire(state, id);
 }
 
+void settle_notice_fire(ReminderEngineState& state, const Json& notice) {
+    drop_pending_fire(state, std::string(fire_of_notice(state, notice)));
+}
+
 void release_and_forget_fire(ReminderEngineState& state, std::string_view fire_id) {
     if (release_pending_fire(state, fire_id)) forget_fire(state, state.pending_fires.find(fire_id)->second);
 }

@@ -13,6 +13,7 @@ void register_pending_fire(ReminderEngineState& state, std::string fire_id, Pend
 void release_expired_pending_fires(ReminderEngineState& state, std::uint64_t now_ms);
 
 void release_notice_fire(ReminderEngineState& state, const Json& notice);  // it isn't delivered
+void settle_notice_fire(ReminderEngineState& state, const Json& notice);   // it is read, whether heard or not
 void release_and_forget_fire(ReminderEngineState& state, std::string_view fire_id);
 
 // What the page reports of a line: that it began, or that it wasn't heard.

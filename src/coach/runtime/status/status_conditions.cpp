@@ -32,7 +32,7 @@ bool jungle_call_lights_in_rules(std::string_view role, const Json& rules) {
 StatusConditions read_status_conditions(const CoachServices& services, std::string_view role, bool requests_are_ready) {
     const settings::Settings& settings = services.settings;
     const bool live_bubbles = role_feature_enabled(settings, role, "liveBubbles");
-    const bool is_spoken = settings::resolve_visual_config(settings)["coachVoiceEnabled"].as_bool() == true;
+    const bool is_spoken = settings::coach_voice_enabled(settings);
     const bool in_rules = role == "JUNGLE" && jungle_call_lights_in_rules(role, *load_game_reminder_rules(services));
     StatusConditions conditions{
         .in_game = bridge::is_in_game_phase(bridge::current_gameflow_phase(services.bridge)),
