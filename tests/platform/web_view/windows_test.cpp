@@ -103,11 +103,11 @@ TEST_F(Windows, OverlaysLeaveClicksAndFocusToTheGameBelow) {
 }
 
 TEST_F(Windows, KnowAtOnceWhatWasAskedOfThem) {
-    pages["index.html"] = page("requestAnimationFrame(() => invoke('ready', [innerWidth, innerHeight]));");
+    pages["index.html"] = page("setTimeout(() => invoke('ready', [innerWidth, innerHeight]));");
     std::vector<std::string> events;
     WebWindow window;
     commands["ready"] = [&](Invocation invocation) {
-        EXPECT_EQ(invocation.arguments().to_text(), "[300,200]") << "hidden pages are drawn at their real size";
+        EXPECT_EQ(invocation.arguments().to_text(), "[300,200]") << "hidden pages are laid out at their real size";
         EXPECT_FALSE(is_mapped(window));
         EXPECT_EQ(window.inner_size(), (PhysicalSize{300, 200}));
         EXPECT_TRUE(window.show());
@@ -137,11 +137,12 @@ TEST_F(Windows, KnowAtOnceWhatWasAskedOfThem) {
 // A window that takes its place at the top without asking the window manager, as some window managers do with all.
 class RudeWindow {
 public:
-    explicit RudeWindow(::Display* x) : x_(x) {
+    explicit RudeWindow(::Display* x, unsigned long colour = 0) : x_(x) {
         XSetWindowAttributes attributes{};
         attributes.override_redirect = True;
+        attributes.background_pixel = colour;
         id_ = XCreateWindow(x, DefaultRootWindow(x), 0, 0, 300, 300, 0, CopyFromParent, InputOutput, nullptr,
-                            CWOverrideRedirect, &attributes);
+                            CWOverrideRedirect | CWBackPixel, &attributes);
         const Atom managed = XInternAtom(x, "WM_STATE", False);
         const long normal[] = {1, 0};
         XChangeProperty(x, id_, managed, managed, 32, PropModeReplace, reinterpret_cast<const unsigned char*>(normal),
@@ -228,18 +229,14 @@ TEST_F(Windows, OverlaysStayOverAFullScreenGameThatGetsAllClicks) {
 
 TEST_F(Windows, TransparentOnesNeverHideTheGame) {
     constexpr std::uint32_t blue = 0x0000FF, red = 0xFF0000, black = 0;
-    pages["game.html"] = "<body style='margin:0;background:#00f'>";
     pages["index.html"] = "<body style='margin:0'><div style='width:20px;height:20px;background:#f00'>";
+    std::optional<RudeWindow> game;
     WebWindow overlay;
     const auto seen = [&](std::uint32_t panel, std::uint32_t beside) {
         return [=] { return display().colour_at(110, 110) == panel && display().colour_at(150, 150) == beside; };
     };
     run([&] {
-        open({.label = "game",
-              .page = "game.html",
-              .size = {400, 300},
-              .position = LogicalPosition{50, 50},
-              .decorated = false});
+        game.emplace(x_, blue);
         overlay = open({.label = "overlay",
                         .size = {100, 100},
                         .position = LogicalPosition{100, 100},
@@ -262,6 +259,39 @@ TEST_F(Windows, TransparentOnesNeverHideTheGame) {
             });
         });
     });
+}
+
+TEST_F(Windows, TransparentOnesKeepNothingOfWhatHasGone) {
+    pages["index.html"] = page(R"(
+        document.body.innerHTML = '<p style="position:fixed;inset:0 auto auto 0;margin:0;width:60px;height:60px;' +
+                                  'background:#f00;will-change:transform"></p>';
+        window.shrink = () => (document.querySelector('p').style.height = '20px');
+        window.clear = () => document.body.replaceChildren();)");
+    std::optional<RudeWindow> game;
+    WebWindow overlay;
+    const auto seen = [&](std::uint32_t above, std::uint32_t below) {
+        return [=] { return display().colour_at(110, 110) == above && display().colour_at(110, 150) == below; };
+    };
+    constexpr std::uint32_t blue = 0x0000FF, red = 0xFF0000;
+    display().start_compositor();
+    run([&] {
+        game.emplace(x_, blue);
+        overlay = open({.label = "overlay",
+                        .size = {200, 200},
+                        .position = LogicalPosition{100, 100},
+                        .decorated = false,
+                        .transparent = true,
+                        .always_on_top = true,
+                        .overlay = true});
+        when(seen(red, red), [&] {
+            EXPECT_TRUE(overlay.evaluate("shrink()"));
+            when(seen(red, blue), [&] {
+                EXPECT_TRUE(overlay.evaluate("clear()"));
+                when(seen(blue, blue), [&] { finish("done"); });
+            });
+        });
+    });
+    display().stop_compositor();
 }
 
 TEST_F(Windows, AreMadeFromAnyThread) {

@@ -2,7 +2,6 @@
 #include <glib-unix.h>
 #include <gtk/gtk.h>
 #include <csignal>
-#include <filesystem>
 #include "platform/system/windows.hpp"
 #include "platform/web_view/linux/gobject.hpp"
 #include "platform/web_view/linux/images.hpp"
@@ -10,15 +9,6 @@
 namespace tarnivel {
 
 namespace {
-// Without a graphics card, handing pages over through its buffers only costs time: a third of the way to the first
-// page.
-bool has_graphics_card() {
-    std::error_code ignored;
-    for (const auto& entry : std::filesystem::directory_iterator("/dev/dri", ignored))
-        if (entry.path().filename().string().starts_with("renderD")) return true;
-    return false;
-}
-
 // The toolkit talks to the desktop over the session's bus, and by default ends the program when that goes away.
 void outlive_session_bus() {
     auto keep_running = [](GObject*, GAsyncResult* result, gpointer) {
@@ -34,7 +24,6 @@ void outlive_session_bus() {
 Result<std::unique_ptr<MainLoop>> MainLoop::create(const ApplicationOptions& options) {
     if (!g_get_application_name()) g_set_application_name(options.name.c_str());
     if (!options.identifier.empty()) g_set_prgname(options.identifier.c_str());
-    if (!has_graphics_card()) g_setenv("WEBKIT_DISABLE_DMABUF_RENDERER", "1", FALSE);
     gdk_set_allowed_backends("x11");
     if (!gtk_init_check(nullptr, nullptr)) return fail("no display");
     answer_restore_requests();

@@ -94,8 +94,8 @@ void NativeWindow::hide() {
     keep_page_awake();
 }
 
-// The engine slows the timers of a page whose view isn't mapped to one tick a second and stops its animation frames.
-// Pages work while their window is hidden, and must be ready when it is shown; so their view alone stays mapped.
+// The engine slows the timers of a page whose view isn't mapped to one tick a second. Pages work while their window is
+// hidden, and must be ready when it is shown; so their view alone stays mapped. Animation frames wait for the window.
 void NativeWindow::keep_page_awake() {
     if (!gtk_widget_get_mapped(page_.widget())) gtk_widget_map(page_.widget());
 }
