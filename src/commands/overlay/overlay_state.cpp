@@ -1,6 +1,8 @@
 #include "commands/overlay/overlay_state.hpp"
+#include "base/core/text.hpp"
 #include "services/bridge/bridge_state.hpp"
 #include "services/bridge/coach_documents.hpp"
+#include "services/overlays/runtime_snapshot.hpp"
 
 namespace tarnivel::commands {
 
@@ -10,6 +12,12 @@ void add_overlay_state_commands(CommandRegistry& registry, const bridge::Service
                  [&state](CommandCall&) -> Result<Json> { return state.inner.lock()->mayhem_overlay_data; });
     registry.add("overlay_get_champion_catalog",
                  [&state](CommandCall&) -> Result<Json> { return bridge::champion_catalog_entries(state); });
+
+    registry.add("overlay_get_runtime_snapshot", [context](CommandCall& call) -> Result<Json> {
+        const std::string_view reason = trim(call.text("reason"));
+        return overlays::build_overlay_runtime_snapshot(context,
+                                                        reason.empty() ? "overlay_get_runtime_snapshot" : reason);
+    });
 
     registry.add("overlay_get_mouse_policy", [&state](CommandCall&) -> Result<Json> {
         return Json::object({{"ignored", state.inner.lock()->overlay_main_mouse_ignored}});

@@ -9,6 +9,7 @@
 #include "services/overlays/orchestrator_pass.hpp"
 #include "services/overlays/overlay_pages.hpp"
 #include "services/overlays/overlay_windows.hpp"
+#include "services/overlays/panel_rects.hpp"
 
 namespace tarnivel::overlays {
 
@@ -45,8 +46,9 @@ public:
 
 private:
     void run_passes(const Scope& scope) {
-        OrchestratorPass pass({windows_, context_.bridge, context_.settings,
-                               context_.application.managed().get<WindowMemoryStore>(), workspace_});
+        const ManagedObjects& managed = context_.application.managed();
+        OrchestratorPass pass({windows_, context_.bridge, context_.settings, managed.get<WindowMemoryStore>(),
+                               workspace_, managed.get<DraftPanelProjectionStore>()});
         while (!scope.stopping()) {
             static_cast<void>(context_.bridge.scoreboard_key_notify.wait(scope.within(between_passes)));
             if (!scope.stopping()) pass.run();
@@ -57,8 +59,8 @@ private:
     void precreate_main_overlay() {
         if (windows_.overlay_visibility_state(main_overlay) != OverlayDesktop::Visibility::missing) return;
         const std::string phase = bridge::current_gameflow_phase(context_.bridge);
-        const LogicalRect rect =
-            windows_.initial_overlay_rect(main_overlay, phase).value_or(LogicalRect{0, 0, 430, 620});
+        const LogicalRect rect = windows_.initial_overlay_rect(main_overlay, phase)
+                                     .value_or(default_overlay_panel_rect(windows_.monitors(), main_overlay));
         if (auto made = windows_.create_overlay_window(main_overlay, *overlay_window_url(main_overlay), rect); !made)
             return log::warn(target, "orchestrator: overlay precreate failed",
                              {{"label", main_overlay}, {"e", made.error().text()}});

@@ -69,6 +69,7 @@ void OrchestratorPass::run() {
     const Inputs inputs = read_inputs();
     parts_.desktop.offer_overlay_restart(inputs.moment.phase);
     if (!inputs.is_draft_on_rift()) pregame_.leave();
+    if (!inputs.moment.rift_draft || inputs.moment.phase != "ChampSelect") parts_.draft_views.clear_draft_panel_state();
     tell_scoreboard_hold(inputs);
     hand_over_manual_hide(inputs);
     LabelSet desired = desired_overlays_for_phase(parts_.settings, parts_.bridge, inputs.moment);

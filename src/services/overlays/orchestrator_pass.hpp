@@ -2,6 +2,7 @@
 #include <optional>
 #include <set>
 #include <string>
+#include "services/overlays/draft_panels.hpp"
 #include "services/overlays/enforcement.hpp"
 #include "services/overlays/mayhem_windows.hpp"
 #include "services/overlays/pregame_surface.hpp"
@@ -21,6 +22,7 @@ public:
         const settings::Settings& settings;
         const WindowMemoryStore& memories;
         Workspace& workspace;
+        DraftPanelProjectionStore& draft_views;
     };
     explicit OrchestratorPass(const Parts& parts);
 

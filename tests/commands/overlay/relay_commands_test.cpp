@@ -62,6 +62,11 @@ TEST_F(RelayCommands, StandBesideTheStateThatPagesRead) {
         R"({"forced":false,"ignored":false,"pendingReconcile":true,"reason":"requested","requestedIgnored":false})");
     EXPECT_EQ(call("overlay_get_mouse_policy"), R"({"ignored":false})");
     EXPECT_EQ(call("overlay_get_mayhem_overlay_data"), "null");
+    settings.commit_setting_value("authSession", parse_json(R"({"token":"t"})").value()).value();
+    EXPECT_THAT(call("overlay_get_runtime_snapshot", R"({"reason":" "})"),
+                testing::HasSubstr(R"("reason":"overlay_get_runtime_snapshot")"));
+    EXPECT_THAT(call("overlay_get_runtime_snapshot", R"({"reason":"review "})"),
+                testing::HasSubstr(R"("reason":"review")"));
     state.inner.lock()->champion_catalog[103] = {"Ahri", "Ahri"};
     EXPECT_THAT(call("overlay_get_champion_catalog"), testing::HasSubstr("Ahri"));
 }

@@ -66,5 +66,34 @@ TEST_F(SurfaceReports, TellWhereTheOverlayMayHideTheGame) {
     EXPECT_EQ(visible_areas(), std::vector<Bounds>()) << "nothing is shown yet";
 }
 
+TEST_F(SurfaceReports, TellWhatCouldBeClicked) {
+    const auto passive = [&](std::string_view surfaces, std::string_view more = "",
+                             const char* window = "overlay-main") {
+        return call("overlay_report_passive_surfaces",
+                    fmt::format(R"({{"payload":{{"session":"s","epoch":1,"sequence":1,"viewport":[1280,720],
+                                    "surfaces":{}{}}}}})",
+                                surfaces, more),
+                    window);
+    };
+    constexpr const char* invalid = "invalid_passive_surfaces";
+    struct Case {
+        const char* surfaces;
+        const char* expected;
+    };
+    const Case cases[] = {
+        {R"([{"id":"a","rect":[0,0,1280,720]}])", "false"},  // nobody follows the pointer yet
+        {R"([["a",[0,0,9,9],true,"quest-log",[[1,1,2,2]],[[3,3,4,4]]]])", "false"},
+        {R"([{"id":"a","rect":[0,0,1281,720]}])", invalid},
+        {R"([{"id":"a","rect":[5,0,5,720]}])", invalid},
+        {R"([{"id":"a","rect":[0,0,9,9],"dragActions":[[1,1,2,2]]}])", invalid},
+        {R"([{"id":"a","rect":[0,0,9,9],"workspace":"minimap"}])", invalid},
+        {R"([{"id":"a","rect":[0,0,9,9],"actions":[[2,1,1,2]]}])", invalid},
+        {R"([{"id":"a","rect":[0,0,9,9],"actions":[[1,1,2]]}])", "invalid value for field `actions`"},
+    };
+    for (const Case& c : cases) EXPECT_EQ(passive(c.surfaces), c.expected) << c.surfaces;
+    EXPECT_EQ(passive(cases[0].surfaces, R"(,"renewOnly":true)"), invalid);
+    EXPECT_EQ(passive("[]", "", "main"), "overlay_main_only");
+}
+
 }
 }
