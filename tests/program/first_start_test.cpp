@@ -68,6 +68,9 @@ TEST_F(Start, APageMayDoOnlyWhatItsWindowIsGranted) {
 TEST_F(Start, ClosingTheWindowAsksFirst) {
     StartedProgram program(profile, display);
     program.wait_for("main_ready");
+    // A page that is still drawing its first picture may be too slow to ask.
+    program.wait_until("main",
+                       "requestAnimationFrame(() => requestAnimationFrame(() => (window.drawn = true))), window.drawn");
     program.evaluate("main", "tarnivel.window.close(); true");
     EXPECT_EQ(program.wait_for("close_requested")["windowVisible"], Json(true));
     program.wait_until("main", "document.querySelector('dialog[open], [role=dialog]') !== null");
