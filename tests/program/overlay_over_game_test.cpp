@@ -103,6 +103,18 @@ TEST_P(OverTheGame, TheGameGetsAllClicks) {
     EXPECT_THAT(window->seen(), testing::Not(testing::Contains("unfocused")));
 }
 
+TEST_P(OverTheGame, NothingIsLeftOfItWhenTheGameEnds) {
+    ASSERT_TRUE(lies_at({100, 50, 1280, 720}, 3s));
+    window.reset();
+    EXPECT_TRUE(soon(2s, [] { return !overlay(); })) << "the client still speaks of a match";
+
+    window.emplace(Bounds{200, 100, 1280, 720}, display.name());
+    // The game's process is looked for every 5 s.
+    EXPECT_TRUE(lies_at({200, 100, 1280, 720}, 8s)) << "the player is back";
+    client.update(lcu::resource::gameflow_phase, "EndOfGame");
+    EXPECT_TRUE(soon(2s, [] { return !overlay(); }));
+}
+
 INSTANTIATE_TEST_SUITE_P(On, OverTheGame,
                          testing::Values(Desktop{"ADesktopThatBlendsWindows", true, "1"},
                                          Desktop{"AFineScreenWithoutACompositor", false, "2"}),
