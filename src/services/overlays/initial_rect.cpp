@@ -80,7 +80,8 @@ private:
         const LogicalRect area = game_monitor_work_area(context_.bridge, monitors_);
         if (layout.mode == Layout::Mode::docked)
             return anchored_draft_panel_rect(league_client_window_rect(context_.bridge, monitors_), layout.view, area,
-                                             window_rect().value_or(usual()), scale)
+                                             window_logical_rect(context_.application.window(label_)).value_or(usual()),
+                                             scale)
                 .rect;
 
         const PregameView view = layout.mode == Layout::Mode::none ? PregameView::expanded : layout.view;
@@ -130,15 +131,6 @@ private:
         const auto rect = mayhem_overlay_ingame_rect(context_.bridge, monitors_);
         if (!rect) log::debug(target, "orchestrator: waiting for game client bounds", {{"label", label_}});
         return rect;
-    }
-
-    std::optional<LogicalRect> window_rect() const {
-        const auto window = context_.application.window(label_);
-        const auto position = window ? window->outer_position() : fail("missing");
-        const auto size = window ? window->inner_size() : fail("missing");
-        if (!position || !size) return {};
-        const double scale = std::max(window->scale().value_or(1), 0.1);
-        return LogicalRect{position->x / scale, position->y / scale, size->width / scale, size->height / scale};
     }
 
     const bridge::ServiceContext& context_;

@@ -34,12 +34,9 @@ bool OverlayWindows::any_overlay_visible() const {
 
 std::optional<OverlayDesktop::Placement> OverlayWindows::placement(std::string_view label) const {
     const auto found = context_.application.window(label);
-    if (!found) return {};
-    const auto position = found->outer_position();
-    const auto size = found->inner_size();
-    if (!position || !size) return {};
-    const double scale = std::max(found->scale().value_or(1), 0.1);
-    return Placement{{position->x / scale, position->y / scale, size->width / scale, size->height / scale}, scale};
+    const auto rect = window_logical_rect(found);
+    if (!rect) return {};
+    return Placement{*rect, std::max(found->scale().value_or(1), 0.1)};
 }
 
 Monitors OverlayWindows::monitors() const { return current_monitors(); }

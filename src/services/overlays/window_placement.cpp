@@ -9,8 +9,10 @@ namespace tarnivel::overlays {
 
 namespace {
 
+double scale_of(const WebWindow& window) { return std::max(window.scale().value_or(1), 0.1); }
+
 int physical(const WebWindow& window, double logical) {
-    return static_cast<int>(std::lround(logical * std::max(window.scale().value_or(1), 0.1)));
+    return static_cast<int>(std::lround(logical * scale_of(window)));
 }
 
 bool is_within_a_pixel(int a, int b) { return std::abs(a - b) <= 1; }
@@ -20,6 +22,15 @@ void count_placement(const bridge::ServiceContext& context, const WebWindow& win
         window.label(), NativeCallKind::placement);
 }
 
+}
+
+std::optional<LogicalRect> window_logical_rect(const std::optional<WebWindow>& window) {
+    if (!window) return {};
+    const auto position = window->outer_position();
+    const auto size = window->inner_size();
+    if (!position || !size) return {};
+    const double scale = scale_of(*window);
+    return LogicalRect{position->x / scale, position->y / scale, size->width / scale, size->height / scale};
 }
 
 Result<> apply_window_logical_size(const bridge::ServiceContext& context, const WebWindow& window, LogicalSize size) {

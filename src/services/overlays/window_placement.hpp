@@ -14,6 +14,9 @@ namespace tarnivel::overlays {
 std::optional<LogicalRect> initial_overlay_rect(const bridge::ServiceContext& context, std::string_view label,
                                                 std::string_view phase);
 
+// Where it is now; nothing once it has gone.
+std::optional<LogicalRect> window_logical_rect(const std::optional<WebWindow>& window);
+
 // A window that is already there, to the pixel, isn't touched.
 Result<> apply_window_logical_size(const bridge::ServiceContext& context, const WebWindow& window, LogicalSize size);
 Result<> apply_window_logical_position(const bridge::ServiceContext& context, const WebWindow& window,
