@@ -1,4 +1,5 @@
 #include "platform/web_view/linux/page_context.hpp"
+#include <filesystem>
 #include "base/core/log.hpp"
 #include "platform/web_view/linux/sandbox.hpp"
 
@@ -14,6 +15,28 @@ Ref<WebKitWebContext> create_context(const ApplicationOptions& options) {
         "base-data-directory", options.data_folder.c_str(), "base-cache-directory",
         (options.cache_folder.empty() ? options.data_folder : options.cache_folder).c_str(), nullptr));
     return Ref<WebKitWebContext>::take(webkit_web_context_new_with_website_data_manager(data));
+}
+
+bool has_graphics_card() {
+    std::error_code ignored;
+    for (const auto& entry : std::filesystem::directory_iterator("/dev/dri", ignored))
+        if (entry.path().filename().string().starts_with("renderD")) return true;
+    return false;
+}
+
+// What has gone from a transparent page stays on the screen, unless the page is put together of layers. Without a
+// graphics card the processor does that, which costs it much while anything moves; so there, only the overlays are made
+// so, and the other pages are drawn as one picture.
+Ref<WebKitSettings> view_settings(bool is_overlay) {
+    auto settings = Ref<WebKitSettings>::take(webkit_settings_new());
+    webkit_settings_set_enable_developer_extras(settings, FALSE);
+    webkit_settings_set_enable_back_forward_navigation_gestures(settings, FALSE);
+    webkit_settings_set_enable_page_cache(settings, FALSE);
+    if (is_overlay)
+        webkit_settings_set_hardware_acceleration_policy(settings, WEBKIT_HARDWARE_ACCELERATION_POLICY_ALWAYS);
+    else if (!has_graphics_card())
+        webkit_settings_set_hardware_acceleration_policy(settings, WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER);
+    return settings;
 }
 
 std::string read_all(GInputStream* stream) {
@@ -42,11 +65,6 @@ PageContext::PageContext(Application::State& application)
         webkit_security_manager_register_uri_scheme_as_cors_enabled(security, scheme.c_str());
         own_page_patterns_.push_back(scheme + "://*/*");
     }
-
-    settings_ = Ref<WebKitSettings>::take(webkit_settings_new());
-    webkit_settings_set_enable_developer_extras(settings_, FALSE);
-    webkit_settings_set_enable_back_forward_navigation_gestures(settings_, FALSE);
-    webkit_settings_set_enable_page_cache(settings_, FALSE);
 }
 
 PageContext::~PageContext() = default;
@@ -57,8 +75,9 @@ WebKitWebView* PageContext::create_view(const std::string& process, WebKitUserCo
     // Pages speak to the player without having been clicked first.
     auto policies = Ref<WebKitWebsitePolicies>::take(
         webkit_website_policies_new_with_policies("autoplay", WEBKIT_AUTOPLAY_ALLOW, nullptr));
+    auto settings = view_settings(window.options.overlay);
     auto* view = WEBKIT_WEB_VIEW(g_object_new(
-        WEBKIT_TYPE_WEB_VIEW, "user-content-manager", content, "settings", settings_.get(), "website-policies",
+        WEBKIT_TYPE_WEB_VIEW, "user-content-manager", content, "settings", settings.get(), "website-policies",
         policies.get(), related == views_.end() ? "web-context" : "related-view",
         related == views_.end() ? static_cast<void*>(context_) : static_cast<void*>(related->second), nullptr));
     g_object_set_data_full(G_OBJECT(view), window_key, g_strdup(window.options.label.c_str()), g_free);

@@ -28,7 +28,6 @@ private:
 
     Application::State& application_;
     Ref<WebKitWebContext> context_;
-    Ref<WebKitSettings> settings_;
     std::vector<std::string> own_page_patterns_;
     std::multimap<std::string, WebKitWebView*> views_;  // by process
     std::map<std::uint64_t, Ref<WebKitURISchemeRequest>> waiting_;
