@@ -1,5 +1,7 @@
 #include "commands/overlay/main_bootstrap.hpp"
 #include <gmock/gmock.h>
+#include "coach/reminders/engine/overlay_readiness.hpp"
+#include "coach/reminders/library/reminder_runtime.hpp"
 #include "services/bridge/bridge_state.hpp"
 #include "services/settings/settings.hpp"
 #include "support/pages/page_test.hpp"
@@ -80,6 +82,22 @@ TEST_F(MainBootstrap, ReachesThePageAsAWholeAndInParts) {
         ["overlay-presentation-update",
             {"presentation":"","reason":"overlay_main_bootstrap","scene":"hidden","show":false}]])")
                   .to_text());
+}
+
+TEST_F(MainBootstrap, LessonsAreGivenWhileTheirPageIsThere) {
+    pages["overlay"] = page("invoke('ready');");
+    const auto reminders = std::make_shared<coach::ReminderRuntime>();
+    application->managed().manage(reminders);
+    coach::mark_overlay_main_ready(context);
+    EXPECT_FALSE(reminders->shows_lessons) << "there is no window";
+    WebWindow overlay;
+    commands["ready"] = [&](const Invocation&) {
+        coach::mark_overlay_main_ready(context);
+        EXPECT_TRUE(reminders->shows_lessons);
+        EXPECT_TRUE(overlay.destroy());
+        application->post([&] { finish(reminders->shows_lessons.load()); });
+    };
+    EXPECT_EQ(run([&] { overlay = open({.label = "overlay-main", .page = "overlay"}); }), Json(false));
 }
 
 }

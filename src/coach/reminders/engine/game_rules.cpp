@@ -137,7 +137,8 @@ SharedRules load_game_reminder_rules(const bridge::ServiceContext& context) {
     const SessionRules own = reminder_runtime_active(context) ? SessionRules::included : SessionRules::left_out;
     SharedRules rules = rules_in_force(context, match, own);
     if (game_id.empty()) return rules;
-    missing<"reminders: the program's own lessons">();
+    if (context.application.managed().get<ReminderRuntime>().shows_lessons)
+        missing<"reminders: the program's own lessons">();
     return with_lessons(context, match, std::move(rules));
 }
 

@@ -3,7 +3,7 @@
 
 namespace tarnivel::coach {
 
-// The main overlay's page can show notices from here until its window is closed.
+// The program's own lessons stand on the main overlay: they are given from here until its window is closed.
 void mark_overlay_main_ready(const bridge::ServiceContext& context);
 
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include <atomic>
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -54,7 +55,8 @@ struct ReminderRuntime {
     Guarded<ReminderLibraryCache> library_cache;
     Guarded<ReminderSession> session;
     Guarded<ReminderBookContext> match;
-    const TakeRules take_rules;  // by the running match, when others are in force
+    std::atomic<bool> shows_lessons = false;  // the main overlay's page is there, on which they stand
+    const TakeRules take_rules;               // by the running match, when others are in force
 };
 
 }
