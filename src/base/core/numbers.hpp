@@ -22,4 +22,9 @@ inline std::int64_t saturating_add(std::int64_t a, std::int64_t b) {
     return b > 0 ? std::numeric_limits<std::int64_t>::max() : std::numeric_limits<std::int64_t>::min();
 }
 
+// How much time has passed; 0 when the clock was set back in between.
+inline std::uint64_t ms_since(std::uint64_t then_ms, std::uint64_t now_ms) {
+    return now_ms > then_ms ? now_ms - then_ms : 0;
+}
+
 }

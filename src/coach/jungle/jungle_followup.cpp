@@ -1,5 +1,6 @@
 #include "coach/jungle/jungle_followup.hpp"
 #include <algorithm>
+#include "base/core/numbers.hpp"
 
 namespace tarnivel::coach {
 
@@ -10,7 +11,7 @@ constexpr std::uint64_t longest_gap_ms = 6000;  // between two sightings that a 
 using PositionsBySecond = std::map<std::uint64_t, MapPoint>;
 
 MapPoint between(const FollowupPositionSample& a, const FollowupPositionSample& b, std::uint64_t time) {
-    const double since = time > a.observed_at_ms ? static_cast<double>(time - a.observed_at_ms) : 0;
+    const double since = static_cast<double>(ms_since(a.observed_at_ms, time));
     const double part = std::min(since / static_cast<double>(b.observed_at_ms - a.observed_at_ms), 1.0);
     return {a.at.x + (b.at.x - a.at.x) * part, a.at.y + (b.at.y - a.at.y) * part};
 }
@@ -61,7 +62,7 @@ void add_kills(Json& record, const JungleCallFollowup& followup, double end_game
 
 Json evaluate_jungle_followup(const JungleCallFollowup& followup, double end_game_time, std::uint64_t end_ms,
                               std::string_view reason) {
-    const std::uint64_t lasted = end_ms > followup.started_at_ms ? end_ms - followup.started_at_ms : 0;
+    const std::uint64_t lasted = ms_since(followup.started_at_ms, end_ms);
     const std::uint64_t seconds = std::min((lasted + 999) / 1000, followup_ms / 1000);
     PositionsBySecond positions = interpolated(followup, seconds);
     const std::size_t drawn = positions.size();

@@ -1,6 +1,7 @@
 #include "coach/runtime/stage_tracker.hpp"
 #include <algorithm>
 #include <array>
+#include "base/core/numbers.hpp"
 
 namespace tarnivel::coach {
 
@@ -36,8 +37,6 @@ constexpr std::array<std::string_view, 24> stages{"",
                                                   "tick_error",
                                                   "tick_panic",
                                                   "tick_timeout"};
-
-std::uint64_t since(std::uint64_t now, std::uint64_t then) { return now > then ? now - then : 0; }
 
 }
 
@@ -79,8 +78,8 @@ std::uint64_t CoachTickStageTracker::mark_restarted(std::uint64_t now) {
 CoachTickStageTracker::Snapshot CoachTickStageTracker::snapshot(std::uint64_t now) const {
     const std::uint8_t stage = stage_;
     return {.stage = stage < stages.size() ? stages[stage] : "unknown",
-            .stage_age_ms = since(now, stage_started_at_ms_),
-            .tick_age_ms = since(now, dispatched_at_ms_),
+            .stage_age_ms = ms_since(stage_started_at_ms_, now),
+            .tick_age_ms = ms_since(dispatched_at_ms_, now),
             .game_time = game_time_,
             .raw_event_count = raw_event_count_,
             .player_count = player_count_,
@@ -88,13 +87,13 @@ CoachTickStageTracker::Snapshot CoachTickStageTracker::snapshot(std::uint64_t no
 }
 
 std::optional<CoachTickStageTracker::Snapshot> CoachTickStageTracker::check_stall(std::uint64_t now, bool in_game) {
-    if (!in_game || !in_progress_ || since(now, stage_started_at_ms_) < stalled_after_ms) {
+    if (!in_game || !in_progress_ || ms_since(stage_started_at_ms_, now) < stalled_after_ms) {
         last_stall_report_ms_ = 0;
         suppressed_stall_reports_ = 0;
         return {};
     }
     const std::uint64_t last = last_stall_report_ms_;
-    if (last != 0 && since(now, last) < report_every_ms) {
+    if (last != 0 && ms_since(last, now) < report_every_ms) {
         ++suppressed_stall_reports_;
         return {};
     }
@@ -105,8 +104,8 @@ std::optional<CoachTickStageTracker::Snapshot> CoachTickStageTracker::check_stal
 }
 
 bool CoachTickStageTracker::should_restart(std::uint64_t now, bool in_game) const {
-    return in_game && in_progress_ && since(now, stage_started_at_ms_) >= restart_after_ms &&
-           restarts_ < most_restarts && (last_restart_ms_ == 0 || since(now, last_restart_ms_) >= restart_every_ms);
+    return in_game && in_progress_ && ms_since(stage_started_at_ms_, now) >= restart_after_ms &&
+           restarts_ < most_restarts && (last_restart_ms_ == 0 || ms_since(last_restart_ms_, now) >= restart_every_ms);
 }
 
 }

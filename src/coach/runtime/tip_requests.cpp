@@ -1,6 +1,7 @@
 #include "coach/runtime/tip_requests.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
+#include "base/core/numbers.hpp"
 #include "coach/advice/advice_stages.hpp"
 #include "coach/advice/tip_payload.hpp"
 #include "coach/context/quest_state.hpp"
@@ -91,7 +92,7 @@ std::optional<TipRequest> next_request(CoachRuntime& coach, const TickView& tick
     RequestRecorder& tips = state->tick.tips;
     const Json& decision = pending_reminder_decision(state->short_reminder);
     std::string key(json_first_string(decision, {"reminderId"}));
-    const std::uint64_t waited = tick.now_ms > tips.last_request_ms ? tick.now_ms - tips.last_request_ms : 0;
+    const std::uint64_t waited = ms_since(tips.last_request_ms, tick.now_ms);
     const bool is_too_soon = tips.last_request_ms != 0 && waited < between_requests_ms;
     if (key.empty() || is_too_soon || tips.done_keys.contains(key)) return {};
 

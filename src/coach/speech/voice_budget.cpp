@@ -1,5 +1,6 @@
 #include "coach/speech/voice_budget.hpp"
 #include <algorithm>
+#include "base/core/numbers.hpp"
 
 namespace tarnivel::coach {
 
@@ -7,8 +8,6 @@ namespace {
 
 constexpr std::uint64_t urgent_window_ms = 20'000, audio_window_ms = 60'000, longest_audio_ms = 20'000,
                         ordinary_window_ms = 300'000;
-
-std::uint64_t since(std::uint64_t now, std::uint64_t then) { return now > then ? now - then : 0; }
 
 // They have rules of their own.
 bool is_lane_return(std::string_view key) { return key.find(":lane_return:lane-return:") != key.npos; }
@@ -31,7 +30,7 @@ std::optional<std::string_view> VoiceBudgetLedger::check_voice_budget(const std:
     if (is_lane_return(key)) return {};
     if (line.urgent) {
         const auto recent = std::ranges::count_if(lines_, [&](const Spoken& spoken) {
-            return spoken.urgent && since(now_ms, spoken.at_ms) < urgent_window_ms;
+            return spoken.urgent && ms_since(spoken.at_ms, now_ms) < urgent_window_ms;
         });
         return recent >= 2 ? std::optional<std::string_view>("urgent_budget") : std::nullopt;
     }
@@ -41,7 +40,7 @@ std::optional<std::string_view> VoiceBudgetLedger::check_voice_budget(const std:
     std::size_t in_audio_window = 0, ordinary = 0, in_ordinary_window = 0;
     for (const Spoken& spoken : lines_) {
         if (spoken.urgent) continue;
-        const std::uint64_t age = since(now_ms, spoken.at_ms);
+        const std::uint64_t age = ms_since(spoken.at_ms, now_ms);
         const bool counts = !spoken.companion || line_class == LineClass::audio_with_companion;
         if (counts && age < audio_window_ms) {
             ++in_audio_window;
@@ -55,7 +54,7 @@ std::optional<std::string_view> VoiceBudgetLedger::check_voice_budget(const std:
     if (audio_ms > longest_audio_ms) return "audio_budget";
     if (line_class != LineClass::ordinary) return {};
     if (ordinary >= profile.match_cap) return "match_budget";
-    if (ordinary > 0 && since(now_ms, last_ordinary_ms) < profile.ordinary_cooldown_ms) return "ordinary_cooldown";
+    if (ordinary > 0 && ms_since(last_ordinary_ms, now_ms) < profile.ordinary_cooldown_ms) return "ordinary_cooldown";
     if (in_ordinary_window >= profile.window_cap) return "window_budget";
     if (in_audio_window >= 2) return "audio_budget";
     return {};

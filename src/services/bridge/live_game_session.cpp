@@ -1,6 +1,7 @@
 #include "services/bridge/live_game_session.hpp"
 #include <algorithm>
 #include <cmath>
+#include "base/core/numbers.hpp"
 #include "base/core/text.hpp"
 #include "services/bridge/gameflow_phases.hpp"
 
@@ -10,8 +11,6 @@ namespace {
 
 constexpr std::uint64_t clock_stall_ms = 5'999;
 constexpr std::uint64_t pending_limit_ms = 19'999;
-
-std::uint64_t since(std::uint64_t now, std::uint64_t then) { return now > then ? now - then : 0; }
 
 bool is_running(const LiveGameSessionTracker& tracker) { return tracker.active && !tracker.ended; }
 
@@ -43,9 +42,9 @@ void apply_time_outs(LiveGameSessionTracker& tracker, std::uint64_t now) {
     if (!is_running(tracker) || !tracker.pending_since) return;
     if (tracker.last_game_time) {
         const std::uint64_t progress = std::max(*tracker.pending_since, tracker.last_progress_at.value_or(0));
-        if (since(now, progress) > clock_stall_ms) return end(tracker, "clock_stalled", tracker.phase_text);
+        if (ms_since(progress, now) > clock_stall_ms) return end(tracker, "clock_stalled", tracker.phase_text);
     }
-    if (since(now, *tracker.pending_since) > pending_limit_ms && !tracker.live_confirmed)
+    if (ms_since(*tracker.pending_since, now) > pending_limit_ms && !tracker.live_confirmed)
         end(tracker, "pending_timeout", tracker.phase_text);
 }
 

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <array>
 #include "base/core/json_fields.hpp"
+#include "base/core/numbers.hpp"
 #include "services/bridge/coach_documents.hpp"
 
 namespace tarnivel::bridge {
@@ -187,7 +188,7 @@ Json fresh_runtime_evidence(const BridgeState& state, std::uint64_t max_age_ms) 
         auto inner = state.inner.lock();
         const std::uint64_t received = inner->runtime_evidence_received_at_ms;
         if (inner->runtime_evidence.is_null() || received == 0) return {};
-        age = now > received ? now - received : 0;
+        age = ms_since(received, now);
         if (age > max_age_ms) return {};
         record = inner->runtime_evidence;
     }

@@ -1,6 +1,7 @@
 #include "services/evidence/visual_evidence.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/core/numbers.hpp"
 
 namespace tarnivel::evidence {
 
@@ -27,8 +28,8 @@ std::optional<std::string_view> fresh_evidence_hp_ratio(const Json& evidence, st
 
     const std::uint64_t span =
         std::min(first_u64(evidence, {"freshForMs", "fresh_for_ms"}).value_or(usual_span_ms), longest_span_ms);
-    const std::uint64_t ahead = *observed > now_ms ? *observed - now_ms : 0;
-    const std::uint64_t age = now_ms > *observed ? now_ms - *observed : 0;
+    const std::uint64_t ahead = ms_since(now_ms, *observed);
+    const std::uint64_t age = ms_since(*observed, now_ms);
     if (span == 0 || ahead > clock_tolerance_ms || age > span) return {};
 
     const std::string_view frame = first_nonempty_text(evidence, {"sourceFrameId", "source_frame_id"});

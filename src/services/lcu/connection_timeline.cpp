@@ -1,5 +1,6 @@
 #include "services/lcu/connection_timeline.hpp"
 #include <array>
+#include "base/core/numbers.hpp"
 #include "base/core/text.hpp"
 #include "platform/net/http.hpp"
 #include "services/lcu/client_http.hpp"
@@ -45,8 +46,6 @@ ProbeOutcome failed_probe(const Error& error) {
     return http_request_failed;
 }
 
-std::uint64_t passed(std::uint64_t since, std::uint64_t now) { return now > since ? now - since : 0; }
-
 }
 
 bool summoner_has_puuid(const Json& summoner) { return !trim(summoner["puuid"].as_text().value_or("")).empty(); }
@@ -84,11 +83,11 @@ Json LcuConnectionTimeline::Entry::to_json() const {
 }
 
 bool LcuConnectionTimeline::ReleaseLimiter::releases_entry(bool repeated, std::uint64_t now) {
-    if (repeated && last_release_ms && passed(*last_release_ms, now) < release_window_ms) {
+    if (repeated && last_release_ms && ms_since(*last_release_ms, now) < release_window_ms) {
         ++duplicate_suppressed;
         return false;
     }
-    if (passed(window_start_ms, now) >= release_window_ms) {
+    if (ms_since(window_start_ms, now) >= release_window_ms) {
         window_start_ms = now;
         releases = 0;
     }

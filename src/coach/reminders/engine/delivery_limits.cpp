@@ -1,5 +1,6 @@
 #include "coach/reminders/engine/delivery_limits.hpp"
 #include <algorithm>
+#include "base/core/numbers.hpp"
 #include "coach/reminders/conditions/condition_fields.hpp"
 
 namespace tarnivel::coach {
@@ -190,8 +191,7 @@ bool speech_gap_allows(const ReminderEngineState& state, const Json& notice, std
     if (fire == state.pending_fires.end()) return true;
     const auto last = state.last_speech.find(fire->second.rule_id);
     if (last == state.last_speech.end() || last->second.fire_id == id) return true;
-    const std::uint64_t gap = now_ms > last->second.at_ms ? now_ms - last->second.at_ms : 0;
-    return gap >= fire->second.cooldown_ms;
+    return ms_since(last->second.at_ms, now_ms) >= fire->second.cooldown_ms;
 }
 
 void reconcile_rule_state(ReminderEngineState& state, const Json& rules) {

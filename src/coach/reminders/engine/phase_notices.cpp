@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <array>
 #include "base/core/json_fields.hpp"
+#include "base/core/numbers.hpp"
 #include "coach/reminders/conditions/condition_fields.hpp"
 #include "coach/reminders/engine/capsule.hpp"
 #include "coach/reminders/engine/current_rules.hpp"
@@ -41,8 +42,7 @@ bool matches_phase(const ReminderEngineState& state, const Json& rule) {
 
 bool has_cooled_down(const ReminderEngineState& state, const Json& rule, std::uint64_t now_ms) {
     const auto last = state.last_fire_ms.find(text_of(rule["id"]));
-    if (last == state.last_fire_ms.end()) return true;
-    return (now_ms > last->second ? now_ms - last->second : 0) >= rule_cooldown_ms(rule);
+    return last == state.last_fire_ms.end() || ms_since(last->second, now_ms) >= rule_cooldown_ms(rule);
 }
 
 // There is no match to speak of, only the phase.

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 #include "base/core/json_fields.hpp"
+#include "base/core/numbers.hpp"
 #include "coach/reminders/conditions/condition_fields.hpp"
 #include "coach/reminders/engine/notice_record.hpp"
 #include "coach/reminders/engine/rule_firing.hpp"
@@ -67,8 +68,7 @@ bool is_half(std::string_view side) { return side == "upper" || side == "lower";
 bool cools_down(FiringPass& pass, const FiringRule& firing) {
     const auto last = pass.state.last_fire_ms.find(firing.id);
     if (last == pass.state.last_fire_ms.end()) return false;
-    const std::uint64_t elapsed = pass.pass.now_ms > last->second ? pass.pass.now_ms - last->second : 0;
-    if (elapsed >= rule_cooldown_ms(firing.rule)) return false;
+    if (ms_since(last->second, pass.pass.now_ms) >= rule_cooldown_ms(firing.rule)) return false;
     if (has_condition(firing.rule, {"enemy_jungler_seen"})) {
         const std::string_view now = text_of(firing.outcome.facts["area"]);
         const auto before = pass.state.last_fire_side.find(firing.id);

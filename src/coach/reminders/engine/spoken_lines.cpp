@@ -1,6 +1,7 @@
 #include "coach/reminders/engine/spoken_lines.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/core/numbers.hpp"
 #include "base/core/text.hpp"
 #include "coach/reminders/conditions/condition_fields.hpp"
 #include "coach/reminders/engine/suppression.hpp"
@@ -15,10 +16,6 @@ constexpr double near_secs = 65, opening_ends = 100;
 bool takes_part(const Json& rule, std::string_view line) {
     return rule["speak"].as_bool() != false && !trim(line).empty() && rule["_packBoth"].as_bool() != true &&
            (rule["_packDeckId"].is_text() || rule["sessionOnly"].as_bool() == true);
-}
-
-std::uint64_t age_of(const SpokenLine& line, std::uint64_t now_ms) {
-    return now_ms > line.spoken_at_ms ? now_ms - line.spoken_at_ms : 0;
 }
 
 void record_line(ReminderEngineState& state, const Json& rule, std::string_view line, const SpokenLine& other,
@@ -39,14 +36,15 @@ bool check_spoken_duplicate(ReminderEngineState& state, const Json& rule, std::s
     const bool is_opening = has_condition(rule, {"opening_once"});
     std::vector<SpokenLine>& lines = state.spoken_lines;
     std::erase_if(lines, [&](const SpokenLine& spoken) {
-        return age_of(spoken, moment.now_ms) >= near_ms && !(spoken.is_opening && moment.game_time <= opening_ends);
+        return ms_since(spoken.spoken_at_ms, moment.now_ms) >= near_ms &&
+               !(spoken.is_opening && moment.game_time <= opening_ends);
     });
 
     const SimilarityProfile profile = build_similarity_profile(line);
     const auto same = std::ranges::find_if(lines, [&](const SpokenLine& spoken) {
         const bool is_near =
-            (is_opening && spoken.is_opening) ||
-            (age_of(spoken, moment.now_ms) < near_ms && std::abs(spoken.game_time - moment.game_time) <= near_secs);
+            (is_opening && spoken.is_opening) || (ms_since(spoken.spoken_at_ms, moment.now_ms) < near_ms &&
+                                                  std::abs(spoken.game_time - moment.game_time) <= near_secs);
         return spoken.rule_id != id && is_near && is_semantic_duplicate(spoken.profile, profile);
     });
     if (same != lines.end()) {
@@ -60,7 +58,7 @@ bool check_spoken_duplicate(ReminderEngineState& state, const Json& rule, std::s
     for (const SpokenLine& spoken : lines) {
         const bool is_sibling = logical_id && spoken.logical_rule_id == *logical_id;
         if (spoken.rule_id == id || spoken.is_opening || spoken.is_call || is_sibling ||
-            age_of(spoken, moment.now_ms) >= same_moment_ms)
+            ms_since(spoken.spoken_at_ms, moment.now_ms) >= same_moment_ms)
             continue;
         ++at_this_moment;
         last = &spoken;

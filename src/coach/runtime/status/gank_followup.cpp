@@ -1,6 +1,7 @@
 #include "coach/runtime/status/gank_followup.hpp"
 #include <algorithm>
 #include <cmath>
+#include "base/core/numbers.hpp"
 
 namespace tarnivel::coach {
 
@@ -61,7 +62,7 @@ Json update_gank_followup(GankFollowupState& state, const FollowupTick& tick) {
         return {};
     }
     const JungleCallFollowup ended = *std::exchange(state.pending, std::nullopt);
-    const double since_end = tick.now_ms > end.at_ms ? static_cast<double>(tick.now_ms - end.at_ms) / 1000 : 0;
+    const double since_end = static_cast<double>(ms_since(end.at_ms, tick.now_ms)) / 1000;
     const double end_game_time = std::max(tick.game_time - since_end, std::min(ended.start_game_time, tick.game_time));
     return evaluate_jungle_followup(ended, end_game_time, end.at_ms, end.reason);
 }
