@@ -1,4 +1,6 @@
 #include "coach/jungle/jungle_call.hpp"
+#include <algorithm>
+#include <array>
 #include "base/core/missing.hpp"
 
 namespace tarnivel::coach {
@@ -8,6 +10,12 @@ std::string_view jungle_call_kind_name(JungleCallKind kind) {
                                           "objective_risk", "gank_almost", "self_state",       "gank_skip",
                                           "ally_changed",   "wave_short",  "objective_almost", "objective_skip"};
     return names[static_cast<std::size_t>(kind)];
+}
+
+bool is_pressing_jungle_call(std::string_view kind) {
+    constexpr std::array<std::string_view, 5> pressing{"gank", "rescue", "countergank", "objective_go",
+                                                       "objective_risk"};
+    return std::ranges::find(pressing, kind) != pressing.end();
 }
 
 const JungleCall* active_jungle_call(const JungleCallState& state, std::uint64_t now_ms) {

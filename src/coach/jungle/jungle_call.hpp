@@ -24,6 +24,7 @@ enum class JungleCallKind : std::uint8_t {
     objective_skip
 };
 std::string_view jungle_call_kind_name(JungleCallKind kind);  // "gank", …
+bool is_pressing_jungle_call(std::string_view kind);          // right at this moment or not at all
 
 struct JungleCall {
     JungleCallKind kind = JungleCallKind::gank;

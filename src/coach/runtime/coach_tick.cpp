@@ -42,11 +42,6 @@ namespace {
 constexpr log::Target target{"tarnivel_app_lib::realtime_coach"};
 using Session = bridge::LiveGameSessionView;
 
-// The client may still speak of the draft when the match has begun.
-std::string session_effective_phase(const Session& session, const std::string& phase) {
-    return session.state == Session::State::active && !bridge::is_in_game_phase(phase) ? "InProgress" : phase;
-}
-
 class CoachTick {
 public:
     CoachTick(CoachRuntime& coach, const TickScope& scope)

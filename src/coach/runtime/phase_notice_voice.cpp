@@ -5,6 +5,7 @@
 #include "coach/reminders/engine/notice_standing.hpp"
 #include "coach/reminders/engine/phase_notices.hpp"
 #include "coach/runtime/live_state.hpp"
+#include "coach/runtime/reminder_phases.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/settings/account_identity.hpp"
 #include "services/settings/runtime_auth.hpp"
@@ -13,14 +14,6 @@
 namespace tarnivel::coach {
 
 namespace {
-
-// The client may still speak of the draft when the match has begun.
-std::string effective_reminder_phase(bridge::BridgeState& bridge) {
-    const std::string phase = bridge::current_gameflow_phase(bridge);
-    const bool is_playing =
-        bridge::current_live_game_session(bridge).state == bridge::LiveGameSessionView::State::active;
-    return is_playing && !bridge::is_in_game_phase(phase) ? "InProgress" : phase;
-}
 
 // The rules are read before the live state is locked, because reading them locks it.
 bool may_be_heard(const CoachServices& services, const Json& notice) {
@@ -36,7 +29,8 @@ bool is_short_enough(const Json& notice) {
 
 struct Moment {
     explicit Moment(const CoachServices& services)
-        : phase(effective_reminder_phase(services.bridge)),
+        : phase(session_effective_phase(bridge::current_live_game_session(services.bridge),
+                                        bridge::current_gameflow_phase(services.bridge))),
           scope_key(settings::current_user_scope_key()),
           now_ms(services.bridge.clock().unix_ms_u64()) {}
 

@@ -80,6 +80,11 @@ void offer_to_speak(const CoachServices& services, GuardedLiveState& live, const
 
 }
 
+std::string session_effective_phase(const bridge::LiveGameSessionView& session, std::string phase) {
+    const bool is_playing = session.state == bridge::LiveGameSessionView::State::active;
+    return is_playing && !bridge::is_in_game_phase(phase) ? "InProgress" : std::move(phase);
+}
+
 void handle_reminder_phase_change(const CoachServices& services, GuardedLiveState& live, std::string_view phase) {
     if (!bridge::is_in_game_phase(phase)) missing<"authoring: end of a template's trial">();
     const PhaseMoment moment{.phase = phase,

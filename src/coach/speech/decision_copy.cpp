@@ -5,6 +5,7 @@
 #include <optional>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
+#include "coach/jungle/jungle_call.hpp"
 #include "coach/speech/copy.hpp"
 
 namespace tarnivel::coach {
@@ -341,11 +342,7 @@ bool has_threat_gate(const Json& evidence) {
     });
 }
 
-int jungle_call_priority(std::string_view call) {
-    constexpr std::array<std::string_view, 5> pressing{"gank", "rescue", "countergank", "objective_go",
-                                                       "objective_risk"};
-    return std::ranges::find(pressing, call) != pressing.end() ? 60 : 40;
-}
+int jungle_call_priority(std::string_view call) { return is_pressing_jungle_call(call) ? 60 : 40; }
 
 void apply_voice_copy(Json& card, const VoiceContext& context, std::uint64_t now_ms) {
     DecisionCopy(card, context, now_ms).run();

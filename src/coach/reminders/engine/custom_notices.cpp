@@ -58,7 +58,6 @@ Due due_of(const ReminderEngineState& state, const DelayedNotice& notice, const 
 // The notice's own receipts settle the fire from here on.
 void attach_notice_to_fire(ReminderEngineState& state, std::string_view fire_id, std::string_view event_key,
                            std::uint64_t deadline_ms) {
-    constexpr std::uint64_t receipts_take_ms = 3000;
     const auto fire = state.pending_fires.find(fire_id);
     if (fire == state.pending_fires.end() || fire->second.event_key) return;
     fire->second.event_key = event_key;

@@ -117,7 +117,6 @@ bool rule_takes_receipts(const Json& rule) {
 }
 
 void register_pending_fire(ReminderEngineState& state, std::string fire_id, PendingFire fire) {
-    constexpr std::uint64_t receipts_take_ms = 3000;
     if (state.pending_fires.contains(fire_id)) return;
     if (fire.event_key) {
         fire.until_ms += receipts_take_ms;

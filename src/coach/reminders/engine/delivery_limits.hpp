@@ -6,7 +6,8 @@
 // nothing.
 namespace tarnivel::coach {
 
-bool rule_takes_receipts(const Json& rule);  // only what is spoken and nothing else
+inline constexpr std::uint64_t receipts_take_ms = 3000;  // after a line's end
+bool rule_takes_receipts(const Json& rule);              // only what is spoken and nothing else
 
 // The event key is the notice's; a rule whose notice is delayed has none yet.
 void register_pending_fire(ReminderEngineState& state, std::string fire_id, PendingFire fire);

@@ -2,6 +2,7 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
+#include "coach/jungle/jungle_call.hpp"
 #include "coach/reminders/conditions/condition_fields.hpp"
 
 namespace tarnivel::coach {
@@ -10,9 +11,7 @@ namespace {
 
 constexpr std::uint64_t short_gap_ms = 3000, long_gap_ms = 8000, instance_lasts_ms = 20'000;
 
-bool is_primary(const Json& call) {
-    return one_of(call["call"], {"gank", "rescue", "countergank", "objective_go", "objective_risk"});
-}
+bool is_primary(const Json& call) { return is_pressing_jungle_call(text_of(call["call"])); }
 bool is_follow_up(const Json& call) { return one_of(call["call"], {"ally_changed", "gank_skip"}); }
 bool opens_instance(const Json& call) {
     return one_of(call["call"], {"gank", "rescue", "self_state", "wave_short", "countergank", "gank_almost"}) &&

@@ -3,6 +3,7 @@
 #include <array>
 #include "base/core/json_fields.hpp"
 #include "coach/reminders/engine/delivery_limits.hpp"
+#include "coach/reminders/engine/notice_record.hpp"
 
 namespace tarnivel::coach {
 
@@ -56,11 +57,11 @@ std::string_view reminder_voice_accepts(const ReminderEngineState& state, const 
 }
 
 bool reminder_resource_accepts(const ReminderEngineState& state, const Json& notice, std::uint64_t now_ms) {
-    constexpr std::uint64_t grace_ms = 15'000;
     if (reminder_notice_refusal(state, notice, now_ms) == accepted) return true;
     const auto observed = notice["observedAtMs"].as_u64();
-    return refusal_of_observer(state, notice, now_ms) == accepted && observed && now_ms < *observed + grace_ms &&
-           every_evidence(state, notice, now_ms, is_reading_current) && notice_is_known(state, notice);
+    return refusal_of_observer(state, notice, now_ms) == accepted && observed &&
+           now_ms < *observed + evidence_grace_ms && every_evidence(state, notice, now_ms, is_reading_current) &&
+           notice_is_known(state, notice);
 }
 
 bool notice_in_teaching_window(const ReminderEngineState& state, const Json& notice) {

@@ -27,13 +27,11 @@ void remember_notice(ReminderEngineState& state, const Json& notice) {
 }
 
 void prune_notice_memory(ReminderEngineState& state, std::uint64_t now_ms) {
-    // What rests on resources may still be spoken for a moment after its own time.
-    constexpr std::uint64_t grace_ms = 15'000;
     std::erase_if(state.notice_memory, [&](const auto& entry) {
         const Json& notice = entry.second;
         const auto expires = notice["expiresAtMs"].as_u64(), observed = notice["observedAtMs"].as_u64();
         return !(expires && now_ms < *expires) &&
-               !(notice["resourceEvidence"].is_array() && observed && now_ms < *observed + grace_ms);
+               !(notice["resourceEvidence"].is_array() && observed && now_ms < *observed + evidence_grace_ms);
     });
 }
 

@@ -17,6 +17,8 @@ Json notice_record(ReminderEngineState& state, const NoticeSource& source);
 
 // Whoever adds to a notice stores it again: only its latest form is genuine.
 void remember_notice(ReminderEngineState& state, const Json& notice);
+// What rests on evidence may still be spoken for a moment after its own time.
+inline constexpr std::uint64_t evidence_grace_ms = 15'000;
 void prune_notice_memory(ReminderEngineState& state, std::uint64_t now_ms);
 
 // The notice of a cue about the line-up

@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/missing.hpp"
 #include "coach/reminders/engine/game_rules.hpp"
+#include "coach/reminders/engine/phase_notices.hpp"
 #include "coach/reminders/engine/purchase_advice.hpp"
 
 namespace tarnivel::coach {
@@ -10,7 +11,7 @@ namespace tarnivel::coach {
 namespace {
 
 SharedRules rules_of(const CoachServices& services, const Json& notice) {
-    if (text_of(notice["schemaVersion"]) == "coach_phase_notice_v1") return library_rules_for_game(services);
+    if (is_phase_notice(notice)) return library_rules_for_game(services);
     return load_game_reminder_rules(services);
 }
 

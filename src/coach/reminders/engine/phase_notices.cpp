@@ -16,10 +16,6 @@ namespace tarnivel::coach {
 
 namespace {
 
-constexpr std::string_view phase_notice_schema = "coach_phase_notice_v1";
-
-bool is_phase_notice(const Json& notice) { return text_of(notice["schemaVersion"]) == phase_notice_schema; }
-
 bool is_phase_condition(const Json& condition) { return text_of(condition["kind"]) == "game_phase"; }
 
 // Conditions of other kinds are never true here.
@@ -33,11 +29,7 @@ bool matches_phase(const ReminderEngineState& state, const Json& rule) {
         return std::ranges::all_of(conditions, is_phase_condition) &&
                (rule["op"].as_text() == "and" ? std::ranges::all_of(conditions, holds)
                                               : std::ranges::any_of(conditions, holds));
-    return std::ranges::any_of(logic->second, [&](std::uint8_t clause) {
-        for (std::size_t i = 0; i < conditions.size(); ++i)
-            if ((clause >> i & 1) && !holds(conditions[i])) return false;
-        return true;
-    });
+    return any_clause_holds(logic->second, conditions, holds);
 }
 
 bool has_cooled_down(const ReminderEngineState& state, const Json& rule, std::uint64_t now_ms) {
@@ -54,6 +46,8 @@ std::optional<std::string> text_of_rule(ReminderEngineState& state, const Json& 
 }
 
 }
+
+bool is_phase_notice(const Json& notice) { return text_of(notice["schemaVersion"]) == "coach_phase_notice_v1"; }
 
 bool enter_reminder_phase(ReminderEngineState& state, std::string_view phase, std::string_view scope_key) {
     constexpr std::array before_match{"None", "Lobby", "GameStart", "Matchmaking", "ChampSelect"};

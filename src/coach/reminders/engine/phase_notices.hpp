@@ -11,7 +11,10 @@ namespace tarnivel::coach {
 // not in its course, where the pass over all rules looks after them.
 bool enter_reminder_phase(ReminderEngineState& state, std::string_view phase, std::string_view scope_key);
 
-// "coach_phase_notice_v1", and what was delayed until now
+// Their notices have the schema "coach_phase_notice_v1".
+bool is_phase_notice(const Json& notice);
+
+// The notices that are due, with those that were delayed until now
 std::vector<Json> evaluate_phase_rules(ReminderEngineState& state, const Json& rules, std::uint64_t now_ms,
                                        bool is_english);
 

@@ -67,11 +67,7 @@ bool role_fits_rule(const Json& rule, std::string_view role) {
     if (!logic || !*logic)
         return rule["op"].as_text() == "or" ? std::ranges::any_of(conditions, admits)
                                             : std::ranges::all_of(conditions, admits);
-    return std::ranges::any_of(**logic, [&](std::uint8_t clause) {
-        for (std::size_t i = 0; i < conditions.size(); ++i)
-            if ((clause >> i & 1) && !admits(conditions[i])) return false;
-        return true;
-    });
+    return any_clause_holds(**logic, conditions, admits);
 }
 
 bool rule_fits_any_role(const Json& rule) {

@@ -1,6 +1,7 @@
 #include "coach/reminders/engine/rule_firing.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "coach/jungle/jungle_call.hpp"
 #include "coach/reminders/conditions/condition_fields.hpp"
 #include "coach/reminders/engine/capsule.hpp"
 #include "coach/reminders/engine/custom_notices.hpp"
@@ -8,13 +9,14 @@
 #include "coach/reminders/engine/notice_record.hpp"
 #include "coach/reminders/engine/spoken_lines.hpp"
 #include "coach/reminders/engine/suppression.hpp"
+#include "coach/reminders/packs/official_packs.hpp"
 #include "coach/reminders/packs/rule_scope.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
 
-constexpr std::uint64_t receipts_take_ms = 3000, teaching_gap_ms = 45'000, teaching_window_ms = 300'000;
+constexpr std::uint64_t teaching_gap_ms = 45'000, teaching_window_ms = 300'000;
 constexpr std::size_t most_teaching_lines = 4;
 
 // Lines that a player has taken over from a text about the beginning of a match
@@ -165,9 +167,7 @@ private:
 
     void add_source(Json& notice) const {
         const Json& sighted = outcome_.facts["sighting_game_time"];
-        if (sighted.is_number() &&
-            !one_of(rule_["origin"], {"official:enemy-jungler-watch@1", "official:enemy-jungler-watch@2"}))
-            notice.set("sightingGameTime", sighted);
+        if (sighted.is_number() && !is_jungler_watch_rule(rule_)) notice.set("sightingGameTime", sighted);
         if (rule_["_logicalRuleId"].is_text()) {
             notice.set("logicalRuleId", rule_["_logicalRuleId"]);
             notice.set("branchId", rule_["_branchId"]);
@@ -220,8 +220,7 @@ private:
         const std::uint64_t call_expires = call["expiresAtMs"].as_u64().value_or(observed);
         const std::uint64_t until =
             std::min(observed + lives_ms, notice["expiresAtMs"].as_u64().value_or(call_expires));
-        const bool is_urgent =
-            one_of(call["call"], {"gank", "rescue", "countergank", "objective_go", "objective_risk"});
+        const bool is_urgent = is_pressing_jungle_call(text_of(call["call"]));
         const std::uint64_t from = firing_.has_waited ? now_ : observed;
         notice.set("jungleCall", call);
         notice.set("expiresAtMs", until);

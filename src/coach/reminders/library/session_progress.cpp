@@ -1,5 +1,6 @@
 #include "coach/reminders/library/session_progress.hpp"
 #include "base/core/json_fields.hpp"
+#include "coach/reminders/engine/phase_notices.hpp"
 #include "coach/reminders/library/reminder_session.hpp"
 
 namespace tarnivel::coach {
@@ -13,8 +14,6 @@ std::optional<ReceiptKey> receipt_key(const ReminderSession& session, const Json
     if (!id || !meaning || receipt["gameId"].as_text() != session.game_id) return {};
     return ReceiptKey(*id, *meaning, surface);
 }
-
-bool is_phase_notice(const Json& decision) { return text_of(decision["schemaVersion"]) == "coach_phase_notice_v1"; }
 
 void count_heard_start(ReminderSession& session, const std::string& rule_id, std::optional<double> game_time) {
     SessionProgress& progress = session.progress;

@@ -96,6 +96,10 @@ const Json& official_pack(const Json& catalogue, std::string_view id) {
     return found == packs.end() ? none : *found;
 }
 
+bool is_jungler_watch_rule(const Json& rule) {
+    return one_of(rule["origin"], {"official:enemy-jungler-watch@1", "official:enemy-jungler-watch@2"});
+}
+
 std::vector<std::string> jungler_watch_places(const Json& rules, std::string_view locale) {
     const Json& pack = official_pack(official_reminder_packs(), "enemy-jungler-watch");
     std::vector<std::string_view> templates;
@@ -106,8 +110,7 @@ std::vector<std::string> jungler_watch_places(const Json& rules, std::string_vie
                 break;
             }
     for (const Json& rule : rules.items())
-        if (rule["enabled"].as_bool() == true && rule["speak"].as_bool() != false &&
-            one_of(rule["origin"], {"official:enemy-jungler-watch@1", "official:enemy-jungler-watch@2"}) &&
+        if (rule["enabled"].as_bool() == true && rule["speak"].as_bool() != false && is_jungler_watch_rule(rule) &&
             std::ranges::find(templates, text_of(rule["text"])) != templates.end())
             return expand_place_variants(text_of(rule["text"]), locale == "en-US");
     return {};

@@ -16,7 +16,10 @@ const Json& first_official_reminder_packs();
 // An entry of such a catalogue; null when there is none.
 const Json& official_pack(const Json& catalogue, std::string_view id);
 
-// All that the reminder of the enemy jungler's whereabouts can say, while the player has it and has not reworded it
+// The reminder of the enemy jungler's whereabouts, as it was installed
+bool is_jungler_watch_rule(const Json& rule);
+
+// All that this reminder can say, while the player has it and has not reworded it
 std::vector<std::string> jungler_watch_places(const Json& rules, std::string_view locale);
 
 }
