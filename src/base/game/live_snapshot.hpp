@@ -10,6 +10,7 @@ namespace tarnivel {
 // One of the two teams, as the game names them
 inline bool is_side(std::string_view team) { return team == "ORDER" || team == "CHAOS"; }
 
+inline constexpr std::size_t team_size = 5;
 inline constexpr std::int64_t summoners_rift = 11;  // the map that the coach knows
 
 std::optional<double> snapshot_game_time(const Json& snapshot);  // seconds

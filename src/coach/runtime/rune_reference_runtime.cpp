@@ -18,7 +18,6 @@ constexpr log::Target target{"tarnivel_app_lib::realtime_coach::rune_reference_r
 constexpr std::string_view path = "/api/champions/rune-reference";
 constexpr std::uint8_t most_attempts = 3;
 constexpr std::uint64_t between_attempts_ms = 30'000;
-constexpr std::size_t team_size = 5;
 constexpr std::size_t longest_answer = 16'384;
 
 struct RuneRequest {

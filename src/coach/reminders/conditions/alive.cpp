@@ -12,8 +12,6 @@ namespace tarnivel::coach {
 
 namespace {
 
-constexpr std::size_t team_size = 5;
-
 // False there marks a field that nobody has really seen.
 bool is_observed(const Json& player, std::string_view field) { return player["observed"][field].as_bool() != false; }
 

@@ -9,6 +9,7 @@
 #include "coach/facts/fight_odds.hpp"
 #include "coach/lanes/travel.hpp"
 #include "coach/reminders/conditions/condition_catalog.hpp"
+#include "coach/reminders/conditions/condition_fields.hpp"
 #include "coach/reminders/conditions/opponent_vitals.hpp"
 #include "coach/reminders/conditions/positions.hpp"
 #include "coach/reminders/texts/rule_metrics.hpp"
@@ -19,8 +20,6 @@ namespace tarnivel::coach {
 namespace {
 
 constexpr double match_begins = 90;  // earlier nobody is looked for
-
-double number_of(const Json& condition, const char* key) { return condition[key].as_f64().value_or(0); }
 
 double with_default(const Json& condition, std::string_view kind, std::string_view field) {
     const auto asked = condition[field].as_f64();
@@ -298,7 +297,7 @@ const Json& enemy_on_battlefield(const Json& battlefield, const Json* player, co
 double unseen_seconds(const Json& enemy, double game_time) {
     const auto age = enemy["sighted"]["ageS"].as_f64();
     const double seen = age ? game_time - *age : 0;
-    return game_time - std::max({match_begins, seen, enemy["revivedAt"].as_f64().value_or(0)});
+    return game_time - std::max({match_begins, seen, number_of(enemy, "revivedAt")});
 }
 
 }

@@ -11,8 +11,6 @@ namespace tarnivel::coach {
 
 namespace {
 
-bool is_own_self(const Json& c) { return c["team"].as_text() == "my" && c["position"].as_text() == "self"; }
-
 bool is_valid_stat(const Json& c) {
     const std::string_view metric = c["metric"].as_text().value_or("");
     if (metric == "gold" && !is_own_self(c)) return false;
@@ -136,7 +134,7 @@ bool is_valid_condition(const Json& rule, const Json& c) {
     const ConditionFamily family = condition_family(kind);
     if (!check_by_family(family, rule, c) || !condition_catalog_choices(c)) return false;
     if (kind != "roster" && c.contains("championKey") &&
-        (c["position"].as_text() != "any" || champion_key_from_alias(c["championKey"].as_text().value_or("")).empty()))
+        (c["position"].as_text() != "any" || !names_champion(c["championKey"])))
         return false;
     const bool is_call = kind == "jungle_call" || kind == "resource_call";
     if (is_call && rule["delaySec"].as_u64().value_or(0) != 0) return false;

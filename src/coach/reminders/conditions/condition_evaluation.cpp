@@ -129,7 +129,7 @@ ConditionOutcome ConditionEvaluation::jungle(const Json& condition, std::string_
     if (kind == "self_vitals") {
         const Json& percent = answer.facts[text_of(condition["metric"]) == "health" ? "hp_pct" : "mp_pct"];
         outcome.was_latched = state_.vitals_latches.contains(key_);
-        outcome.truth = clearly_over(answer.truth, percent.as_f64(), condition["value"].as_f64().value_or(0));
+        outcome.truth = clearly_over(answer.truth, percent.as_f64(), number_of(condition, "value"));
     }
     outcome.facts = std::move(answer.facts);
     return outcome;
@@ -230,7 +230,7 @@ ConditionOutcome ConditionEvaluation::event(const Json& condition) {
 }
 
 Truth ConditionEvaluation::interval(const Json& condition) {
-    const double length = condition["value"].as_f64().value_or(0);
+    const double length = number_of(condition, "value");
     if (length <= 0) return Truth::no;
     // The clock may go back a little.
     const auto before = state_.value_memory.find(key_);
@@ -240,10 +240,10 @@ Truth ConditionEvaluation::interval(const Json& condition) {
 
 // Both stay as they are when the clock goes back a little.
 Truth ConditionEvaluation::at_time(const Json& condition) {
-    return remember(player_.game_time >= condition["value"].as_f64().value_or(0) || remembered().value_or(false));
+    return remember(player_.game_time >= number_of(condition, "value") || remembered().value_or(false));
 }
 Truth ConditionEvaluation::before_time(const Json& condition) {
-    if (player_.game_time >= condition["value"].as_f64().value_or(0)) return remember(false);
+    if (player_.game_time >= number_of(condition, "value")) return remember(false);
     return truth_of(remembered().value_or(true));
 }
 
@@ -260,7 +260,7 @@ Truth ConditionEvaluation::team_diff(const Json& condition) {
     const std::string_view metric = text_of(condition["metric"]), compare = text_of(condition["compare"]);
     const double unit = metric == "cs" ? 3 : metric == "level" ? 1 : 100;
     const double band = remembered().value_or(false) ? unit * difference->scale : 0;
-    const double value = condition["value"].as_f64().value_or(0);
+    const double value = number_of(condition, "value");
     const double limit = compare == "lte" ? value + band : value - band;
     return remember(compare == "abs_gte" ? std::abs(difference->value) >= std::max(limit, 1.0)
                                          : compare_numbers(difference->value, limit, compare));
@@ -274,9 +274,8 @@ bool ConditionEvaluation::is_clause_of_its_own(std::size_t index) const {
 ConditionOutcome ConditionEvaluation::objective_spawn(const Json& condition, std::size_t index) {
     ConditionOutcome outcome{.is_level = joins_all_};
     const std::string_view objective = text_of(condition["objective"]);
-    const auto spawn = objective == "scuttle" ? scuttle_first_spawn(pass_.snapshot, pass_.evidence)
-                                              : objective_timer_spawn(pass_.objective_cycles, pass_.game_id, objective,
-                                                                      player_.game_time, pass_.now_ms);
+    const auto spawn =
+        objective == "scuttle" ? scuttle_first_spawn(pass_.snapshot, pass_.evidence) : next_spawn(objective, context_);
     if (!spawn) return outcome;
     const auto previous = state_.value_memory.find(key_);
     const bool is_first = previous == state_.value_memory.end();
@@ -371,9 +370,9 @@ Truth ConditionEvaluation::stat(const Json& condition, const Json& player, const
     if (!value && metric == "lane_return" && is_single_ && player["isDead"].as_bool() == false)
         return truth_of(note_flag_rise(state_, player_key, false));
     if (!value) return Truth::unknown;
-    const bool passed = metric == "isDead" ? *value >= 1
-                                           : compare_numbers(*value, condition["value"].as_f64().value_or(0),
-                                                             text_of(condition["compare"]));
+    const bool passed = metric == "isDead"
+                            ? *value >= 1
+                            : compare_numbers(*value, number_of(condition, "value"), text_of(condition["compare"]));
     return truth_of(is_single_ ? note_flag_rise(state_, player_key, passed) : passed);
 }
 

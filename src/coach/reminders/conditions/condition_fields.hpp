@@ -3,16 +3,19 @@
 #include <cmath>
 #include <initializer_list>
 #include <string_view>
-#include "base/core/json.hpp"
+#include "base/core/json_fields.hpp"
+#include "base/game/player_champion.hpp"
+#include "base/game/roles.hpp"
 
 // What conditions and their checks ask of single fields.
 namespace tarnivel::coach {
 
 using Words = std::initializer_list<std::string_view>;
 
+inline bool one_of(std::string_view text, Words words) { return std::ranges::find(words, text) != words.end(); }
 inline bool one_of(const Json& value, Words words) {
     const auto text = value.as_text();
-    return text && std::ranges::find(words, *text) != words.end();
+    return text && one_of(*text, words);
 }
 inline bool whole_within(const Json& value, std::uint64_t least, std::uint64_t most) {
     const auto number = value.as_u64();
@@ -29,6 +32,13 @@ inline bool only_keys(const Json& object, Words keys) {
 inline bool has_none(const Json& object, Words keys) {
     return std::ranges::none_of(keys, [&](std::string_view key) { return object.contains(key); });
 }
+template <class Test>
+bool absent_or(const Json& object, std::string_view key, Test test) {
+    const Json* value = object.find(key);
+    return !value || test(*value);
+}
+
+inline double number_of(const Json& condition, std::string_view key) { return condition[key].as_f64().value_or(0); }
 
 // "gte" for words that it doesn't know
 inline bool compare_numbers(double a, double b, std::string_view compare) {
@@ -44,6 +54,12 @@ inline bool has_condition(const Json& rule, Words kinds) {
                                [&](const Json& condition) { return one_of(condition["kind"], kinds); });
 }
 
-inline bool is_lane_position(const Json& value) { return one_of(value, {"TOP", "JUNGLE", "MID", "ADC", "SUPPORT"}); }
+inline bool is_lane_position(const Json& value) { return is_match_role_label(text_of(value)); }
+inline bool is_laner(std::string_view role) { return is_match_role_label(role) && role != "JUNGLE"; }
+
+inline bool is_own_self(const Json& condition) {
+    return text_of(condition["team"]) == "my" && text_of(condition["position"]) == "self";
+}
+inline bool names_champion(const Json& value) { return !champion_key_from_alias(text_of(value)).empty(); }
 
 }

@@ -9,6 +9,7 @@
 #include "base/game/map_places.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/reminders/conditions/condition_checks.hpp"
+#include "coach/reminders/conditions/condition_fields.hpp"
 #include "coach/reminders/conditions/minion_waves.hpp"
 #include "coach/reminders/conditions/positions.hpp"
 #include "coach/reminders/conditions/travel_estimate.hpp"
@@ -20,8 +21,6 @@ namespace tarnivel::coach {
 namespace {
 
 constexpr double jungle_opens = 90;  // game seconds
-
-double number_of(const Json& condition, const char* key) { return condition[key].as_f64().value_or(0); }
 
 bool is_valid_until(const Json& record, std::uint64_t now_ms) {
     const auto expires = record["expiresAtMs"].as_u64();
@@ -212,7 +211,7 @@ ConditionAnswer enemy_jungler_unseen(const Json& condition, const ConditionConte
     if (!dead || jungler["observationCurrent"].as_bool() != true) return {};
     if (context.player.game_time < jungle_opens) return {Truth::no};
     const auto seen = jungler["last"]["gameTime"].as_f64();
-    const double since = std::max({seen.value_or(0), jungler["revivedAt"].as_f64().value_or(0), jungle_opens});
+    const double since = std::max({seen.value_or(0), number_of(jungler, "revivedAt"), jungle_opens});
     if (since > context.player.game_time) return {};
     const double unseen = context.player.game_time - since, needed = number_of(condition, "seconds");
     if (aim == RuleAim::escort && (!seen || unseen > needed + escort_lasts)) return {Truth::no};
@@ -222,8 +221,7 @@ ConditionAnswer enemy_jungler_unseen(const Json& condition, const ConditionConte
 ConditionAnswer self_arrive_before_spawn(const Json& condition, const ConditionContext& context) {
     constexpr double margin = 3, old_position = 5;
     const std::string_view objective = text_of(condition["objective"]);
-    const auto spawn = objective_timer_spawn(context.pass.objective_cycles, context.pass.game_id, objective,
-                                             context.player.game_time, context.pass.now_ms);
+    const auto spawn = next_spawn(objective, context);
     if (!spawn) return {};
     const double spawn_in = spawn->at - context.player.game_time;
     if (spawn_in <= 0) return {Truth::no};

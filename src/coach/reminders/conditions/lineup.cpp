@@ -3,6 +3,7 @@
 #include <array>
 #include "base/core/json_fields.hpp"
 #include "base/game/champion_lineup.hpp"
+#include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/context/lane_assignment.hpp"
 #include "coach/reminders/conditions/condition_fields.hpp"
@@ -11,15 +12,13 @@ namespace tarnivel::coach {
 
 namespace {
 
-constexpr std::size_t team_size = 5;
-
 bool is_ally(const Json& condition) { return text_of(condition["team"]) == "my"; }
 
 Truth has_tag(const Json& player, const Json& condition) {
     const Truth has = player_has_lineup_tag(player, text_of(condition["tag"]));
     if (has != Truth::yes || !condition.contains("minLevel")) return has;
     const auto level = player["level"].as_f64();
-    return level ? truth_of(*level >= condition["minLevel"].as_f64().value_or(0)) : Truth::unknown;
+    return level ? truth_of(*level >= number_of(condition, "minLevel")) : Truth::unknown;
 }
 
 Truth has_strength(const Json& player, const Json& condition, const Json& evidence) {

@@ -4,6 +4,7 @@
 #include "base/game/live_snapshot.hpp"
 #include "coach/reminders/conditions/battlefield_conditions.hpp"
 #include "coach/reminders/conditions/buildings.hpp"
+#include "coach/reminders/conditions/condition_fields.hpp"
 #include "coach/reminders/conditions/event_conditions.hpp"
 #include "coach/reminders/conditions/item_worth.hpp"
 #include "coach/reminders/conditions/lane_wave.hpp"
@@ -36,11 +37,6 @@ ConditionAnswer self_carry(const ConditionContext& context) {
     return answer;
 }
 
-std::optional<ObjectiveSpawn> next_spawn(std::string_view objective, const ConditionContext& context) {
-    return objective_timer_spawn(context.pass.objective_cycles, context.pass.game_id, objective,
-                                 context.player.game_time, context.pass.now_ms);
-}
-
 ConditionAnswer objective_state(const Json& condition, const ConditionContext& context) {
     constexpr double herald_leaves = 1185;
     const std::string_view objective = text_of(condition["objective"]), state = text_of(condition["state"]);
@@ -53,8 +49,7 @@ ConditionAnswer objective_state(const Json& condition, const ConditionContext& c
         return {objective == "herald" || dragons_taken(context.pass.snapshot, context.player.team) ? Truth::no
                                                                                                    : Truth::unknown};
     const double spawn_in = spawn->at - now;
-    const bool holds =
-        state == "up" ? spawn_in <= 0 : spawn_in > 0 && spawn_in <= condition["value"].as_f64().value_or(0);
+    const bool holds = state == "up" ? spawn_in <= 0 : spawn_in > 0 && spawn_in <= number_of(condition, "value");
     if (!holds) return {Truth::no};
     Json facts = Json::object({{"objective", objective}, {"state", state}});
     if (state != "up") facts.set("spawnIn", spawn_in);

@@ -5,6 +5,7 @@
 #include "base/core/failures.hpp"
 #include "base/core/resources.hpp"
 #include "base/game/live_snapshot.hpp"
+#include "coach/reminders/conditions/condition_fields.hpp"
 
 namespace tarnivel::coach {
 
@@ -25,7 +26,7 @@ const Json& table() {
     return waves;
 }
 
-double number_of(const Json& object, const char* key) {
+double required_number(const Json& object, const char* key) {
     const auto number = object[key].as_f64();
     if (!number) panic(std::string("minion wave table: ") + key);
     return *number;
@@ -33,15 +34,16 @@ double number_of(const Json& object, const char* key) {
 
 std::vector<Row> rows_of(const char* key, const char* step) {
     std::vector<Row> rows;
-    for (const Json& row : table()[key].items()) rows.push_back({number_of(row, "fromSec"), number_of(row, step)});
+    for (const Json& row : table()[key].items())
+        rows.push_back({required_number(row, "fromSec"), required_number(row, step)});
     if (rows.empty()) panic("minion wave rows");
     return rows;
 }
 
 const MinionWaveSchedule& schedule() {
-    static const MinionWaveSchedule parsed{.first_spawn = number_of(table(), "firstSpawnSec"),
-                                           .longest_drift = number_of(table(), "maxAnchorDriftSec"),
-                                           .map = static_cast<std::int64_t>(number_of(table(), "mapNumber")),
+    static const MinionWaveSchedule parsed{.first_spawn = required_number(table(), "firstSpawnSec"),
+                                           .longest_drift = required_number(table(), "maxAnchorDriftSec"),
+                                           .map = static_cast<std::int64_t>(required_number(table(), "mapNumber")),
                                            .spawns = rows_of("spawnEvery", "everySec"),
                                            .cannons = rows_of("cannonEvery", "everyWaves")};
     return parsed;
@@ -90,7 +92,7 @@ ConditionAnswer evaluate_cannon_wave(const Json& condition, const ConditionConte
     constexpr double lasts = 10;
     const auto shift = minion_wave_anchor_shift(context.pass.snapshot);
     if (!shift) return {};
-    const double asked = context.player.game_time - condition["value"].as_f64().value_or(0);
+    const double asked = context.player.game_time - number_of(condition, "value");
     for (const MinionWave& wave : std::views::reverse(minion_wave_schedule(*shift, asked))) {
         if (wave.spawns_at + lasts <= asked) break;
         if (wave.has_cannon) return {Truth::yes, Json::object({{"wave", wave.index}})};

@@ -1,5 +1,7 @@
 #include "coach/reminders/conditions/objective_spawns.hpp"
 #include <cmath>
+#include "coach/reminders/conditions/condition_context.hpp"
+#include "coach/reminders/engine/evaluation.hpp"
 
 namespace tarnivel::coach {
 
@@ -19,6 +21,11 @@ std::optional<ObjectiveSpawn> objective_timer_spawn(const Json& cycles, std::str
         return ObjectiveSpawn{*at, std::string(*name)};
     }
     return {};
+}
+
+std::optional<ObjectiveSpawn> next_spawn(std::string_view objective, const ConditionContext& context) {
+    return objective_timer_spawn(context.pass.objective_cycles, context.pass.game_id, objective,
+                                 context.player.game_time, context.pass.now_ms);
 }
 
 SpawnWindow objective_spawn_window(const Json& condition, const ObjectiveSpawn& spawn, double game_time,

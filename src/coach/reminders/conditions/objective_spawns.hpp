@@ -15,6 +15,10 @@ struct ObjectiveSpawn {
 std::optional<ObjectiveSpawn> objective_timer_spawn(const Json& cycles, std::string_view game_id,
                                                     std::string_view objective, double game_time, std::uint64_t now_ms);
 
+// The same at the moment of a condition
+struct ConditionContext;
+std::optional<ObjectiveSpawn> next_spawn(std::string_view objective, const ConditionContext& context);
+
 // Whether the time before a spawn has begun that the condition names. It begins once for each spawn.
 struct SpawnWindow {
     Truth matches = Truth::unknown;

@@ -15,8 +15,6 @@ namespace tarnivel::coach {
 
 namespace {
 
-constexpr std::size_t team_size = 5;
-
 Truth has_spell(const Json& player, std::string_view key) {
     int others = 0;
     auto matches = [&](const Json& spell) {

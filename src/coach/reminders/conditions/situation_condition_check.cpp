@@ -1,4 +1,3 @@
-#include "base/game/player_champion.hpp"
 #include "coach/reminders/conditions/condition_catalog.hpp"
 #include "coach/reminders/conditions/condition_checks.hpp"
 #include "coach/reminders/conditions/condition_fields.hpp"
@@ -8,7 +7,6 @@ namespace tarnivel::coach {
 namespace {
 
 bool is_self(const Json& c) { return c["position"].as_text() == "self"; }
-bool is_own_self(const Json& c) { return c["team"].as_text() == "my" && is_self(c); }
 bool is_lane_opponent(const Json& c) { return c["team"].as_text() == "enemy" && is_self(c); }
 
 bool is_valid_alive_diff(const Json& c) {
@@ -39,8 +37,7 @@ bool is_valid_roster(const Json& c) {
     if (c["category"].is_text()) return is_valid_category(c);
     if (c["summoner"].is_text())
         return is_summoner_spell(c["summoner"]) && has_none(c, {"category", "championKey", "minLevel"});
-    return has_none(c, {"category", "summoner", "minLevel"}) &&
-           !champion_key_from_alias(c["championKey"].as_text().value_or("")).empty();
+    return has_none(c, {"category", "summoner", "minLevel"}) && names_champion(c["championKey"]);
 }
 
 }

@@ -34,7 +34,7 @@ bool has_ten_players(const Json& snapshot) {
         if (!is_side(team) || name.empty() || !names.insert(std::move(name)).second) return false;
         order += team == "ORDER";
     }
-    return players.size() == 10 && order == 5;
+    return players.size() == 2 * team_size && order == team_size;
 }
 
 class SideSum {
@@ -63,7 +63,7 @@ private:
 
     std::optional<double> of_team(bool is_ally) const {
         double total = 0;
-        int players = 0;
+        std::size_t players = 0;
         for (const Json& player : snapshot_all_players(snapshot_)) {
             if (!is_on(player, is_ally)) continue;
             const auto metric = player_metric(player, metric_, evidence_);
@@ -71,7 +71,7 @@ private:
             total += *metric;
             ++players;
         }
-        return players == 5 ? std::optional(total) : std::nullopt;
+        return players == team_size ? std::optional(total) : std::nullopt;
     }
     std::optional<double> of_player(std::string_view position, bool is_ally) const {
         const Json* found = nullptr;

@@ -203,7 +203,7 @@ private:
 bool is_watched_match(const ReminderPass& pass) {
     const bool is_mode = one_of(pass.snapshot["gameData"]["gameMode"], {"CLASSIC", "PRACTICETOOL"});
     return is_mode && !pass.game_id.empty() &&
-           (is_lane_position(Json(pass.role)) || (pass.role == "UNKNOWN" && is_practice_like_game(pass.snapshot)));
+           (is_match_role_label(pass.role) || (pass.role == "UNKNOWN" && is_practice_like_game(pass.snapshot)));
 }
 
 }

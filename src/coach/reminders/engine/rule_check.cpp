@@ -16,12 +16,6 @@ namespace {
 
 constexpr std::size_t largest_set = 32 << 20, longest_text = 200, longest_name = 120, most_conditions = 6;
 
-template <class Test>
-bool absent_or(const Json& object, std::string_view key, Test test) {
-    const Json* value = object.find(key);
-    return !value || test(*value);
-}
-
 bool is_label_character(char c) { return (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9') || c == '-'; }
 
 bool is_light(const Json& light) {
@@ -74,8 +68,6 @@ bool are_roles(const Json& roles) {
         return is_lane_position(role) && seen.insert(*role.as_text()).second;
     });
 }
-
-bool names_champion(const Json& alias) { return !champion_key_from_alias(alias.as_text().value_or("")).empty(); }
 
 // For one champion, and perhaps against one other. Books of teaching have their own scope.
 bool is_match_scope(const Json& rule, const Json& scope) {

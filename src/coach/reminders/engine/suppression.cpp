@@ -40,10 +40,10 @@ bool is_any_enemys_item(const Json& rule) {
 bool family_speaks(std::string_view family, const Json& condition, const RuleOutcome& outcome,
                    const ReminderPass& pass) {
     const std::string_view role = pass.role;
-    if (family == "opening") return one_of(Json(role), {"TOP", "MID", "ADC", "SUPPORT"});
+    if (family == "opening") return is_laner(role);
     if (family == "returns") return is_own_or(condition["position"], role);
     if (family == "resources")
-        return is_lane_position(Json(role)) && objective_call_applies(role, text_of(condition["objective"]));
+        return is_match_role_label(role) && objective_call_applies(role, text_of(condition["objective"]));
     return is_announced_buyer(condition["position"], outcome, pass) && is_announced_item(condition["itemId"]);
 }
 

@@ -7,6 +7,7 @@
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_lookup.hpp"
 #include "base/game/structures.hpp"
+#include "coach/reminders/conditions/condition_fields.hpp"
 #include "coach/reminders/texts/rule_players.hpp"
 #include "coach/speech/copy.hpp"
 
@@ -38,10 +39,6 @@ std::string_view killer_team(const Json& event, std::span<const Json> players) {
     return killer ? team_of(*killer) : std::string_view();
 }
 
-bool is_any(std::string_view text, std::initializer_list<std::string_view> names) {
-    return std::ranges::find(names, text) != names.end();
-}
-
 // What the events so far say of the monsters
 struct MonsterKills {
     std::optional<double> baron, dragon;  // the latest
@@ -52,8 +49,8 @@ struct MonsterKills {
     void add(const Json& event, double time, std::string_view team) {
         const std::string_view name = text_of(event["EventName"]);
         if (name == "BaronKill") baron = std::max(baron.value_or(0), time);
-        voidgrubs += is_any(name, {"HordeKill", "VoidgrubKill", "VoidMonsterKill"});
-        herald |= is_any(name, {"HeraldKill", "RiftHeraldKill"});
+        voidgrubs += one_of(name, {"HordeKill", "VoidgrubKill", "VoidMonsterKill"});
+        herald |= one_of(name, {"HeraldKill", "RiftHeraldKill"});
         if (name != "DragonKill") return;
         dragon = std::max(dragon.value_or(0), time);
         if (ascii_equal(text_of(event["DragonType"]), "elder"))
@@ -142,8 +139,8 @@ public:
 
 private:
     bool can_be_judged() const {
-        const bool has_role = is_any(tick_.role, {"TOP", "JUNGLE", "MID", "ADC", "SUPPORT"}) ||
-                              (tick_.role == "UNKNOWN" && is_practice_like_game(tick_.snapshot));
+        const bool has_role =
+            is_match_role_label(tick_.role) || (tick_.role == "UNKNOWN" && is_practice_like_game(tick_.snapshot));
         return has_role && advisor_game_supported(tick_.snapshot) && std::isfinite(now_) && now_ >= 0 &&
                tick_.snapshot["events"]["Events"].is_array() &&
                !(state_.initialized && state_.last_game_time > now_ + clock_slack);

@@ -3,6 +3,7 @@
 #include <tuple>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
+#include "coach/reminders/conditions/condition_fields.hpp"
 #include "coach/reminders/conditions/minion_waves.hpp"
 
 namespace tarnivel::coach {
@@ -56,8 +57,6 @@ const Look* lane_recall_look(const LaneRecallView& view) {
     if (since < 7) return wave->has_cannon ? &cannon : &clean;
     return since < 14 ? &hurry : &shove;
 }
-
-bool is_laner(std::string_view role) { return role == "TOP" || role == "MID" || role == "ADC" || role == "SUPPORT"; }
 
 }
 

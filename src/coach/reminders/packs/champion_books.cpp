@@ -24,8 +24,6 @@ bool is_opponent_class(const Json& value) {
     return name && (opponent_classes()["MID"].contains(*name) || opponent_classes()["JUNGLE"].contains(*name));
 }
 
-bool names_champion(const Json& value) { return !champion_key_from_alias(text_of(value)).empty(); }
-
 bool plays_lane(const Json& enemy, const Json& evidence, std::string_view role) {
     const LaneAssignment assigned = resolve_lane_assignment(enemy, evidence["enemyLaneAssignments"],
                                                             evidence["laneCorrections"]["enemyLaneAssignments"]);
@@ -70,13 +68,10 @@ ReminderBookContext build_reminder_book_context(std::string_view game_id, const 
 }
 
 bool is_valid_champion_book_condition(const Json& condition) {
-    const auto absent_or = [&](const char* key, auto holds) {
-        const Json* value = condition.find(key);
-        return !value || holds(*value);
-    };
     return condition.is_object() && only_keys(condition, {"ownChampion", "laneOpponent", "opponentClass"}) &&
-           absent_or("ownChampion", names_champion) && absent_or("laneOpponent", names_champion) &&
-           absent_or("opponentClass", is_opponent_class) &&
+           absent_or(condition, "ownChampion", names_champion) &&
+           absent_or(condition, "laneOpponent", names_champion) &&
+           absent_or(condition, "opponentClass", is_opponent_class) &&
            !(condition.contains("laneOpponent") && condition.contains("opponentClass")) &&
            (condition.empty() || condition.contains("ownChampion"));
 }

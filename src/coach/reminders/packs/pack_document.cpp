@@ -62,8 +62,7 @@ bool is_scope(const Json& scope, std::uint64_t engine) {
     const bool has_opponents = scope.contains("opponentKeys");
     return scope.is_object() && only_keys(scope, {"championKeys", "positions", "opponentKeys"}) &&
            names_champions("championKeys") &&
-           are_distinct(scope["positions"], most_scope_entries,
-                        [](std::string_view role) { return is_lane_position(role); }) &&
+           are_distinct(scope["positions"], most_scope_entries, is_match_role_label) &&
            (!has_opponents || (engine >= 7 && names_champions("opponentKeys")));
 }
 
@@ -186,12 +185,8 @@ Result<> check_teaching(const Teaching& teaching, bool has_branches, std::uint64
 }
 
 Result<> check_branch_teaching(const Json& branch) {
-    const auto absent_or = [&](const char* key, auto holds) {
-        const Json* value = branch.find(key);
-        return !value || holds(*value);
-    };
-    TRY(require(absent_or("sourceSentence", [](const Json& number) { return whole_within(number, 1, 1200); }) &&
-                    absent_or("teachingPanelOnly", [](const Json& flag) { return flag.as_bool().has_value(); }),
+    TRY(require(absent_or(branch, "sourceSentence", [](const Json& number) { return whole_within(number, 1, 1200); }) &&
+                    absent_or(branch, "teachingPanelOnly", [](const Json& flag) { return flag.as_bool().has_value(); }),
                 "invalid_pack_rule_fields"));
     for (const char* key : {"teachingSubtitle", "teachingMuteReason"})
         if (const Json* text = branch.find(key)) TRY(check_text_member(*text, longest_subtitle, "invalid_pack_text"));

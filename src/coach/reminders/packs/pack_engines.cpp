@@ -14,8 +14,6 @@ namespace {
 constexpr std::uint64_t no_engine = newest_pack_engine + 1;
 constexpr std::size_t usual_name = 40, usual_entries = 20;
 
-bool is_any_of(std::string_view text, Words words) { return std::ranges::find(words, text) != words.end(); }
-
 std::uint64_t engine_of_kind(std::string_view kind) {
     if (kind == "death" || kind == "before_time") return 2;
     if (kind == "opening_once") return 8;
@@ -37,15 +35,15 @@ std::uint64_t engine_of_kind(std::string_view kind) {
 }
 
 std::uint64_t engine_of_member(std::string_view name) {
-    if (is_any_of(name, {"kind",          "team",         "position",    "compare",  "value",         "metric",
-                         "itemId",        "nameContains", "phase",       "my",       "enemy",         "objective",
-                         "lane",          "tier",         "event",       "byTeam",   "dragonType",    "structureTeam",
-                         "structureLane", "turretTier",   "actorFilter", "seconds",  "withinSeconds", "count",
-                         "dead",          "category",     "championKey", "minValue", "keystone",      "tag",
-                         "strength",      "damage",       "range"}))
+    if (one_of(name, {"kind",          "team",         "position",    "compare",  "value",         "metric",
+                      "itemId",        "nameContains", "phase",       "my",       "enemy",         "objective",
+                      "lane",          "tier",         "event",       "byTeam",   "dragonType",    "structureTeam",
+                      "structureLane", "turretTier",   "actorFilter", "seconds",  "withinSeconds", "count",
+                      "dead",          "category",     "championKey", "minValue", "keystone",      "tag",
+                      "strength",      "damage",       "range"}))
         return 1;
-    if (is_any_of(name, {"call", "area", "side", "target", "maxAge", "selfNearby", "holdSeconds"})) return 2;
-    return is_any_of(name, {"state", "result", "minLevel", "summoner", "horizonSeconds"}) ? 3 : no_engine;
+    if (one_of(name, {"call", "area", "side", "target", "maxAge", "selfNearby", "holdSeconds"})) return 2;
+    return one_of(name, {"state", "result", "minLevel", "summoner", "horizonSeconds"}) ? 3 : no_engine;
 }
 
 bool is_roaming(const Json& c) {
@@ -68,13 +66,13 @@ std::uint64_t engine_of_condition(const Json& c) {
     if (is_priority_lane_wave_condition(c)) return 12;
     if (c.contains("mode") || (kind == "local_count" && text_of(c["compare"]) == "ally_total_lte")) return 11;
     if (kind == "roster") return engine_of_roster(c);
-    if (is_any_of(kind, {"duel_odds", "wave_moving", "ally_ganked", "opp_new_items", "self_left_home"})) return 10;
-    if (is_any_of(kind, {"enemy_role_unseen", "enemy_vitals", "lane_wave", "ally_area"}) ||
+    if (one_of(kind, {"duel_odds", "wave_moving", "ally_ganked", "opp_new_items", "self_left_home"})) return 10;
+    if (one_of(kind, {"enemy_role_unseen", "enemy_vitals", "lane_wave", "ally_area"}) ||
         (kind == "enemy_jungler_seen" && is_ally_jungler_relation(text_of(c["area"]))) ||
         (kind == "objective_spawn" && text_of(c["objective"]) == "scuttle"))
         return 9;
     if (kind == "opening_once") return 8;
-    if (is_any_of(kind, {"flash_down", "cannon_wave"}) || (kind == "item" && c.contains("category"))) return 7;
+    if (one_of(kind, {"flash_down", "cannon_wave"}) || (kind == "item" && c.contains("category"))) return 7;
     if (kind == "resource_call" || pack_map_state_kinds(kind) || (kind == "objective_spawn" && c.contains("minValue")))
         return 4;
     const bool is_special_dragon = c.contains("dragonType") && text_of(c["dragonType"]) != "elder";

@@ -22,7 +22,7 @@ MetricsRoster::MetricsRoster(const ReminderPass& pass, const Json& player) {
                            .is_ally = entry["team"] == player["team"],
                            .has_team = entry["team"].is_text(),
                            .lane = resolve_player_lane(entry, pass.evidence, own_team)});
-    is_full = players.size() == 10 && std::ranges::all_of(players, [](const PlacedPlayer& each) {
+    is_full = players.size() == 2 * team_size && std::ranges::all_of(players, [](const PlacedPlayer& each) {
                   return is_side(text_of((*each.entry)["team"]));
               });
 }

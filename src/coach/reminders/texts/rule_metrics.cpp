@@ -154,7 +154,7 @@ private:
     }
 
     void item_gold_gap() {
-        if (roster_.players.size() != 10) return;
+        if (roster_.players.size() != 2 * team_size) return;
         std::int64_t gap = 0;
         for (const PlacedPlayer& each : roster_.players) {
             const auto gold = player_equipment_gold_value(*each.entry, game_version_);
