@@ -4,7 +4,6 @@
 #include <map>
 #include <set>
 #include <string>
-#include "base/core/clock.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/core/text.hpp"

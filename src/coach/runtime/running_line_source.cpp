@@ -1,5 +1,4 @@
 #include "coach/runtime/running_line_source.hpp"
-#include "base/core/json_fields.hpp"
 #include "coach/reminders/engine/phase_notices.hpp"
 #include "coach/runtime/advisor_events_runtime.hpp"
 #include "coach/runtime/live_state.hpp"

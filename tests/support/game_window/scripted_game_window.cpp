@@ -1,7 +1,6 @@
 #include "support/game_window/scripted_game_window.hpp"
 #include <algorithm>
 #include <stdexcept>
-#include "base/core/text.hpp"
 
 namespace tarnivel::test {
 

@@ -1,6 +1,5 @@
 #include "coach/reminders/conditions/condition_catalog.hpp"
 #include <algorithm>
-#include "base/core/failures.hpp"
 #include "base/core/resources.hpp"
 
 namespace tarnivel::coach {

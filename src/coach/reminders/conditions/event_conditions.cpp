@@ -1,7 +1,6 @@
 #include "coach/reminders/conditions/event_conditions.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
-#include "base/core/text.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_lookup.hpp"
 #include "coach/reminders/conditions/buildings.hpp"

@@ -1,4 +1,3 @@
-#include "coach/reminders/conditions/condition_catalog.hpp"
 #include "coach/reminders/conditions/condition_checks.hpp"
 #include "coach/reminders/conditions/condition_fields.hpp"
 #include "coach/reminders/engine/decision_sources.hpp"

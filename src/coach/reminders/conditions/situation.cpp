@@ -6,7 +6,6 @@
 #include "coach/facts/local_presence.hpp"
 #include "coach/reminders/conditions/alive.hpp"
 #include "coach/reminders/conditions/buildings.hpp"
-#include "coach/reminders/conditions/condition_checks.hpp"
 #include "coach/reminders/conditions/condition_fields.hpp"
 #include "coach/reminders/texts/rule_metrics.hpp"
 

@@ -9,7 +9,6 @@
 #include "base/game/structures.hpp"
 #include "coach/reminders/conditions/buildings.hpp"
 #include "coach/reminders/conditions/condition_fields.hpp"
-#include "coach/reminders/conditions/lane_wave.hpp"
 #include "coach/reminders/conditions/positions.hpp"
 #include "coach/reminders/texts/rule_players.hpp"
 

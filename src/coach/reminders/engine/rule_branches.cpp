@@ -5,7 +5,6 @@
 #include "base/core/hashing.hpp"
 #include "base/core/text.hpp"
 #include "coach/context/lane_authority.hpp"
-#include "coach/reminders/conditions/condition_catalog.hpp"
 #include "coach/reminders/engine/condition_logic.hpp"
 #include "coach/reminders/engine/decision_sources.hpp"
 #include "coach/reminders/engine/game_rules.hpp"

@@ -6,7 +6,6 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "coach/reminders/conditions/condition_evaluation.hpp"
-#include "coach/reminders/engine/rule_check.hpp"
 
 namespace tarnivel::coach {
 

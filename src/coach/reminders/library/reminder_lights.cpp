@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <tuple>
 #include "base/core/json_fields.hpp"
-#include "base/core/text.hpp"
 #include "coach/reminders/conditions/condition_fields.hpp"
 #include "coach/reminders/conditions/minion_waves.hpp"
 

@@ -1,9 +1,9 @@
 #include "coach/reminders/packs/pack_texts.hpp"
 #include <algorithm>
 #include <unordered_map>
+#include "base/core/failures.hpp"
 #include "base/core/patterns.hpp"
 #include "base/core/resources.hpp"
-#include "base/core/runtime_panic.hpp"
 #include "base/core/text.hpp"
 
 namespace tarnivel::coach {

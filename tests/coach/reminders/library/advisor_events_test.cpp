@@ -1,6 +1,5 @@
 #include "coach/reminders/library/advisor_events.hpp"
 #include <gmock/gmock.h>
-#include "support/parsed.hpp"
 
 namespace tarnivel::coach {
 namespace {

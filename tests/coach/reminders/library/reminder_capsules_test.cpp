@@ -1,7 +1,6 @@
 #include "coach/reminders/library/reminder_capsules.hpp"
 #include <gtest/gtest.h>
 #include "base/core/json_fields.hpp"
-#include "support/parsed.hpp"
 
 namespace tarnivel::coach {
 namespace {

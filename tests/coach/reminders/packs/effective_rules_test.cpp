@@ -1,7 +1,6 @@
 #include "coach/reminders/packs/effective_rules.hpp"
 #include <fmt/format.h>
 #include <gtest/gtest.h>
-#include "coach/reminders/engine/rule_branches.hpp"
 #include "coach/reminders/packs/pack_rules.hpp"
 #include "support/parsed.hpp"
 
