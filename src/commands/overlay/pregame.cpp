@@ -6,6 +6,7 @@
 #include "services/overlays/labels.hpp"
 #include "services/overlays/pregame_gestures.hpp"
 #include "services/overlays/pregame_layout.hpp"
+#include "services/overlays/window_placement.hpp"
 
 namespace tarnivel::commands {
 
@@ -13,7 +14,6 @@ namespace {
 
 using bridge::PregameLayout;
 
-constexpr std::string_view view_names[] = {"compact", "expanded", "full", "rail"};
 constexpr std::uint32_t largest_champion_id = 10000;
 
 std::optional<int> place_of(const auto& names, std::string_view name) {
@@ -31,16 +31,15 @@ std::optional<int> panel_to_drag(const CommandCall& call) {
 }
 
 bool is_rail(const WebWindow& window) {
-    const double scale = std::max(window.scale().value_or(1), 0.1);
-    const auto size = window.inner_size();
-    return size && overlays::is_compact_panel_size(size->width / scale, size->height / scale);
+    const auto rect = overlays::window_logical_rect(window);
+    return rect && overlays::is_compact_panel_size(rect->width, rect->height);
 }
 
 Result<Json> set_pregame_layout(const bridge::ServiceContext& context, const CommandCall& call) {
     RecordReader read(call["payload"]);
     const std::string name = read.text("view");
     const bool docked = read.boolean("docked");
-    const auto view = place_of(view_names, name);
+    const auto view = place_of(overlays::pregame_view_names, name);
     if (!view) read.refuse("view");
     TRY(read.result());
     TRY(overlays::check_rift_pregame_caller(context, call.window));

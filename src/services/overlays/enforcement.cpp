@@ -26,16 +26,11 @@ Bounds physical(const LogicalRect& rect, double scale) {
             std::max(saturated(rect.height * scale), 1)};
 }
 
-bool is_within_a_pixel(const Bounds& a, const Bounds& b) {
-    const auto close = [](std::int64_t one, std::int64_t other) { return std::abs(one - other) <= 1; };
-    return close(a.x, b.x) && close(a.y, b.y) && close(a.width, b.width) && close(a.height, b.height);
-}
-
 }
 
 bool OverlayEnforcement::Target::is_same_as(const Target& other) const {
     if (eligible != other.eligible || bounds.has_value() != other.bounds.has_value()) return false;
-    return !bounds || is_within_a_pixel(*bounds, *other.bounds);
+    return !bounds || rects_nearly_equal(*bounds, *other.bounds);
 }
 
 bool OverlayEnforcement::is_wanted(std::string_view label, const LabelSet& desired) const {

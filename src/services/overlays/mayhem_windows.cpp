@@ -15,11 +15,6 @@ constexpr std::string_view main_key = "overlay-main:mayhem:ingame";
 constexpr double off_screen = -32000;
 constexpr LogicalSize pill{120, 52};
 
-bool is_near(const Bounds& a, const Bounds& b) {
-    return std::abs(a.x - b.x) < 2 && std::abs(a.y - b.y) < 2 && std::abs(a.width - b.width) < 2 &&
-           std::abs(a.height - b.height) < 2;
-}
-
 void log_moved(std::string_view message, const LogicalRect& rect) {
     log::debug(target, message, {{"x", rect.x}, {"y", rect.y}, {"w", rect.width}, {"h", rect.height}});
 }
@@ -77,8 +72,8 @@ void MayhemWindows::reposition_mayhem_augment_overlay() {
     if (!logical) return;
     const auto physical = stored_mayhem_overlay_position(parts_.bridge.inner.lock()->mayhem_overlay_data);
     const bool same_place = augment_logical_ && rects_nearly_equal(*logical, *augment_logical_);
-    const bool same_pixels =
-        physical.has_value() == augment_physical_.has_value() && (!physical || is_near(*physical, *augment_physical_));
+    const bool same_pixels = physical.has_value() == augment_physical_.has_value() &&
+                             (!physical || rects_nearly_equal(*physical, *augment_physical_));
     if (same_place && same_pixels) return;
 
     if (physical)

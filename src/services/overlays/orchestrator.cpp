@@ -41,7 +41,14 @@ public:
 
     void guard(const Scope& scope) {
         Interval interval(scope.clock(), between_guards);
-        while (interval.wait(scope)) run_exit_guard_pass(windows_, context_.bridge);
+        while (interval.wait(scope)) {
+            try {
+                run_exit_guard_pass(windows_, context_.bridge);
+            } catch (...) {
+                // Whatever has stopped the overlays themselves must not stop it too.
+                report_current_failure("overlay exit guard");
+            }
+        }
     }
 
 private:

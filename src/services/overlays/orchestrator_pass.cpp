@@ -1,5 +1,4 @@
 #include "services/overlays/orchestrator_pass.hpp"
-#include <cmath>
 #include "base/core/log.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/game_window.hpp"
@@ -33,16 +32,6 @@ constexpr std::string_view repaint =
     "''})})()";
 
 Json listed(const auto& labels) { return std::vector<std::string>(labels.begin(), labels.end()); }
-
-bool is_close(const LogicalRect& a, const LogicalRect& b, double limit) {
-    return std::abs(a.x - b.x) < limit && std::abs(a.y - b.y) < limit && std::abs(a.width - b.width) < limit &&
-           std::abs(a.height - b.height) < limit;
-}
-
-bool is_close(const Bounds& a, const Bounds& b) {
-    return std::abs(a.x - b.x) < 2 && std::abs(a.y - b.y) < 2 && std::abs(a.width - b.width) < 2 &&
-           std::abs(a.height - b.height) < 2;
-}
 
 // In front, minimised or not.
 bool is_game_in_front(const bridge::BridgeState& state, bool even_minimised) {
@@ -92,10 +81,10 @@ void OrchestratorPass::run() {
     if (!changed && now.mouse_ignored != previous_.mouse_ignored) {
         apply_mouse_policy(inputs, now);
     } else if (changed || now.mayhem_build_visible != previous_.mayhem_build_visible) {
-        reconcile(inputs, now);
+        reconcile(inputs, now, section);
         now.mouse_ignored = parts_.bridge.inner.lock()->overlay_main_mouse_ignored;
     } else {
-        enforce(inputs, now);
+        enforce(inputs, now, section);
     }
     previous_ = std::move(now);
 }
@@ -168,8 +157,9 @@ void OrchestratorPass::add_build_overlay(const Inputs& inputs, LabelSet& desired
     std::optional<Bounds> place;
     if (wanted && is_game_in_front(state, true) && build_surface_available()) place = build_overlay_placement();
     if (place) desired.emplace(build);
-    if (place && is_visible(build) && (!build_place_ || !is_close(*place, *build_place_)))
-        parts_.desktop.move_to(build, *place);
+    // What creeps by single pixels is followed as well, once it has come far enough.
+    if (place && build_place_ && rects_nearly_equal(*place, *build_place_)) return;
+    if (place && is_visible(build)) parts_.desktop.move_to(build, *place);
     build_place_ = place;
 }
 
@@ -230,13 +220,13 @@ void OrchestratorPass::replace_workspace_panel_window(std::string_view label) {
     const auto window = parts_.desktop.placement(label);
     if (!window || parts_.desktop.overlay_visibility_state(label) != Visibility::visible) return;
     const LogicalRect place = workspace_rect_for_label(parts_.workspace, parts_.settings, label, window->rect);
-    if (!is_close(place, window->rect, 1)) parts_.desktop.move_to(label, place);
+    if (!rects_nearly_equal(place, window->rect, 1)) parts_.desktop.move_to(label, place);
 }
 
 void OrchestratorPass::snap_main_overlay_to_game_bounds() {
     const auto game = game_client_bounds(parts_.bridge, parts_.desktop.monitors());
     const auto window = parts_.desktop.placement(main_overlay);
-    if (game && window && !is_close(*game, window->rect, 2)) parts_.desktop.move_to(main_overlay, *game);
+    if (game && window && !rects_nearly_equal(*game, window->rect)) parts_.desktop.move_to(main_overlay, *game);
 }
 
 void OrchestratorPass::begin_scene(const Inputs& inputs, const LabelSet& desired) {
@@ -306,7 +296,7 @@ void OrchestratorPass::apply_mouse_policy(const Inputs& inputs, const Followed& 
     publish_overlay_runtime_snapshot(inputs, now.desired, "mouse_policy");
 }
 
-void OrchestratorPass::reconcile(const Inputs& inputs, const Followed& now) {
+void OrchestratorPass::reconcile(const Inputs& inputs, const Followed& now, LifecycleSection& section) {
     const bool changed = inputs_changed(inputs);
     const OverlayMoment& moment = inputs.moment;
     const bool has_builds = inputs.authenticated && inputs.scene != "hidden" && !moment.is_mayhem &&
@@ -341,6 +331,7 @@ void OrchestratorPass::reconcile(const Inputs& inputs, const Followed& now) {
           parts_.desktop.overlay_visibility_state(main_overlay) == Visibility::visible}});
 
     enforcement_.reapply_overlay_visibility(moment.phase, now.desired);
+    section.advance_lifecycle_section("postgame_recovery_and_snapshot");
     follow_postgame_popup(moment.phase, inputs.toggles.postgame_recall, now.desired.contains("overlay-postgame"));
     if (moment.mayhem_augment_ready && is_visible(augments)) mayhem_.note_augments_shown();
     publish_overlay_runtime_snapshot(inputs, now.desired,
@@ -349,8 +340,9 @@ void OrchestratorPass::reconcile(const Inputs& inputs, const Followed& now) {
                                                                                         : "desired_overlay_change");
 }
 
-void OrchestratorPass::enforce(const Inputs& inputs, const Followed& now) {
+void OrchestratorPass::enforce(const Inputs& inputs, const Followed& now, LifecycleSection& section) {
     enforcement_.enforce_desired_overlay_visibility(now.moment.phase, now.desired);
+    section.advance_lifecycle_section("postgame_recovery");
     follow_postgame_popup(now.moment.phase, inputs.toggles.postgame_recall, now.desired.contains("overlay-postgame"));
     // Captions belong to one player; another one has signed in.
     const bool identity_changed = now.mayhem_game && previous_.mayhem_game

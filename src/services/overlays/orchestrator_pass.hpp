@@ -75,8 +75,8 @@ private:
 
     Followed now_followed(const Inputs& inputs, LabelSet desired) const;
     void apply_mouse_policy(const Inputs& inputs, const Followed& now);
-    void reconcile(const Inputs& inputs, const Followed& now);
-    void enforce(const Inputs& inputs, const Followed& now);
+    void reconcile(const Inputs& inputs, const Followed& now, LifecycleSection& section);
+    void enforce(const Inputs& inputs, const Followed& now, LifecycleSection& section);
     void publish_overlay_runtime_snapshot(const Inputs& inputs, const LabelSet& desired, std::string_view reason);
 
     bool is_visible(std::string_view label) const { return enforcement_.visible().contains(label); }

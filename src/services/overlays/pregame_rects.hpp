@@ -1,5 +1,7 @@
 #pragma once
+#include <array>
 #include <optional>
+#include <string_view>
 #include "services/bridge/bridge_state.hpp"
 #include "services/overlays/monitor_areas.hpp"
 
@@ -7,6 +9,7 @@
 namespace tarnivel::overlays {
 
 using PregameView = bridge::PregameLayout::View;
+inline constexpr std::array<std::string_view, 4> pregame_view_names{"compact", "expanded", "full", "rail"};
 
 // How large the user likes this overlay's text: 0.85 to 1.2.
 double pregame_font_scale(const Json& visual_config);

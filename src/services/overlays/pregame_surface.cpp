@@ -9,20 +9,13 @@ namespace {
 using Layout = bridge::PregameLayout;
 
 constexpr std::string_view window = "overlay-main";
-constexpr std::string_view view_names[] = {"compact", "expanded", "full", "rail"};
 constexpr double margin = 8, least_width = 120, least_height = 80;
-
-bool is_there(const LogicalRect& current, const LogicalRect& target) {
-    const auto close = [](double a, double b) { return std::abs(a - b) < 1; };
-    return close(current.x, target.x) && close(current.y, target.y) && close(current.width, target.width) &&
-           close(current.height, target.height);
-}
 
 }
 
 Json PregameSurface::LayoutState::to_json() const {
     const auto& [x, y, width, height] = place.rect;
-    return Json::object({{"view", view_names[static_cast<std::size_t>(layout.view)]},
+    return Json::object({{"view", pregame_view_names[static_cast<std::size_t>(layout.view)]},
                          {"docked", layout.mode == Layout::Mode::docked},
                          {"rail", place.is_rail},
                          {"scale", scale},
@@ -40,9 +33,10 @@ void PregameSurface::layout_overlay_main_surfaces() {
     if (!place) return;
 
     const LayoutState state{layout, *place, scale};
-    if (pending_ == state && is_there(current, place->rect)) return;
+    const bool is_there = rects_nearly_equal(current, place->rect, 1);
+    if (pending_ == state && is_there) return;
     if ((pending_ && pending_->place.is_rail) != place->is_rail) reveal_.apply_overlay_min_size(window, place->is_rail);
-    if (!is_there(current, place->rect)) desktop_.move_to(window, place->rect);
+    if (!is_there) desktop_.move_to(window, place->rect);
     desktop_.emit_to_window(window, "pregame-layout-state", state.to_json());
     pending_ = state;
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include <cmath>
 #include <optional>
 
 namespace tarnivel::overlays {
@@ -9,6 +10,13 @@ struct LogicalRect {
     double x = 0, y = 0, width = 0, height = 0;
     bool operator==(const LogicalRect&) const = default;
 };
+
+// Whether nobody would see a window move from one to the other. Both logical, or both physical.
+template <class Rect>
+bool rects_nearly_equal(const Rect& a, const Rect& b, double limit = 2) {
+    const auto close = [limit](double one, double other) { return std::abs(one - other) < limit; };
+    return close(a.x, b.x) && close(a.y, b.y) && close(a.width, b.width) && close(a.height, b.height);
+}
 
 // Nothing when the two only touch.
 std::optional<LogicalRect> intersect_rects(const LogicalRect& a, const LogicalRect& b);

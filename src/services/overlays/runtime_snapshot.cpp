@@ -77,8 +77,8 @@ std::pair<OverlayMoment, LabelSet> decide_now(const bridge::ServiceContext& cont
     OverlayMoment moment{.phase = bridge::current_gameflow_phase(state),
                          .is_mayhem = bridge::is_current_session_mayhem(state)};
     moment.rift_draft = is_rift_draft_queue(state, moment.is_mayhem);
-    moment.mayhem_augment_ready = moment.is_mayhem && is_live_phase(moment.phase) &&
-                                  game_window_state(state) == GameWindowState::usable &&
+    moment.mayhem_augment_ready = settings::is_runtime_authenticated(context.settings) && moment.is_mayhem &&
+                                  is_live_phase(moment.phase) && game_window_state(state) == GameWindowState::usable &&
                                   mayhem_overlay_ingame_rect(state, monitors) &&
                                   mayhem_overlay_should_show(state.inner.lock()->mayhem_overlay_data);
     LabelSet desired = desired_overlays_for_phase(context.settings, state, moment);

@@ -141,10 +141,9 @@ bool WindowFactory::lies_on_the_game(const WebWindow& window) const {
 
 Result<> WindowFactory::apply_overlay_mouse_policy(const WebWindow& window, bool requested_ignore) {
     const std::string& label = window.label();
-    const bool ignore = requested_ignore || lies_on_the_game(window) || is_ingame_only_overlay(label);
-
     // Held across the request, which never waits, so that the last decision is also the last one carried out.
     auto known = mouse_ignored_.lock();
+    const bool ignore = requested_ignore || lies_on_the_game(window) || is_ingame_only_overlay(label);
     if (const auto entry = known->find(label); entry != known->end() && entry->second == ignore) return {};
     known->erase(label);
     native_calls_.record_overlay_native_call(label, NativeCallKind::mouse_ignore);

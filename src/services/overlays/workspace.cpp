@@ -13,8 +13,6 @@ constexpr double largest_viewport = 16384;
 constexpr LogicalRect mayhem_panel{0, 0, 380, 440}, economy_panel{0, 0, 360, 306};
 constexpr double margin = 8;
 
-bool is_near(double a, double b) { return std::abs(a - b) < 2; }
-
 // A page that was loaded anew begins a later epoch; until then the first session in it counts.
 bool is_stale(const WorkspaceSurfaceReport& stored, const WorkspaceSurfaceReport& incoming) {
     if (incoming.epoch != stored.epoch) return incoming.epoch < stored.epoch;
@@ -102,8 +100,8 @@ bool Workspace::mayhem_main_rect_recently_applied(const LogicalRect& rect) const
     if (!applied) return false;
     if (rects_nearly_equal(rect, applied->rect)) return true;
     // The size follows the place a moment later.
-    return is_near(rect.x, applied->rect.x) && is_near(rect.y, applied->rect.y) &&
-           clock_.now() - applied->at < just_applied;
+    const LogicalRect moved{rect.x, rect.y, applied->rect.width, applied->rect.height};
+    return rects_nearly_equal(moved, applied->rect) && clock_.now() - applied->at < just_applied;
 }
 
 LogicalRect workspace_rect_for_label(const Workspace& workspace, const settings::Settings& settings,
@@ -114,10 +112,6 @@ LogicalRect workspace_rect_for_label(const Workspace& workspace, const settings:
     if (!scale) return current;
     const LogicalRect& size = is_economy ? economy_panel : mayhem_panel;
     return {current.x, current.y, size.width * *scale, size.height * *scale};
-}
-
-bool rects_nearly_equal(const LogicalRect& a, const LogicalRect& b) {
-    return is_near(a.x, b.x) && is_near(a.y, b.y) && is_near(a.width, b.width) && is_near(a.height, b.height);
 }
 
 LogicalRect mayhem_main_ingame_rect(const LogicalRect& viewport, const std::optional<LogicalRect>& remembered,

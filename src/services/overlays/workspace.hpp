@@ -87,8 +87,6 @@ private:
 LogicalRect workspace_rect_for_label(const Workspace& workspace, const settings::Settings& settings,
                                      std::string_view label, const LogicalRect& current);
 
-bool rects_nearly_equal(const LogicalRect& a, const LogicalRect& b);
-
 // The main overlay in a Mayhem match: at the right edge of the game, where the user last left it. The remembered place
 // is measured against the reference viewport, if there is one.
 LogicalRect mayhem_main_ingame_rect(const LogicalRect& viewport, const std::optional<LogicalRect>& remembered,

@@ -183,6 +183,15 @@ TEST_F(Orchestrator, ForgetsTheDraftOnceItIsOver) {
     EXPECT_FALSE(known());
 }
 
+TEST_F(Orchestrator, SaysWhatHeldItUp) {
+    test::CapturedLog log;
+    desktop.while_telling = [this] { clock.advance(1s); };
+    play("InProgress");
+    pass.run();
+    EXPECT_EQ(log.count("step=postgame_recovery_and_snapshot"), 1);
+    EXPECT_EQ(log.count("slow lifecycle section"), 1);
+}
+
 TEST_F(Orchestrator, IsGuardedWhenItHangs) {
     play("InProgress");
     pass.run();

@@ -18,6 +18,7 @@ public:
     std::vector<std::pair<std::string, Json>> events;  // "main overlay-runtime-snapshot"
     std::map<std::string, LogicalRect, std::less<>> places;
     std::string show_failure, policy_failure, focused;
+    std::function<void()> while_telling;  // a page something
     Monitors screens{{.bounds = {0, 0, 1920, 1080}, .primary = true}};
 
     std::vector<std::string> take() { return std::exchange(done, {}); }
@@ -86,6 +87,7 @@ public:
     }
     bool emit_event(std::string_view label, std::string_view event, const Json& payload) override {
         if (!windows.contains(label)) return false;
+        if (while_telling) while_telling();
         events.emplace_back(fmt::format("{} {}", short_name(label), event), payload);
         return true;
     }
