@@ -3,6 +3,16 @@
 
 namespace tarnivel::bridge {
 
+namespace {
+
+std::optional<WindowInfo> followed(const BridgeState& state, std::string_view process) {
+    auto window = state.inner.lock()->latest_tracked_window;
+    if (window && !to_lower(window->process_name).contains(process)) window.reset();
+    return window;
+}
+
+}
+
 bool is_league_game_process(const BridgeState& state) {
     const auto inner = state.inner.lock();
     const auto& window = inner->latest_tracked_window;
@@ -13,11 +23,8 @@ bool is_league_game_process(const BridgeState& state) {
     return name == "league of legends.exe" || name == "league of legends";
 }
 
-std::optional<WindowInfo> followed_league_client(const BridgeState& state) {
-    auto window = state.inner.lock()->latest_tracked_window;
-    if (window && !to_lower(window->process_name).contains("leagueclient")) window.reset();
-    return window;
-}
+std::optional<WindowInfo> followed_game(const BridgeState& state) { return followed(state, "league of legends"); }
+std::optional<WindowInfo> followed_league_client(const BridgeState& state) { return followed(state, "leagueclient"); }
 
 bool in_game_gate(bool scoreboard_held, bool game_window, std::string_view phase, bool mayhem) {
     return scoreboard_held && game_window && !mayhem && (phase == "Reconnect" || phase == "InProgress");

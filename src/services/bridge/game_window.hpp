@@ -7,7 +7,8 @@ namespace tarnivel::bridge {
 // The window that was last followed is the game's own, and it is being played.
 bool is_league_game_process(const BridgeState& state);
 
-// The League client's window, while it is the one that is followed.
+// The game's window, or the League client's, while that is the one that is followed.
+std::optional<WindowInfo> followed_game(const BridgeState& state);
 std::optional<WindowInfo> followed_league_client(const BridgeState& state);
 
 // What is shown while the scoreboard is held open: only in a match, and never in the mode that has panels of its own.

@@ -16,7 +16,6 @@ namespace tarnivel::overlays {
 
 namespace {
 
-constexpr std::int64_t summoners_rift = 11;
 constexpr std::int64_t rift_draft_queues[] = {400, 420, 430, 440, 480, 490};
 constexpr std::string_view rift_draft_modes[] = {"DRAFT_PICK", "BLIND_PICK", "QUICKPLAY", "CLASSIC"};
 constexpr std::string_view not_in_drafts[] = {"overlay-economy", "overlay-minimap", "overlay-mayhem", "overlay-build"};

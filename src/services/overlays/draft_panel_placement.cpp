@@ -15,7 +15,6 @@ namespace tarnivel::overlays {
 namespace {
 
 constexpr log::Target target{"tarnivel_app_lib::overlays::draft_panel_placement"};
-constexpr std::string_view main_overlay = "overlay-main";
 
 std::string_view label_of(int panel) { return draft_panel_labels[static_cast<std::size_t>(panel)]; }
 std::string_view id_of(int panel) { return draft_panel_ids[static_cast<std::size_t>(panel)]; }

@@ -1,6 +1,7 @@
 #include "services/overlays/game_gates.hpp"
 #include "platform/system/runtime_env.hpp"
 #include "services/bridge/champ_select.hpp"
+#include "services/bridge/game_window.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/settings/release_channel.hpp"
 #include "services/settings/runtime_auth.hpp"
@@ -9,7 +10,7 @@ namespace tarnivel::overlays {
 
 namespace {
 
-constexpr std::int64_t summoners_rift = 11;
+constexpr int smallest_width = 320, smallest_height = 200;  // of a game that can be played
 
 bool decide_mayhem_overlays() {
     if (settings::ReleaseBuild::current().channel == "beta") return true;
@@ -35,6 +36,14 @@ bool is_mayhem_game_in_progress(const bridge::BridgeState& state) {
 bool is_overlay_game_in_progress(const bridge::BridgeState& state) {
     if (bridge::is_current_session_mayhem(state)) return is_mayhem_game_in_progress(state);
     return bridge::current_map_id(state) == summoners_rift && is_live_phase(bridge::current_gameflow_phase(state));
+}
+
+GameWindowState game_window_state(const bridge::BridgeState& state) {
+    const auto window = bridge::followed_game(state);
+    if (!window) return GameWindowState::unavailable;
+    if (window->is_minimized) return GameWindowState::minimized;
+    const bool is_playable = window->bounds.width >= smallest_width && window->bounds.height >= smallest_height;
+    return is_playable ? GameWindowState::usable : GameWindowState::unavailable;
 }
 
 std::optional<std::string> in_game_tracked_window(const settings::Settings& settings,

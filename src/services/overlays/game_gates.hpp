@@ -7,6 +7,8 @@
 // Whether there is a match for the overlays to be in.
 namespace tarnivel::overlays {
 
+inline constexpr std::int64_t summoners_rift = 11;  // its map's id
+
 bool is_live_phase(std::string_view phase);  // "Reconnect", "InProgress"
 
 // Whether this build shows overlays in the Mayhem mode; decided once.
@@ -14,6 +16,9 @@ bool mayhem_overlays_enabled();
 
 bool is_mayhem_game_in_progress(const bridge::BridgeState& state);
 bool is_overlay_game_in_progress(const bridge::BridgeState& state);  // there, or on Summoner's Rift
+
+enum class GameWindowState { usable, minimized, unavailable };
+GameWindowState game_window_state(const bridge::BridgeState& state);
 
 // The window in which a signed-in user plays and to which the keyboard belongs.
 std::optional<std::string> in_game_tracked_window(const settings::Settings& settings, const bridge::BridgeState& state);

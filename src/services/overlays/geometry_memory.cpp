@@ -13,7 +13,6 @@ namespace tarnivel::overlays {
 
 namespace {
 
-constexpr std::string_view main_overlay = "overlay-main";
 constexpr int minimised_at = -29'999;  // some desktops put minimised windows far outside
 
 std::optional<LogicalRect> place_of(const WebWindow& window) {

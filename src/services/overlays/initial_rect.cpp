@@ -19,7 +19,6 @@ namespace tarnivel::overlays {
 namespace {
 
 constexpr log::Target target{"tarnivel_app_lib::overlays::placement"};
-constexpr std::string_view main_overlay = "overlay-main";
 
 // One question, with all that the answers go by.
 class Placement {

@@ -7,6 +7,8 @@
 // What goes by an overlay window's label alone.
 namespace tarnivel::overlays {
 
+inline constexpr std::string_view main_overlay = "overlay-main";
+
 // The panels of the draft that may stand in windows of their own, by their numbers.
 inline constexpr std::array<std::string_view, 4> draft_panel_labels{"overlay-draft-bp", "overlay-draft-summary",
                                                                     "overlay-draft-challenge", "overlay-draft-team"};

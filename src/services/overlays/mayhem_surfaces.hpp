@@ -1,8 +1,8 @@
 #pragma once
 #include <optional>
 #include "platform/system/bounds.hpp"
+#include "services/overlays/game_gates.hpp"
 #include "services/overlays/monitor_areas.hpp"
-#include "services/overlays/scenes.hpp"
 
 // Where the Mayhem mode's augments are shown. The data is what its recognition last told: the overlay lies exactly over
 // the offer that the game shows.

@@ -1,6 +1,7 @@
 #include "services/overlays/mayhem_windows.hpp"
 #include <cmath>
 #include "base/core/log.hpp"
+#include "services/overlays/labels.hpp"
 #include "services/overlays/overlay_pages.hpp"
 #include "services/overlays/surface_visuals.hpp"
 #include "services/overlays/workspace.hpp"
@@ -10,7 +11,7 @@ namespace tarnivel::overlays {
 namespace {
 
 constexpr log::Target target{"tarnivel_app_lib::overlays::orchestrator"};
-constexpr std::string_view augments = "overlay-mayhem", draft = "overlay-mayhem-draft", main_overlay = "overlay-main";
+constexpr std::string_view augments = "overlay-mayhem", draft = "overlay-mayhem-draft";
 constexpr std::string_view main_key = "overlay-main:mayhem:ingame";
 constexpr double off_screen = -32000;
 constexpr LogicalSize pill{120, 52};

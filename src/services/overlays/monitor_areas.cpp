@@ -1,7 +1,6 @@
 #include "services/overlays/monitor_areas.hpp"
 #include <algorithm>
 #include <cmath>
-#include "base/core/text.hpp"
 #include "services/bridge/game_window.hpp"
 
 namespace tarnivel::overlays {
@@ -70,8 +69,8 @@ LogicalRect game_monitor_work_area(const bridge::BridgeState& state, const Monit
 }
 
 std::optional<LogicalRect> game_client_bounds(const bridge::BridgeState& state, const Monitors& monitors) {
-    const auto window = state.inner.lock()->latest_tracked_window;
-    if (!window || window->is_minimized || !to_lower(window->process_name).contains("league of legends")) return {};
+    const auto window = bridge::followed_game(state);
+    if (!window || window->is_minimized) return {};
     return logical_bounds_from_physical(window->bounds, scale_at_rect(monitors, window->bounds));
 }
 

@@ -5,6 +5,7 @@
 #include "platform/web_view/application.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/overlays/exit_guard.hpp"
+#include "services/overlays/labels.hpp"
 #include "services/overlays/lifecycle_guard.hpp"
 #include "services/overlays/orchestrator_pass.hpp"
 #include "services/overlays/overlay_pages.hpp"
@@ -16,7 +17,6 @@ namespace tarnivel::overlays {
 namespace {
 
 constexpr log::Target target{"tarnivel_app_lib::overlays::orchestrator"};
-constexpr std::string_view main_overlay = "overlay-main";
 constexpr Duration between_passes = 100ms, between_guards = 500ms, after_failure = 2s;
 
 // The overlays' own task. It never ends before the program does: after a failure it begins anew.

@@ -10,6 +10,7 @@
 #include "services/overlays/lifecycle_guard.hpp"
 #include "services/overlays/postgame_popup.hpp"
 #include "services/overlays/runtime_snapshot.hpp"
+#include "services/overlays/scenes.hpp"
 #include "services/overlays/surface_visuals.hpp"
 #include "services/settings/account_identity.hpp"
 #include "services/settings/runtime_auth.hpp"
@@ -21,10 +22,9 @@ namespace {
 using Visibility = OverlayDesktop::Visibility;
 
 constexpr log::Target target{"tarnivel_app_lib::overlays::orchestrator"};
-constexpr std::string_view main_overlay = "overlay-main", economy = "overlay-economy", build = "overlay-build",
-                           augments = "overlay-mayhem", mayhem_draft = "overlay-mayhem-draft";
+constexpr std::string_view economy = "overlay-economy", build = "overlay-build", augments = "overlay-mayhem",
+                           mayhem_draft = "overlay-mayhem-draft";
 constexpr std::string_view mayhem_build = "mayhem-build";  // the main overlay's panel in a Mayhem match
-constexpr std::int64_t summoners_rift = 11;
 
 // The web view may show an old picture after its window has taken the mouse.
 constexpr std::string_view repaint =

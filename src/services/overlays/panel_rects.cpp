@@ -9,26 +9,11 @@ namespace tarnivel::overlays {
 
 namespace {
 
-constexpr double margin = 8;  // between a panel and the edge of what it stands on
-
 // The lower limit wins where the two contradict each other, as on a very small screen.
 double within(double value, double least, double most) { return std::max(least, std::min(most, value)); }
 
 double right_of(const LogicalRect& rect) { return rect.x + rect.width; }
 double bottom_of(const LogicalRect& rect) { return rect.y + rect.height; }
-
-bool is_finite(const LogicalRect& rect) {
-    return std::isfinite(rect.x) && std::isfinite(rect.y) && std::isfinite(rect.width) && std::isfinite(rect.height);
-}
-
-LogicalRect kept_inside(const LogicalRect& area, double x, double y, double width, double height) {
-    return {within(x, area.x + margin, std::max(area.x + margin, right_of(area) - width - margin)),
-            within(y, area.y + margin, std::max(area.y + margin, bottom_of(area) - height - margin)), width, height};
-}
-
-LogicalRect at_whole_pixels(const LogicalRect& rect) {
-    return {std::round(rect.x), std::round(rect.y), rect.width, rect.height};
-}
 
 }
 
@@ -80,7 +65,7 @@ LogicalRect main_overlay_ingame_panel_rect(const bridge::BridgeState& state, con
         const double gap = std::round(within(within(base.height / 1080, 0.92, 1.18) * 34, 18, 48));
         top = bottom_of(base) - height - controls - gap;
     }
-    return at_whole_pixels(kept_inside(base, right_of(base) - width - to_right, top, width, height));
+    return at_whole_pixels(kept_inside({right_of(base) - width - to_right, top, width, height}, base));
 }
 
 SizeBounds main_overlay_size_bounds(const Monitors& monitors, bool is_mayhem) {
@@ -103,9 +88,9 @@ std::optional<LogicalRect> clamp_main_overlay_ingame(const settings::Settings& s
     const double max_width = bounds.width * scale, max_height = bounds.height * scale;
     if (!is_finite(rect) || rect.width < min_width || rect.height < min_height) return {};
     if (is_mayhem && (rect.width > max_width || rect.height > max_height)) return {};
-    return at_whole_pixels(kept_inside(primary_monitor_workspace_rect(monitors), rect.x, rect.y,
-                                       std::round(std::min(rect.width, max_width)),
-                                       std::round(std::min(rect.height, max_height))));
+    const LogicalRect fitted{rect.x, rect.y, std::round(std::min(rect.width, max_width)),
+                             std::round(std::min(rect.height, max_height))};
+    return at_whole_pixels(kept_inside(fitted, primary_monitor_workspace_rect(monitors)));
 }
 
 std::optional<LogicalRect> clamp_main_overlay_champselect(const Monitors& monitors, const LogicalRect& rect) {
@@ -114,8 +99,8 @@ std::optional<LogicalRect> clamp_main_overlay_champselect(const Monitors& monito
     const double max_height = within(std::round(0.68 * area.height), 720, 960);
     if (!is_finite(rect) || rect.width < 320 || rect.width > max_width || rect.height < 480 || rect.height > max_height)
         return {};
-    return at_whole_pixels(
-        kept_inside(area, rect.x, rect.y, within(rect.width, 430, max_width), within(rect.height, 620, max_height)));
+    const LogicalRect fitted{rect.x, rect.y, within(rect.width, 430, max_width), within(rect.height, 620, max_height)};
+    return at_whole_pixels(kept_inside(fitted, area));
 }
 
 bool remembered_rect_acceptable(const Monitors& monitors, std::string_view label, const LogicalRect& rect) {

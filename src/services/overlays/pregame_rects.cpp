@@ -16,10 +16,6 @@ constexpr double margin = 8, right_inset = 16, anchor_gap = 12, rail_drop = 96;
 constexpr double minimised = -30000;  // where windows go that are minimised
 constexpr double least_scale = 0.85, largest_scale = 1.2;
 
-bool is_finite(const LogicalRect& rect) {
-    return std::isfinite(rect.x) && std::isfinite(rect.y) && std::isfinite(rect.width) && std::isfinite(rect.height);
-}
-
 bool is_usable_area(const LogicalRect& area) {
     return is_finite(area) && area.width > 2 * margin && area.height > 2 * margin;
 }
@@ -29,13 +25,6 @@ LogicalRect rounded(const LogicalRect& rect) {
 }
 
 double within(double value, double from, double to) { return std::min(std::max(value, from), std::max(from, to)); }
-
-// Keeps the size and moves the rectangle into the area.
-LogicalRect inside(LogicalRect rect, const LogicalRect& area) {
-    rect.x = within(rect.x, area.x + margin, area.x + area.width - rect.width - margin);
-    rect.y = within(rect.y, area.y + margin, area.y + area.height - rect.height - margin);
-    return rect;
-}
 
 // Above the middle, where the eye looks for it.
 double centred_top(const LogicalRect& area, double height) {
@@ -53,7 +42,7 @@ LogicalRect fitted(const LogicalRect& wanted, double least_width, double least_h
                    const LogicalRect& area) {
     const LogicalRect size{wanted.x, wanted.y, within(std::round(wanted.width), least_width, widest),
                            within(std::round(wanted.height), least_height, highest)};
-    return rounded(inside(size, area));
+    return rounded(kept_inside(size, area));
 }
 
 }
@@ -74,7 +63,7 @@ LogicalRect default_draft_panel_rect(PregameView view, const LogicalRect& area, 
     LogicalRect rect = sized(view, area, scale);
     rect.x = area.x + area.width - rect.width - right_inset;
     rect.y = centred_top(area, rect.height);
-    return rounded(inside(rect, area));
+    return rounded(kept_inside(rect, area));
 }
 
 std::optional<LogicalRect> stored_draft_panel_rect(PregameView view, const LogicalRect& stored, const LogicalRect& area,
@@ -85,7 +74,7 @@ std::optional<LogicalRect> stored_draft_panel_rect(PregameView view, const Logic
     LogicalRect rect = sized(view, area, scale);
     rect.x = stored.x;
     rect.y = stored.y;
-    return rounded(inside(rect, area));
+    return rounded(kept_inside(rect, area));
 }
 
 AnchoredRect anchored_draft_panel_rect(const std::optional<LogicalRect>& anchor, PregameView view,
@@ -108,8 +97,7 @@ AnchoredRect anchored_draft_panel_rect(const std::optional<LogicalRect>& anchor,
         rect.width = rail.width;
         rect.height = rail.height;
     }
-    rect = inside(rect, area);
-    return {{std::round(rect.x), std::round(rect.y), rect.width, rect.height}, is_rail};
+    return {at_whole_pixels(kept_inside(rect, area)), is_rail};
 }
 
 bool is_compact_panel_size(double width, double height) {
@@ -137,7 +125,7 @@ LogicalRect default_mayhem_pregame_rect(const Monitors& monitors, const LogicalR
     auto rect = fit_mayhem_pregame_rect({usual.x + usual.width - width, usual.y, width, height}, area);
     if (!rect) return usual;
     rect->y = centred_top(area, rect->height);
-    return rounded(inside(*rect, area));
+    return rounded(kept_inside(*rect, area));
 }
 
 LogicalRect monitor_area_for_rect(const Monitors& monitors, const LogicalRect& rect) {

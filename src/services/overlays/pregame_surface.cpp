@@ -66,11 +66,7 @@ AnchoredRect PregameSurface::rescaled(const Layout& layout, const LogicalRect& c
     LogicalRect& rect = place.rect;
     rect.width = sized(current.width, least_width, area.width);
     rect.height = sized(current.height, least_height, area.height);
-    const auto inside = [](double at, double from, double to) {
-        return std::clamp(at, from + margin, std::max(to - margin, from + margin));
-    };
-    rect.x = inside(current.x, area.x, area.x + area.width - rect.width);
-    rect.y = inside(current.y, area.y, area.y + area.height - rect.height);
+    rect = kept_inside({current.x, current.y, rect.width, rect.height}, area);
     return place;
 }
 

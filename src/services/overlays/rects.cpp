@@ -1,7 +1,24 @@
 #include "services/overlays/rects.hpp"
-#include <cmath>
+#include <algorithm>
 
 namespace tarnivel::overlays {
+
+bool is_finite(const LogicalRect& rect) {
+    return std::isfinite(rect.x) && std::isfinite(rect.y) && std::isfinite(rect.width) && std::isfinite(rect.height);
+}
+
+LogicalRect kept_inside(const LogicalRect& rect, const LogicalRect& area) {
+    constexpr double margin = 8;
+    const auto place = [](double wanted, double size, double from, double room) {
+        return std::max(std::min(wanted, from + room - size - margin), from + margin);
+    };
+    return {place(rect.x, rect.width, area.x, area.width), place(rect.y, rect.height, area.y, area.height), rect.width,
+            rect.height};
+}
+
+LogicalRect at_whole_pixels(const LogicalRect& rect) {
+    return {std::round(rect.x), std::round(rect.y), rect.width, rect.height};
+}
 
 std::optional<LogicalRect> intersect_rects(const LogicalRect& a, const LogicalRect& b) {
     // fmax and fmin pass over what is no number.

@@ -18,6 +18,12 @@ bool rects_nearly_equal(const Rect& a, const Rect& b, double limit = 2) {
     return close(a.x, b.x) && close(a.y, b.y) && close(a.width, b.width) && close(a.height, b.height);
 }
 
+bool is_finite(const LogicalRect& rect);
+
+// Moved into the area, a little away from its edges; at its top left when it is too large. Keeps its size.
+LogicalRect kept_inside(const LogicalRect& rect, const LogicalRect& area);
+LogicalRect at_whole_pixels(const LogicalRect& rect);  // the same size there
+
 // Nothing when the two only touch.
 std::optional<LogicalRect> intersect_rects(const LogicalRect& a, const LogicalRect& b);
 

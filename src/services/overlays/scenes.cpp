@@ -1,5 +1,4 @@
 #include "services/overlays/scenes.hpp"
-#include "base/core/text.hpp"
 #include "services/bridge/gameflow_phases.hpp"
 
 namespace tarnivel::overlays {
@@ -10,7 +9,6 @@ constexpr std::pair<std::string_view, std::string_view> presentations[] = {{"ing
                                                                            {"ingame_mayhem", "classic_ingame"},
                                                                            {"champ_select_classic", "draft_bp"},
                                                                            {"champ_select_mayhem", "draft_mayhem"}};
-constexpr int smallest_width = 320, smallest_height = 200;
 
 }
 
@@ -26,15 +24,6 @@ std::string_view overlay_memory_key(std::string_view label, std::string_view pha
         return is_mayhem ? "overlay-main:mayhem:ingame" : "overlay-main:rift:ingame";
     if (phase == "ChampSelect") return is_mayhem ? "overlay-main:mayhem:champselect" : "overlay-main:rift:champselect";
     return label;
-}
-
-GameWindowState game_window_state(const bridge::BridgeState& state) {
-    const auto window = state.inner.lock()->latest_tracked_window;
-    if (!window || !to_lower(window->process_name).contains("league of legends")) return GameWindowState::unavailable;
-    if (window->is_minimized) return GameWindowState::minimized;
-    if (window->bounds.width < smallest_width || window->bounds.height < smallest_height)
-        return GameWindowState::unavailable;
-    return GameWindowState::usable;
 }
 
 }

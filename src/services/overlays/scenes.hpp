@@ -1,16 +1,12 @@
 #pragma once
 #include <string_view>
-#include "services/bridge/bridge_state.hpp"
 
-// The names of what the main overlay shows, and of the game's window as the overlays see it.
+// The names of what the main overlay shows.
 namespace tarnivel::overlays {
 
 std::string_view scene_presentation_name(std::string_view scene);  // empty when nothing is shown
 
 // Under which a window's place is remembered. The main overlay has one for each mode and scene.
 std::string_view overlay_memory_key(std::string_view label, std::string_view phase, bool is_mayhem);
-
-enum class GameWindowState { usable, minimized, unavailable };
-GameWindowState game_window_state(const bridge::BridgeState& state);
 
 }

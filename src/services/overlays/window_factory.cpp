@@ -122,9 +122,9 @@ Result<> WindowFactory::hide_registered_overlay_window(std::string_view label) {
     return hide_if_visible(*window);
 }
 
-void WindowFactory::set_main_overlay_panels(const WebWindow& main_overlay, std::vector<Bounds> panels) {
+void WindowFactory::set_main_overlay_panels(const WebWindow& window, std::vector<Bounds> panels) {
     *main_overlay_panels_.lock() = std::move(panels);
-    cut_to_panels(main_overlay);
+    cut_to_panels(window);
 }
 
 void WindowFactory::cut_to_panels(const WebWindow& window) {

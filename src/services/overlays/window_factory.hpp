@@ -39,7 +39,7 @@ public:
 
     // Where the main overlay's page shows something during a match. On a desktop that can't blend windows, the overlay
     // hides the game everywhere else, so there it consists of its panels alone.
-    void set_main_overlay_panels(const WebWindow& main_overlay, std::vector<Bounds> panels);
+    void set_main_overlay_panels(const WebWindow& window, std::vector<Bounds> panels);
 
     // Whether the mouse goes through. The main overlay never takes it during a match, whatever is requested.
     Result<> apply_overlay_mouse_policy(const WebWindow& window, bool requested_ignore);

@@ -122,19 +122,13 @@ LogicalRect mayhem_main_ingame_rect(const LogicalRect& viewport, const std::opti
     double right = std::clamp(std::round(0.012 * viewport.width), 18.0, 30.0);
     double top = std::clamp(std::round(0.18 * viewport.height), 150.0, 300.0);
 
-    const bool is_usable = remembered && std::isfinite(remembered->x) && std::isfinite(remembered->y) &&
-                           std::isfinite(remembered->width) && remembered->width > 0 &&
-                           std::isfinite(remembered->height) && remembered->height > 0;
-    if (is_usable) {
+    if (remembered && is_finite(*remembered) && remembered->width > 0 && remembered->height > 0) {
         top = remembered->y - (reference ? reference->y : viewport.y);
         if (reference) right = std::max(reference->x + reference->width - remembered->x - remembered->width, margin);
     }
 
-    const auto inside = [](double wanted, double from, double to) {
-        return std::round(std::clamp(wanted, from + margin, std::max(to - margin, from + margin)));
-    };
-    return {inside(viewport.x + viewport.width - width - right, viewport.x, viewport.x + viewport.width - width),
-            inside(viewport.y + top, viewport.y, viewport.y + viewport.height - height), width, height};
+    return at_whole_pixels(
+        kept_inside({viewport.x + viewport.width - width - right, viewport.y + top, width, height}, viewport));
 }
 
 }
