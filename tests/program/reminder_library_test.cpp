@@ -1,21 +1,18 @@
 #include <gtest/gtest.h>
 #include "base/core/atomic_file.hpp"
 #include "base/core/json_fields.hpp"
-#include "support/parsed.hpp"
 #include "support/program/started_program.hpp"
+#include "support/stored_reminders.hpp"
 
 // What becomes of the reminders that a player has written when he gets another version of the program.
 namespace tarnivel::test {
 namespace {
 
 Json stored_library(std::string_view changes) {
-    Json library = parsed(R"({"revision": 4, "executionEpoch": 2, "looseRules": [],
-        "decks": [{"id": "A", "name": "A", "rules": [{"id": "r1", "text": "Ward now.", "enabled": true,
-            "cooldownSec": 30, "op": "and", "conditions": [
-            {"kind": "at_time", "value": 300, "team": "my", "position": "self", "compare": "gte"}]}]}]})");
-    const Json different = parsed(changes);
-    for (const auto& [key, value] : different.members()) library.set(key, value);
-    return library;
+    Json library =
+        parsed(R"({"revision": 4, "executionEpoch": 2, "looseRules": [], "decks": [{"id": "A", "name": "A"}]})");
+    library.member("decks").item(0).set("rules", Json::array({stored_rule()}));
+    return changed(std::move(library), changes);
 }
 
 // It counts as a change of the library. Gives "ok", or why it was refused.

@@ -8,8 +8,8 @@
 #include "support/net/match_story.hpp"
 #include "support/net/scripted_game.hpp"
 #include "support/net/socket_listener.hpp"
-#include "support/parsed.hpp"
 #include "support/program/started_program.hpp"
+#include "support/stored_reminders.hpp"
 
 // The player's own reminders during a match, as a tool on this machine hears of them.
 namespace tarnivel::test {
@@ -30,21 +30,12 @@ struct RemindersInAMatch : testing::Test {
     }
 
     StartedProgram start(std::string_view condition) {
-        Json rule = parsed(R"({"id": "r1", "text": "Ward now.", "enabled": true, "cooldownSec": 30, "op": "and",
-                               "sound": "ding"})");
+        Json rule = stored_rule("r1", R"({"sound": "ding"})");
         rule.set("conditions", Json::array({parsed(condition)}));
-        Json library = parsed(R"({"schemaVersion": "coach_reminder_library_v4", "revision": 1, "executionEpoch": 0,
-                                  "appliedDeckIds": ["d1"], "looseRules": []})");
-        library.set("legacyFingerprint", std::string(64, '0'));
-        library.set(
-            "decks",
-            Json::array({Json::object({{"id", "d1"}, {"name", "Test"}, {"rules", Json::array({std::move(rule)})}})}));
         fs::create_directories(profile.data_folder());
         replace_json(profile.data_folder() / "settings.json",
-                     Json::object({{"authSession", Json::object({{"token", "t"}})},
-                                   {"clientLocale", "en-US"},
-                                   {"activeVisualConfig", Json::object({{"coachVoiceEnabled", true}})},
-                                   {"coachReminderLibraryV4", std::move(library)}}))
+                     reminder_settings(std::move(rule), R"({"authSession": {"token": "t"},
+                         "activeVisualConfig": {"coachVoiceEnabled": true}})"))
             .value();
         const fs::path authority = folder.path() / "authority.pem";
         replace_file(authority, local_certificate().certificate).value();

@@ -35,8 +35,7 @@ struct NoticeDelivery : testing::Test {
         notice.set("ruleId", "r1");
         const std::string fire_id(text_of(notice["eventKey"]));
         notice.set("fireId", fire_id);
-        const Json more = parsed(changes);
-        for (const Json::Member& change : more.members()) notice.set(change.key, change.value);
+        notice = changed(std::move(notice), changes);
         remember_notice(reminders, notice);
         reminders.fire_counts["r1"] = 1;
         register_pending_fire(reminders, fire_id,

@@ -5,6 +5,7 @@
 #include "coach/reminders/library/reminder_rules_runtime.hpp"
 #include "coach/reminders/library/reminder_session_runtime.hpp"
 #include "coach/runtime/running_coach.hpp"
+#include "support/stored_reminders.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -13,17 +14,7 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Pair;
 
-constexpr std::string_view rule =
-    R"({"id": "r1", "text": "Ward now.", "enabled": true, "cooldownSec": 30, "op": "and", "conditions":
-        [{"kind": "at_time", "value": 300, "team": "my", "position": "self", "compare": "gte"}]})";
-
-Json rule_with(std::string_view id, std::string_view changes = "{}") {
-    Json made = parsed(rule);
-    made.set("id", id);
-    const Json different = parsed(changes);
-    for (const auto& [key, value] : different.members()) made.set(key, value);
-    return made;
-}
+const std::string rule = stored_rule().to_text();
 
 // A document under one of the keys, with the rule in the deck "A"
 std::string stored(std::string_view key, std::string_view tag, std::string_view more = "") {
@@ -121,9 +112,9 @@ TEST(ReminderLibraryRuntime, WhatCannotBeStoredHasNotHappened) {
     const SharedLibrary library = current_reminder_library(coach.services).value();
     EXPECT_FALSE(commit_reminder_library(coach.services, renamed(*library, "New"), *library));
     EXPECT_EQ(current_reminder_library(coach.services).value(), library);
-    const Json rules = Json::array({rule_with("r2"), rule_with("s", R"({"sessionOnly": true})")});
+    const Json rules = Json::array({stored_rule("r2"), stored_rule("s", R"({"sessionOnly": true})")});
     EXPECT_FALSE(replace_reminder_rules(coach.services, rules, {}));
-    EXPECT_EQ(library_rules_without_context(coach.services), Json::array({rule_with("r1")}));
+    EXPECT_EQ(library_rules_without_context(coach.services), Json::array({stored_rule("r1")}));
 }
 
 TEST(ReminderLibraryRuntime, MakesALibraryOnlyOnceOfWhatIsStored) {
@@ -207,14 +198,14 @@ TEST(ReminderRulesRuntime, TheEditorSavesTheListItBeganWith) {
         Json rules, expected;
         const char* outcome;
     };
-    const Json now = Json::array({rule_with("r1")}), branches = parsed(fmt::format("[{}]", rule));
-    const Json branched = Json::array({rule_with("r1"), rule_with("r2", R"({"branches": []})")});
+    const Json now = Json::array({stored_rule("r1")}), branches = parsed(fmt::format("[{}]", rule));
+    const Json branched = Json::array({stored_rule("r1"), stored_rule("r2", R"({"branches": []})")});
     const std::string paused =
         stored("coachReminderLibraryV4", "coach_reminder_library_v4", R"(, "reminderMultiEnabled": false)");
     const Case cases[] = {
-        {"an edit", newest, Json::array({rule_with("r1", R"({"text": "New"})")}), now, ""},
+        {"an edit", newest, Json::array({stored_rule("r1", R"({"text": "New"})")}), now, ""},
         {"begun with others", newest, now, Json::array(), "reminders_changed"},
-        {"not a rule", newest, Json::array({rule_with("r1", R"({"op": 1})")}), now, "invalid_reminder"},
+        {"not a rule", newest, Json::array({stored_rule("r1", R"({"op": 1})")}), now, "invalid_reminder"},
         {"new branches while they are off", paused, branched, now, "multi_reminder_paused"},
         {"new branches", newest, branched, now, "invalid_reminder_branches"},
     };
@@ -229,10 +220,10 @@ TEST(ReminderRulesRuntime, TheEditorSavesTheListItBeganWith) {
 
 TEST(ReminderRulesRuntime, ARuleForThisMatchStaysOutOfTheLibrary) {
     RunningCoach coach(newest);
-    const Json session_rule = rule_with("s1", R"({"sessionOnly": true, "text": "Once"})");
-    const Json rules = Json::array({rule_with("r1"), session_rule});
+    const Json session_rule = stored_rule("s1", R"({"sessionOnly": true, "text": "Once"})");
+    const Json rules = Json::array({stored_rule("r1"), session_rule});
     ASSERT_EQ(outcome(replace_reminder_rules(coach.services, rules, {})), "");
-    EXPECT_EQ(current_reminder_library(coach.services).value()->decks[0].rules, Json::array({rule_with("r1")}));
+    EXPECT_EQ(current_reminder_library(coach.services).value()->decks[0].rules, Json::array({stored_rule("r1")}));
     const auto watched = [&] {
         std::string ids;
         const Json in_force = *load_game_reminder_rules(coach.services);
@@ -242,7 +233,7 @@ TEST(ReminderRulesRuntime, ARuleForThisMatchStaysOutOfTheLibrary) {
     EXPECT_EQ(watched(), "r1s1");
 
     coach.bridge.inner.lock()->raw_gameflow_phase = "EndOfGame";
-    const Json other = Json::array({rule_with("r1"), rule_with("s2", R"({"sessionOnly": true})")});
+    const Json other = Json::array({stored_rule("r1"), stored_rule("s2", R"({"sessionOnly": true})")});
     EXPECT_EQ(outcome(replace_reminder_rules(coach.services, other, {})), "session_game_required");
     coach.bridge.inner.lock()->raw_gameflow_phase = "Lobby";
     EXPECT_EQ(watched(), "r1");
@@ -253,13 +244,13 @@ TEST(ReminderRulesRuntime, LooseRulesSurviveAListThatDoesNotShowThem) {
         R"({{"coachReminderLibraryV4": {{"schemaVersion": "coach_reminder_library_v4", "legacyFingerprint": "{:0>64}",
             "revision": 1, "executionEpoch": 0, "appliedDeckIds": [], "decks": [], "looseRules": [{}]}}}})",
         0, rule));
-    ASSERT_EQ(outcome(replace_reminder_rules(coach.services, Json::array({rule_with("r2")}), {})), "");
+    ASSERT_EQ(outcome(replace_reminder_rules(coach.services, Json::array({stored_rule("r2")}), {})), "");
     EXPECT_EQ(current_reminder_library(coach.services).value()->loose_rules,
-              Json::array({rule_with("r2"), rule_with("r1")}));
+              Json::array({stored_rule("r2"), stored_rule("r1")}));
 }
 
 TEST(ReminderRulesRuntime, TheVoiceIsToldWhichPlacesItWillName) {
-    const Json watch = rule_with("w", R"({"origin": "official:enemy-jungler-watch@2",
+    const Json watch = stored_rule("w", R"({"origin": "official:enemy-jungler-watch@2",
         "text": "The enemy jungler was spotted near {place}.",
         "conditions": [{"kind": "enemy_jungler_seen", "area": "any", "withinSeconds": 10}]})");
     RunningCoach coach(newest);

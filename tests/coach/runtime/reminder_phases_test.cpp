@@ -4,19 +4,15 @@
 #include "coach/runtime/phase_notice_voice.hpp"
 #include "coach/runtime/running_coach.hpp"
 #include "support/net/match_story.hpp"
+#include "support/stored_reminders.hpp"
 
 namespace tarnivel::coach {
 namespace {
 
-constexpr std::string_view library = R"({"clientLocale": "en-US", "coachReminderLibraryV4": {
-    "schemaVersion": "coach_reminder_library_v4", "revision": 1, "executionEpoch": 0, "appliedDeckIds": ["d1"],
-    "legacyFingerprint": "0000000000000000000000000000000000000000000000000000000000000000", "looseRules": [],
-    "decks": [{"id": "d1", "name": "Test", "rules": [
-        {"id": "r1", "text": "Well played.", "enabled": true, "cooldownSec": 30, "op": "and", "conditions": [
-            {"kind": "game_phase", "phase": "EndOfGame", "team": "my", "position": "self", "compare": "gte"}]}]}]}})";
-
 TEST(ReminderPhases, TheEndOfAMatchIsSpokenOf) {
-    RunningCoach coach(library);
+    const Json rule = stored_rule("r1", R"({"text": "Well played.", "conditions": [
+        {"kind": "game_phase", "phase": "EndOfGame", "team": "my", "position": "self", "compare": "gte"}]})");
+    RunningCoach coach(reminder_settings(rule).to_text());
     const auto enter = [&](std::string_view phase) {
         coach.bridge.inner.lock()->raw_gameflow_phase = phase;
         handle_reminder_phase_change(coach.services, coach.live, phase);

@@ -6,21 +6,16 @@
 #include "coach/speech/coach_voice.hpp"
 #include "coach/voice/voice_control.hpp"
 #include "coach/voice/voice_tick.hpp"
+#include "support/stored_reminders.hpp"
 
 namespace tarnivel::coach {
 namespace {
 
-constexpr const char* one_reminder = R"({
-    "activeVisualConfig": {"coachVoiceEnabled": true}, "clientLocale": "en-US",
-    "coachReminderLibraryV4": {"schemaVersion": "coach_reminder_library_v4", "revision": 1, "executionEpoch": 0,
-        "legacyFingerprint": "0000000000000000000000000000000000000000000000000000000000000000",
-        "appliedDeckIds": ["d1"], "looseRules": [], "decks": [{"id": "d1", "name": "Test", "rules": [
-            {"id": "r1", "text": "Ward now.", "enabled": true, "cooldownSec": 30, "op": "and", "conditions":
-                [{"kind": "at_time", "value": 300, "team": "my", "position": "self", "compare": "gte"}]}]}]}})";
-
 // A match as the coach sees it each second, and the main overlay that speaks
 struct ReminderMatch : RunningCoach {
-    ReminderMatch() : RunningCoach(one_reminder) {
+    ReminderMatch()
+        : RunningCoach(
+              reminder_settings(stored_rule(), R"({"activeVisualConfig": {"coachVoiceEnabled": true}})").to_text()) {
         *coach_voice_state().lock() = {};
         application.managed().lend<LineSource>(source);
         snapshot =

@@ -78,11 +78,6 @@ TEST_F(DecisionSpeech, WhatAPageHasChangedIsNotSpoken) {
         }
 }
 
-void patch(Json& object, const char* document) {
-    const Json changes = parsed(document);
-    for (const auto& [key, value] : changes.members()) object.set(key, value);
-}
-
 TEST_F(DecisionSpeech, SomeDecisionsHaveRulesOfTheirOwn) {
     struct Case {
         std::size_t decision;
@@ -108,11 +103,11 @@ TEST_F(DecisionSpeech, SomeDecisionsHaveRulesOfTheirOwn) {
     for (const Case& c : cases) {
         Json card = card_of(decisions[c.decision], "zh-CN");
         Json& decision = card.member(decisions[c.decision].member);
-        patch(decision, c.decision_patch);
+        decision = changed(decision, c.decision_patch);
         const Json copy = decision;
         Json& speech = card.member("speech");
         speech.set("decision", copy);
-        patch(speech, c.speech_patch);
+        speech = changed(speech, c.speech_patch);
         EXPECT_EQ(is_voice_payload(decisions[c.decision].kind, card), c.holds) << c.decision_patch << c.speech_patch;
     }
 }

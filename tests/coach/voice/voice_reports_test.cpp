@@ -34,9 +34,7 @@ struct ReportRoom : VoiceRoom {
         Json made = parsed(R"({"schemaVersion": "coach_voice_receipt_v1", "gameId": "7001", "playbackMode": "audio",
                                "receiptId": "notice:r1:1", "semanticKey": "7001:MID:notice:r1:1", "leaseToken": "A"})");
         made.set("phase", phase);
-        const Json changes = parsed(more);
-        for (const auto& [key, value] : changes.members()) made.set(key, value);
-        return made;
+        return changed(std::move(made), more);
     }
     std::string report(Json made, std::string_view window = "overlay-main") {
         return ask(Json::object({{"op", "receipt"}, {"receipt", std::move(made)}}), window);

@@ -51,7 +51,7 @@ TEST_F(MapState, KnowsWhatIsAtStake) {
             Json::object({{"gameId", "7001"},
                           {"available", true},
                           {"observedGameTime", 600.0},
-                          {"observedAtMs", WatchedMatch::now_ms},
+                          {"observedAtMs", WatchedMatch::moment},
                           {"cycles", Json::array({Json::object({{"objective", "baron"}, {"spawnAtGameTime", baron}}),
                                                   Json::object({{"objective", dragon}, {"spawnAtGameTime", at}})})}});
     };

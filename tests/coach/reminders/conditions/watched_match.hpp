@@ -7,12 +7,13 @@ namespace tarnivel::coach {
 // A match of ten players, seen by the one in the middle of ORDER: ORDER has Garen, Vi, Ahri, Jinx and Lulu, from top to
 // support, and CHAOS has Camille, Nocturne, Zed, Ashe and Leona. What a test changes counts from then on.
 struct WatchedMatch {
-    static constexpr std::uint64_t now_ms = 1'000'000;
+    static constexpr std::uint64_t moment = 1'000'000;
 
     Json snapshot;
     Json evidence = Json::object(), readings = Json::object(), receipt, cycles, rules = Json::array();
     std::string role = "MID";
     double game_time = 600;
+    std::uint64_t now_ms = moment;
 
     WatchedMatch() {
         Json players = Json::array();
@@ -48,6 +49,7 @@ struct WatchedMatch {
                                 .role = role,
                                 .game_id = "7001",
                                 .now_ms = now_ms,
+                                .is_english = true,
                                 .receipt = receipt,
                                 .readings = readings};
         const auto players = std::as_const(snapshot)["allPlayers"].items();

@@ -18,25 +18,14 @@ struct ReminderPasses : testing::Test {
         Json rule = parsed(R"({"text": "Now.", "enabled": true, "cooldownSec": 0, "op": "and",
             "conditions": [{"kind": "stat", "metric": "level", "value": 6, "team": "my", "position": "self", "compare": "gte"}]})");
         rule.set("id", id);
-        const Json changes = parsed(more);
-        for (const Json::Member& member : changes.members()) rule.set(member.key, member.value);
-        match.rules.push(std::move(rule));
+        match.rules.push(changed(std::move(rule), more));
     }
     std::vector<std::string> pass(std::uint64_t level, std::uint64_t after = 0) {
         match.player(2).set("level", level);
         std::vector<std::string> fired;
-        const auto notices = match.ask([&](const ConditionContext& context) {
-            const ReminderPass& now = context.pass;
-            return evaluate_reminder_rules(state, {.snapshot = now.snapshot,
-                                                   .evidence = now.evidence,
-                                                   .objective_cycles = now.objective_cycles,
-                                                   .rules = now.rules,
-                                                   .role = now.role,
-                                                   .game_id = now.game_id,
-                                                   .now_ms = now.now_ms + after,
-                                                   .is_english = true,
-                                                   .readings = now.readings});
-        });
+        match.now_ms = WatchedMatch::moment + after;
+        const auto notices =
+            match.ask([&](const ConditionContext& context) { return evaluate_reminder_rules(state, context.pass); });
         for (const Json& notice : notices) fired.emplace_back(notice[name_of(notice)].as_text().value());
         return fired;
     }
@@ -108,7 +97,7 @@ TEST_F(ReminderPasses, AFollowUpComesWhenTheCallBeforeIsOver) {
         parsed(R"({"eventId": "2", "call": "gank_skip", "lane": "mid", "instance": "i", "expiresAtMs": 9000000})");
     record_spoken_jungle_call(state.jungle_calls,
                               parsed(R"({"eventId": "1", "call": "gank", "lane": "mid", "instance": "i"})"),
-                              WatchedMatch::now_ms);
+                              WatchedMatch::moment);
     match.readings = Json::object({{"callEvent", skip}, {"currentCall", skip}});
     EXPECT_THAT(pass(5, 1000), IsEmpty()) << "too soon";
     match.readings.erase("callEvent");  // it was news only once

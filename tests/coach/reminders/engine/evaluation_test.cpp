@@ -1,8 +1,9 @@
 #include "coach/reminders/engine/evaluation.hpp"
 #include <gmock/gmock.h>
 #include <set>
+#include "coach/reminders/conditions/watched_match.hpp"
 #include "coach/reminders/engine/spoken_lines.hpp"
-#include "support/parsed.hpp"
+#include "support/stored_reminders.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -10,51 +11,31 @@ namespace {
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-// A match of ten players; the one in the middle of ORDER is ours.
 struct Reminders : testing::Test {
     ReminderEngineState state;
-    Json rule = parsed(R"({"id": "r1", "text": "Ward now.", "enabled": true, "cooldownSec": 30, "op": "and",
-        "conditions": [{"kind": "stat", "metric": "level", "value": 6, "team": "my", "position": "self", "compare": "gte"}]})");
-    Json events = Json::array();
-    Json cycles;
+    WatchedMatch match;
+    Json rule = stored_rule();
     int level = 1;
     std::set<std::size_t> dead;  // places in the roster
 
+    Reminders() {
+        watch(R"({"kind": "stat", "metric": "level", "value": 6, "team": "my", "position": "self", "compare": "gte"})");
+    }
     void watch(std::string_view condition) { rule.set("conditions", Json::array({parsed(condition)})); }
 
     std::vector<Json> at(double game_time, std::uint64_t now = 0) {
-        Json players = Json::array();
-        for (const char* team : {"ORDER", "CHAOS"})
-            for (const auto& [position, champion] : {std::pair("TOP", "Garen"),
-                                                     {"JUNGLE", "Vi"},
-                                                     {"MIDDLE", "Ahri"},
-                                                     {"BOTTOM", "Jinx"},
-                                                     {"UTILITY", "Lulu"}})
-                players.push(Json::object({{"riotId", fmt::format("{}{}#1", team, position)},
-                                           {"team", team},
-                                           {"position", position},
-                                           {"championName", champion},
-                                           {"isDead", dead.contains(players.size())},
-                                           {"level", level}}));
-        const Json snapshot = Json::object(
-            {{"activePlayer", Json::object({{"riotId", "ORDERMIDDLE#1"}})},
-             {"allPlayers", std::move(players)},
-             {"events", Json::object({{"Events", events}})},
-             {"gameData", Json::object({{"gameMode", "CLASSIC"}, {"mapNumber", 11}, {"gameTime", game_time}})}});
-        const Json evidence, rules = Json::array({rule});
-        if (now == 0) now = 1'000'000'000 + static_cast<std::uint64_t>(game_time * 1000);
-        return evaluate_reminder_rules(state, {.snapshot = snapshot,
-                                               .evidence = evidence,
-                                               .objective_cycles = cycles,
-                                               .rules = rules,
-                                               .role = "MID",
-                                               .game_id = "7001",
-                                               .now_ms = now,
-                                               .is_english = true});
+        for (std::size_t i = 0; i < 10; ++i) {
+            match.player(i).set("isDead", dead.contains(i));
+            match.player(i).set("level", level);
+        }
+        match.rules = Json::array({rule});
+        match.game_time = game_time;
+        match.now_ms = now != 0 ? now : 1'000'000'000 + static_cast<std::uint64_t>(game_time * 1000);
+        return match.ask([&](const ConditionContext& context) { return evaluate_reminder_rules(state, context.pass); });
     }
     // With a dragon that comes at 300
     std::size_t see_dragon(double time) {
-        cycles = Json::object(
+        match.cycles = Json::object(
             {{"gameId", "7001"},
              {"available", true},
              {"observedGameTime", time},
@@ -217,16 +198,13 @@ TEST_F(Reminders, AtTimeFiresOnceAndNotForWhoComesLate) {
 TEST_F(Reminders, OnlyWhatHappensFromNowOnCounts) {
     watch(R"({"kind": "event", "event": "BaronKill", "byTeam": "enemy", "actorFilter": false, "team": "my",
               "position": "self", "compare": "gte"})");
-    auto happens = [&](int id, std::string_view name, std::string_view killer) {
-        events.push(Json::object({{"EventID", id}, {"EventName", name}, {"KillerName", killer}}));
-    };
-    happens(0, "GameStart", "");
-    happens(5, "BaronKill", "CHAOSTOP");
+    match.happens(R"({"EventID": 0, "EventName": "GameStart"})");
+    match.happens(R"({"EventID": 5, "EventName": "BaronKill", "KillerName": "P5"})");
     EXPECT_THAT(at(1500), IsEmpty());
     EXPECT_THAT(at(1501), IsEmpty());
-    happens(9, "BaronKill", "CHAOSTOP");
+    match.happens(R"({"EventID": 9, "EventName": "BaronKill", "KillerName": "P5"})");
     EXPECT_EQ(at(1502).size(), 1u);
-    happens(12, "BaronKill", "ORDERTOP");
+    match.happens(R"({"EventID": 12, "EventName": "BaronKill", "KillerName": "P0"})");
     EXPECT_THAT(at(1540), IsEmpty());
 }
 
@@ -235,9 +213,10 @@ TEST_F(Reminders, TheHistoryThatAReconnectBringsIsNoNews) {
     watch(R"({"kind": "event", "event": "BaronKill", "actorFilter": false, "team": "my", "position": "self",
               "compare": "gte"})");
     auto after = [&](double time, std::initializer_list<double> kills) {
-        events = Json::array();
+        Json events = Json::array();
         for (const double kill : kills)
             events.push(Json::object({{"EventID", events.size()}, {"EventName", "BaronKill"}, {"EventTime", kill}}));
+        match.snapshot.member("events").set("Events", std::move(events));
         return at(time).size();
     };
     EXPECT_EQ(after(1500, {1300}), 0u);

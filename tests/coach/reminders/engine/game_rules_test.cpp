@@ -17,9 +17,7 @@ Json rule(const char* id, const char* more = "{}") {
         {"kind":"at_time","value":300,"team":"my","position":"self","compare":"gte"}]})");
     made.set("id", id);
     made.set("text", fmt::format("Text of {}.", id));
-    const Json members = parsed(more);
-    for (const auto& [key, value] : members.members()) made.set(key, value);
-    return made;
+    return changed(std::move(made), more);
 }
 
 // A signed-in player's match 7001, with a library of two decks that are both switched on

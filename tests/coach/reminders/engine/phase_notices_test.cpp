@@ -1,6 +1,6 @@
 #include "coach/reminders/engine/phase_notices.hpp"
 #include <gmock/gmock.h>
-#include "support/parsed.hpp"
+#include "support/stored_reminders.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -12,9 +12,8 @@ constexpr std::uint64_t moment = 1'000'000'000;
 
 struct PhaseReminders : testing::Test {
     ReminderEngineState state;
-    Json rule = parsed(R"({"id": "r", "text": "Well played.", "enabled": true, "cooldownSec": 30, "op": "and",
-                           "conditions": [{"kind": "game_phase", "phase": "EndOfGame", "team": "my",
-                                           "position": "self", "compare": "gte"}]})");
+    Json rule = stored_rule("r", R"({"text": "Well played.", "conditions": [
+        {"kind": "game_phase", "phase": "EndOfGame", "team": "my", "position": "self", "compare": "gte"}]})");
 
     std::vector<std::string> enter(std::string_view phase, std::uint64_t after = 0, std::string_view scope = "me") {
         std::vector<std::string> texts;

@@ -3,7 +3,7 @@
 #include "coach/reminders/engine/condition_logic.hpp"
 #include "coach/reminders/engine/rule_branches.hpp"
 #include "coach/reminders/engine/rule_density.hpp"
-#include "support/parsed.hpp"
+#include "support/stored_reminders.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -11,18 +11,7 @@ namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-Json rule(std::string_view changes = "{}") {
-    Json made = parsed(R"({"id": "r1", "text": "Ward now.", "enabled": true, "cooldownSec": 30, "op": "and",
-        "conditions": [{"kind": "at_time", "value": 300, "team": "my", "position": "self", "compare": "gte"}]})");
-    const Json different = parsed(changes);
-    for (const auto& [key, value] : different.members()) {
-        if (value.is_null())
-            made.erase(key);
-        else
-            made.set(key, value);
-    }
-    return made;
-}
+Json rule(std::string_view changes = "{}") { return stored_rule("r1", changes); }
 std::string fault(const Json& rules) {
     const auto checked = validate_reminder_rules(rules);
     return checked ? "" : checked.error().text();

@@ -24,11 +24,11 @@ TEST_F(RuleFiring, RulesAboutTheSameThingKeepTheirDistance) {
 
 TEST_F(RuleFiring, AMatchBeginsWithThreeOpeningRules) {
     const char* opening = R"({"cooldownSec": 0, "conditions": [{"kind": "opening_once"}]})";
-    for (const char* id : {"a", "b", "c", "d"}) rules.push(rule(id, opening));
-    EXPECT_EQ(fire(0, {rules[0], rules[1], rules[2], rules[3]}), 3u);
-    EXPECT_EQ(fire(1000, {rules[3]}), 0u);
+    for (const char* id : {"a", "b", "c", "d"}) match.rules.push(rule(id, opening));
+    EXPECT_EQ(fire(0, {match.rules[0], match.rules[1], match.rules[2], match.rules[3]}), 3u);
+    EXPECT_EQ(fire(1000, {match.rules[3]}), 0u);
     EXPECT_THAT(reasons(), ElementsAre("opening_limit"));
-    EXPECT_EQ(fire(1000, {rules[0]}), 1u) << "it doesn't count itself";
+    EXPECT_EQ(fire(1000, {match.rules[0]}), 1u) << "it doesn't count itself";
 }
 
 TEST_F(RuleFiring, AnOpeningRuleSpeaksWhenTheOtherWasNotHeard) {
@@ -157,15 +157,16 @@ TEST_F(RuleFiring, ASilentOneShowsItsCountdown) {
     Json silent = back;
     silent.erase("text");
     RuleOutcome outcome;
-    entry.set("respawnTimer", 12.5);
+    Json& back_soon = match.player(2);
+    back_soon.set("respawnTimer", 12.5);
     EXPECT_EQ(fire(0, {silent}, outcome), 0u) << "nobody is to come back";
     EXPECT_EQ(state.last_match["a"], false) << "but it may still come";
-    outcome.player = &entry;
+    outcome.player = &back_soon;
     ASSERT_EQ(fire(0, {silent}, outcome), 1u);
     EXPECT_EQ(
         notices[0]["capsule"],
         parsed(fmt::format(R"({{"id": "a:Ahri", "rule": "a", "ruleId": "a", "show": "champion", "champion": "Ahri",
-                  "role": null, "label": "", "icon": null, "observedAtMs": {}, "expiresAtMs": {}}})",
+                  "role": "MID", "label": "", "icon": null, "observedAtMs": {}, "expiresAtMs": {}}})",
                            moment, moment + 12'500)));
 }
 

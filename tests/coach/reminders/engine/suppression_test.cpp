@@ -43,7 +43,7 @@ TEST_F(Suppression, TheProgramsOwnRemindersComeFirst) {
                           {"a jungler doesn't hear of it", ward, "JUNGLE", nullptr, ""},
                           {"baron", baron, "SUPPORT", nullptr, "resources"},
                           {"not for him", baron, "ADC", nullptr, ""}}) {
-        role = c.role;
+        match.role = c.role;
         RuleOutcome outcome;
         outcome.player = c.buyer;
         Json covered = pack_rule("a", c.condition);
@@ -56,9 +56,9 @@ TEST_F(Suppression, TheProgramsOwnRemindersComeFirst) {
                                                          {"gameTime", 0.0},
                                                          {"builtin", c.family},
                                                          {"reason", "merged_with_builtin"}}));
-        readings = Json::object({{"disabledSystemReminders", Json::array({c.family})}});
+        match.readings = Json::object({{"disabledSystemReminders", Json::array({c.family})}});
         EXPECT_EQ(fire(0, {covered}, outcome), 1u) << "switched off: " << c.name;
-        readings = {};
+        match.readings = {};
         state = {};
         covered.set("_builtinOverride", true);
         EXPECT_EQ(fire(0, {covered}, outcome), 1u) << "wanted all the same: " << c.name;

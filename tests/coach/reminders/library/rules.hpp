@@ -2,29 +2,9 @@
 #include <string>
 #include <string_view>
 #include "coach/reminders/library/library.hpp"
-#include "support/parsed.hpp"
+#include "support/stored_reminders.hpp"
 
 namespace tarnivel::coach {
-
-// The document with members set to others; null takes one away.
-inline Json changed(Json document, std::string_view changes) {
-    const Json different = parsed(changes);
-    for (const auto& [key, value] : different.members()) {
-        if (value.is_null())
-            document.erase(key);
-        else
-            document.set(key, value);
-    }
-    return document;
-}
-
-// A rule that is fit to be stored
-inline Json stored_rule(std::string_view id = "r1", std::string_view changes = "{}") {
-    Json rule = parsed(R"({"text": "Ward now.", "enabled": true, "cooldownSec": 30, "op": "and",
-        "conditions": [{"kind": "at_time", "value": 300, "team": "my", "position": "self", "compare": "gte"}]})");
-    rule.set("id", id);
-    return changed(std::move(rule), changes);
-}
 
 inline Deck deck(std::string id, Json::Items rules = {}) { return {.id = id, .name = id, .rules = std::move(rules)}; }
 

@@ -74,11 +74,9 @@ TEST(OfficialPacks, HaveFirstRevisionsThatDiffer) {
 
 TEST(OfficialPacks, KnowWhatTheJunglersWatchCanSay) {
     const auto texts = [](const char* changes) {
-        Json rule = parsed(R"({"enabled":true,"origin":"official:enemy-jungler-watch@1",
-                               "text":"The enemy jungler was spotted near {place}."})");
-        const Json members = parsed(changes);
-        for (const auto& [key, value] : members.members()) rule.set(key, value);
-        return jungler_watch_places(Json::array({rule}), "en-US");
+        const Json rule = parsed(R"({"enabled":true,"origin":"official:enemy-jungler-watch@1",
+                                     "text":"The enemy jungler was spotted near {place}."})");
+        return jungler_watch_places(Json::array({changed(rule, changes)}), "en-US");
     };
     const auto all = texts("{}");
     EXPECT_EQ(all.size(), 32u);

@@ -11,17 +11,7 @@ namespace {
 const Json plain_rule = parsed(R"({"text":"Ward now.","op":"and","cooldownSec":30,"conditions":[
     {"kind":"at_time","value":300,"team":"my","position":"self","compare":"gte"}]})");
 
-// A pack that passes, changed by what the JSON text says: null takes a member out.
-Json changed(Json document, std::string_view changes) {
-    const Json members = parsed(changes);
-    for (const auto& [key, value] : members.members()) {
-        if (value.is_null())
-            document.erase(key);
-        else
-            document.set(key, value);
-    }
-    return document;
-}
+// It passes.
 Json pack(std::string_view changes = "{}") {
     Json document = parsed(R"({"fmt":"tarnivel_plaza_item_v1","kind":"reminder_pack","engine":1,"locale":"en-US",
         "name":"Mine","description":"","scope":{"championKeys":[],"positions":[]},"builtins":[]})");
