@@ -28,6 +28,12 @@ bool json_values_equivalent(const Json& a, const Json& b) {
     return a == b || (a.as_f64() && a.as_f64() == b.as_f64());
 }
 
+std::vector<std::string> texts_of(const Json& list) {
+    std::vector<std::string> texts;
+    for (const Json& text : list.items()) texts.emplace_back(text_of(text));
+    return texts;
+}
+
 const Json* first_object_field(const Json& value, Keys keys) {
     for (std::string_view key : keys)
         if (const Json* found = value.find(key); found && found->is_object() && !found->empty()) return found;

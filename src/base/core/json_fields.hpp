@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 #include "base/core/json.hpp"
 
 // Readers for documents that carry the same thing under several names and in several places.
@@ -18,6 +19,7 @@ inline bool json_is_blank(const Json& value) { return !json_is_present(value); }
 
 // The text as it stands; empty for everything else.
 inline std::string_view text_of(const Json& value) { return value.as_text().value_or(""); }
+std::vector<std::string> texts_of(const Json& list);
 
 // The same content, whether a number is stored as an integer or not.
 bool json_values_equivalent(const Json& a, const Json& b);

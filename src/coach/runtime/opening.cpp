@@ -1,4 +1,5 @@
 #include "coach/runtime/opening.hpp"
+#include "base/core/json_fields.hpp"
 #include "base/game/lane_champions.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "coach/advice/advice_stages.hpp"
@@ -33,12 +34,6 @@ void start_opening_request(CoachRuntime& coach, const Json& client_context, std:
         });
         if (auto answer = request_opening_teaching(coach.services, scope, client_context)) told = std::move(*answer);
     });
-}
-
-std::vector<std::string> texts_of(const Json& list) {
-    std::vector<std::string> texts;
-    for (const Json& text : list.items()) texts.emplace_back(text.as_text().value_or(""));
-    return texts;
 }
 
 // What the plan for these ten champions says; null when there is none.

@@ -21,7 +21,6 @@ public:
 
     // The claim of the line that was last allowed to speak
     void set_pending_companion_lease(std::optional<std::string> lease) { pending_lease_ = std::move(lease); }
-    const std::optional<std::string>& pending_companion_lease() const { return pending_lease_; }
 
     // True when the line is counted now: the receipt says that the card's sound has begun under this claim.
     bool admit_companion_voice_receipt(std::string_view lease_token, const Json& card, const Json& receipt);

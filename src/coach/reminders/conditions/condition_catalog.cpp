@@ -24,8 +24,8 @@ const Json& numeric_spec_of(std::string_view kind, std::string_view field) {
 }
 
 bool within_numeric_spec(std::string_view kind, std::string_view field, const Json& value) {
-    const Json& spec = numeric_spec_of(kind, field);
-    const auto number = value.as_u64(), least = spec["min"].as_u64(), most = spec["max"].as_u64();
+    const Json& range = numeric_spec_of(kind, field);
+    const auto number = value.as_u64(), least = range["min"].as_u64(), most = range["max"].as_u64();
     return number && least && most && *least <= *number && *number <= *most;
 }
 

@@ -19,22 +19,13 @@ constexpr std::string_view general_packs[] = {"official-top-general", "official-
                                               "official-adc-general", "official-support-general"};
 
 const Deck* installed_deck(const ReminderLibrary& library, std::string_view pack_id) {
-    const auto found = std::ranges::find_if(library.decks, [&](const Deck& deck) {
-        const Json source = deck.source.value_or(Json());
-        return text_of(source["kind"]) == "official" && text_of(source["id"]) == pack_id;
-    });
+    const auto found =
+        std::ranges::find_if(library.decks, [&](const Deck& deck) { return is_official_deck(deck, pack_id); });
     return found == library.decks.end() ? nullptr : &*found;
 }
 
 std::optional<std::string> owned(std::optional<std::string_view> text) {
     return text ? std::optional(std::string(*text)) : std::nullopt;
-}
-
-std::vector<std::string> texts_of(const Json& list) {
-    std::vector<std::string> texts;
-    for (const Json& each : list.items())
-        if (const auto text = each.as_text()) texts.emplace_back(*text);
-    return texts;
 }
 
 Result<> seed_pack(ReminderLibrary& library, std::string_view pack_id, std::string_view locale) {
@@ -52,6 +43,10 @@ Result<> seed_pack(ReminderLibrary& library, std::string_view pack_id, std::stri
     return {};
 }
 
+}
+
+bool is_official_deck(const Deck& deck, std::string_view pack_id) {
+    return deck.source && text_of((*deck.source)["kind"]) == "official" && text_of((*deck.source)["id"]) == pack_id;
 }
 
 Json official_source(std::string_view pack_id, const Json& revision, const Json& pack) {

@@ -17,6 +17,7 @@ Result<InstalledPack> import_official_pack(ReminderLibrary& library, const Json&
 void seed_official_general_packs(ReminderLibrary& library, std::string_view locale);
 
 // What tells later where a deck and its rules came from
+bool is_official_deck(const Deck& deck, std::string_view pack_id);
 Json official_source(std::string_view pack_id, const Json& revision, const Json& pack);
 std::string official_origin(std::string_view pack_id, const Json& revision);
 

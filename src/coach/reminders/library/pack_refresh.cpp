@@ -79,10 +79,9 @@ Result<bool> refresh_official_decks(ReminderLibrary& library, std::string_view p
     const std::string old_origin = official_origin(pack_id, 1), new_origin = official_origin(pack_id, 2);
     bool has_changed = false;
     for (Deck& deck : library.decks) {
-        const Json source = deck.source.value_or(Json());
-        if (text_of(source["kind"]) != "official" || text_of(source["id"]) != pack_id ||
-            source["revision"].as_u64() != 1)
-            continue;
+        if (!is_official_deck(deck, pack_id)) continue;
+        const Json& source = std::as_const(*deck.source);
+        if (source["revision"].as_u64() != 1) continue;
         const auto revisions = installed_revisions(pack_id, source["contentHash"]);
         if (!revisions) continue;
         if (!deck.rules.is_array()) return fail("invalid_reminders");

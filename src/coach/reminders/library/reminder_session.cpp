@@ -93,11 +93,6 @@ Json entries_json(const ReminderSession& session) {
     return all;
 }
 
-Result<> check_session(const ReminderSession& session, std::string_view id) {
-    if (id != session_id(session) || !is_session_post_game(session)) return fail("reminder_session_expired");
-    return {};
-}
-
 }
 
 void sync_reminder_session(ReminderSession& session, const SessionMoment& now) {
@@ -119,6 +114,11 @@ bool is_session_in_game(const ReminderSession& session) {
 
 bool is_session_post_game(const ReminderSession& session) {
     return session.game_started && bridge::is_post_game_phase(session.phase) && session.phase != "TerminatedInError";
+}
+
+Result<> check_session(const ReminderSession& session, std::string_view id) {
+    if (id != session_id(session) || !is_session_post_game(session)) return fail("reminder_session_expired");
+    return {};
 }
 
 Json session_rules_with_base(const ReminderSession& session, Json base_rules) {

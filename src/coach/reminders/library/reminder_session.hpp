@@ -51,6 +51,7 @@ void sync_reminder_session(ReminderSession& session, const SessionMoment& moment
 std::string session_id(const ReminderSession& session);
 bool is_session_in_game(const ReminderSession& session);
 bool is_session_post_game(const ReminderSession& session);
+Result<> check_session(const ReminderSession& session, std::string_view id);  // it is this one, and after its match
 
 // Rules in force. Whoever asks for those of a match names the ids that the library's own decks bring.
 Json session_rules_with_base(const ReminderSession& session, Json base_rules);

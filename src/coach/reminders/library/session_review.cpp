@@ -81,9 +81,7 @@ std::optional<ReviewRequest> session_review_payload(ReminderSession& session, st
 void finish_session_review(ReminderSession& session, std::string_view id, std::uint64_t revision,
                            std::optional<Json> answer, std::uint64_t now_ms) {
     SessionReview& review = session.review;
-    if (id != session_id(session) || !is_session_post_game(session) || !review.in_flight ||
-        revision != review.requested_revision)
-        return;
+    if (!check_session(session, id) || !review.in_flight || revision != review.requested_revision) return;
     review.in_flight = false;
     if (review.revision != revision) return;  // the next request carries what has come meanwhile
     if (answer) {
@@ -96,7 +94,7 @@ void finish_session_review(ReminderSession& session, std::string_view id, std::u
 
 Result<Json> session_recommendation_state(const ReminderSession& session, std::string_view id,
                                           std::string_view recommendation_id) {
-    if (id != session_id(session) || !is_session_post_game(session)) return fail("reminder_session_expired");
+    TRY(check_session(session, id));
     const Json& recommendation = session.review.review["recommendation"];
     if (recommendation["id"].as_text() != recommendation_id) return fail("reminder_recommendation_expired");
     return recommendation;

@@ -320,12 +320,7 @@ Json export_pack_entry(const Json& given) {
     Json entry = Json::object();
     for (const std::string_view field : rule_fields)
         if (const Json* value = rule.find(field)) entry.set(field, *value);
-    if (const auto name = std::as_const(entry)["name"].as_text()) {
-        std::string line(*name);
-        std::ranges::replace_if(
-            line, [](char c) { return c == '\r' || c == '\n'; }, ' ');
-        entry.set("name", line);
-    }
+    if (const auto name = std::as_const(entry)["name"].as_text()) entry.set("name", in_one_line(std::string(*name)));
     if (std::as_const(rule)["branches"].is_array()) export_branches(rule, entry);
     return entry;
 }

@@ -51,11 +51,14 @@ Result<> check_pack_text(std::string_view text, std::size_t most_characters, Emp
     return {};
 }
 
-Result<> check_pack_multiline_text(std::string_view text) {
-    std::string line(text);
+std::string in_one_line(std::string text) {
     std::ranges::replace_if(
-        line, [](char c) { return c == '\r' || c == '\n'; }, ' ');
-    return check_pack_text(line, longest_source);
+        text, [](char c) { return c == '\r' || c == '\n'; }, ' ');
+    return text;
+}
+
+Result<> check_pack_multiline_text(std::string_view text) {
+    return check_pack_text(in_one_line(std::string(text)), longest_source);
 }
 
 Result<> check_pack_value_texts(const Json& value) {

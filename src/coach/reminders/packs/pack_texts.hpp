@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <optional>
+#include <string>
 #include <string_view>
 #include <vector>
 #include "base/core/json.hpp"
@@ -11,6 +12,7 @@ namespace tarnivel::coach {
 
 enum class EmptyText { refused, allowed };
 Result<> check_pack_text(std::string_view text, std::size_t most_characters, EmptyText empty = EmptyText::refused);
+std::string in_one_line(std::string text);  // with blanks where lines broke
 Result<> check_pack_multiline_text(std::string_view text);
 Result<> check_pack_value_texts(const Json& value);  // every text in it, but no names of members
 

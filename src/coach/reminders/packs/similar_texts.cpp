@@ -13,12 +13,6 @@ namespace {
 using Profile = SimilarityProfile;
 using Replacements = std::vector<std::pair<std::string, std::string>>;
 
-std::vector<std::string> texts_of(const Json& list) {
-    std::vector<std::string> texts;
-    for (const Json& text : list.items()) texts.emplace_back(text_of(text));
-    return texts;
-}
-
 Replacements replacements_of(const Json& list) {
     Replacements replacements;
     for (const Json& pair : list.items()) replacements.emplace_back(text_of(pair[0]), text_of(pair[1]));

@@ -17,7 +17,6 @@ constexpr Word objectives[] = {{"elder", "远古龙", "Elder Dragon"},
                                {"baron", "大龙", "Baron"},
                                {"dragon", "小龙", "Dragon"},
                                {"herald", "先锋", "Rift Herald"}};
-constexpr Word lanes[] = {{"top", "上路", "top"}, {"mid", "中路", "mid"}, {"bot", "下路", "bot"}};
 constexpr Word structure_lanes[] = {{"TOP", "上路", "top"}, {"MID", "中路", "mid"}, {"BOT", "下路", "bot"}};
 constexpr Word structures[] = {{"outer", "外塔", " outer turret"},
                                {"inner", "二塔", " inner turret"},
@@ -32,8 +31,6 @@ constexpr Word damage_types[] = {
     {"physical", "物理", "physical"}, {"magic", "法术", "magic"}, {"mixed", "混合", "mixed"}};
 constexpr Word ranks[] = {
     {"1", "第一", "1st"}, {"2", "第二", "2nd"}, {"3", "第三", "3rd"}, {"4", "第四", "4th"}, {"5", "第五", "5th"}};
-
-Filling written(std::optional<std::string_view> text) { return text ? Filling(*text) : std::nullopt; }
 
 Filling champion(const TextFacts& facts, std::string_view name) {
     const std::string key = std::string(name) + "Key";
@@ -172,7 +169,7 @@ std::string kill_phrase(std::optional<std::string_view> lane, std::optional<std:
 Filling enemy_last_place(const TextFacts& facts, std::string_view name) {
     const Json& seen = facts.param(name);
     const std::string_view source = text_of(seen["source"]);
-    const auto lane = word(lanes, text_of(seen["lane"]), facts.is_english);
+    const auto lane = word(lane_words, text_of(seen["lane"]), facts.is_english);
     if (const auto objective = word(objectives, source, facts.is_english))
         return fmt::format("{}{}", facts.in_language("刚拿完", "just took "), *objective);
     if (source == "grubs") return std::string(facts.in_language("刚拿完巢虫", "just took the Void Grubs"));

@@ -22,17 +22,13 @@ Filling count_word(std::string_view tail, const TextFacts& facts) {
 // A reason such as "numbers_up:2" is a phrase and what it speaks of.
 Filling fill_phrase(std::string phrase, std::string_view tail, const TextFacts& facts) {
     static constexpr Word sides[] = {{"upper", "上半区", "top side"}, {"lower", "下半区", "bot side"}};
-    static constexpr Word positions[] = {{"top", "上路", "top"}, {"mid", "中路", "mid"}, {"bot", "下路", "bot"}};
     const std::string_view objective = facts.captured("objective").value_or("");
-    const auto text_of_word = [](std::optional<std::string_view> found) {
-        return found ? Filling(*found) : std::nullopt;
-    };
     for (const std::string_view part : {"{count}", "{side}", "{position}", "{lanes}"}) {
         if (!phrase.contains(part)) continue;
         Filling value;
         if (part == "{count}") value = count_word(tail, facts);
-        if (part == "{side}") value = text_of_word(word(sides, tail, facts.is_english));
-        if (part == "{position}") value = text_of_word(word(positions, tail, facts.is_english));
+        if (part == "{side}") value = written(word(sides, tail, facts.is_english));
+        if (part == "{position}") value = written(word(lane_words, tail, facts.is_english));
         if (part == "{lanes}" && is_upper_objective(objective)) value = "上中";
         if (part == "{lanes}" && objective == "dragon") value = "中下";
         if (!value) return {};
@@ -60,8 +56,7 @@ Filling reason(const TextFacts& facts, std::string_view) {
 Filling alternative(const TextFacts& facts, std::string_view) {
     const std::string_view objective = facts.captured("objective").value_or("");
     if (!is_upper_objective(objective) && objective != "dragon") return {};
-    const auto phrase = jungle_locale_texts(objective == "dragon" ? "alt_upper" : "alt_lower", facts.is_english);
-    return phrase ? Filling(*phrase) : std::nullopt;
+    return written(jungle_locale_texts(objective == "dragon" ? "alt_upper" : "alt_lower", facts.is_english));
 }
 
 constexpr Placeholder jungle_call[] = {{"reason", reason}, {"alt", alternative}};

@@ -41,10 +41,7 @@ Filling metric_seconds(const TextFacts& facts, std::string_view name) {
     return value ? Filling(whole_number(std::ceil(*value))) : std::nullopt;
 }
 
-Filling metric_text(const TextFacts& facts, std::string_view name) {
-    const auto text = facts.metric(name).as_text();
-    return text ? Filling(*text) : std::nullopt;
-}
+Filling metric_text(const TextFacts& facts, std::string_view name) { return written(facts.metric(name).as_text()); }
 
 Filling dragon_score(const TextFacts& facts, std::string_view) {
     return metric_text(facts, facts.is_english ? "dragon_score_en" : "dragon_score");

@@ -37,11 +37,15 @@ inline std::optional<std::string_view> word(std::span<const Word> words, std::st
     return is_english ? found->english : found->chinese;
 }
 
+// Lanes within a sentence
+inline constexpr Word lane_words[] = {{"top", "上路", "top"}, {"mid", "中路", "mid"}, {"bot", "下路", "bot"}};
+
 using Filling = std::optional<std::string>;
 struct Placeholder {
     std::string_view name;
     Filling (*fill)(const TextFacts& facts, std::string_view name);
 };
+inline Filling written(std::optional<std::string_view> text) { return text ? Filling(*text) : std::nullopt; }
 Filling fill_placeholders(std::string text, std::span<const Placeholder> placeholders, const TextFacts& facts);
 
 // In the order in which they follow one another

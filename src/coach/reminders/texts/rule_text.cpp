@@ -66,16 +66,13 @@ Filling lane(const TextFacts& facts, std::string_view) {
 }
 
 Filling pit(const TextFacts& facts, std::string_view) {
-    const auto name = facts.param(facts.is_english ? "pit_en" : "pit_zh").as_text();
-    return name ? Filling(*name) : std::nullopt;
+    return written(facts.param(facts.is_english ? "pit_en" : "pit_zh").as_text());
 }
 
 Filling position(const TextFacts& facts, const RuleTextContext& context) {
     const RuleMatchDetails& details = facts.details;
-    if (const auto named = facts.param("position").as_text()) {
-        const auto known = word(named_positions, *named, facts.is_english);
-        return known ? Filling(*known) : std::nullopt;
-    }
+    if (const auto named = facts.param("position").as_text())
+        return written(word(named_positions, *named, facts.is_english));
     if (!details.matched_player) return details.params.is_object() ? std::nullopt : Filling("");
     const auto lane_label = resolve_player_lane(*details.matched_player, context.lane_context, context.own_team);
     return std::string(word(player_positions, lane_label.value_or(""), facts.is_english).value_or(""));
