@@ -60,7 +60,7 @@ export const lineOf = (card: Guidance): Line | null => {
     if (!speech?.enabled || speech.suppressionReason || !speech.text) return null;
     const { text, locale, priority, receiptId = "", semanticKey, startBeforeMs, expiresAtMs = 0 } = speech;
     return {
-        ...{ decision: card, text, locale, priority, gameId, receiptId },
+        decision: card, text, locale, priority, gameId, receiptId,
         semanticKey: `${gameId}:${role}:${semanticKey}`,
         startBeforeMs: startBeforeMs ?? expiresAtMs,
         captionMs: displayMode === "voice_only" ? 0 : speech.estimatedDurationMs,

@@ -16,7 +16,7 @@ export const voice = new Voice({
         voiceControl("receipt", {
             receipt: {
                 schemaVersion: "coach_voice_receipt_v1",
-                ...{ phase, gameId, receiptId, semanticKey, text, reason, leaseToken, playbackMode },
+                phase, gameId, receiptId, semanticKey, text, reason, leaseToken, playbackMode,
             },
         }),
     speak,

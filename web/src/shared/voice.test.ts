@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { type Line, type Ports, Voice } from "./voice";
 
 const ward: Line = {
-    ...{ decision: {}, text: "Ward river", gameId: "7001", receiptId: "n1", semanticKey: "7001:MID:n1" },
+    decision: {}, text: "Ward river", gameId: "7001", receiptId: "n1", semanticKey: "7001:MID:n1",
     startBeforeMs: 1000,
     captionMs: 900,
 };
