@@ -1,5 +1,6 @@
 #include <benchmark/benchmark.h>
 #include "coach/reminders/engine/game_rules.hpp"
+#include "coach/reminders/library/library_loading.hpp"
 #include "coach/reminders/library/reminder_runtime.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/bridge_state.hpp"
@@ -45,6 +46,11 @@ struct Player {
     }
 };
 
+void reading_of_the_library(benchmark::State& state) {
+    const Json document = large_library();
+    for (auto _ : state) benchmark::DoNotOptimize(load_reminder_library(document).value());
+}
+
 void rules_of_a_tick(benchmark::State& state) {
     const Player player;
     if (load_game_reminder_rules(player.context)->size() != 200) state.SkipWithError("the rules don't load");
@@ -59,6 +65,7 @@ void rules_after_a_change(benchmark::State& state) {
     }
 }
 
+BENCHMARK(reading_of_the_library)->Unit(benchmark::kMicrosecond);
 BENCHMARK(rules_of_a_tick)->Unit(benchmark::kMicrosecond);
 BENCHMARK(rules_after_a_change)->Unit(benchmark::kMicrosecond);
 

@@ -2,15 +2,13 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <utility>
-#include "base/core/text.hpp"
+#include "base/game/game_patch.hpp"
 
 namespace tarnivel {
 
 namespace {
 
-using Patch = std::pair<std::uint64_t, std::uint64_t>;
-constexpr Patch first_patch{14, 16}, last_patch{16, 21};
+constexpr GamePatch first_patch{14, 16}, last_patch{16, 21};
 constexpr std::array<std::uint64_t, 4> ordinary_queues{400, 420, 430, 440};
 
 constexpr std::array<double, 18> base_seconds{10,   10, 12,   12, 14,   16, 20,   25, 28,
@@ -22,13 +20,6 @@ struct Stretch {
 };
 constexpr Stretch stretches[] = {{900, 1800, 0, 0.00425}, {1800, 2700, 0.1275, 0.003}, {2700, 3300, 0.2175, 0.0145}};
 constexpr double longest_stretch = 0.5;
-
-std::optional<Patch> patch_of(std::string_view version) {
-    const auto parts = split(version, '.');
-    if (parts.size() < 2) return {};
-    const auto major = parse_u64(parts[0]), minor = parse_u64(parts[1]);
-    return major && minor ? std::optional(Patch(*major, *minor)) : std::nullopt;
-}
 
 double stretch_at(double game_time) {
     double factor = 0;
@@ -42,7 +33,7 @@ double stretch_at(double game_time) {
 }
 
 std::optional<double> respawn_formula_seconds(Death death, std::string_view client_version, std::uint64_t queue_id) {
-    const auto patch = patch_of(client_version);
+    const auto patch = game_patch(client_version);
     if (!patch || *patch < first_patch || *patch > last_patch ||
         std::ranges::find(ordinary_queues, queue_id) == ordinary_queues.end() || death.level < 1 ||
         death.level > base_seconds.size() || !std::isfinite(death.game_time) || death.game_time < 0)

@@ -2,20 +2,18 @@
 #include <utility>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
+#include "base/game/game_patch.hpp"
 #include "coach/context/runtime_mechanics.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
 
-// "16.24" of "16.24.1.5177"
-using Patch = std::pair<std::uint64_t, std::uint64_t>;
-std::optional<Patch> patch_of(const Json& version) {
+std::optional<GamePatch> patch_of(const Json& version) {
     const Json* named = first_member(version, {"gameVersion", "version"});
-    const auto parts = split(text_of(named ? *named : version), '.');
-    const auto major = parse_u64(parts[0]), minor = parts.size() > 1 ? parse_u64(parts[1]) : std::nullopt;
-    if (!major || !minor || *major < 1 || *minor < 1 || *minor > 99) return {};
-    return Patch(*major, *minor);
+    const auto patch = game_patch(text_of(named ? *named : version));
+    const bool exists = patch && patch->first >= 1 && patch->second >= 1 && patch->second <= 99;
+    return exists ? patch : std::nullopt;
 }
 
 std::optional<std::int64_t> gold_value(const Json& item) {
