@@ -1,6 +1,7 @@
 #include "services/overlays/desired_overlays.hpp"
 #include <algorithm>
 #include "base/core/text.hpp"
+#include "base/game/live_snapshot.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/game_window.hpp"
 #include "services/bridge/gameflow.hpp"

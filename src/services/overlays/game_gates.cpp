@@ -1,4 +1,5 @@
 #include "services/overlays/game_gates.hpp"
+#include "base/game/live_snapshot.hpp"
 #include "platform/system/runtime_env.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/game_window.hpp"

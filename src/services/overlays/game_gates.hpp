@@ -7,8 +7,6 @@
 // Whether there is a match for the overlays to be in.
 namespace tarnivel::overlays {
 
-inline constexpr std::int64_t summoners_rift = 11;  // its map's id
-
 bool is_live_phase(std::string_view phase);  // "Reconnect", "InProgress"
 
 // Whether this build shows overlays in the Mayhem mode; decided once.

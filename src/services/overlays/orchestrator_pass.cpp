@@ -1,5 +1,6 @@
 #include "services/overlays/orchestrator_pass.hpp"
 #include "base/core/log.hpp"
+#include "base/game/live_snapshot.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/game_window.hpp"
 #include "services/bridge/gameflow.hpp"

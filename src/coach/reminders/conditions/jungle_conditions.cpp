@@ -3,7 +3,7 @@
 #include <array>
 #include <cmath>
 #include "base/core/json_fields.hpp"
-#include "base/core/text.hpp"
+#include "base/game/game_patch.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/map_places.hpp"
@@ -269,11 +269,13 @@ std::optional<ObjectiveSpawn> scuttle_first_spawn(const Json& snapshot, const Js
     const std::string_view version = text_of(evidence["lcuRuntime"]["gameVersion"]);
     if (version.empty())
         return minion_wave_anchor_shift(snapshot) ? std::optional(ObjectiveSpawn{*at, "scuttle"}) : std::nullopt;
-    const auto parts = split(version, '.');
-    const auto major = parse_u64(parts[0]), minor = parts.size() > 1 ? parse_u64(parts[1]) : std::nullopt;
-    const bool is_season = major && (major == first["patchSeason"].as_u64() || major == first["runtimeMajor"].as_u64());
-    const bool is_known = is_season && minor && *minor >= first["firstPatchMinor"].as_u64().value_or(0);
-    return is_known ? std::optional(ObjectiveSpawn{*at, "scuttle"}) : std::nullopt;
+    const auto patch = game_patch(version);
+    if (!patch) return {};
+    const auto [major, minor] = *patch;
+    const bool is_season = major == first["patchSeason"].as_u64() || major == first["runtimeMajor"].as_u64();
+    return is_season && minor >= first["firstPatchMinor"].as_u64().value_or(0)
+               ? std::optional(ObjectiveSpawn{*at, "scuttle"})
+               : std::nullopt;
 }
 
 }
