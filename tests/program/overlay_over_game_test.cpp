@@ -103,6 +103,13 @@ TEST_P(OverTheGame, TheGameGetsAllClicks) {
     EXPECT_THAT(window->seen(), testing::Not(testing::Contains("unfocused")));
 }
 
+TEST_P(OverTheGame, NothingIsShownWhileThePlayerLooksAtSomethingElse) {
+    ASSERT_TRUE(lies_at({100, 50, 1280, 720}, 3s));
+    click_around_panel({100, 50, 1280, 720});
+    window->minimise();
+    program->wait_until("overlay-main", "!document.querySelector('[data-surface]')");
+}
+
 TEST_P(OverTheGame, NothingIsLeftOfItWhenTheGameEnds) {
     ASSERT_TRUE(lies_at({100, 50, 1280, 720}, 3s));
     window.reset();

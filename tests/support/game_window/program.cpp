@@ -8,7 +8,7 @@
 
 // Stands in for the game's window: a blue one that says what reaches it. It takes its place from its arguments (x, y,
 // width, height) and each line of its standard input, "x y width height", moves it; with a width of 0 it takes the
-// whole screen. It ends with its input.
+// whole screen, and below that it is minimised. It ends with its input.
 namespace {
 
 constexpr unsigned long blue = 0x1f4f9f;
@@ -42,7 +42,10 @@ public:
 
     void move(const Place& place) {
         if (place.width == 0) return fill_screen();
-        XMoveResizeWindow(display_, window_, place.x, place.y, unsigned(place.width), unsigned(place.height));
+        if (place.width < 0)
+            XIconifyWindow(display_, window_, DefaultScreen(display_));
+        else
+            XMoveResizeWindow(display_, window_, place.x, place.y, unsigned(place.width), unsigned(place.height));
         XFlush(display_);
     }
 

@@ -16,6 +16,7 @@ public:
 
     void move(const Bounds& place);
     void fill_screen() { move({}); }
+    void minimise() { move({.width = -1}); }
 
     // "shown", "focused", "unfocused", "click 10 20", in this order.
     std::vector<std::string> seen() const { return seen_.copy(); }
