@@ -34,6 +34,13 @@ std::vector<std::string> texts_of(const Json& list) {
     return texts;
 }
 
+const Json& record_by_id(const Json& list, const Json& id) {
+    static const Json none;
+    const auto records = list.items();
+    const auto found = std::ranges::find_if(records, [&](const Json& record) { return record["id"] == id; });
+    return found == records.end() ? none : *found;
+}
+
 const Json* first_object_field(const Json& value, Keys keys) {
     for (std::string_view key : keys)
         if (const Json* found = value.find(key); found && found->is_object() && !found->empty()) return found;

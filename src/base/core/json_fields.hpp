@@ -21,6 +21,9 @@ inline bool json_is_blank(const Json& value) { return !json_is_present(value); }
 inline std::string_view text_of(const Json& value) { return value.as_text().value_or(""); }
 std::vector<std::string> texts_of(const Json& list);
 
+// The first record of a list whose "id" is this one; else null.
+const Json& record_by_id(const Json& list, const Json& id);
+
 // The same content, whether a number is stored as an integer or not.
 bool json_values_equivalent(const Json& a, const Json& b);
 

@@ -48,15 +48,12 @@ Json display_card(const CoachServices& services, const TickView& tick, const Jso
 
 // What the rule says of the text under its line
 void add_rule_texts(Json& card, const Json& rules) {
-    const auto rules_items = rules.items();
-    const auto rule =
-        std::ranges::find_if(rules_items, [&](const Json& each) { return each["id"] == notice_of(card)["ruleId"]; });
-    if (rule == rules_items.end()) return;
-    if (const Json& subtitle = (*rule)["teachingSubtitle"]; subtitle.is_text()) {
+    const Json& rule = record_by_id(rules, notice_of(card)["ruleId"]);
+    if (const Json& subtitle = rule["teachingSubtitle"]; subtitle.is_text()) {
         card.set("primaryTip", subtitle);
         card.set("teachingSubtitle", subtitle);
     }
-    if ((*rule)["teachingBookFallback"].as_bool() == true) card.set("teachingBookFallback", true);
+    if (rule["teachingBookFallback"].as_bool() == true) card.set("teachingBookFallback", true);
 }
 
 // What isn't spoken stands under the picture instead, where the player wants to read it or can't hear it.

@@ -12,21 +12,11 @@ using Test = bool (*)(const Json& rule);
 
 bool has_branches(const Json& rule) { return rule.contains("branches"); }
 
-const Json* find_same(std::span<const Json> rules, const Json& rule) {
-    const auto found = std::ranges::find_if(rules, [&](const Json& each) { return each["id"] == rule["id"]; });
-    return found == rules.end() ? nullptr : &*found;
-}
-
-bool json_equal_ignoring_enabled(Json a, Json b) {
-    for (Json* rule : {&a, &b})
+// Another rule, or one that is gone or new; whether it is switched on doesn't count.
+bool differ(Json before, Json after) {
+    for (Json* rule : {&before, &after})
         if (rule->is_object()) rule->erase("enabled");
-    return a == b;
-}
-
-// Whether this rule is another one afterwards, or gone, or new, and the test holds for it before or after.
-bool changes(const Json* before, const Json* after, Test touches) {
-    if (before && after && json_equal_ignoring_enabled(*before, *after)) return false;
-    return (before && touches(*before)) || (after && touches(*after));
+    return before != after;
 }
 
 bool any_changes(const Json& expected, const Json& rules, const std::function<bool(const Json&)>& is_touched) {
@@ -48,9 +38,7 @@ bool action_touches(const Json& library, const Json& action, Test touches) {
     if (name == "import_pack") return any_rule(action["item"]["rules"], touches);
     if (name == "move_rule") return is_moved(library, action, touches);
     if (name != "delete") return false;
-    const auto decks = library["decks"].items();
-    const auto deck = std::ranges::find_if(decks, [&](const Json& each) { return each["id"] == action["deckId"]; });
-    return deck != decks.end() && any_rule((*deck)["rules"], touches);
+    return any_rule(record_by_id(library["decks"], action["deckId"])["rules"], touches);
 }
 
 }
@@ -64,15 +52,15 @@ bool rule_uses_in_game_light(const Json& rule) {
 // A new rule with branches harms none that is there.
 bool rules_change_touches_branches(const Json& expected, const Json& rules) {
     return any_changes(expected, rules, [&](const Json& rule) {
-        const Json* before = find_same(expected.items(), rule);
-        return has_branches(rule) && before &&
-               changes(before, find_same(rules.items(), rule), [](const Json&) { return true; });
+        const Json& before = record_by_id(expected, rule["id"]);
+        return has_branches(rule) && !before.is_null() && differ(before, record_by_id(rules, rule["id"]));
     });
 }
 
 bool rules_change_touches_light(const Json& expected, const Json& rules) {
     return any_changes(expected, rules, [&](const Json& rule) {
-        return changes(find_same(expected.items(), rule), find_same(rules.items(), rule), rule_uses_in_game_light);
+        const Json &before = record_by_id(expected, rule["id"]), &after = record_by_id(rules, rule["id"]);
+        return differ(before, after) && (rule_uses_in_game_light(before) || rule_uses_in_game_light(after));
     });
 }
 

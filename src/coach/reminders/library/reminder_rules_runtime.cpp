@@ -28,8 +28,7 @@ Json rule_versions(const Json& rules) {
 
 bool adds_branches(const Json& rules, const Json& current) {
     return std::ranges::any_of(rules.items(), [&](const Json& rule) {
-        const auto is_same = [&](const Json& known) { return known["id"] == rule["id"]; };
-        return rule.contains("branches") && (!rule["id"].is_text() || std::ranges::none_of(current.items(), is_same));
+        return rule.contains("branches") && (!rule["id"].is_text() || record_by_id(current, rule["id"]).is_null());
     });
 }
 
@@ -37,8 +36,7 @@ bool adds_branches(const Json& rules, const Json& current) {
 Json with_unseen_rules(const Json& rules, const ReminderLibrary& library) {
     Json all = rules;
     for (const Json& loose : library.loose_rules.items())
-        if (std::ranges::none_of(rules.items(), [&](const Json& rule) { return rule["id"] == loose["id"]; }))
-            all.push(loose);
+        if (record_by_id(rules, loose["id"]).is_null()) all.push(loose);
     return all;
 }
 

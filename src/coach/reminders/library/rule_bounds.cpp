@@ -115,19 +115,12 @@ std::optional<Refusal> refusal_of(const Json& condition, StoredConditions& store
     return Refusal{"minValue", 1, std::max(value - 1, 1.0)};
 }
 
-const Json& stored_counterpart(const Json& rule, const Json& stored_rules) {
-    static const Json none;
-    const auto stored = stored_rules.items();
-    const auto found = std::ranges::find_if(stored, [&](const Json& each) { return each["id"] == rule["id"]; });
-    return found == stored.end() ? none : *found;
-}
-
 }
 
 Result<> check_reminder_numeric_bounds(const Json& rules, const Json& stored_rules) {
     if (!rules.is_array()) return fail("invalid_reminders");
     for (const Json& rule : rules.items()) {
-        const Json& stored = stored_counterpart(rule, stored_rules);
+        const Json& stored = record_by_id(stored_rules, rule["id"]);
         if (const Json* branches = rule.find("branches")) {
             TRY(check_reminder_numeric_bounds(*branches, stored["branches"]));
             continue;

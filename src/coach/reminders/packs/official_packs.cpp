@@ -89,12 +89,7 @@ const Json& first_official_reminder_packs() {
     return packs;
 }
 
-const Json& official_pack(const Json& catalogue, std::string_view id) {
-    const auto packs = catalogue["packs"].items();
-    const auto found = std::ranges::find(packs, id, [](const Json& pack) { return text_of(pack["id"]); });
-    static const Json none;
-    return found == packs.end() ? none : *found;
-}
+const Json& official_pack(const Json& catalogue, std::string_view id) { return record_by_id(catalogue["packs"], id); }
 
 bool is_jungler_watch_rule(const Json& rule) {
     return one_of(rule["origin"], {"official:enemy-jungler-watch@1", "official:enemy-jungler-watch@2"});
