@@ -128,11 +128,13 @@ void OrchestratorPass::tell_scoreboard_hold(const Inputs& inputs) {
         told_scoreboard_hold_ = held;
 }
 
+bool OrchestratorPass::match_changed(const Inputs& inputs) const {
+    return inputs.in_game != previous_.in_game || inputs.moment.phase != previous_.moment.phase ||
+           inputs.moment.is_mayhem != previous_.moment.is_mayhem;
+}
+
 bool OrchestratorPass::inputs_changed(const Inputs& inputs) const {
-    const OverlayMoment& before = previous_.moment;
-    return inputs.in_game != previous_.in_game || inputs.moment.phase != before.phase ||
-           inputs.moment.is_mayhem != before.is_mayhem ||
-           inputs.moment.mayhem_augment_ready != before.mayhem_augment_ready;
+    return match_changed(inputs) || inputs.moment.mayhem_augment_ready != previous_.moment.mayhem_augment_ready;
 }
 
 // The main overlay that was to start hidden becomes the panel that is to, once the match has its workspace.
@@ -303,8 +305,8 @@ void OrchestratorPass::reconcile(const Inputs& inputs, const Followed& now, Life
     const bool has_builds = inputs.authenticated && inputs.scene != "hidden" && !moment.is_mayhem &&
                             bridge::current_map_id(parts_.bridge) == summoners_rift &&
                             is_build_recommendations_enabled(parts_.settings);
+    if (match_changed(inputs)) enforcement_.forget_attempts();
     if (changed) {
-        enforcement_.forget_attempts();
         mayhem_.forget_places();
         if (has_builds) prewarm_build_overlay();
         if (inputs.authenticated && inputs.is_live_mayhem()) mayhem_.precreate_mayhem_augment_overlay(moment.phase);

@@ -62,6 +62,7 @@ private:
     Inputs read_inputs();
     bool read_augment_readiness(const Inputs& inputs);
     void tell_scoreboard_hold(const Inputs& inputs);
+    bool match_changed(const Inputs& inputs) const;
     bool inputs_changed(const Inputs& inputs) const;
     void hand_over_manual_hide(const Inputs& inputs);
 

@@ -171,6 +171,23 @@ TEST_F(Orchestrator, HandsAHiddenStartOverToTheMayhemPanel) {
     EXPECT_EQ(snapshot()["mayhemBuildInitialPosition"], parsed(R"({"x":882.0,"y":150.0})"));
 }
 
+TEST_F(Orchestrator, GivesUpOnAWindowForAsLongAsTheMatchLasts) {
+    desktop.show_failure = "no";
+    const auto tries = [&] {
+        for (int i = 0; i < 100; ++i, clock.advance(100ms)) pass.run();
+        return std::ranges::count(desktop.take(), "show main");
+    };
+    play("InProgress", 12);
+    state.inner.lock()->queue_id = 2400;
+    EXPECT_EQ(tries(), 4);
+    state.inner.lock()->mayhem_overlay_data = parsed(R"({"presentation":"overlay_mayhem_augments","currentAugments":[1],
+                   "runtime":{"debug":{"overlayBounds":{"x":300,"y":200,"width":500,"height":300}}}})");
+    EXPECT_EQ(tries(), 0) << "an offer of augments is no other match";
+    EXPECT_EQ(snapshot()["mayhemAugmentReady"], Json(true));
+    play("Reconnect", 12);
+    EXPECT_EQ(tries(), 4);
+}
+
 TEST_F(Orchestrator, ForgetsTheDraftOnceItIsOver) {
     const auto known = [&] {
         pass.run();
