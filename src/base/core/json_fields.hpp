@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 #include "base/core/json.hpp"
+#include "base/core/text.hpp"
 
 // Readers for documents that carry the same thing under several names and in several places.
 namespace tarnivel {
@@ -20,6 +21,9 @@ inline bool json_is_blank(const Json& value) { return !json_is_present(value); }
 // The text as it stands; empty for everything else.
 inline std::string_view text_of(const Json& value) { return value.as_text().value_or(""); }
 std::vector<std::string> texts_of(const Json& list);
+bool one_of(const std::same_as<Json> auto& value, Words words) {
+    return value.is_text() && one_of(text_of(value), words);
+}
 
 // The first record of a list whose "id" is this one; else null.
 const Json& record_by_id(const Json& list, const Json& id);

@@ -1,5 +1,7 @@
 #pragma once
+#include <algorithm>
 #include <cstdint>
+#include <initializer_list>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -32,6 +34,9 @@ bool is_utf8(std::string_view text);
 std::string repair_utf8(std::string_view text);  // U+FFFD for what isn't UTF-8
 bool is_white_space(char32_t character);
 bool is_letter_or_digit(char32_t character);
+
+using Words = std::initializer_list<std::string_view>;
+inline bool one_of(std::string_view text, Words words) { return std::ranges::find(words, text) != words.end(); }
 
 std::vector<std::string_view> split(std::string_view text, char separator);
 std::vector<std::string_view> split_white_space(std::string_view text);

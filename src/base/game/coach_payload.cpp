@@ -31,8 +31,6 @@ const Keys heavy_keys{"activePlayerAbilities",
                       "runeContext",
                       "visualEvidence"};
 
-bool is_one_of(Keys keys, std::string_view key) { return std::ranges::find(keys, key) != keys.end(); }
-
 void copy_keys(Json& target, const Json& source, Keys keys) {
     for (std::string_view key : keys)
         if (const Json* value = source.find(key)) target.set(key, *value);
@@ -54,7 +52,7 @@ Json compact_coach_payload(const Json& value) {
     if (!value.is_object()) return value;
     Json object = Json::object();
     for (const auto& [key, content] : value.members()) {
-        if (is_one_of(heavy_keys, key)) continue;
+        if (one_of(key, heavy_keys)) continue;
         const bool is_bubble = key == "statusBubble" || key == "status_bubble";
         object.set(key, is_bubble ? build_coach_note_fields(content) : compact_coach_payload(content));
     }
@@ -82,7 +80,7 @@ Json without_keys(const Json& value, Keys keys) {
     if (!value.is_object()) return value;
     Json object = Json::object();
     for (const auto& [key, content] : value.members())
-        if (!is_one_of(keys, key)) object.set(key, without_keys(content, keys));
+        if (!one_of(key, keys)) object.set(key, without_keys(content, keys));
     return object;
 }
 

@@ -82,8 +82,6 @@ const Keys support_plan_keys{"matchup_summary",
                              "behind_lane_priority",
                              "behindLanePriority"};
 
-bool is_one_of(Keys keys, std::string_view key) { return std::ranges::find(keys, key) != keys.end(); }
-
 std::span<const Json> first_items(const Json& list) {
     return list.items().first(std::min(list.items().size(), longest_list));
 }
@@ -112,7 +110,7 @@ bool is_heavy_payload_key(std::string_view text) {
     const std::string key = ascii_lower(trim(text));
     std::string bare = key;
     std::erase_if(bare, [](char character) { return character == '_' || character == '-'; });
-    if (is_one_of(heavy_packs, bare) || is_one_of(heavy_keys, key)) return true;
+    if (one_of(bare, heavy_packs) || one_of(key, heavy_keys)) return true;
     auto has = [&](std::string_view part) { return key.contains(part); };
     return has("base64") || has("dataurl") || has("data_url") || has("screenshot") ||
            (has("image") && (has("data") || has("url") || has("uri")));

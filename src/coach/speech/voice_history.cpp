@@ -1,6 +1,5 @@
 #include "coach/speech/voice_history.hpp"
 #include <algorithm>
-#include <array>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 
@@ -11,17 +10,11 @@ namespace {
 constexpr std::size_t kept_records = 5, kept_keys = 256;
 constexpr std::size_t longest_receipt_id = 200, longest_key = 400;  // bytes
 
-template <std::size_t N>
-bool is_one_of(std::string_view text, const std::array<std::string_view, N>& texts) {
-    return std::ranges::find(texts, text) != texts.end();
-}
-
-constexpr std::array<std::string_view, 9> phases{"candidate", "queued",   "failed",      "waiting", "started",
-                                                 "skipped",   "rejected", "interrupted", "ended"};
-constexpr std::array<std::string_view, 2> ends_of_playing{"interrupted", "ended"};
-constexpr std::array<std::string_view, 6> before_playing{"candidate", "queued",   "waiting",
-                                                         "skipped",   "rejected", "started"};
-constexpr std::array<std::string_view, 4> given_up{"failed", "skipped", "rejected", "interrupted"};
+const Words phases{"candidate", "queued",   "failed",      "waiting", "started",
+                   "skipped",   "rejected", "interrupted", "ended"};
+const Words ends_of_playing{"interrupted", "ended"};
+const Words before_playing{"candidate", "queued", "waiting", "skipped", "rejected", "started"};
+const Words given_up{"failed", "skipped", "rejected", "interrupted"};
 
 std::string shortened(const Json& text, std::size_t characters) {
     return std::string(first_characters(text_of(text), characters));
@@ -61,7 +54,7 @@ VoiceHistory::HistoryRecord* VoiceHistory::find_record(const Key& key) {
 }
 
 VoiceHistory::HistoryRecord* VoiceHistory::begin_record(const Key& key, const Json& event, std::uint64_t now_ms) {
-    if (std::ranges::find(seen_, key) != seen_.end() || is_one_of(text_of(event["phase"]), ends_of_playing))
+    if (std::ranges::find(seen_, key) != seen_.end() || one_of(text_of(event["phase"]), ends_of_playing))
         return nullptr;
     seen_.push_back(key);
     if (seen_.size() > kept_keys) seen_.pop_front();
@@ -81,14 +74,14 @@ void VoiceHistory::apply_voice_history_event(const Json& event, bool validated, 
     const std::string_view phase = text_of(event["phase"]);
     const bool starts = phase == "started";
     if (key.first.empty() || key.first.size() > longest_receipt_id || key.second.empty() ||
-        key.second.size() > longest_key || !is_one_of(phase, phases) || (starts && !validated))
+        key.second.size() > longest_key || !one_of(phase, phases) || (starts && !validated))
         return;
 
     HistoryRecord* record = find_record(key);
     if (!record) record = begin_record(key, event, now_ms);
     if (!record || record->completed) return;
-    if (record->started_validated ? is_one_of(phase, before_playing) : is_one_of(phase, ends_of_playing)) return;
-    if (is_one_of(record->status, given_up) && !(starts && !record->started_validated)) return;
+    if (record->started_validated ? one_of(phase, before_playing) : one_of(phase, ends_of_playing)) return;
+    if (one_of(record->status, given_up) && !(starts && !record->started_validated)) return;
 
     record->started_validated |= starts;
     record->completed = phase == "ended";

@@ -1,6 +1,4 @@
 #include "coach/voice/panel_reports.hpp"
-#include <algorithm>
-#include <span>
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
 #include "base/core/text.hpp"
@@ -11,20 +9,16 @@ namespace {
 
 constexpr log::Target target{"tarnivel_app_lib::realtime_coach::enemy_skill_panel"};
 
-using Words = std::span<const std::string_view>;
-constexpr std::string_view quest_actions[] = {"pinned", "unpinned"};
-constexpr std::string_view skill_actions[] = {"opened",       "closed",        "hinted",
-                                              "resumed",      "suspended",     "auto_skipped",
-                                              "data_expired", "auto_deferred", "data_recovered"};
-constexpr std::string_view skill_sources[] = {"manual", "none", "auto", "hold"};
-constexpr std::string_view skill_reasons[] = {
+const Words quest_actions{"pinned", "unpinned"};
+const Words skill_actions{"opened",       "closed",       "hinted",        "resumed",       "suspended",
+                          "auto_skipped", "data_expired", "auto_deferred", "data_recovered"};
+const Words skill_sources{"manual", "none", "auto", "hold"};
+const Words skill_reasons{
     "tab_hold",           "user_open",          "user_close",          "user_input",          "audio_busy",
     "player_dead",        "auto_window",        "fresh_sample",        "auto_timeout",        "hold_released",
     "another_owner",      "sample_expired",     "window_expired",      "surface_hidden",      "context_changed",
     "context_cleared",    "first_available",    "setting_disabled",    "surface_unmounted",   "safety_unconfirmed",
     "player_unconfirmed", "recent_health_loss", "game_not_foreground", "foreground_restored", "catalog_unavailable"};
-
-bool is_one_of(const Json& text, Words words) { return std::ranges::find(words, text_of(text)) != words.end(); }
 
 bool names_game(const Json& id) {
     constexpr std::size_t longest = 32;
@@ -44,7 +38,7 @@ Json accepted(bool value) { return Json::object({{"accepted", value}}); }
 
 Result<Json> quest_panel_interaction(const VoiceCall& call) {
     const Json& event = call.payload["event"];
-    if (!is_one_of(event["action"], quest_actions) || !names_game(event["gameId"])) return accepted(false);
+    if (!one_of(event["action"], quest_actions) || !names_game(event["gameId"])) return accepted(false);
     log::info(target, "quest panel interaction",
               {{"action", event["action"]}, {"gameId", event["gameId"]}, {"gameTime", game_time_of(event)}});
     return accepted(true);
@@ -52,8 +46,8 @@ Result<Json> quest_panel_interaction(const VoiceCall& call) {
 
 Result<Json> skill_panel_presentation(const VoiceCall& call) {
     const Json& event = call.payload["event"];
-    if (!is_one_of(event["action"], skill_actions) || !is_one_of(event["reason"], skill_reasons) ||
-        !is_one_of(event["source"], skill_sources) || !names_game(event["gameId"]))
+    if (!one_of(event["action"], skill_actions) || !one_of(event["reason"], skill_reasons) ||
+        !one_of(event["source"], skill_sources) || !names_game(event["gameId"]))
         return accepted(false);
     log::info(target, "skill panel presentation",
               {{"action", event["action"]},

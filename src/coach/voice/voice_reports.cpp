@@ -93,7 +93,7 @@ void publish_rejected(const VoiceCall& call, Json receipt, std::string_view reas
     publish_coach_voice_receipt(call.context, receipt);
 }
 
-std::string_view one_of(const Json& text, std::initializer_list<std::string_view> known, std::string_view otherwise) {
+std::string_view known_word(const Json& text, Words known, std::string_view otherwise) {
     const auto* found = std::ranges::find(known, text_of(text));
     return found == known.end() ? otherwise : *found;
 }
@@ -130,7 +130,7 @@ Result<Json> take_reminder_sound_receipt(const VoiceCall& call) {
 
 Result<Json> take_pause_report(const VoiceCall& call) {
     const auto paused = call.payload["paused"].as_bool();
-    const std::string_view source = one_of(call.payload["source"], {"click", "match_transition"}, "");
+    const std::string_view source = known_word(call.payload["source"], {"click", "match_transition"}, "");
     if (!paused || source.empty()) return fail("invalid_pause_report");
     log::info(target, "coach voice pause changed", {{"paused", *paused}, {"source", source}});
     return ok();
@@ -170,8 +170,8 @@ Result<Json> take_live_question_attempt(const VoiceCall& call) {
     auto duration = [&](std::string_view key) { return Json(report_duration_ms(report, key)); };
     log::info(target, "live question attempt",
               {{"request_id", report["requestId"]},
-               {"input_kind", one_of(report["inputKind"], {"ptt", "text", "automatic"}, "unknown")},
-               {"asr_source", one_of(report["asrSource"], {"local", "cloud"}, "none")},
+               {"input_kind", known_word(report["inputKind"], {"ptt", "text", "automatic"}, "unknown")},
+               {"asr_source", known_word(report["asrSource"], {"local", "cloud"}, "none")},
                {"text_length", std::min(report["textLength"].as_u64().value_or(0), longest_text)},
                {"ack_accepted", report["ackAccepted"].as_bool() == true},
                {"ack_reason", report_reason_code(report, "ackReason")},

@@ -5,10 +5,6 @@
 
 namespace tarnivel::bridge {
 
-static bool one_of(std::string_view phase, std::initializer_list<std::string_view> phases) {
-    return std::ranges::find(phases, phase) != phases.end();
-}
-
 bool is_lagging_gameflow_phase(std::string_view phase) {
     return one_of(trim(phase), {"", "None", "Lobby", "Unknown", "ReadyCheck", "Matchmaking"});
 }

@@ -12,9 +12,6 @@ namespace {
 constexpr std::size_t most_cues = 5;
 constexpr std::size_t longest_line = 110, longest_cjk_line = 48;
 
-bool is_one_of(const Json& value, std::initializer_list<std::string_view> texts) {
-    return value.is_text() && std::ranges::find(texts, text_of(value)) != texts.end();
-}
 bool is_one_of(const Json& value, std::initializer_list<std::int64_t> numbers) {
     const auto number = value.as_i64();
     return number && std::ranges::find(numbers, *number) != numbers.end();
@@ -22,17 +19,17 @@ bool is_one_of(const Json& value, std::initializer_list<std::int64_t> numbers) {
 
 bool names_a_pick(const Json& cue, const LineupSignature& lineup) {
     const auto& side = cue["side"].as_text() == "ally" ? lineup.allies : lineup.enemies;
-    return is_one_of(cue["side"], {"ally", "enemy"}) && is_match_role_label(text_of(cue["role"])) &&
+    return one_of(cue["side"], {"ally", "enemy"}) && is_match_role_label(text_of(cue["role"])) &&
            std::ranges::find(side, to_lower(text_of(cue["champion"]))) != side.end();
 }
 
 bool has_known_moment(const Json& cue, const LineupSignature& lineup) {
     const std::string_view when = text_of(cue["when"]);
-    if (when == "game_stage") return is_one_of(cue["stage"], {"mid", "late"});
-    if (when == "objective_soon") return is_one_of(cue["objective"], {"baron", "voidgrubs", "dragon", "herald"});
+    if (when == "game_stage") return one_of(cue["stage"], {"mid", "late"});
+    if (when == "objective_soon") return one_of(cue["objective"], {"baron", "voidgrubs", "dragon", "herald"});
     if (when == "fight_objective_soon") return true;
     if (when == "ally_outer_turret_down" || when == "enemy_outer_turret_down")
-        return is_one_of(cue["lane"], {"TOP", "MID", "BOT"});
+        return one_of(cue["lane"], {"TOP", "MID", "BOT"});
     if (when == "champion_level")
         return cue["side"].as_text() == "ally" && names_a_pick(cue, lineup) && is_one_of(cue["level"], {6, 11, 16});
     if (when == "champion_items") return names_a_pick(cue, lineup) && is_one_of(cue["count"], {1, 2, 3});

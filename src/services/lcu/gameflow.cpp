@@ -18,10 +18,6 @@ namespace {
 
 constexpr log::Target target{"tarnivel_app_lib::lcu"};
 
-bool one_of(std::string_view phase, std::initializer_list<std::string_view> phases) {
-    return std::ranges::find(phases, phase) != phases.end();
-}
-
 // The common core of both roads.
 bool apply_gameflow_phase(ClientLink& link, const std::string& phase, std::string_view source) {
     const std::string old_phase = bridge::current_raw_gameflow_phase(link.bridge);

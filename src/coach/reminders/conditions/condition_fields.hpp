@@ -10,13 +10,6 @@
 // What conditions and their checks ask of single fields.
 namespace tarnivel::coach {
 
-using Words = std::initializer_list<std::string_view>;
-
-inline bool one_of(std::string_view text, Words words) { return std::ranges::find(words, text) != words.end(); }
-inline bool one_of(const Json& value, Words words) {
-    const auto text = value.as_text();
-    return text && one_of(*text, words);
-}
 inline bool whole_within(const Json& value, std::uint64_t least, std::uint64_t most) {
     const auto number = value.as_u64();
     return number && *number >= least && *number <= most;

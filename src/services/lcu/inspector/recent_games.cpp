@@ -174,9 +174,8 @@ Outcome participant_outcome(const Json& participant) {
     if (const auto won = win.as_bool()) return *won ? Outcome::win : Outcome::loss;
     if (const auto number = win.as_i64()) return *number != 0 ? Outcome::win : Outcome::loss;
     const std::string text = ascii_lower(trim(win.as_text().value_or("")));
-    auto is_one_of = [&](Keys words) { return std::ranges::find(words, text) != words.end(); };
-    if (is_one_of({"win", "true", "victory"})) return Outcome::win;
-    if (is_one_of({"loss", "fail", "false", "defeat"})) return Outcome::loss;
+    if (one_of(text, {"win", "true", "victory"})) return Outcome::win;
+    if (one_of(text, {"loss", "fail", "false", "defeat"})) return Outcome::loss;
     return Outcome::unknown;
 }
 
