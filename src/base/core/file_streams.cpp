@@ -3,7 +3,6 @@
 #include <sys/stat.h>
 #include <unistd.h>
 #include <cerrno>
-#include <string>
 #include <system_error>
 
 namespace tarnivel {

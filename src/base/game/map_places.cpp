@@ -1,6 +1,5 @@
 #include "base/game/map_places.hpp"
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <span>
 

@@ -1,5 +1,4 @@
 #include "coach/facts/item_prices.hpp"
-#include <utility>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/game/game_patch.hpp"

@@ -1,6 +1,5 @@
 #include "coach/lanes/travel.hpp"
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <limits>
 #include <vector>

@@ -1,6 +1,4 @@
 #include "coach/runtime/coach_notices_runtime.hpp"
-#include <algorithm>
-#include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
 #include "base/core/missing.hpp"

@@ -1,5 +1,4 @@
 #include "coach/runtime/fired_reminders.hpp"
-#include <algorithm>
 #include <cmath>
 #include <map>
 #include <set>

@@ -1,5 +1,4 @@
 #include "coach/runtime/voice_permission_runtime.hpp"
-#include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
 #include "base/core/text.hpp"

@@ -1,6 +1,5 @@
 #include "coach/speech/decision_speech.hpp"
 #include <algorithm>
-#include <array>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "coach/speech/coach_voice.hpp"

@@ -4,7 +4,6 @@
 #include <string>
 #include <string_view>
 #include <utility>
-#include <vector>
 #include "base/core/json.hpp"
 
 namespace tarnivel::coach {

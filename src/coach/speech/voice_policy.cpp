@@ -1,6 +1,5 @@
 #include "coach/speech/voice_policy.hpp"
 #include <algorithm>
-#include <array>
 #include "base/core/json_fields.hpp"
 #include "coach/speech/decision_speech.hpp"
 

@@ -1,7 +1,6 @@
 #pragma once
 #include <cstdint>
 #include <optional>
-#include <string>
 #include <string_view>
 #include "base/core/json.hpp"
 #include "services/bridge/service_context.hpp"

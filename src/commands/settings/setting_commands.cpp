@@ -1,5 +1,4 @@
 #include "commands/settings/setting_commands.hpp"
-#include <algorithm>
 #include "base/core/text.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/ws_messages.hpp"

@@ -1,6 +1,4 @@
 #include "services/bridge/gameflow_phases.hpp"
-#include <algorithm>
-#include <initializer_list>
 #include "base/core/text.hpp"
 
 namespace tarnivel::bridge {

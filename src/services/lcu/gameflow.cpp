@@ -1,6 +1,4 @@
 #include "services/lcu/gameflow.hpp"
-#include <algorithm>
-#include <initializer_list>
 #include "base/core/log.hpp"
 #include "base/core/text.hpp"
 #include "services/bridge/champ_select.hpp"

@@ -1,5 +1,4 @@
 #pragma once
-#include <optional>
 #include <string_view>
 #include "coach/reminders/conditions/condition_context.hpp"
 

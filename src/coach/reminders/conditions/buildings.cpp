@@ -1,6 +1,5 @@
 #include "coach/reminders/conditions/buildings.hpp"
 #include <algorithm>
-#include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "coach/reminders/conditions/condition_fields.hpp"

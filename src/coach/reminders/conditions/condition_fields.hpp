@@ -1,7 +1,6 @@
 #pragma once
 #include <algorithm>
 #include <cmath>
-#include <initializer_list>
 #include <string_view>
 #include "base/core/json_fields.hpp"
 #include "base/game/player_champion.hpp"

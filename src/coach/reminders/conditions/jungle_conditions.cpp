@@ -1,7 +1,5 @@
 #include "coach/reminders/conditions/jungle_conditions.hpp"
 #include <algorithm>
-#include <array>
-#include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/game/game_patch.hpp"
 #include "base/game/lane_roles.hpp"

@@ -1,5 +1,4 @@
 #pragma once
-#include <functional>
 #include <string_view>
 #include <vector>
 #include "coach/reminders/engine/state.hpp"

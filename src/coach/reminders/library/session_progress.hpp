@@ -6,7 +6,6 @@
 #include <string>
 #include <string_view>
 #include <tuple>
-#include <vector>
 #include "base/core/json.hpp"
 
 namespace tarnivel::coach {

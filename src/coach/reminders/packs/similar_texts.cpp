@@ -1,7 +1,5 @@
 #include "coach/reminders/packs/similar_texts.hpp"
 #include <algorithm>
-#include <array>
-#include <set>
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
 #include "base/core/text.hpp"

@@ -1,6 +1,5 @@
 #include "coach/reminders/texts/rule_players.hpp"
 #include <algorithm>
-#include <string>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/game/live_snapshot.hpp"

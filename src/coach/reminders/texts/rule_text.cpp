@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/game/player_champion.hpp"
+#include "coach/reminders/packs/pack_texts.hpp"
 #include "coach/reminders/texts/placeholders.hpp"
 #include "coach/reminders/texts/roam_lines.hpp"
 #include "coach/reminders/texts/rule_players.hpp"
@@ -112,19 +113,17 @@ std::optional<std::string> dead_gank_line(std::string_view written, const TextFa
                        facts.in_language("这波不用去了，对面已经死了。", "'s done, they're already dead."));
 }
 
+bool has_unresolved_placeholder(std::string_view text) {
+    const auto is_of_name = [](char c) { return is_ascii_letter(c) || is_ascii_digit(c) || c == '_'; };
+    return std::ranges::any_of(placeholders_in(text), [&](std::string_view name) {
+        return !name.empty() && std::ranges::all_of(name, is_of_name);
+    });
+}
+
 constexpr Placeholder before_values[] = {
     {"champion", champion}, {"item", item}, {"objective", objective}, {"return", return_seconds}};
 constexpr Placeholder after_values[] = {{"lane", lane}, {"pit", pit}};
 
-}
-
-bool has_unresolved_placeholder(std::string_view text) {
-    constexpr std::string_view letters = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789_";
-    for (auto at = text.find('{'); at != text.npos; at = text.find('{', at + 1)) {
-        const auto end = text.find_first_not_of(letters, at + 1);
-        if (end != text.npos && end > at + 1 && text[end] == '}') return true;
-    }
-    return false;
 }
 
 std::optional<std::string> render_custom_rule_text(const Json& rule, const RuleMatchDetails& details,

@@ -1,6 +1,5 @@
 #include "coach/runtime/status/gank_followup.hpp"
 #include <algorithm>
-#include <cmath>
 #include "base/core/numbers.hpp"
 
 namespace tarnivel::coach {

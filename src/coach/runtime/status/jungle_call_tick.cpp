@@ -1,6 +1,5 @@
 #include "coach/runtime/status/jungle_call_tick.hpp"
 #include <algorithm>
-#include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/game/live_snapshot.hpp"
