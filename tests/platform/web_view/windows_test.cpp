@@ -33,6 +33,17 @@ protected:
         XSync(x_, False);
     }
 
+    // An overlay over whatever lies at 100, 100
+    WebWindow open_transparent(LogicalSize size) {
+        return open({.label = "overlay",
+                     .size = size,
+                     .position = LogicalPosition{100, 100},
+                     .decorated = false,
+                     .transparent = true,
+                     .always_on_top = true,
+                     .overlay = true});
+    }
+
     // The two of them from the top down; others may lie between and around them.
     bool lies_above(WindowId upper, WindowId lower) {
         const auto windows = list_windows().value();
@@ -237,13 +248,7 @@ TEST_F(Windows, TransparentOnesNeverHideTheGame) {
     };
     run([&] {
         game.emplace(x_, blue);
-        overlay = open({.label = "overlay",
-                        .size = {100, 100},
-                        .position = LogicalPosition{100, 100},
-                        .decorated = false,
-                        .transparent = true,
-                        .always_on_top = true,
-                        .overlay = true});
+        overlay = open_transparent({100, 100});
         when(seen(red, black), [&] {
             EXPECT_TRUE(overlay.set_visible_areas({{{0, 0, 20, 20}}}));
             when(seen(red, blue), [&] {
@@ -276,13 +281,7 @@ TEST_F(Windows, TransparentOnesKeepNothingOfWhatHasGone) {
     display().start_compositor();
     run([&] {
         game.emplace(x_, blue);
-        overlay = open({.label = "overlay",
-                        .size = {200, 200},
-                        .position = LogicalPosition{100, 100},
-                        .decorated = false,
-                        .transparent = true,
-                        .always_on_top = true,
-                        .overlay = true});
+        overlay = open_transparent({200, 200});
         when(seen(red, red), [&] {
             EXPECT_TRUE(overlay.evaluate("shrink()"));
             when(seen(red, blue), [&] {
