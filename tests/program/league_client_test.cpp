@@ -70,7 +70,9 @@ TEST_F(BesideTheClient, TellsOfAPhaseEachTimeAndOfAMayhemDraft) {
     client.update(resource::champ_select_session, parse_json(R"({"gameId":7001,"queueId":2400,"localPlayerCellId":0,
         "myTeam":[{"cellId":0,"championId":266}],"theirTeam":[],"actions":[],"benchChampions":[{"championId":103}]})")
                                                       .value());
-    const Json told = next(listener, "LCU_UPDATE", "isMayhem", true);
+    // The first word of it may come before the champions' names; they follow by themselves.
+    Json told = next(listener, "LCU_UPDATE", "isMayhem", true);
+    while (told["mayhem"]["draftSlotHeroes"][0]["key"] == Json("")) told = listener.next("LCU_UPDATE");
     EXPECT_EQ(told["modeKind"], Json("mayhem"));
     EXPECT_EQ(told["queueId"], Json(2400));
     EXPECT_EQ(told["mayhem"]["sessionKey"], Json("mayhem-7001"));
