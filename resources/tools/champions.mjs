@@ -1,13 +1,5 @@
-// Writes the champion documents in resources/game from the facts in resources/sources. Given the folder of newer public
-// game data, it takes that into the sources first. README.md says where to get it.
-import { createHash } from "node:crypto";
-import { readFileSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
-import { fileURLToPath } from "node:url";
-
-const resources = fileURLToPath(new URL("..", import.meta.url));
-const factsPath = join(resources, "sources/champions.json");
-const namesPath = join(resources, "sources/champion_names.json");
+// The documents that tell champions apart and name them and their abilities.
+import { digest, lines, mapped, written } from "./documents.mjs";
 
 const slots = ["P", "Q", "W", "E", "R"];
 const languages = ["zh-CN", "en-US"];
@@ -17,15 +9,8 @@ const genericNames = {
   R: { "zh-CN": ["大招"], "en-US": ["ultimate", "ult"] },
 };
 
-const digest = (text) => createHash("sha256").update(text).digest("hex");
 const unique = (texts) => [...new Set(texts)];
 const byLanguage = (make) => Object.fromEntries(languages.map((language) => [language, make(language)]));
-
-// One champion a line: small changes stay small in the history.
-const written = ({ champions, ...head }) => {
-  const lines = Object.entries(champions).map(([id, entry]) => `${JSON.stringify(id)}:${JSON.stringify(entry)}`);
-  return `${JSON.stringify({ ...head, champions: {} }).slice(0, -2)}\n${lines.join(",\n")}\n}}\n`;
-};
 
 // [name, title], the newest known in that language, else the English ones
 const officialNames = (facts, own, language) => {
@@ -67,46 +52,60 @@ const catalogueEntry = (id, facts, own, version) => {
   };
 };
 
-// The documents by their paths under resources/, made from the texts of the two sources
-export const buildDocuments = (factsText, namesText) => {
+// What a champion's picture is looked up by
+const iconEntry = (id, facts, own) => ({
+  champion: {
+    id: Number(id),
+    key: facts.key,
+    name_cn: officialNames(facts, own, "zh-CN")[0],
+    name_en: officialNames(facts, own, "en-US")[0],
+    alias: own.common,
+  },
+});
+
+export const championDocuments = (read) => {
+  const factsText = read("champions"), namesText = read("champion_names");
   const { version, champions } = JSON.parse(factsText);
   const own = JSON.parse(namesText).champions;
-  const forEach = (make) =>
-    Object.fromEntries(Object.entries(champions).map(([id, facts]) => [id, make(id, facts, own[id] ?? {})]));
+  const forEach = (make) => mapped(champions, (facts, id) => make(id, facts, own[id] ?? {}));
   const documents = {
-    "game/champion_localization_catalog.json": written({
-      schemaVersion: "lol_localization_catalog_v1",
-      version,
-      mode: "standard",
-      locales: languages,
-      sources: {
-        documentation: "resources/tools/README.md",
-        urls: [],
-        sha256: { "champions.json": digest(factsText) },
-        aliases: "champion_names.json: names players use; they say nothing about the game's rules",
-        aliasesSha256: digest(namesText),
+    "game/champion_localization_catalog.json": written(
+      {
+        schemaVersion: "lol_localization_catalog_v1",
+        version,
+        mode: "standard",
+        locales: languages,
+        sources: {
+          documentation: "resources/tools/README.md",
+          urls: [],
+          sha256: { "champions.json": digest(factsText) },
+          aliases: "champion_names.json: names players use; they say nothing about the game's rules",
+          aliasesSha256: digest(namesText),
+        },
+        namingOnly: true,
       },
-      namingOnly: true,
-      champions: forEach((id, facts, more) => catalogueEntry(id, facts, more, version)),
-    }),
+      { champions: forEach((id, facts, more) => catalogueEntry(id, facts, more, version)) }),
   };
   for (const locale of ["zh-TW", "ja-JP", "ko-KR"])
-    documents[`game/champion_aliases/${locale}.json`] = written({
-      schemaVersion: "lol_champion_identity_aliases_v1",
-      locale,
-      source: { url: "resources/tools/README.md", sha256: digest(factsText) },
-      champions: forEach((id, facts, more) => officialNames(facts, more, locale)),
-    });
+    documents[`game/champion_aliases/${locale}.json`] = written(
+      {
+        schemaVersion: "lol_champion_identity_aliases_v1",
+        locale,
+        source: { url: "resources/tools/README.md", sha256: digest(factsText) },
+      },
+      { champions: forEach((id, facts, more) => officialNames(facts, more, locale)) });
+  const icons = Object.entries(champions).map(([id, facts]) => [facts.key, iconEntry(id, facts, own[id] ?? {})]);
+  documents["catalog/champions.json"] = `${lines(Object.fromEntries(icons))}\n`;
   return documents;
 };
 
 // Both sources renewed from the public files; readFile gives championFull.json of a locale folder such as "zh_CN". What
 // players call a champion stays, all other own names have been overtaken.
-export const takeGameData = (namesText, readFile) => {
+export const takeChampions = (read, readFile) => {
   const files = Object.fromEntries(
     Object.keys(factsMember).map((language) => [language, JSON.parse(readFile(language.replace("-", "_")))]));
-  const inAll = (key, read) =>
-    Object.fromEntries(Object.entries(factsMember).map(([language, member]) => [member, read(files[language].data[key])]));
+  const inAll = (key, name) =>
+    Object.fromEntries(Object.entries(factsMember).map(([language, member]) => [member, name(files[language].data[key])]));
   const { version, data } = files["en-US"];
   const champions = {};
   for (const [key, champion] of Object.entries(data)) {
@@ -128,25 +127,9 @@ export const takeGameData = (namesText, readFile) => {
       passive: { ...inAll(key, (each) => each.passive.name), image: champion.passive.image.full },
     };
   }
-  const own = JSON.parse(namesText);
-  for (const entry of Object.values(own.champions)) {
-    delete entry.names;
-    delete entry.abilities;
-  }
+  const { champions: own, ...head } = JSON.parse(read("champion_names"));
   return {
-    facts: written({ about: `Public game facts of version ${version}.`, version, champions }),
-    names: written(own),
+    champions: written({ about: `Public game facts of version ${version}.`, version }, { champions }),
+    champion_names: written(head, { champions: mapped(own, ({ common, nicknames }) => ({ common, nicknames })) }),
   };
 };
-
-if (process.argv[1] === fileURLToPath(import.meta.url)) {
-  const folder = process.argv[2];
-  if (folder) {
-    const renewed = takeGameData(readFileSync(namesPath, "utf8"), (locale) =>
-      readFileSync(join(folder, locale, "championFull.json"), "utf8"));
-    writeFileSync(factsPath, renewed.facts);
-    writeFileSync(namesPath, renewed.names);
-  }
-  const documents = buildDocuments(readFileSync(factsPath, "utf8"), readFileSync(namesPath, "utf8"));
-  for (const [path, text] of Object.entries(documents)) writeFileSync(join(resources, path), text);
-}

@@ -1,15 +1,6 @@
 import assert from "node:assert/strict";
-import { readFileSync } from "node:fs";
 import test from "node:test";
-import { buildDocuments, takeGameData } from "./champions.mjs";
-
-const read = (path) => readFileSync(new URL(`../${path}`, import.meta.url), "utf8");
-
-test("the documents are what their sources give", () => {
-  const documents = buildDocuments(read("sources/champions.json"), read("sources/champion_names.json"));
-  for (const [path, text] of Object.entries(documents))
-    assert.ok(text === read(path), `${path} is old: run node resources/tools/champions.mjs`);
-});
+import { championDocuments, takeChampions } from "./champions.mjs";
 
 test("newer public files replace official names and keep what players say", () => {
   const spell = (name) => ({ id: "AnnieQ", name, maxrank: 5, cooldown: [4], cost: [60], range: [625] });
@@ -26,8 +17,8 @@ test("newer public files replace official names and keep what players say", () =
       },
     });
   const own = '{"champions":{"1":{"common":"安妮","names":{"zh-CN":["old","old"]},"abilities":{"zh-CN":{"Q":"old"}}}}}';
-  const renewed = takeGameData(own, file);
-  const documents = buildDocuments(renewed.facts, renewed.names);
+  const renewed = takeChampions(() => own, file);
+  const documents = championDocuments((name) => renewed[name]);
 
   const catalogue = JSON.parse(documents["game/champion_localization_catalog.json"]);
   assert.equal(catalogue.version, "17.1.1");

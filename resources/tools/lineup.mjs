@@ -1,22 +1,13 @@
-// Writes resources/game/champion_lineup_tags.json: at which range each champion fights, what it is good at and when.
-import { readFileSync, writeFileSync } from "node:fs";
-import { fileURLToPath } from "node:url";
-
-const resources = fileURLToPath(new URL("..", import.meta.url));
-const path = (name) => `${resources}/${name}`;
-const documentPath = path("game/champion_lineup_tags.json");
+// At which range each champion fights, what it is good at and when.
+import { written } from "./documents.mjs";
 
 const rangedFrom = 300;
 const fightsBothWays = ["Gnar", "Jayce"]; // and counts as ranged
 
-const lines = (table) =>
-  `{\n${Object.entries(table).map(([key, value]) => `${JSON.stringify(key)}:${JSON.stringify(value)}`).join(",\n")}\n}`;
-
-// The document's text, made from the texts of the two sources
-export const buildDocument = (championsText, lineupText) => {
-  const { tags, champions: known } = JSON.parse(lineupText);
+export const lineupDocuments = (read) => {
+  const { tags, champions: known } = JSON.parse(read("lineup"));
   const ranges = {};
-  for (const { key, stats } of Object.values(JSON.parse(championsText).champions))
+  for (const { key, stats } of Object.values(JSON.parse(read("champions")).champions))
     ranges[key] = stats.attackrange >= rangedFrom || fightsBothWays.includes(key) ? "ranged" : "melee";
 
   const champions = {};
@@ -28,12 +19,6 @@ export const buildDocument = (championsText, lineupText) => {
     };
   const labels = {};
   for (const [tag, { zh, en, complete }] of Object.entries(tags)) labels[tag] = { zh, en, complete };
-  return `{"schemaVersion":"champion_lineup_tags_v1","thresholds":{"physicalShare":0.7,"magicShare":0.65},
-"tags":${lines(labels)},
-"champions":${lines(champions)}}\n`;
+  const head = { schemaVersion: "champion_lineup_tags_v1", thresholds: { physicalShare: 0.7, magicShare: 0.65 } };
+  return { "game/champion_lineup_tags.json": written(head, { tags: labels, champions }) };
 };
-
-if (process.argv[1] === fileURLToPath(import.meta.url)) {
-  const read = (name) => readFileSync(path(name), "utf8");
-  writeFileSync(documentPath, buildDocument(read("sources/champions.json"), read("sources/lineup.json")));
-}

@@ -1,56 +1,144 @@
 #include "coach/facts/item_prices.hpp"
+#include <algorithm>
+#include "base/core/hashing.hpp"
 #include "base/core/json_fields.hpp"
+#include "base/core/missing.hpp"
+#include "base/core/resources.hpp"
 #include "base/core/text.hpp"
-#include "base/game/game_patch.hpp"
-#include "coach/context/runtime_mechanics.hpp"
+#include "base/game/patch_version.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
 
-std::optional<GamePatch> patch_of(const Json& version) {
-    const Json* named = first_member(version, {"gameVersion", "version"});
-    const auto patch = game_patch(text_of(named ? *named : version));
-    const bool exists = patch && patch->first >= 1 && patch->second >= 1 && patch->second <= 99;
-    return exists ? patch : std::nullopt;
+constexpr std::string_view schema = "item_price_catalog_v1";
+constexpr std::size_t fewest_prices = 100, most_prices = 2000;
+
+// Only as the program itself would write it
+std::optional<std::uint64_t> item_id_of_key(std::string_view key) {
+    const auto id = parse_u64(key);
+    return id && *id > 0 && std::to_string(*id) == key ? id : std::nullopt;
 }
 
-std::optional<std::int64_t> gold_value(const Json& item) {
+Error unavailable(std::string_view reason) {
+    const bool is_known = one_of(reason, {"game_version_unknown", "catalog_version_mismatch"});
+    return Error(std::string(is_known ? reason : "catalog_unavailable"));
+}
+
+// It may come as a plain list of its members.
+Json named_members(Json catalog) {
+    constexpr const char* names[] = {"schemaVersion", "version", "patch", "prices", "pricesSha256"};
+    if (catalog.size() != std::size(names) || !catalog.is_array()) return catalog;
+    Json named = Json::object();
+    for (std::size_t i = 0; i < std::size(names); ++i) named.set(names[i], std::move(catalog.item(i)));
+    return named;
+}
+
+std::optional<std::map<std::uint64_t, std::int64_t>> read_prices(const Json& prices) {
+    if (!prices.is_object() || prices.size() < fewest_prices || prices.size() > most_prices) return {};
+    std::map<std::uint64_t, std::int64_t> found;
+    for (const auto& [key, value] : prices.members()) {
+        const auto id = item_id_of_key(key);
+        const auto price = value.as_i64();
+        if (!id || !price || *price < 0) return {};
+        found.emplace(*id, *price);
+    }
+    return found;
+}
+
+std::optional<std::uint64_t> item_id(const Json& item) {
     const Json* id = first_member(item, {"itemID", "itemId", "id"});
-    const auto text = id ? id->as_text() : std::nullopt;
-    const auto number = text ? parse_u64(*text) : id ? id->as_u64() : std::nullopt;
-    if (!number) return {};
-    if (*number == 0) return 0;
-    const std::int64_t count = item.contains("count") ? item["count"].as_i64().value_or(0) : 1;
-    const auto price = runtime_mechanics_catalogue()["items"][std::to_string(*number)]["totalGold"].as_i64();
-    if (count < 1 || count > 100 || !price) return {};
-    return count * *price;
+    if (!id) return {};
+    const auto text = id->as_text();
+    return text ? parse_u64(*text) : id->as_u64();
 }
 
-std::optional<std::int64_t> gold_value(const Json& player, const Json& game_version, bool takes_consumables) {
-    constexpr std::size_t places = 7;  // for a player's items
-    const auto patch = patch_of(game_version);
-    if (!patch || patch != patch_of(runtime_mechanics_catalogue()["sourceVersion"]) || !player["items"].is_array())
+std::optional<std::int64_t> item_value(const ItemPriceCatalog& catalog, const Json& item) {
+    constexpr std::int64_t most = 100;  // of one item
+    const auto id = item_id(item);
+    if (!id) return {};
+    if (*id == 0) return 0;
+    const std::int64_t count = item.contains("count") ? item["count"].as_i64().value_or(0) : 1;
+    const auto price = catalog.prices.find(*id);
+    std::int64_t value = 0;
+    if (count < 1 || count > most || price == catalog.prices.end() ||
+        __builtin_mul_overflow(count, price->second, &value))
         return {};
+    return value;
+}
+
+std::optional<std::int64_t> items_value(const ItemPriceCatalog& catalog, const Json& player, bool takes_consumables) {
+    constexpr std::size_t places = 7;  // for a player's items
+    if (!player["items"].is_array()) return {};
     std::int64_t total = 0;
     std::size_t items = 0;
     for (const Json& item : player["items"].items()) {
         if (!takes_consumables && item["consumable"].as_bool() != false) continue;
-        const auto value = gold_value(item);
-        if (!value || ++items > places) return {};
-        total += *value;
+        const auto value = item_value(catalog, item);
+        if (!value || ++items > places || __builtin_add_overflow(total, *value, &total)) return {};
     }
     return total;
 }
 
+std::optional<std::int64_t> items_value(const Json& player, const Json& game_version, bool takes_consumables) {
+    const auto patch = item_price_game_patch(game_version);
+    const ItemPrices catalog = patch ? item_price_catalog_for_patch(*patch) : nullptr;
+    return catalog ? items_value(*catalog, player, takes_consumables) : std::nullopt;
+}
+
+}
+
+Result<ItemPriceCatalog> parse_item_price_catalog(std::string_view document, std::string_view patch) {
+    auto parsed = parse_json(document);
+    if (!parsed) return fail("invalid_catalog");
+    const Json catalog = named_members(std::move(*parsed));
+    const bool is_catalog = catalog["schemaVersion"].as_text() == schema;
+    if (is_catalog && catalog["available"].as_bool() == false)
+        return std::unexpected(unavailable(text_of(catalog["reason"])));
+
+    const auto version = catalog["version"].as_text(), checksum = catalog["pricesSha256"].as_text();
+    const bool is_available = catalog["available"].is_null() || catalog["available"].as_bool() == true;
+    if (!is_catalog || !is_available || !version || !checksum || catalog["patch"].as_text() != patch ||
+        item_price_game_patch(*version) != patch)
+        return fail("invalid_catalog");
+    auto prices = read_prices(catalog["prices"]);
+    if (!prices) return fail("invalid_catalog");
+    if (sha256_hex(catalog["prices"].to_text()) != *checksum) return fail("catalog_checksum_mismatch");
+    return ItemPriceCatalog{std::string(*version), std::string(patch), std::move(*prices)};
+}
+
+const ItemPrices& embedded_item_price_catalog() {
+    static const ItemPrices catalog = []() -> ItemPrices {
+        const std::string_view document = resource("game/item_prices.json");
+        const auto patch = item_price_game_patch(json_resource("game/item_prices.json")["version"]);
+        auto parsed = parse_item_price_catalog(document, patch.value_or(""));
+        return parsed ? std::make_shared<const ItemPriceCatalog>(std::move(*parsed)) : nullptr;
+    }();
+    return catalog;
+}
+
+bool embedded_price_catalog_matches(std::string_view patch) {
+    const ItemPrices& catalog = embedded_item_price_catalog();
+    return catalog && catalog->patch == patch;
+}
+
+std::optional<std::string> item_price_game_patch(const Json& version) { return game_patch_version({}, version); }
+
+ItemPrices item_price_catalog_for_patch(std::string_view patch) {
+    if (embedded_price_catalog_matches(patch)) return embedded_item_price_catalog();
+    return missing<"facts: prices of other versions from the backend", ItemPrices>();
+}
+
+std::optional<std::int64_t> player_items_value(const ItemPriceCatalog& catalog, const Json& player) {
+    return items_value(catalog, player, true);
 }
 
 std::optional<std::int64_t> player_items_gold_value(const Json& player, const Json& game_version) {
-    return gold_value(player, game_version, true);
+    return items_value(player, game_version, true);
 }
 
 std::optional<std::int64_t> player_equipment_gold_value(const Json& player, const Json& game_version) {
-    return gold_value(player, game_version, false);
+    return items_value(player, game_version, false);
 }
 
 }

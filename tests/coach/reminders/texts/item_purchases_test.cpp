@@ -54,7 +54,7 @@ TEST(ItemPurchases, NameTheItemThatIsNew) {
 TEST(ItemCatalogue, KnowsItsItems) {
     EXPECT_EQ(item_display_name(3157, true), "Zhonya's Hourglass");
     EXPECT_EQ(item_display_name(3157, false), "中娅沙漏");
-    EXPECT_EQ(item_display_name(4632, false), std::nullopt);
+    EXPECT_EQ(item_display_name(1516, true), std::nullopt);  // known in Chinese alone
     EXPECT_EQ(item_display_name(1, true), std::nullopt);
 
     const struct {

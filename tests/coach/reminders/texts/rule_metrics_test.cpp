@@ -1,7 +1,10 @@
 #include "coach/reminders/texts/rule_metrics.hpp"
 #include <gtest/gtest.h>
+#include "base/core/atomic_file.hpp"
 #include "coach/reminders/conditions/watched_match.hpp"
+#include "coach/reminders/texts/rule_text.hpp"
 #include "coach/reminders/texts/value_sources.hpp"
+#include "support/surroundings.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -11,7 +14,7 @@ protected:
     RuleMetrics() {
         for (std::size_t i = 0; i < 10; ++i)
             player(i).set("scores", parsed(R"({"kills":1,"deaths":2,"assists":3,"creepScore":50})"));
-        match_.evidence = parsed(R"({"lcuRuntime":{"gameVersion":"16.24.3.1"}})");
+        match_.evidence = parsed(R"({"lcuRuntime":{"gameVersion":"16.15.3.1"}})");
         match_.happens(R"({"EventName":"MinionsSpawning","EventTime":30})");
     }
 
@@ -163,6 +166,30 @@ TEST(VitalsPlaceholders, AreThoseOfOthers) {
                                                   {"", false}};
     for (const auto& [text, expected] : cases)
         EXPECT_EQ(text_uses_vitals_placeholders(Json::object({{"text", text}})), expected) << text;
+}
+
+// The opponent carries each one in turn, and it is what the player buys next.
+TEST_F(RuleMetrics, EveryItemThatTheShopSellsCanBeNamedAndPriced) {
+    const Json source = parsed(read_file(test::source_folder() / "resources/sources/items.json").value());
+    const Json rule = parsed(R"({"text":"{target_item}: {opponent_item_gold}"})");
+    int sold = 0;
+    for (const auto& [id, item] : source["items"].members()) {
+        const auto maps = item["maps"].items();
+        const bool is_here = std::ranges::any_of(maps, [](const Json& map) { return map == 11 || map == 12; });
+        if (!is_here || item["gold"]["purchasable"] != true || item["inStore"] == false) continue;
+        ++sold;
+        const Json number = parsed(id);
+        player(opponent).set("items", Json::array({Json::object({{"itemID", number}, {"consumable", false}})}));
+        match_.readings =
+            Json::object({{"buildPurchase", Json::object({{"target", Json::object({{"itemId", number}})}})}});
+        const Json found = metrics();
+        const RuleMatchDetails details{.metrics = found};
+        for (const auto& [language, is_english] : {std::pair("zh", false), {"en", true}}) {
+            const auto text = render_custom_rule_text(rule, details, {{}, {}, "ORDER", is_english});
+            EXPECT_EQ(text, fmt::format("{}: {}", *item[language].as_text(), *item["gold"]["total"].as_i64())) << id;
+        }
+    }
+    EXPECT_GE(sold, 247);
 }
 
 }

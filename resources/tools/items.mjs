@@ -1,0 +1,193 @@
+// What items are, cost and give, and which resource each champion uses.
+import { digest, lines, mapped, written } from "./documents.mjs";
+
+// By the game's own word for it in the language in which the champions' facts carry it
+const resourceTypes = {
+  "マナ": "MANA", "なし": "NONE", "": "NONE", "気": "ENERGY", "フューリー": "FURY", "怒り": "FURY", "つむじ風": "FLOW",
+  "フェロシティ": "FEROCITY", "勇気の護り": "COURAGE", "ブラッドウェル": "BLOODWELL", "ヒート": "HEAT",
+  "真紅の衝動": "BLOODTHIRST", "シールド": "SHIELD", "闘魂": "GRIT",
+};
+
+const resourceOf = ({ key, resource_ja: word }) => {
+  if (!(word in resourceTypes)) throw new Error(`${key} uses ${word}: add its type to the tool`);
+  return resourceTypes[word];
+};
+
+const maps = [11, 12]; // Summoner's Rift and the Howling Abyss
+export const isCarried = (item) => item.maps.some((map) => maps.includes(map));
+export const isSold = (item) =>
+  isCarried(item) && item.gold.purchasable && item.inStore !== false && !item.requiredChampion;
+
+// What the shop makes of an item. For what nobody can buy it is unknown.
+export const itemKind = (item, items) => {
+  const { tags, from = [], into = [] } = item;
+  if (!isSold(item)) return "unknown";
+  if (tags.includes("Trinket")) return "utility";
+  if (tags.includes("Consumable")) return "consumable";
+  if (tags.includes("Boots") || from.some((id) => items[id]?.tags.includes("Boots"))) return "boots";
+  // Some plain components are marked for the start of a match too; those build into many things.
+  if (tags.includes("Jungle") || (tags.includes("Lane") && into.length < 2)) return "starter";
+  if (into.length) return "component";
+  return from.length ? "completed" : "unknown";
+};
+
+// The public files don't tell which items share an effect that the shop sells only once.
+const spellShields = ["3102", "3814", "4632"];
+const askedStats = { armor: "FlatArmorMod", magicResist: "FlatSpellBlockMod" };
+
+const mechanics = (items, itemsText, championsText) => {
+  const { version, champions } = JSON.parse(championsText);
+  const types = {};
+  for (const [id, champion] of Object.entries(champions))
+    types[id] = types[champion.key.toLowerCase()] = resourceOf(champion);
+  const records = mapped(items.items, (item) => {
+    const kind = itemKind(item, items.items);
+    return {
+      name: item.zh ?? undefined,
+      kind,
+      totalGold: item.gold.total,
+      from: (item.from ?? []).map(String),
+      notificationFinal: kind === "completed",
+    };
+  });
+  return written(
+    {
+      schemaVersion: "runtime_mechanics_v1",
+      sourceVersion: items.version,
+      contentSha256: digest(lines(types) + lines(records)),
+      currentMatchAuthority: false,
+      sources: {
+        champions: {
+          content_sha256: digest(championsText),
+          review_scope: "source_provenance_and_allowlisted_static_fields_only",
+          source_id: "resources/sources/champions.json",
+          source_version: version,
+        },
+        items: {
+          mapping: "resources/tools/items.mjs",
+          source_sha256: digest(itemsText),
+          source_url: "resources/sources/items.json",
+          source_version: items.version,
+        },
+      },
+    },
+    { champions: types, items: records });
+};
+
+const carried = (items) => Object.fromEntries(Object.entries(items.items).filter(([, item]) => isCarried(item)));
+
+// What reminders can say and ask about items
+const purchases = (items) => {
+  const records = mapped(carried(items), (item, id) => {
+    const gives = Object.keys(askedStats).filter((stat) => item.stats[stat] > 0);
+    return {
+      name: item.zh ?? undefined,
+      nameEn: item.en ?? undefined,
+      kind: itemKind(item, items.items),
+      gives: gives.length ? gives.map((stat) => askedStats[stat]) : undefined,
+      groups: spellShields.includes(id) ? ["spellshield"] : undefined,
+      antiHeal: item.antiHeal,
+    };
+  });
+  return written({ schemaVersion: "build_purchase_catalog_v1", version: items.version }, { items: records });
+};
+
+const prices = (items) => {
+  // An object would put its numbers in order; the digest is of the keys in the order of their texts.
+  const list = Object.entries(carried(items)).map(([id, item]) => `${JSON.stringify(id)}:${item.gold.total}`).sort();
+  const text = `{${list.join(",")}}`;
+  const head = {
+    schemaVersion: "item_price_catalog_v1",
+    version: items.version,
+    patch: items.version.split(".").slice(0, 2).join("."),
+    pricesSha256: digest(text),
+  };
+  return `${JSON.stringify(head).slice(0, -1)},\n"prices":${text}}\n`;
+};
+
+const haste = (items, itemsText) => {
+  const records = mapped(items.items, (item) => ({ all: item.stats.abilityHaste ?? 0, ...item.passiveHaste }));
+  const head = {
+    schemaVersion: "item_haste_catalog_v1",
+    version: items.version,
+    source: {
+      url: "resources/sources/items.json",
+      sha256: digest(itemsText),
+      fields: ["stats.abilityHaste", "passiveHaste"],
+    },
+    currentMatchAuthority: false,
+    contentSha256: digest(lines(records)),
+  };
+  return written(head, { items: records });
+};
+
+export const itemDocuments = (read) => {
+  const text = read("items"), items = JSON.parse(text);
+  return {
+    "game/runtime_mechanics.json": mechanics(items, text, read("champions")),
+    "game/item_prices.json": prices(items),
+    "game/item_haste.json": haste(items, text),
+    "reminders/item_catalogue.json": purchases(items),
+  };
+};
+
+// The names that descriptions print, and what the sources call them
+const printedStats = {
+  "Attack Damage": "ad", "Ability Power": "ap", "Attack Speed": "attackSpeed", "Critical Strike Chance": "critChance",
+  "Critical Strike Damage": "critDamage", "Lethality": "lethality", "Armor Penetration": "armorPen",
+  "Magic Penetration": "magicPen", "Life Steal": "lifeSteal", "Omnivamp": "omnivamp", "Ability Haste": "abilityHaste",
+  "Health": "hp", "Armor": "armor", "Magic Resist": "magicResist", "Mana": "mana", "Tenacity": "tenacity",
+  "Base Health Regen": "baseHpRegen", "Health Regen": "hpRegen", "Base Mana Regen": "baseManaRegen",
+  "Heal and Shield Power": "healAndShieldPower", "Move Speed": "moveSpeed", "Gold Per 10 Seconds": "goldPer10s",
+  "Adaptive Force": "adaptiveForce",
+};
+const hasteOf = { "Ultimate": "ult", "Summoner Spell": "spell", "Basic Ability": "normal" };
+
+const plainText = (markup) => markup.replace(/<[^>]*>/g, " ").replace(/\s+/g, " ");
+
+const statsOf = ({ name, description }) => {
+  const stats = {};
+  for (const line of (description.match(/<stats>(.*?)<\/stats>/s)?.[1] ?? "").split(/<br\s*\/?>/)) {
+    const [, number, percent, label] = plainText(line).match(/([\d.]+)\s*(%?)\s*(\S.*?)\s*$/) ?? [];
+    if (!number) continue;
+    if (!printedStats[label]) throw new Error(`${name} gives ${label}: add its member to the tool`);
+    stats[printedStats[label] + (percent && "Percent")] = Number(number);
+  }
+  return stats;
+};
+
+// What an item's own effects say: "Gain 20 Ultimate Haste."
+const passiveHasteOf = ({ description }) => {
+  const haste = {};
+  const text = plainText(description.replace(/<stats>.*?<\/stats>/s, ""));
+  for (const [, number, kind] of text.matchAll(/(\d+) (Ultimate|Summoner Spell|Basic Ability)(?: Ability)? Haste/g))
+    haste[hasteOf[kind]] = Number(number);
+  return Object.keys(haste).length ? haste : undefined;
+};
+
+const some = (list) => (list?.length ? list.map(Number) : undefined);
+
+// The source of the items from the public files; readFile gives item.json of a locale folder such as "zh_CN".
+export const takeItems = (readFile) => {
+  const zh = JSON.parse(readFile("zh_CN")), en = JSON.parse(readFile("en_US"));
+  const items = mapped(en.data, (item, id) => ({
+    en: item.name,
+    zh: zh.data[id]?.name,
+    gold: item.gold,
+    from: some(item.from),
+    into: some(item.into),
+    depth: item.depth,
+    tags: item.tags,
+    maps: Object.keys(item.maps).filter((map) => item.maps[map]).map(Number),
+    stats: statsOf(item),
+    passiveHaste: passiveHasteOf(item),
+    consumable: item.tags.includes("Consumable") || undefined,
+    consumed: item.consumed,
+    stacks: item.stacks,
+    inStore: item.inStore,
+    requiredChampion: item.requiredChampion,
+    upgradeOf: item.specialRecipe,
+    antiHeal: item.description.includes("Grievous Wounds") || undefined,
+  }));
+  return { items: written({ source: `All items of version ${en.version}.`, version: en.version }, { items }) };
+};
