@@ -4,14 +4,17 @@ import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { championDocuments, takeChampions } from "./champions.mjs";
+import { combatDocuments } from "./combat.mjs";
 import { pathOf, readSource } from "./documents.mjs";
 import { itemDocuments, takeItems } from "./items.mjs";
 import { lineupDocuments } from "./lineup.mjs";
 import { skillDocuments } from "./skills.mjs";
 
+const writers = [championDocuments, skillDocuments, itemDocuments, lineupDocuments, combatDocuments];
+
 // The documents' texts by their paths under resources/; read gives the text of a source.
 export const allDocuments = (read) =>
-  Object.assign({}, ...[championDocuments, skillDocuments, itemDocuments, lineupDocuments].map((make) => make(read)));
+  Object.assign({}, ...writers.map((write) => write(read)));
 
 const takeGameData = (folder) => {
   const file = (name) => (locale) => readFileSync(join(folder, locale, name), "utf8");

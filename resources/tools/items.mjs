@@ -2,15 +2,15 @@
 import { digest, lines, mapped, written } from "./documents.mjs";
 
 // By the game's own word for it in the language in which the champions' facts carry it
-const resourceTypes = {
-  "マナ": "MANA", "なし": "NONE", "": "NONE", "気": "ENERGY", "フューリー": "FURY", "怒り": "FURY", "つむじ風": "FLOW",
-  "フェロシティ": "FEROCITY", "勇気の護り": "COURAGE", "ブラッドウェル": "BLOODWELL", "ヒート": "HEAT",
-  "真紅の衝動": "BLOODTHIRST", "シールド": "SHIELD", "闘魂": "GRIT",
+const resources = {
+  "マナ": "Mana", "なし": "None", "": "None", "気": "Energy", "フューリー": "Fury", "怒り": "Fury", "つむじ風": "Flow",
+  "フェロシティ": "Ferocity", "勇気の護り": "Courage", "ブラッドウェル": "Bloodwell", "ヒート": "Heat",
+  "真紅の衝動": "Bloodthirst", "シールド": "Shield", "闘魂": "Grit",
 };
 
-const resourceOf = ({ key, resource_ja: word }) => {
-  if (!(word in resourceTypes)) throw new Error(`${key} uses ${word}: add its type to the tool`);
-  return resourceTypes[word];
+export const resourceName = ({ key, resource_ja: word }) => {
+  if (!(word in resources)) throw new Error(`${key} uses ${word}: add its name to the tool`);
+  return resources[word];
 };
 
 const maps = [11, 12]; // Summoner's Rift and the Howling Abyss
@@ -39,7 +39,7 @@ const mechanics = (items, itemsText, championsText) => {
   const { version, champions } = JSON.parse(championsText);
   const types = {};
   for (const [id, champion] of Object.entries(champions))
-    types[id] = types[champion.key.toLowerCase()] = resourceOf(champion);
+    types[id] = types[champion.key.toLowerCase()] = resourceName(champion).toUpperCase();
   const records = mapped(items.items, (item) => {
     const kind = itemKind(item, items.items);
     return {
