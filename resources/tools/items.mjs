@@ -18,13 +18,16 @@ export const isCarried = (item) => item.maps.some((map) => maps.includes(map));
 export const isSold = (item) =>
   isCarried(item) && item.gold.purchasable && item.inStore !== false && !item.requiredChampion;
 
-// What the shop makes of an item. For what nobody can buy it is unknown.
+// What the shop makes of an item, or of the one that it grows out of. One that is unknown leaves the worth of everything
+// that its owner carries unknown, so what players get without buying it has a kind where that is sure.
 export const itemKind = (item, items) => {
   const { tags, from = [], into = [] } = item;
-  if (!isSold(item)) return "unknown";
+  if (!isCarried(item)) return "unknown";
   if (tags.includes("Trinket")) return "utility";
-  if (tags.includes("Consumable")) return "consumable";
+  if (tags.includes("Consumable") || item.consumable) return "consumable";
   if (tags.includes("Boots") || from.some((id) => items[id]?.tags.includes("Boots"))) return "boots";
+  if (items[item.upgradeOf]) return itemKind(items[item.upgradeOf], items);
+  if (!isSold(item)) return "unknown";
   // Some plain components are marked for the start of a match too; those build into many things.
   if (tags.includes("Jungle") || (tags.includes("Lane") && into.length < 2)) return "starter";
   if (into.length) return "component";
@@ -47,7 +50,7 @@ const mechanics = (items, itemsText, championsText) => {
       kind,
       totalGold: item.gold.total,
       from: (item.from ?? []).map(String),
-      notificationFinal: kind === "completed",
+      notificationFinal: kind === "completed" && isSold(item),
     };
   });
   return written(

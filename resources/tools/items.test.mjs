@@ -5,7 +5,7 @@ import { itemDocuments, itemKind, takeItems } from "./items.mjs";
 
 test("an item's kind follows from its place in the shop", () => {
   const item = (more) => ({ gold: { total: 1, purchasable: true }, maps: [11], tags: [], ...more });
-  const others = { 3006: item({ tags: ["Boots"] }) };
+  const others = { 3004: item({ from: [3070] }), 3006: item({ tags: ["Boots"] }) };
   const kinds = [
     [{ tags: ["Boots"], into: [3006] }, "boots"],
     [{ tags: ["AttackSpeed"], from: [3006] }, "boots"],
@@ -19,6 +19,9 @@ test("an item's kind follows from its place in the shop", () => {
     [{ tags: ["Trinket", "Vision"] }, "utility"],
     [{ from: [1038], maps: [30] }, "unknown"],
     [{ from: [1038], gold: { purchasable: false } }, "unknown"],
+    [{ upgradeOf: 3004, gold: { purchasable: false } }, "completed"],
+    [{ tags: ["Boots"], gold: { purchasable: false } }, "boots"],
+    [{ consumable: true, gold: { purchasable: false } }, "consumable"],
     [{ from: [1038], requiredChampion: "Kalista" }, "unknown"],
     [{}, "unknown"],
   ];

@@ -28,6 +28,9 @@ TEST(RuntimeMechanics, AddsUpWhatAPlayerCarries) {
          R"({"available":true,"completedCount":0,"equipmentChangeIds":[1001,1055],"itemIds":[1001,1055,3340],"nominalValue":1650,"unknownIds":[]})"},
         {R"([{"itemID": 3031}, {"itemId": "+2501"}])",
          R"({"available":true,"completedCount":2,"equipmentChangeIds":[2501,3031],"itemIds":[2501,3031],"nominalValue":6800,"unknownIds":[]})"},
+        // What players get without buying it: a support's second quest item, Muramana, a biscuit, boots from a rune
+        {R"([{"itemID": 3867}, {"itemID": 3042}, {"itemID": 2010}, {"itemID": 2422}])",
+         R"({"available":true,"completedCount":1,"equipmentChangeIds":[2422,3042,3867],"itemIds":[2010,2422,3042,3867],"nominalValue":3600,"unknownIds":[]})"},
         {R"([{"itemID": 999999}, {"itemID": 999999}, {"itemID": 1001}])",
          R"({"available":false,"completedCount":null,"equipmentChangeIds":[1001,999999,999999],"itemIds":[1001,999999,999999],"nominalValue":null,"unknownIds":[999999]})"},
         {R"([{"itemID": 1001, "count": 0}])",
