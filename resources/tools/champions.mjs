@@ -104,8 +104,9 @@ export const championDocuments = (read) => {
 export const takeChampions = (read, readFile) => {
   const files = Object.fromEntries(
     Object.keys(factsMember).map((language) => [language, JSON.parse(readFile(language.replace("-", "_")))]));
+  const members = Object.entries(factsMember);
   const inAll = (key, name) =>
-    Object.fromEntries(Object.entries(factsMember).map(([language, member]) => [member, name(files[language].data[key])]));
+    Object.fromEntries(members.map(([language, member]) => [member, name(files[language].data[key])]));
   const { version, data } = files["en-US"];
   const champions = {};
   for (const [key, champion] of Object.entries(data)) {

@@ -1,13 +1,14 @@
 // What fights are reckoned with: base values of champions, what items and runes add to them, and what abilities do.
-import { written, mapped } from "./documents.mjs";
-import { isCarried, resourceName } from "./items.mjs";
+import { mapped, written } from "./documents.mjs";
+import { carried, resourceName } from "./items.mjs";
 
 const byKey = (champions, make) =>
   Object.fromEntries(Object.entries(champions).map(([id, facts]) => [facts.key.toLowerCase(), make(facts, id)]));
 
 const levelsItsOwnWay = ["Aphelios", "Elise", "Jayce", "Karma", "Nidalee", "Udyr", "Yuumi"];
 const growsWithStacks = [
-  "AurelionSol", "Bard", "Belveth", "Chogath", "Kindred", "Nasus", "Senna", "Sion", "Smolder", "Swain", "Thresh", "Veigar",
+  "AurelionSol", "Bard", "Belveth", "Chogath", "Kindred", "Nasus", "Senna", "Sion", "Smolder", "Swain", "Thresh",
+  "Veigar",
 ];
 const innatePenetration = {
   Annie: { RMagicPen: [0.1, 0.15, 0.2] },
@@ -66,8 +67,8 @@ const itemValues = ({ stats }, id) => ({
 const ratios = { ap: "ap", ad: "totalAD", bonusAd: "bonusAD" };
 // What these do isn't the cast's own damage: it needs attacks on either side, stacks, or something done before.
 const notByItself = [
-  "AnnieE", "AsheQ", "JinxQ", "KalistaE", "LeblancR", "NautilusW", "SejuaniE", "ShacoR", "ShacoW", "SivirW", "TristanaE",
-  "TwitchE", "ZoeW",
+  "AnnieE", "AsheQ", "JinxQ", "KalistaE", "LeblancR", "NautilusW", "SejuaniE", "ShacoR", "ShacoW", "SivirW",
+  "TristanaE", "TwitchE", "ZoeW",
 ];
 const isBonus = /bonus|additional|on-hit|passive/i;
 
@@ -75,12 +76,14 @@ const perRank = (value, ranks) => Array.from({ length: ranks }, (_, i) => (Array
 
 // {type, base, ap, totalAD, bonusAD} by rank; nothing where other values count too.
 const formula = ({ type, value, times }, ranks) => {
-  const damage = { type, base: perRank(0, ranks), ap: perRank(0, ranks), totalAD: perRank(0, ranks), bonusAD: perRank(0, ranks) };
+  const none = perRank(0, ranks);
+  const damage = { type, base: none, ap: none, totalAD: none, bonusAD: none };
   if (!["magic", "physical", "true"].includes(type) || times) return undefined;
   for (const [amount, unit, by] of value) {
     const member = unit === "flat" ? "base" : ratios[unit];
     if (!member || by || (Array.isArray(amount) && amount.length !== ranks)) return undefined;
-    damage[member] = perRank(amount, ranks).map((number) => (unit === "flat" ? number : share(number)));
+    const numbers = perRank(amount, ranks);
+    damage[member] = damage[member].map((sum, i) => sum + (unit === "flat" ? numbers[i] : share(numbers[i])));
   }
   return damage;
 };
@@ -96,8 +99,8 @@ const damageOf = (key, { slot, maxrank }, forms) => {
   }
   const onChampions = (ability.parts ?? []).filter(({ kind, against }) => kind === "damage" && !against);
   const plain = onChampions.find(({ variant = [] }) => variant.every((each) => each === "min"));
-  if (!plain || forms.length > 1 || ability.nextAttacks || ability.onAttack || plain.when || isBonus.test(plain.label) ||
-      notByItself.includes(key + slot))
+  const needsMore = ability.nextAttacks || ability.onAttack || notByItself.includes(key + slot);
+  if (!plain || forms.length > 1 || needsMore || plain.when || isBonus.test(plain.label))
     return unsupported("conditional_or_multi_stage");
   const damage = formula(plain, maxrank);
   if (!damage) return unsupported("unsupported_formula");
@@ -115,12 +118,11 @@ const igniteByLevel = Array.from({ length: 18 }, (_, i) => (i < 5 ? 70 + 20 * i 
 export const combatDocuments = (read) => {
   const [facts, growth, abilities, items, runes] =
     ["champions", "champion_growth", "abilities", "items", "runes"].map((name) => JSON.parse(read(name)));
-  const carried = Object.fromEntries(Object.entries(items.items).filter(([, item]) => isCarried(item)));
   const effects = Object.fromEntries(Object.entries(runes.runes).filter(([, rune]) => rune.effect));
   return {
     "game/combat_values.json": written({ version: facts.version }, {
       champions: byKey(facts.champions, (each, id) => championValues(each, growth.champions[id])),
-      items: mapped(carried, itemValues),
+      items: mapped(carried(items), itemValues),
       runes: mapped(effects, ({ en, statShard, effect }) => ({ name: en, statShard, effect })),
     }),
     "game/spell_catalog.json": written(

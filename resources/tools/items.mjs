@@ -14,12 +14,12 @@ export const resourceName = ({ key, resource_ja: word }) => {
 };
 
 const maps = [11, 12]; // Summoner's Rift and the Howling Abyss
-export const isCarried = (item) => item.maps.some((map) => maps.includes(map));
-export const isSold = (item) =>
+const isCarried = (item) => item.maps.some((map) => maps.includes(map));
+const isSold = (item) =>
   isCarried(item) && item.gold.purchasable && item.inStore !== false && !item.requiredChampion;
 
-// What the shop makes of an item, or of the one that it grows out of. One that is unknown leaves the worth of everything
-// that its owner carries unknown, so what players get without buying it has a kind where that is sure.
+// What the shop makes of an item, or of the one that it grows out of. One that is unknown leaves the worth of all that
+// its owner carries unknown, so what players get without buying it has a kind where that is sure.
 export const itemKind = (item, items) => {
   const { tags, from = [], into = [] } = item;
   if (!isCarried(item)) return "unknown";
@@ -77,7 +77,8 @@ const mechanics = (items, itemsText, championsText) => {
     { champions: types, items: records });
 };
 
-const carried = (items) => Object.fromEntries(Object.entries(items.items).filter(([, item]) => isCarried(item)));
+// Those that a player can carry on these maps
+export const carried = ({ items }) => Object.fromEntries(Object.entries(items).filter(([, item]) => isCarried(item)));
 
 // What reminders can say and ask about items
 const purchases = (items) => {

@@ -39,13 +39,13 @@ bool has_rune(const Json& runes, std::uint64_t id) {
 }
 
 struct Haste {
-    double ordinary = 0, ultimate = 0, basic = 0,
-           spell = 0;  // of all abilities; besides of the ultimate, of the others
+    double ordinary = 0;             // of all abilities
+    double ultimate = 0, basic = 0;  // besides, of the ultimate and of the others
+    double spell = 0;                // of summoner spells
 
     // False for an item that isn't known.
     bool add_item(const Json& item) {
-        const auto id = item["itemID"].as_u64();
-        const Json& given = id ? item_ability_haste(*id) : Json();
+        const Json& given = item_ability_haste(item["itemID"].as_u64().value_or(0));
         if (!given.is_object()) return false;
         ordinary += given["all"].as_f64().value_or(0);
         ultimate += given["ult"].as_f64().value_or(0);
