@@ -20,7 +20,7 @@
 #include "services/diagnostics/health_telemetry.hpp"
 #include "services/diagnostics/session_identity.hpp"
 #include "services/diagnostics/startup.hpp"
-#include "services/overlays/asset_protocol.hpp"
+#include "services/overlays/assets/asset_protocol.hpp"
 #include "services/recording/recording.hpp"
 #include "services/settings/account_identity.hpp"
 #include "services/settings/earlier_installs.hpp"

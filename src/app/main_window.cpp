@@ -3,7 +3,7 @@
 #include "platform/system/runtime_env.hpp"
 #include "services/bridge/init_script.hpp"
 #include "services/diagnostics/startup.hpp"
-#include "services/overlays/window_factory.hpp"
+#include "services/overlays/windows/window_factory.hpp"
 #include "services/settings/release_channel.hpp"
 
 namespace tarnivel::app {

@@ -7,8 +7,8 @@
 #include "services/bridge/lcu_payload.hpp"
 #include "services/draft/draft_roles.hpp"
 #include "services/draft/lane_corrections.hpp"
-#include "services/overlays/runtime_snapshot.hpp"
-#include "services/overlays/scenes.hpp"
+#include "services/overlays/content/scenes.hpp"
+#include "services/overlays/orchestrator/runtime_snapshot.hpp"
 #include "services/settings/setting_readers.hpp"
 
 namespace tarnivel::commands {

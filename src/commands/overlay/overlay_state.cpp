@@ -2,7 +2,7 @@
 #include "base/core/text.hpp"
 #include "services/bridge/bridge_state.hpp"
 #include "services/bridge/coach_documents.hpp"
-#include "services/overlays/runtime_snapshot.hpp"
+#include "services/overlays/orchestrator/runtime_snapshot.hpp"
 
 namespace tarnivel::commands {
 

@@ -2,11 +2,11 @@
 #include <algorithm>
 #include "base/core/record_reader.hpp"
 #include "services/bridge/bridge.hpp"
-#include "services/overlays/draft_panels.hpp"
-#include "services/overlays/labels.hpp"
-#include "services/overlays/pregame_gestures.hpp"
-#include "services/overlays/pregame_layout.hpp"
-#include "services/overlays/window_placement.hpp"
+#include "services/overlays/content/labels.hpp"
+#include "services/overlays/draft/draft_panels.hpp"
+#include "services/overlays/draft/pregame_gestures.hpp"
+#include "services/overlays/places/pregame_layout.hpp"
+#include "services/overlays/windows/window_placement.hpp"
 
 namespace tarnivel::commands {
 

@@ -1,8 +1,8 @@
 #include "commands/overlay/surface_reports.hpp"
 #include <algorithm>
 #include "base/core/record_reader.hpp"
-#include "services/overlays/passive_surfaces.hpp"
-#include "services/overlays/workspace_reports.hpp"
+#include "services/overlays/windows/passive_surfaces.hpp"
+#include "services/overlays/windows/workspace_reports.hpp"
 
 namespace tarnivel::commands {
 

@@ -1,5 +1,5 @@
 #include "commands/overlay/pregame.hpp"
-#include "services/overlays/window_drag.hpp"
+#include "services/overlays/windows/window_drag.hpp"
 #include "support/commands/command_test.hpp"
 #include "support/parsed.hpp"
 

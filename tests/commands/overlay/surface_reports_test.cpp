@@ -1,7 +1,7 @@
 #include "commands/overlay/surface_reports.hpp"
 #include "platform/web_view/window_state.hpp"
-#include "services/overlays/window_factory.hpp"
-#include "services/overlays/workspace.hpp"
+#include "services/overlays/places/workspace.hpp"
+#include "services/overlays/windows/window_factory.hpp"
 #include "support/commands/command_test.hpp"
 #include "support/parsed.hpp"
 

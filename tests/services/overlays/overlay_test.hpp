@@ -4,8 +4,8 @@
 #include "services/bridge/bridge_state.hpp"
 #include "services/bridge/init_script.hpp"
 #include "services/bridge/service_context.hpp"
-#include "services/overlays/window_factory.hpp"
-#include "services/overlays/window_memories.hpp"
+#include "services/overlays/places/window_memories.hpp"
+#include "services/overlays/windows/window_factory.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel::overlays {

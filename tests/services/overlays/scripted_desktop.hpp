@@ -1,7 +1,7 @@
 #pragma once
 #include <map>
 #include <vector>
-#include "services/overlays/overlay_desktop.hpp"
+#include "services/overlays/orchestrator/overlay_desktop.hpp"
 
 namespace tarnivel::overlays {
 

@@ -1,0 +1,38 @@
+#include "services/overlays/content/overlay_pages.hpp"
+#include "base/core/missing.hpp"
+#include "services/bridge/gameflow_phases.hpp"
+
+namespace tarnivel::overlays {
+
+namespace {
+
+constexpr std::pair<std::string_view, std::string_view> addresses[] = {
+    {"overlay-main", "index.html?overlay=true&type=console"},
+    {"overlay-draft-bp", "index.html?overlay=true&draftPanel=draft_bp"},
+    {"overlay-draft-summary", "index.html?overlay=true&draftPanel=draft_summary"},
+    {"overlay-draft-challenge", "index.html?overlay=true&draftPanel=draft_challenge"},
+    {"overlay-draft-team", "index.html?overlay=true&draftTeam=1"},
+    {"overlay-lane", "tarn-overlay://localhost/lane-overlay.html"},
+    {"overlay-build", "tarn-overlay://localhost/build-overlay.html"},
+    {"overlay-mayhem", "tarn-overlay://localhost/mayhem-overlay.html"},
+    {"overlay-economy", "tarn-overlay://localhost/economy-overlay.html"},
+    {"overlay-minimap", "tarn-overlay://localhost/minimap-overlay.html"},
+    {"overlay-postgame", "tarn-overlay://localhost/postgame-popup.html"},
+    {"overlay-mayhem-draft", "tarn-overlay://localhost/mayhem-draft-overlay.html"},
+    {"overlay-lane-confirm", "tarn-overlay://localhost/lane-confirm-popup.html"},
+};
+
+}
+
+std::optional<std::string> overlay_window_url(std::string_view label) {
+    for (const auto& [window, address] : addresses)
+        if (window == label) return std::string(address);
+    return {};
+}
+
+bool overlay_has_content(std::string_view label, std::string_view phase) {
+    if (label == "overlay-main" && bridge::is_game_running_phase(phase)) return true;
+    return missing<"overlay pages: the draft, and all windows but the main overlay", bool>();
+}
+
+}

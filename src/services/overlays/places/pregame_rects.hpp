@@ -1,0 +1,49 @@
+#pragma once
+#include <array>
+#include <optional>
+#include <string_view>
+#include "services/bridge/bridge_state.hpp"
+#include "services/overlays/places/monitor_areas.hpp"
+
+// Size and place of the main overlay during a draft. Areas are what it must stay inside, a monitor's work area.
+namespace tarnivel::overlays {
+
+using PregameView = bridge::PregameLayout::View;
+inline constexpr std::array<std::string_view, 4> pregame_view_names{"compact", "expanded", "full", "rail"};
+
+// How large the user likes this overlay's text: 0.85 to 1.2.
+double pregame_font_scale(const Json& visual_config);
+double pregame_visual_scale(const settings::Settings& settings);
+
+LogicalRect default_draft_panel_rect(PregameView view, const LogicalRect& area, double scale);
+
+// The remembered place, with the view's own size; nothing when the window was minimised there.
+std::optional<LogicalRect> stored_draft_panel_rect(PregameView view, const LogicalRect& stored, const LogicalRect& area,
+                                                   double scale);
+
+struct AnchoredRect {
+    LogicalRect rect;
+    bool is_rail = false;  // folded into the small form that lies on the client's window
+    bool operator==(const AnchoredRect&) const = default;
+};
+// Beside the client's window, or, without an anchor, where the window is now.
+AnchoredRect anchored_draft_panel_rect(const std::optional<LogicalRect>& anchor, PregameView view,
+                                       const LogicalRect& area, const LogicalRect& current, double scale);
+
+bool is_compact_panel_size(double width, double height);  // the small form, at any scale
+
+// What the user has made of the window, kept inside the area; nothing when that can't be a window's place.
+std::optional<LogicalRect> fit_rift_pregame_rect(const LogicalRect& wanted, const LogicalRect& area);
+std::optional<LogicalRect> fit_mayhem_pregame_rect(const LogicalRect& wanted, const LogicalRect& area);
+
+// In a Mayhem draft; the usual one is where the main overlay stands at other times.
+LogicalRect default_mayhem_pregame_rect(const Monitors& monitors, const LogicalRect& usual);
+
+// All of the monitor that holds most of the rectangle.
+LogicalRect monitor_area_for_rect(const Monitors& monitors, const LogicalRect& rect);
+
+// The window's place is the user's own: nothing else moves it.
+bool rift_pregame_manual_placement(const settings::Settings& settings);
+bool mayhem_pregame_manual_placement(const settings::Settings& settings);
+
+}

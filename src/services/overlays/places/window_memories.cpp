@@ -1,0 +1,132 @@
+#include "services/overlays/places/window_memories.hpp"
+#include "base/core/log.hpp"
+
+namespace tarnivel::overlays {
+
+namespace {
+
+constexpr log::Target log_target{"tarnivel_app_lib::overlays::window_memories"};
+constexpr std::string_view setting = "windowMemories", viewport_key = "referenceViewport";
+constexpr auto between_writes = 500ms;
+
+Json rect_json(const LogicalRect& rect) {
+    return Json::object({{"x", rect.x}, {"y", rect.y}, {"width", rect.width}, {"height", rect.height}});
+}
+
+std::optional<LogicalRect> read_rect(const Json& value) {
+    const auto x = value["x"].as_f64(), y = value["y"].as_f64();
+    const auto width = value["width"].as_f64(), height = value["height"].as_f64();
+    if (!x || !y || !width || !height) return {};
+    return LogicalRect{*x, *y, *width, *height};
+}
+
+std::optional<LogicalRect> read_viewport(const Json& memory) {
+    const auto viewport = read_rect(memory[viewport_key]);
+    return viewport && viewport->width > 1 && viewport->height > 1 ? viewport : std::nullopt;
+}
+
+}
+
+WindowMemoryStore::WindowMemoryStore(settings::Settings& settings, TaskPool& tasks)
+    : settings_(settings), task_(tasks.start("window memories", [this](Scope& scope) { run(scope); })) {}
+
+WindowMemoryStore::~WindowMemoryStore() {
+    task_.request_stop();
+    task_.join();
+    write_due(TimePoint::max());  // windows may have moved until the very end
+}
+
+std::optional<LogicalRect> WindowMemoryStore::load_window_memories(std::string_view key) const {
+    const auto memories = settings_.read_setting_value(setting);
+    return read_rect(memories[key]);
+}
+
+std::optional<LogicalRect> WindowMemoryStore::cached_window_memory(std::string_view key) const {
+    {
+        const auto memories = memories_.lock();
+        const auto memory = memories->find(key);
+        if (memory != memories->end() && memory->second.pending) return memory->second.pending;
+    }
+    return load_window_memories(key);
+}
+
+std::optional<LogicalRect> WindowMemoryStore::reference_viewport(std::string_view key) const {
+    {
+        const auto memories = memories_.lock();
+        const auto memory = memories->find(key);
+        if (memory != memories->end() && memory->second.viewport) return *memory->second.viewport;
+    }
+    const auto stored = settings_.read_setting_value(setting);
+    return read_viewport(stored[key]);
+}
+
+void WindowMemoryStore::remember_window_geometry(std::string_view key, const LogicalRect& rect) {
+    memories_.lock()->try_emplace(std::string(key)).first->second.pending = rect;
+    changed_.raise();
+}
+
+void WindowMemoryStore::remember_window_geometry_with_viewport(std::string_view key, const LogicalRect& rect,
+                                                               const LogicalRect& viewport) {
+    choose_viewport(key, viewport);
+    remember_window_geometry(key, rect);
+}
+
+void WindowMemoryStore::remember_window_geometry_without_viewport(std::string_view key, const LogicalRect& rect) {
+    choose_viewport(key, {});
+    remember_window_geometry(key, rect);
+}
+
+void WindowMemoryStore::choose_viewport(std::string_view key, std::optional<LogicalRect> viewport) {
+    memories_.lock()->try_emplace(std::string(key)).first->second.viewport = viewport;
+}
+
+void WindowMemoryStore::run(const Scope& scope) {
+    while (!scope.stopping()) {
+        const TimePoint next = write_due(scope.clock().now());
+        static_cast<void>(changed_.wait(scope.until(next)));
+    }
+}
+
+TimePoint WindowMemoryStore::write_due(TimePoint now) {
+    Written due;
+    TimePoint next = Scope::never;
+    for (auto& [key, memory] : *memories_.lock()) {
+        if (!memory.pending) continue;
+        if (memory.may_be_written > now) {
+            next = std::min(next, memory.may_be_written);
+        } else {
+            due.emplace(key, *memory.pending);
+            memory.may_be_written = now + between_writes;
+        }
+    }
+    if (!due.empty()) write(due);
+    return next;
+}
+
+// Other windows' memories may change at the same time, by this store or by others: only these keys are touched, while
+// nobody else writes.
+void WindowMemoryStore::write(const Written& rects) {
+    const auto written = settings_.change_settings([&](settings::SettingsDocument& document) -> Result<> {
+        Json memories = document[setting];
+        if (!memories.is_object()) memories = Json::object();
+        for (const auto& [key, rect] : rects) {
+            Json memory = rect_json(rect);
+            const auto chosen = memories_.lock()->find(key)->second.viewport;
+            if (const auto viewport = chosen ? *chosen : read_viewport(memories[key]))
+                memory.set(viewport_key, rect_json(*viewport));
+            memories.set(key, std::move(memory));
+        }
+        document.set(setting, std::move(memories));
+        return {};
+    });
+    auto memories = memories_.lock();
+    for (const auto& [key, rect] : rects) {
+        if (!written)
+            log::warn(log_target, "windowMemories: persist failed", {{"err", written.error().text()}, {"label", key}});
+        // It may have moved on meanwhile.
+        auto& pending = memories->find(key)->second.pending;
+        if (pending == rect) pending.reset();
+    }
+}
+
+}

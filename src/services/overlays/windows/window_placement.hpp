@@ -1,0 +1,32 @@
+#pragma once
+#include <optional>
+#include <string>
+#include <string_view>
+#include "platform/web_view/web_window.hpp"
+#include "services/bridge/service_context.hpp"
+#include "services/overlays/places/rects.hpp"
+#include "services/overlays/places/window_memories.hpp"
+
+// Where each overlay window stands, and how it gets there.
+namespace tarnivel::overlays {
+
+// Nothing when the window can't be placed now, such as before the game's window is known.
+std::optional<LogicalRect> initial_overlay_rect(const bridge::ServiceContext& context, std::string_view label,
+                                                std::string_view phase);
+
+// Where it is now; nothing once it has gone.
+std::optional<LogicalRect> window_logical_rect(const std::optional<WebWindow>& window);
+
+// A window that is already there, to the pixel, isn't touched.
+Result<> apply_window_logical_size(const bridge::ServiceContext& context, const WebWindow& window, LogicalSize size);
+Result<> apply_window_logical_position(const bridge::ServiceContext& context, const WebWindow& window,
+                                       LogicalPosition position);
+Result<> apply_window_physical_size(const bridge::ServiceContext& context, const WebWindow& window, PhysicalSize size);
+Result<> apply_window_physical_position(const bridge::ServiceContext& context, const WebWindow& window,
+                                        PhysicalPosition position);
+
+// Remembers where the user moves or resizes the window; nothing for windows without a memory.
+void install_overlay_memory_listener(const bridge::ServiceContext& context, const WebWindow& window);
+bool label_has_window_memory(std::string_view label);
+
+}
