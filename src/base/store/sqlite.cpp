@@ -1,10 +1,12 @@
 #include "base/store/sqlite.hpp"
 #include <SQLiteCpp/SQLiteCpp.h>
 #include <sqlite3.h>
+#include <chrono>
 #include <exception>
 #include <functional>
 #include <map>
 #include <system_error>
+#include <thread>
 #include <utility>
 
 namespace tarnivel {
@@ -36,6 +38,19 @@ void bind(SQLite::Statement& statement, int index, const SqlValue& value) {
 }
 
 std::span<const SqlValue> as_span(std::initializer_list<SqlValue> values) { return {values.begin(), values.size()}; }
+
+// Where another connection writes to a file that isn't in this mode yet, as two first openers do, SQLite fails at once
+// instead of waiting like everywhere else.
+void use_wal(SQLite::Database& database, int busy_ms) {
+    const auto until = std::chrono::steady_clock::now() + std::chrono::milliseconds(busy_ms);
+    while (true) {
+        const int failure = database.tryExec("PRAGMA journal_mode=WAL");
+        if (failure == SQLITE_OK) return;
+        if ((failure & 0xff) != SQLITE_BUSY || std::chrono::steady_clock::now() >= until)
+            throw SQLite::Exception(database.getHandle(), failure);
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+}
 
 // The library reports by exception; here that is an expected failure.
 template <class F>
@@ -117,8 +132,10 @@ Result<Database> Database::open(const std::filesystem::path& path, const Databas
     return guarded([&]() -> Result<Database> {
         const int mode = options.read_only ? SQLite::OPEN_READONLY : SQLite::OPEN_READWRITE | SQLite::OPEN_CREATE;
         auto state = std::make_unique<State>(SQLite::Database(path.string(), mode, options.busy_ms));
-        if (options.wal && !options.read_only)
-            state->database.exec("PRAGMA journal_mode=WAL; PRAGMA synchronous=NORMAL");
+        if (options.wal && !options.read_only) {
+            use_wal(state->database, options.busy_ms);
+            state->database.exec("PRAGMA synchronous=NORMAL");
+        }
         state->database.exec("PRAGMA foreign_keys=ON; PRAGMA temp_store=MEMORY");
         return Database(std::move(state));
     });

@@ -15,6 +15,7 @@ namespace tarnivel {
 
 struct Blob {
     std::string bytes;
+    bool operator==(const Blob&) const = default;
 };
 using SqlValue = std::variant<std::monostate, std::int64_t, double, std::string, Blob>;
 

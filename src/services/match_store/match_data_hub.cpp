@@ -1,9 +1,68 @@
 #include "services/match_store/match_data_hub.hpp"
-#include "base/core/missing.hpp"
+#include "base/core/clock.hpp"
+#include "base/core/codecs.hpp"
+#include "base/core/hashing.hpp"
+#include "platform/system/runtime_env.hpp"
+#include "services/match_store/match_data_schema.hpp"
 
 namespace tarnivel::match_store {
 
-Result<Json> initialize_match_data_hub() { return missing<"match store: database">(); }
-Result<> run_replay_artifact_retention() { return missing<"match store: retention of replay clips">(); }
+namespace fs = std::filesystem;
+
+namespace {
+
+// No match, timeline or review comes near this; a blob that claims to is damaged.
+constexpr std::size_t largest_document = 512u << 20;
+
+// Writing the version at every open would need the write lock and free disk space even for reading.
+Result<> prepare_schema(Database& database) {
+    const auto is_new = [&]() -> Result<bool> {
+        return TRY(database.value("PRAGMA user_version"))
+        == SqlValue(std::int64_t{0});
+    };
+    if (!TRY(is_new())) return {};
+    return database.transaction([&]() -> Result<> {
+        // Another one may have been first.
+        if (TRY(is_new())) TRY(database.run_script(match_data_schema));
+        return {};
+    });
+}
+
+}
+
+Result<fs::path> match_data_hub_path() {
+    if (const auto folder = app_data_dir()) return *folder / "match_data_hub_v1.sqlite3";
+    return fail("match data app-data directory unavailable");
+}
+
+Result<Database> open_match_data_hub() {
+    Database database = TRY(Database::open(TRY(match_data_hub_path())));
+    TRY(prepare_schema(database));
+    return database;
+}
+
+Result<Database> open_match_data_hub_read_only() {
+    return Database::open(TRY(match_data_hub_path()), {.read_only = true});
+}
+
+std::string json_hash(const Json& document) { return sha1_hex(document.to_text()); }
+Blob encode_blob(const Json& document) { return {zstd(document.to_text())}; }
+Result<Json> decode_blob(std::string_view blob) { return parse_json(TRY(unzstd(blob, largest_document))); }
+
+EncodedJson encode_with_hash(const Json& document) {
+    const std::string text = document.to_text();
+    return {sha1_hex(text), {zstd(text)}};
+}
+
+Result<> upsert_account_row(Database& database, std::string_view account_key) {
+    constexpr std::string_view prefix = "riot:";
+    const std::string_view puuid = account_key.starts_with(prefix) ? account_key.substr(prefix.size()) : "";
+    TRY(database.run(
+        "INSERT INTO accounts(account_key, puuid, scope_key, created_at, last_seen_at) VALUES (?1, ?2, '', ?3, ?3) "
+        "ON CONFLICT(account_key) DO UPDATE SET puuid=CASE WHEN excluded.puuid <> '' THEN excluded.puuid ELSE "
+        "accounts.puuid END, last_seen_at=excluded.last_seen_at",
+        {std::string(account_key), std::string(puuid), system_clock().unix_ms()}));
+    return {};
+}
 
 }

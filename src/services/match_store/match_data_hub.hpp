@@ -1,10 +1,31 @@
 #pragma once
+#include <filesystem>
+#include <string>
+#include <string_view>
 #include "base/core/json.hpp"
+#include "base/store/sqlite.hpp"
 
+// The one database of the player's matches: what every other module of this library keeps its rows in. A connection
+// lives for one operation. Everything here blocks; a file locked by another writer is waited for up to 5 seconds.
 namespace tarnivel::match_store {
 
-// Opens the match database and brings it up to date. Returns its storage status.
-Result<Json> initialize_match_data_hub();
-Result<> run_replay_artifact_retention();
+Result<std::filesystem::path> match_data_hub_path();
+Result<Database> open_match_data_hub();            // creates the file and its tables where there are none
+Result<Database> open_match_data_hub_read_only();  // fails where there is no file
+
+// Documents are stored compressed, and known by the hash of their text; equal documents have equal texts.
+std::string json_hash(const Json& document);
+Blob encode_blob(const Json& document);
+Result<Json> decode_blob(std::string_view blob);
+
+// Both at once, for large documents.
+struct EncodedJson {
+    std::string hash;
+    Blob blob;
+};
+EncodedJson encode_with_hash(const Json& document);
+
+// Whoever stores rows of an account first makes sure that the account has its own, in the same transaction.
+Result<> upsert_account_row(Database& database, std::string_view account_key);
 
 }

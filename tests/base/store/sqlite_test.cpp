@@ -129,5 +129,18 @@ TEST(Sqlite, WritersOfOneFileWaitForEachOther) {
     EXPECT_FALSE(fs::exists(path.parent_path()));
 }
 
+TEST(Sqlite, TheFirstWriterOfANewFileIsWaitedFor) {
+    const test::TemporaryFolder folder;
+    const fs::path path = folder.path() / "a.db";
+    Database other = Database::open(path, {.wal = false}).value();
+    ASSERT_TRUE(other.transaction([&]() -> Result<> {
+        const auto before = std::chrono::steady_clock::now();
+        EXPECT_EQ(Database::open(path, {.busy_ms = 50}).error().text(), "database is locked");
+        EXPECT_GE(std::chrono::steady_clock::now() - before, std::chrono::milliseconds(50));
+        return {};
+    }));
+    EXPECT_TRUE(Database::open(path));
+}
+
 }
 }

@@ -1,0 +1,9 @@
+#include "services/match_store/match_data_start.hpp"
+#include "base/core/missing.hpp"
+
+namespace tarnivel::match_store {
+
+Result<Json> initialize_match_data_hub() { return missing<"match store: database">(); }
+Result<> run_replay_artifact_retention() { return missing<"match store: retention of replay clips">(); }
+
+}
