@@ -11,8 +11,10 @@ namespace {
 
 Json list_lcu_clients(Application& application) {
     Json clients = Json::array();
-    if (auto* link = application.managed().find<lcu::ClientLink>())
-        for (const lcu::ClientChoice& choice : link->selection.lock()->choices()) clients.push(choice.to_json());
+    if (auto* link = application.managed().find<lcu::ClientLink>()) {
+        const auto selection = link->selection.lock();
+        for (const lcu::ClientChoice& choice : selection->choices()) clients.push(choice.to_json());
+    }
     return Json::object({{"clients", std::move(clients)}});
 }
 

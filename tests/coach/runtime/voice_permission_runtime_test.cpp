@@ -145,10 +145,10 @@ TEST(VoicePermission, WhichGamesHaveTheMayhemVoice) {
         coach.bridge.inner.lock()->queue_id = c.queue;
         coach.bridge.inner.lock()->game_mode = c.mode;
         if (c.remembered) {
-            auto& memory = coach.live.lock()->companion;
-            memory.game_id = "7";
-            memory.mayhem_active = true;
-            memory.mayhem_generation = settings::account_binding_generation();
+            const auto live = coach.live.lock();
+            live->companion.game_id = "7";
+            live->companion.mayhem_active = true;
+            live->companion.mayhem_generation = settings::account_binding_generation();
         }
         EXPECT_EQ(voice_permission_for_game(coach.services, coach.live, c.game_key).applies, c.applies)
             << c.queue << c.mode << c.game_key;

@@ -90,13 +90,16 @@ void WindowMemoryStore::run(const Scope& scope) {
 TimePoint WindowMemoryStore::write_due(TimePoint now) {
     Written due;
     TimePoint next = Scope::never;
-    for (auto& [key, memory] : *memories_.lock()) {
-        if (!memory.pending) continue;
-        if (memory.may_be_written > now) {
-            next = std::min(next, memory.may_be_written);
-        } else {
-            due.emplace(key, *memory.pending);
-            memory.may_be_written = now + between_writes;
+    {
+        const auto memories = memories_.lock();
+        for (auto& [key, memory] : *memories) {
+            if (!memory.pending) continue;
+            if (memory.may_be_written > now) {
+                next = std::min(next, memory.may_be_written);
+            } else {
+                due.emplace(key, *memory.pending);
+                memory.may_be_written = now + between_writes;
+            }
         }
     }
     if (!due.empty()) write(due);

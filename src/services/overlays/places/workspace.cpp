@@ -69,8 +69,8 @@ void Workspace::hold_workspace_rect(std::string_view label, const LogicalRect& r
 }
 
 void Workspace::release_workspace_rect(std::string_view label) {
-    auto& held = state_.lock()->held;
-    if (const auto found = held.find(label); found != held.end()) held.erase(found);
+    const auto state = state_.lock();
+    if (const auto found = state->held.find(label); found != state->held.end()) state->held.erase(found);
 }
 
 std::optional<LogicalRect> Workspace::workspace_held_rect(std::string_view label) const {
