@@ -23,13 +23,12 @@ std::optional<settings::RuntimeLoadPolicy::Match> current_match(bridge::BridgeSt
 }
 
 // The player at the client is the new user's, too.
-void remember_connected_account(const bridge::BridgeState& state) {
+void remember_connected_account(const bridge::ServiceContext& context) {
     const Json summoner = [&] {
-        const auto inner = state.inner.lock();
+        const auto inner = context.bridge.inner.lock();
         return inner->lcu_connected ? inner->current_summoner : Json();
     }();
-    if (!summoner["puuid"].as_text().value_or("").empty())
-        match_store::remember_last_connected_account(settings::current_user_scope_key(), summoner);
+    match_store::remember_last_connected_account(context.tasks, settings::current_user_scope_key(), summoner);
 }
 
 }
@@ -61,7 +60,7 @@ void SettingServices::follow_sign_in(const std::function<void()>& sync_tray_menu
         if (change.token_changed()) companion::hide_companion_windows_after_auth_change(context_);
     });
     session_.shell.add([sync_tray_menu](const settings::AuthChange&) { sync_tray_menu(); });
-    session_.user_changed.add([this] { remember_connected_account(context_.bridge); });
+    session_.user_changed.add([this] { remember_connected_account(context_); });
     session_.changed.add([this](const settings::AuthChange& change) {
         if (change.token) {
             rooms::voice_room_on_auth_token_changed(context_, *change.token);

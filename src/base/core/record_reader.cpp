@@ -30,6 +30,12 @@ std::string RecordReader::text(std::string_view name) {
     return std::string(found.value_or(""));
 }
 
+std::int64_t RecordReader::i64(std::string_view name) {
+    const auto found = value(name).as_i64();
+    if (!found) refuse(name);
+    return found.value_or(0);
+}
+
 std::uint64_t RecordReader::u64(std::string_view name) {
     const auto found = value(name).as_u64();
     if (!found) refuse(name);

@@ -20,6 +20,7 @@ public:
     explicit RecordReader(const Json& record, Form form = Form::object);
 
     std::string text(std::string_view name);
+    std::int64_t i64(std::string_view name);
     std::uint64_t u64(std::string_view name);
     std::uint32_t u32(std::string_view name);
     bool boolean(std::string_view name);

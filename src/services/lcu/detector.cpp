@@ -198,7 +198,7 @@ void Detector::publish_status(const Now& now, bool transport_available, bool fre
         retention_ = {};
         if (!now.summoner_stored) set_current_summoner(link_.bridge, now.summoner);
         settings::set_current_account_puuid(now.summoner["puuid"].as_text().value_or(""));
-        match_store::remember_last_connected_account(settings::current_user_scope_key(), now.summoner);
+        match_store::remember_last_connected_account(link_.tasks, settings::current_user_scope_key(), now.summoner);
         link_.observers.account_bound.notify(now.summoner);
     } else if (!connection && !retention_.active) {
         clear_retained_identity(link_.bridge);

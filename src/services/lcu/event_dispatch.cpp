@@ -143,7 +143,7 @@ void on_gameflow_session(ClientLink& link, const WampEvent& event) {
 void on_current_summoner(ClientLink& link, WampEvent event) {
     set_current_summoner(link.bridge, event.data);
     if (!is_deletion(event) && bridge::current_lcu_connection(link.bridge))
-        match_store::remember_last_connected_account(settings::current_user_scope_key(), event.data);
+        match_store::remember_last_connected_account(link.tasks, settings::current_user_scope_key(), event.data);
     emit(link, "lcu-profile-update", std::move(event.data));
     publish_lcu_update(link);
 }

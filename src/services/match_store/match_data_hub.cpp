@@ -4,6 +4,7 @@
 #include "base/core/hashing.hpp"
 #include "platform/system/runtime_env.hpp"
 #include "services/match_store/match_data_schema.hpp"
+#include "services/settings/account_identity.hpp"
 
 namespace tarnivel::match_store {
 
@@ -54,14 +55,23 @@ EncodedJson encode_with_hash(const Json& document) {
     return {sha1_hex(text), {zstd(text)}};
 }
 
+Result<std::optional<Json>> select_document(Database& database, std::string_view statement,
+                                            std::initializer_list<SqlValue> values) {
+    std::optional<std::string> blob;
+    TRY(database.each(statement, values, [&](const SqlRow& row) {
+        blob = row.blob(0).value_or("");
+        return false;
+    }));
+    if (!blob) return std::nullopt;
+    return TRY(decode_blob(*blob));
+}
+
 Result<> upsert_account_row(Database& database, std::string_view account_key) {
-    constexpr std::string_view prefix = "riot:";
-    const std::string_view puuid = account_key.starts_with(prefix) ? account_key.substr(prefix.size()) : "";
     TRY(database.run(
         "INSERT INTO accounts(account_key, puuid, scope_key, created_at, last_seen_at) VALUES (?1, ?2, '', ?3, ?3) "
         "ON CONFLICT(account_key) DO UPDATE SET puuid=CASE WHEN excluded.puuid <> '' THEN excluded.puuid ELSE "
         "accounts.puuid END, last_seen_at=excluded.last_seen_at",
-        {std::string(account_key), std::string(puuid), system_clock().unix_ms()}));
+        {std::string(account_key), std::string(settings::puuid_of_account(account_key)), system_clock().unix_ms()}));
     return {};
 }
 

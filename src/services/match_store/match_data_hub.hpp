@@ -13,6 +13,9 @@ Result<std::filesystem::path> match_data_hub_path();
 Result<Database> open_match_data_hub();            // creates the file and its tables where there are none
 Result<Database> open_match_data_hub_read_only();  // fails where there is no file
 
+// Whose rows those are that came from older files without an account.
+inline constexpr std::string_view legacy_unbound_account = "legacy:unbound";
+
 // Documents are stored compressed, and known by the hash of their text; equal documents have equal texts.
 std::string json_hash(const Json& document);
 Blob encode_blob(const Json& document);
@@ -24,6 +27,10 @@ struct EncodedJson {
     Blob blob;
 };
 EncodedJson encode_with_hash(const Json& document);
+
+// The document in the first row's first column; none where there is no row.
+Result<std::optional<Json>> select_document(Database& database, std::string_view statement,
+                                            std::initializer_list<SqlValue> values);
 
 // Whoever stores rows of an account first makes sure that the account has its own, in the same transaction.
 Result<> upsert_account_row(Database& database, std::string_view account_key);

@@ -1,6 +1,7 @@
 #include "services/settings/account_identity.hpp"
 #include <shared_mutex>
 #include "base/core/hashing.hpp"
+#include "base/core/record_reader.hpp"
 #include "base/core/text.hpp"
 
 namespace tarnivel::settings {
@@ -8,6 +9,7 @@ namespace tarnivel::settings {
 namespace {
 
 constexpr char separator = '\x1f';
+constexpr std::string_view account_prefix = "riot:";
 
 // Read often and from many threads, written rarely.
 class SharedText {
@@ -65,12 +67,18 @@ std::string current_account_key() { return account_key().get(); }
 std::string current_user_scope_key() { return scope_key().get(); }
 std::string current_scope_account_key() { return current_user_scope_key() + separator + current_account_key(); }
 
-void set_current_account_puuid(std::string_view puuid) {
-    puuid = trim(puuid);
-    change(account_key(), puuid.empty() ? std::string(unbound_account) : fmt::format("riot:{}", puuid));
-}
+void set_current_account_puuid(std::string_view puuid) { change(account_key(), account_key_for_puuid(puuid)); }
 
 void set_current_user_scope(std::string_view identity) { change(scope_key(), user_scope_key_for_identity(identity)); }
+
+std::string account_key_for_puuid(std::string_view puuid) {
+    puuid = trim(puuid);
+    return puuid.empty() ? std::string(unbound_account) : fmt::format("{}{}", account_prefix, puuid);
+}
+
+std::string_view puuid_of_account(std::string_view key) {
+    return key.starts_with(account_prefix) ? key.substr(account_prefix.size()) : std::string_view();
+}
 
 std::string user_scope_key_for_identity(std::string_view identity) {
     const std::string normalised = to_lower(trim(identity));
@@ -79,6 +87,16 @@ std::string user_scope_key_for_identity(std::string_view identity) {
 
 std::string account_scope_hash(std::string_view scope, std::string_view account) {
     return sha256_hex(fmt::format("{}{}{}", scope, separator, account));
+}
+
+Result<MatchKey> read_match_key(const Json& record) {
+    RecordReader read(record, RecordReader::Form::object_or_array);
+    MatchKey key;
+    key.user = read.text("user");
+    key.account = read.text("account");
+    key.game_id = read.i64("game_id");
+    TRY(read.result());
+    return key;
 }
 
 std::string session_identity(const Json& session) {

@@ -1,4 +1,6 @@
 #pragma once
+#include <compare>
+#include <cstdint>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -19,8 +21,20 @@ std::uint64_t account_binding_generation();  // grows with every change of eithe
 void set_current_account_puuid(std::string_view puuid);  // empty: no account
 void set_current_user_scope(std::string_view identity);  // empty: nobody is signed in
 
+std::string account_key_for_puuid(std::string_view puuid);
+std::string_view puuid_of_account(std::string_view account_key);  // empty for keys of another form
+
 std::string user_scope_key_for_identity(std::string_view identity);
 std::string account_scope_hash(std::string_view scope_key, std::string_view account_key);
+
+// One match of one account of one user; read from an object, or from an array of the three in this order.
+struct MatchKey {
+    std::string user;
+    std::string account;
+    std::int64_t game_id = 0;
+    auto operator<=>(const MatchKey&) const = default;
+};
+Result<MatchKey> read_match_key(const Json& record);
 
 std::string session_identity(const Json& session);  // of a sign-in session: its user, else its user name
 void restore_user_scope_from_settings(const Settings& settings);

@@ -1,5 +1,6 @@
 #include "services/settings/account_identity.hpp"
 #include <gmock/gmock.h>
+#include "support/parsed.hpp"
 
 namespace tarnivel::settings {
 namespace {
@@ -11,6 +12,15 @@ TEST(AccountIdentity, NamesUsersAndAccounts) {
     EXPECT_NE(account_scope_hash("a", "b"), account_scope_hash("b", "a"));
     EXPECT_EQ(session_identity(parse_json(R"({"user":5,"username":"x"})").value()), "");
     EXPECT_EQ(session_identity(parse_json(R"({"username":"x"})").value()), "x");
+}
+
+TEST(AccountIdentity, ReadsMatchKeysInBothForms) {
+    const MatchKey key{"guest:local", "riot:p1", 7};
+    EXPECT_EQ(read_match_key(parsed(R"({"game_id":7,"user":"guest:local","account":"riot:p1"})")), key);
+    EXPECT_EQ(read_match_key(parsed(R"(["guest:local","riot:p1",7])")), key);
+    for (const char* record : {R"({"user":"a","account":"b"})", R"({"user":"a","account":"b","game_id":"7"})",
+                               R"(["a","b"])", R"(["a","b",7,8])", R"(["a",7,"b"])", "7"})
+        EXPECT_FALSE(read_match_key(parsed(record))) << record;
 }
 
 TEST(AccountIdentity, TellsTheRecorderBeforeAChangeShows) {

@@ -1,0 +1,160 @@
+#include "services/match_store/match_index.hpp"
+#include <algorithm>
+#include "base/core/clock.hpp"
+#include "base/core/log.hpp"
+#include "base/game/match_fields.hpp"
+#include "services/match_store/canonical_matches.hpp"
+#include "services/settings/account_identity.hpp"
+
+namespace tarnivel::match_store {
+
+namespace {
+
+constexpr log::Target target{"tarnivel_app_lib::commands::match_data_repository"};
+constexpr const char* history_meta = "history_meta";
+
+// Nobody's list is lost over one damaged match.
+void add_summary(Json::Items& summaries, const SqlRow& row) {
+    if (auto summary = decode_blob(row.blob(0).value_or("")))
+        summaries.push_back(*std::move(summary));
+    else
+        log::warn(target, "damaged match summary left out of the list", {{"err", summary.error().text()}});
+}
+
+struct List {
+    Json::Items matches;
+    std::string source;
+    std::int64_t cached_at = 0;
+    bool has_rows = false;
+};
+
+Result<List> read_list(Database& database, std::string_view account_key) {
+    List list;
+    TRY(
+        database.each("SELECT summary_blob, primary_source, cached_at FROM match_index WHERE account_key=?1 ORDER BY "
+                      "game_creation DESC, game_id DESC",
+                      {std::string(account_key)}, [&](const SqlRow& row) {
+                          list.has_rows = true;
+                          add_summary(list.matches, row);
+                          if (list.source.empty()) list.source = row.text(1).value_or("");
+                          list.cached_at = std::max(list.cached_at, row.integer(2).value_or(0));
+                          return true;
+                      }));
+    return list;
+}
+
+Result<std::optional<Json>> list_local_match_index(Database& database, std::string_view account_key) {
+    List list = TRY(read_list(database, account_key));
+    if (!list.has_rows) return std::nullopt;
+    Json page = TRY(select_derived_product(database, account_key, 0, history_meta))
+    .value_or(Json::object());
+    if (!page.is_object()) page = Json::object();
+
+    const Json* synced = page.find("lastSyncTime");
+    const std::int64_t last_sync = synced ? std::max<std::int64_t>(json_i64_or_zero(*synced), 0) : list.cached_at;
+    page.set("version", "1");
+    page.set("puuid", settings::puuid_of_account(account_key));
+    page.set("lastSyncTime", last_sync);
+    page.set("source", list.source);
+    page.set("scannedMatches", list.matches.size());
+    page.set("duoPartners", Json::array());
+    page.set("matches", std::move(list.matches));
+    return page;
+}
+
+}
+
+Result<> store_match_history_page(std::string_view account_key, const Json& page) {
+    std::string source(json_trimmed_string(page["source"]));
+    if (source.empty()) source = "unknown";
+    std::vector<MatchIndexEntry> entries;
+    for (const Json& match : page["matches"].items()) entries.push_back(TRY(match_index_entry(match)));
+    const DerivedProduct meta = history_meta_product(page);
+
+    Database database = TRY(open_match_data_hub());
+    return database.transaction([&]() -> Result<> {
+        for (const MatchIndexEntry& entry : entries) TRY(upsert_match_index(database, account_key, source, entry));
+        return replace_derived_product(database, account_key, 0, meta);
+    });
+}
+
+Result<std::optional<Json>> read_local_match_index(std::string_view account_key) {
+    Database database = TRY(open_match_data_hub());
+    return list_local_match_index(database, account_key);
+}
+
+Result<std::optional<Json>> read_local_match_index_read_only(std::string_view account_key) {
+    Database database = TRY(open_match_data_hub_read_only());
+    return list_local_match_index(database, account_key);
+}
+
+Result<std::optional<Json>> read_match_summary(std::string_view account_key, std::int64_t game_id) {
+    Database database = TRY(open_match_data_hub());
+    return select_document(database, "SELECT summary_blob FROM match_index WHERE account_key=?1 AND game_id=?2",
+                           {std::string(account_key), game_id});
+}
+
+Result<std::optional<Json>> read_match_summary_any_account(std::int64_t game_id) {
+    Database database = TRY(open_match_data_hub());
+    return select_document(database,
+                           "SELECT summary_blob FROM match_index WHERE game_id=?1 ORDER BY CASE WHEN "
+                           "account_key='legacy:unbound' THEN 1 ELSE 0 END, cached_at DESC LIMIT 1",
+                           {game_id});
+}
+
+Result<std::vector<Json>> list_recent_match_summaries(std::string_view account_key, std::int64_t before_unix_ms) {
+    Database database = TRY(open_match_data_hub_read_only());
+    Json::Items summaries;
+    TRY(
+        database.each("SELECT summary_blob FROM match_index WHERE account_key=?1 AND game_creation > 0 AND "
+                      "game_creation < ?2 AND queue_id IN (400, 420, 430, 440, 480, 490) ORDER BY game_creation DESC, "
+                      "game_id DESC LIMIT 40",
+                      {std::string(account_key), before_unix_ms}, [&](const SqlRow& row) {
+                          add_summary(summaries, row);
+                          return true;
+                      }));
+    return summaries;
+}
+
+std::int64_t json_record_game_id(const Json& record) {
+    return json_i64_or_zero(first_present_key(record, {"gameId", "game_id"}));
+}
+
+Result<MatchIndexEntry> match_index_entry(const Json& summary) {
+    const std::int64_t game_id = json_record_game_id(summary);
+    if (game_id < 1) return fail("match index row missing game id");
+    return MatchIndexEntry{
+        .game_id = game_id,
+        .game_creation = json_i64_or_zero(first_present_key(summary, {"gameCreation", "game_creation"})),
+        .queue_id = json_i64_or_zero(first_present_key(summary, {"queueId", "queue_id"})),
+        .coverage = snapshot_coverage(CanonicalKind::match, summary),
+        .summary = encode_blob(summary)};
+}
+
+// What the match-history service tells of a match is kept; only the service itself replaces it. Time, queue and
+// coverage follow every source.
+Result<> upsert_match_index(Database& database, std::string_view account_key, std::string_view source,
+                            const MatchIndexEntry& entry) {
+    TRY(upsert_account_row(database, account_key));
+    TRY(database.run(
+        "INSERT INTO match_index( account_key, game_id, game_creation, queue_id, primary_source, coverage, cached_at, "
+        "summary_blob ) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8) ON CONFLICT(account_key, game_id) DO UPDATE SET "
+        "game_creation=excluded.game_creation, queue_id=excluded.queue_id, primary_source=CASE WHEN "
+        "excluded.primary_source LIKE 'sgp%' THEN excluded.primary_source ELSE match_index.primary_source END, "
+        "coverage=CASE WHEN excluded.coverage > match_index.coverage THEN excluded.coverage ELSE match_index.coverage "
+        "END, cached_at=excluded.cached_at, summary_blob=CASE WHEN excluded.primary_source LIKE 'sgp%' OR "
+        "(match_index.primary_source NOT LIKE 'sgp%' AND excluded.coverage >= match_index.coverage) THEN "
+        "excluded.summary_blob ELSE match_index.summary_blob END",
+        {std::string(account_key), entry.game_id, entry.game_creation, entry.queue_id, std::string(source),
+         entry.coverage, system_clock().unix_ms(), entry.summary}));
+    return {};
+}
+
+DerivedProduct history_meta_product(const Json& page) {
+    Json meta = Json::object();
+    for (const auto& [key, value] : page.members())
+        if (key != "matches") meta.set(key, value);
+    return product_of_itself(history_meta, "match_history_meta_v1", meta);
+}
+
+}

@@ -1,0 +1,43 @@
+#pragma once
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+#include "services/match_store/derived_products.hpp"
+
+// The local match list: of every match of an account what the list shows.
+namespace tarnivel::match_store {
+
+// A page as it was fetched: "matches", "source" and whatever else belongs to the list. All of it is stored, or nothing
+// when one match has no id.
+Result<> store_match_history_page(std::string_view account_key, const Json& page);
+
+// The whole list of an account, newest first, as such a page; none without matches. Matches whose summary is damaged
+// are left out and logged.
+Result<std::optional<Json>> read_local_match_index(std::string_view account_key);
+Result<std::optional<Json>> read_local_match_index_read_only(std::string_view account_key);  // never creates a database
+
+Result<std::optional<Json>> read_match_summary(std::string_view account_key, std::int64_t game_id);
+Result<std::optional<Json>> read_match_summary_any_account(std::int64_t game_id);  // a real account's, if there is one
+
+// At most 40 matches on the usual map that began before that moment, newest first.
+Result<std::vector<Json>> list_recent_match_summaries(std::string_view account_key, std::int64_t before_unix_ms);
+
+std::int64_t json_record_game_id(const Json& record);  // 0 when it has none
+
+// What becomes a row, made ready before a transaction begins.
+struct MatchIndexEntry {
+    std::int64_t game_id;
+    std::int64_t game_creation;
+    std::int64_t queue_id;
+    double coverage;
+    Blob summary;
+};
+Result<MatchIndexEntry> match_index_entry(const Json& summary);  // fails without a game id
+Result<> upsert_match_index(Database& database, std::string_view account_key, std::string_view source,
+                            const MatchIndexEntry& entry);
+
+// The list's own members, kept beside the matches.
+DerivedProduct history_meta_product(const Json& page);
+
+}

@@ -1,0 +1,68 @@
+#include "services/match_store/training_profiles.hpp"
+#include "base/core/clock.hpp"
+#include "base/core/text.hpp"
+#include "services/match_store/match_data_hub.hpp"
+#include "services/settings/account_identity.hpp"
+
+namespace tarnivel::match_store {
+
+namespace {
+
+constexpr const char* claim = "legacy_training_profile_claim_v1";
+constexpr const char* insert_profile =
+    "INSERT INTO training_challenge_state( scope_key, account_key, challenge_id, schema_version, updated_at, data_blob "
+    ") VALUES (?1, ?2, '__profile__', 'training_challenge_profile_v1', ?3, ?4)";
+
+}
+
+Result<std::optional<Json>> load_training_challenge_profile_row(std::string_view user_scope_key,
+                                                                std::string_view account_key) {
+    Database database = TRY(open_match_data_hub());
+    return select_document(database,
+                           "SELECT data_blob FROM training_challenge_state WHERE scope_key=?1 AND account_key=?2 AND "
+                           "challenge_id='__profile__'",
+                           {std::string(user_scope_key), std::string(account_key)});
+}
+
+Result<> store_training_challenge_profile_row(std::string_view user_scope_key, std::string_view account_key,
+                                              const Json& profile) {
+    const Blob blob = encode_blob(profile);
+    Database database = TRY(open_match_data_hub());
+    return database.transaction([&]() -> Result<> {
+        TRY(upsert_account_row(database, account_key));
+        TRY(database.run(std::string(insert_profile) +
+                             " ON CONFLICT(scope_key, account_key, challenge_id) DO UPDATE SET "
+                             "schema_version=excluded.schema_version, updated_at=excluded.updated_at, "
+                             "data_blob=excluded.data_blob",
+                         {std::string(user_scope_key), std::string(account_key), system_clock().unix_ms(), blob}));
+        return {};
+    });
+}
+
+Result<bool> claim_legacy_training_profile(std::string_view user_scope_key, std::string_view account_key,
+                                           const Json& profile) {
+    if (one_of(account_key, {legacy_unbound_account, settings::unbound_account})) return false;
+    const std::string scope(user_scope_key), account(account_key);
+    const std::string details = Json::object({{"accountKey", account}, {"scopeKey", scope}}).to_text();
+    const Blob blob = encode_blob(profile);
+    Database database = TRY(open_match_data_hub());
+    bool claimed = false;
+    TRY(database.transaction([&]() -> Result<> {
+        const SqlValue before =
+            TRY(database.value("SELECT status FROM migration_journal WHERE migration_id=?1", {claim}));
+        if (before != SqlValue()) return {};
+        TRY(upsert_account_row(database, account_key));
+        const std::int64_t now = system_clock().unix_ms();
+        TRY(database.run(insert_profile, {scope, account, now, blob}));
+        TRY(
+            database.run("INSERT INTO migration_journal( migration_id, status, started_at, completed_at, "
+                         "imported_count, skipped_count, error_count, details_json ) VALUES (?1, 'completed', ?2, ?2, "
+                         "1, 0, 0, ?3)",
+                         {claim, now, details}));
+        claimed = true;
+        return {};
+    }));
+    return claimed;
+}
+
+}

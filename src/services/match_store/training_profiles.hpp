@@ -1,0 +1,20 @@
+#pragma once
+#include <optional>
+#include <string_view>
+#include "base/core/json.hpp"
+
+// The training challenges' profile of each user and account. The caller names the user under whom it read the profile:
+// whoever signs in meanwhile keeps his own.
+namespace tarnivel::match_store {
+
+Result<std::optional<Json>> load_training_challenge_profile_row(std::string_view user_scope_key,
+                                                                std::string_view account_key);
+Result<> store_training_challenge_profile_row(std::string_view user_scope_key, std::string_view account_key,
+                                              const Json& profile);
+
+// Gives a profile from before there were users to the first one who asks. False when there is no account, or when it
+// was given away already.
+Result<bool> claim_legacy_training_profile(std::string_view user_scope_key, std::string_view account_key,
+                                           const Json& profile);
+
+}
