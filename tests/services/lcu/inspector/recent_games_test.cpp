@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include "base/core/text.hpp"
 #include "support/parsed.hpp"
+#include "support/scored_match.hpp"
 
 namespace tarnivel::lcu {
 namespace {
@@ -26,6 +27,14 @@ TEST(RecentGames, AreReadFromEveryShapeOfHistory) {
         EXPECT_EQ(summarize_recent_games(parsed(history), "a-1", 10), Json::array({expected})) << history;
     EXPECT_EQ(summarize_recent_games(parsed(histories[0]), "b-2", 10), Json::array());
     EXPECT_EQ(summarize_recent_games(Json(), "a-1", 10), Json::array());
+}
+
+TEST(RecentGames, TellHowMuchThePlayerDid) {
+    Json game = scored_match();
+    game.member("participants").item(2).set("puuid", "a-1");
+    const Json recent = summarize_recent_games(Json::object({{"games", Json::array({game})}}), "a-1", 10);
+    EXPECT_EQ(recent[0]["matchImpact"], parsed(R"({"badge":null,"confidence":0.85,"honorConfidence":1.0,"score":60.8,
+        "scoreVersion":"tarnivel_match_impact_v1","teamRank":1})"));
 }
 
 TEST(RecentGames, CountGamesOfThePlayerAlone) {
