@@ -30,6 +30,7 @@
 #include "services/lcu/client_link.hpp"
 #include "services/live_client/recording_live_client.hpp"
 #include "services/match_store/match_data_start.hpp"
+#include "services/match_store/replay_retention.hpp"
 #include "services/mayhem/mayhem.hpp"
 #include "services/overlays/draft/draft_panels.hpp"
 #include "services/overlays/orchestrator/orchestrator.hpp"

@@ -4,6 +4,5 @@
 namespace tarnivel::match_store {
 
 Result<Json> initialize_match_data_hub() { return missing<"match store: database">(); }
-Result<> run_replay_artifact_retention() { return missing<"match store: retention of replay clips">(); }
 
 }

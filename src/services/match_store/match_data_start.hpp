@@ -5,6 +5,5 @@ namespace tarnivel::match_store {
 
 // Opens the match database and brings it up to date. Returns its storage status.
 Result<Json> initialize_match_data_hub();
-Result<> run_replay_artifact_retention();
 
 }
