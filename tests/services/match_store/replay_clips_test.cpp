@@ -200,16 +200,20 @@ TEST_F(ReplayClips, ThePlayerKeepsOne) {
 
 // The player keeps a clip at the very moment in which it is cleaned up.
 TEST_F(ReplayClips, NoneIsReportedAsKeptWhoseFileIsGone) {
-    store_clip("clip_1", {{"clip_1", ""}}, 31);
+    const fs::path video = write("data/raw/replay/a.mp4");
+    store_clip("clip_1", {{"clip_1", video.string()}}, 31);
+    ASSERT_TRUE(
+        idle_.run_script("CREATE TABLE files AS SELECT * FROM artifact_refs;"
+                         "CREATE TABLE manifests AS SELECT * FROM derived_products"));
     int kept_count = 0;
     for (int round = 0; round < 1000; ++round) {
-        const fs::path video = data_.path() / "data/raw/replay/a.mp4";
         fs::create_directories(video.parent_path());
         std::ofstream(video) << "video";
-        ASSERT_TRUE(idle_.run("DELETE FROM artifact_refs"));
-        ASSERT_TRUE(store_replay_clip_artifacts(account, 7, clip_manifest_product(manifest()),
-                                                {{"replay_video", "clip_1", video.string(), "", false}}));
-        ASSERT_TRUE(idle_.run("UPDATE artifact_refs SET created_at = created_at - ?", {31 * day_ms}));
+        ASSERT_TRUE(idle_.transaction([&] {
+            return idle_.run_script(
+                "DELETE FROM artifact_refs; INSERT INTO artifact_refs SELECT * FROM files;"
+                "DELETE FROM derived_products; INSERT INTO derived_products SELECT * FROM manifests");
+        }));
         std::int64_t kept = 0;
         {
             std::jthread cleaner([] { EXPECT_TRUE(run_replay_artifact_retention()); });
