@@ -37,6 +37,13 @@ struct ClientObservers {
     Observers<const Json&> sgp_response;
 };
 
+// How the match history services have answered lately
+struct SgpCircuitState {
+    int failures = 0;  // since the last answer
+    TimePoint open_until{};
+    std::optional<TimePoint> last_warning;
+};
+
 // One managed object, from the detector's start to the end of the program.
 struct ClientLink {
     explicit ClientLink(const bridge::ServiceContext& context, std::unique_ptr<HttpClient> client = make_http_client())
@@ -59,6 +66,8 @@ struct ClientLink {
     InspectorWork inspector;
     SgpServers sgp_servers;
     Guarded<std::optional<TimePoint>> last_sgp_recovery;
+    Semaphore sgp_renewal{1};  // who fetches a new token while others wait for it
+    Guarded<SgpCircuitState> sgp_circuit;
     std::mutex publishing;  // several threads publish the client's state, and the newest must be told last
 };
 

@@ -57,6 +57,15 @@ SgpResult<> ask(ClientLink& link, const Scope& scope, HttpRequest request, std::
     return value;
 }
 
+SgpResult<> ask_about_game(ClientLink& link, const Scope& scope, const SgpAccess& access, std::int64_t game_id,
+                           std::string_view document, std::string_view capture_kind) {
+    const std::string base = TRY(link.sgp_servers.sgp_match_history_base_url(access.server_key));
+    const std::string match = fmt::format("{}_{}", link.sgp_servers.sgp_region_path_param(access.server_key), game_id);
+    return ask(link, scope,
+               sgp_request(access, url(base, {"match-history-query", "v1", "products", "lol", match, document})),
+               capture_kind);
+}
+
 }
 
 std::optional<SgpAccess> current_sgp_access(const bridge::BridgeState& state) {
@@ -116,10 +125,12 @@ SgpResult<> fetch_sgp_match_history(ClientLink& link, const Scope& scope, const 
 
 SgpResult<> fetch_sgp_match_detail(ClientLink& link, const Scope& scope, const SgpAccess& access,
                                    std::int64_t game_id) {
-    const std::string base = TRY(link.sgp_servers.sgp_match_history_base_url(access.server_key));
-    const std::string match = fmt::format("{}_{}", link.sgp_servers.sgp_region_path_param(access.server_key), game_id);
-    return ask(link, scope,
-               sgp_request(access, url(base, {"match-history-query", "v1", "products", "lol", match, "DETAILS"})), {});
+    return ask_about_game(link, scope, access, game_id, "DETAILS", {});
+}
+
+SgpResult<> fetch_sgp_match_summary(ClientLink& link, const Scope& scope, const SgpAccess& access,
+                                    std::int64_t game_id) {
+    return ask_about_game(link, scope, access, game_id, "SUMMARY", "game_detail");
 }
 
 }

@@ -26,7 +26,10 @@ struct SgpHistoryPage {
 };
 SgpResult<> fetch_sgp_match_history(ClientLink& link, const Scope& scope, const SgpAccess& access,
                                     std::string_view puuid, const SgpHistoryPage& page);
+// Of one game: the timeline ("DETAILS") and the statistics ("SUMMARY").
 SgpResult<> fetch_sgp_match_detail(ClientLink& link, const Scope& scope, const SgpAccess& access, std::int64_t game_id);
+SgpResult<> fetch_sgp_match_summary(ClientLink& link, const Scope& scope, const SgpAccess& access,
+                                    std::int64_t game_id);
 
 // For requests that read their answer themselves: with the player's permission, and within the usual limits.
 HttpRequest sgp_request(const SgpAccess& access, std::string url);

@@ -103,6 +103,21 @@ bool recover_sgp_tokens(ClientLink& link, const Scope& scope) {
     return recovered;
 }
 
+Result<RenewedSgpAccess> renew_sgp_access(ClientLink& link, const Scope& scope, const LcuConnection& connection,
+                                          const SgpAccess& refused) {
+    Semaphore::Permit turn = TRY(link.sgp_renewal.acquire(scope));
+    const bridge::SgpTokens before = link.bridge.inner.lock()->sgp;
+    const std::string known = before.entitlements_token.value_or("");
+    if (!trim(known).empty() && known != refused.entitlements_token)
+        return RenewedSgpAccess{{refused.server_key, known}, std::move(turn)};
+
+    const auto token = fetch_entitlements_token(link, scope, connection);
+    TRY(scope.check());  // a request that was given up says nothing about the token
+    store_tokens_of(link, connection, {value_of(token), before.league_session_token, refused.server_key});
+    if (!token) return fail("sgp_entitlements_token_unavailable_after_refresh");
+    return RenewedSgpAccess{{refused.server_key, *token}, std::move(turn)};
+}
+
 std::optional<std::string> sgp_server_key(const SgpServers& servers, std::string_view region_text,
                                           std::string_view platform_text) {
     std::string region = ascii_upper(trim(region_text)), platform = ascii_upper(trim(platform_text));

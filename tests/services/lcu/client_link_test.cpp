@@ -2,7 +2,7 @@
 #include <gmock/gmock.h>
 #include "services/bridge/gameflow.hpp"
 #include "services/lcu/client_http.hpp"
-#include "services/lcu/running_link.hpp"
+#include "support/client_link/running_link.hpp"
 #include "support/league_client/scripted_league_client.hpp"
 
 namespace tarnivel::lcu {

@@ -4,9 +4,9 @@
 #include "services/lcu/client_data.hpp"
 #include "services/lcu/client_http.hpp"
 #include "services/lcu/detector_status.hpp"
-#include "services/lcu/running_link.hpp"
 #include "services/lcu/runtime_catalog.hpp"
 #include "services/lcu/sgp_credentials.hpp"
+#include "support/client_link/running_link.hpp"
 
 namespace tarnivel::lcu {
 namespace {

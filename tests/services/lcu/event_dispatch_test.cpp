@@ -3,8 +3,8 @@
 #include "base/core/text.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/lcu/client_http.hpp"
-#include "services/lcu/running_link.hpp"
 #include "services/lcu/ws.hpp"
+#include "support/client_link/running_link.hpp"
 
 namespace tarnivel::lcu {
 namespace {

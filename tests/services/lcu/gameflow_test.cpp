@@ -6,7 +6,7 @@
 #include "services/lcu/client_data.hpp"
 #include "services/lcu/client_http.hpp"
 #include "services/lcu/game_activity.hpp"
-#include "services/lcu/running_link.hpp"
+#include "support/client_link/running_link.hpp"
 
 namespace tarnivel::lcu {
 namespace {

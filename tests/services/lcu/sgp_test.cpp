@@ -1,7 +1,7 @@
 #include "services/lcu/sgp.hpp"
 #include <gmock/gmock.h>
-#include "services/lcu/running_link.hpp"
 #include "services/settings/beta_coach_features.hpp"
+#include "support/client_link/running_link.hpp"
 
 namespace tarnivel::lcu {
 namespace {

@@ -3,7 +3,7 @@
 #include "services/bridge/gameflow.hpp"
 #include "services/lcu/client_http.hpp"
 #include "services/lcu/inspector/page_requests.hpp"
-#include "services/lcu/running_link.hpp"
+#include "support/client_link/running_link.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::lcu {

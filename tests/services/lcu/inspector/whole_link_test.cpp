@@ -4,7 +4,7 @@
 #include "platform/net/loopback_server.hpp"
 #include "services/bridge/player_inspector.hpp"
 #include "services/lcu/client_http.hpp"
-#include "services/lcu/running_link.hpp"
+#include "support/client_link/running_link.hpp"
 #include "support/league_client/scripted_league_client.hpp"
 
 namespace tarnivel::lcu {

@@ -1,4 +1,4 @@
-#include "services/lcu/running_link.hpp"
+#include "support/client_link/running_link.hpp"
 #include <algorithm>
 #include <stdexcept>
 #include "base/core/text.hpp"
