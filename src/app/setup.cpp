@@ -80,18 +80,6 @@ Json disabled_overlay_snapshot(const bridge::BridgeState& state, std::string_vie
     });
 }
 
-void initialize_match_data_hub_blocking() {
-    auto status = match_store::initialize_match_data_hub();
-    if (!status) {
-        log::warn(target, "match data hub initialization failed; legacy cache compatibility remains available",
-                  {{"err", status.error().text()}});
-        return;
-    }
-    log::info(target, "match data hub initialized", {{"status", *status}});
-    if (auto swept = match_store::run_replay_artifact_retention(); !swept)
-        log::warn(target, "startup replay retention sweep failed", {{"err", swept.error().text()}});
-}
-
 }
 
 Program::Program(Application& application, settings::Settings& settings, bridge::BridgeState& bridge, TaskPool& tasks,
@@ -181,10 +169,28 @@ void Program::set_up() {
     tasks_.start("launcher startup", [this](Scope& scope) { run_launcher_startup(scope); });
 }
 
+void Program::start_match_data(const Scope& scope) {
+    if (auto opened = match_store::begin_match_data())
+        match_data_ = *std::move(opened);
+    else
+        log::warn(target, "match data hub could not be opened", {{"err", opened.error().text()}});
+
+    auto status = match_store::initialize_match_data_hub(scope);
+    if (scope.stopping()) return;
+    if (!status) {
+        log::warn(target, "match data hub initialization failed; legacy cache compatibility remains available",
+                  {{"err", status.error().text()}});
+        return;
+    }
+    log::info(target, "match data hub initialized", {{"status", *status}});
+    if (auto swept = match_store::run_replay_artifact_retention(); !swept)
+        log::warn(target, "startup replay retention sweep failed", {{"err", swept.error().text()}});
+}
+
 void Program::start_components() {
     auto runs = [](const RuntimeComponent& component) { return !component_disabled_by_env(component); };
 
-    tasks_.start("match data hub", [](Scope&) { initialize_match_data_hub_blocking(); });
+    tasks_.start("match data hub", [this](Scope& scope) { start_match_data(scope); });
     lcu::refresh_sgp_config(context_);
     tasks_.start("local WebSocket server",
                  [this](Scope& scope) { bridge::run_ws_server(scope, bridge_, inbound_, ws_client_key_); });

@@ -2,6 +2,7 @@
 #include "app/main_window.hpp"
 #include "app/setting_services.hpp"
 #include "app/startup_launcher.hpp"
+#include "base/store/sqlite.hpp"
 #include "coach/voice/voice_control.hpp"
 #include "commands/dispatch/command_handler.hpp"
 #include "commands/program/system_tray.hpp"
@@ -27,6 +28,7 @@ public:
 private:
     void register_commands();
     void start_components();
+    void start_match_data(const Scope& scope);
     void start_overlay_windows_runtime();
     void run_launcher_startup(Scope& scope);
 
@@ -41,6 +43,7 @@ private:
     coach::VoiceControl voice_control_;
     const std::string ws_client_key_;
 
+    std::optional<Database> match_data_;  // idle; see begin_match_data
     commands::Startup startup_;
     commands::ProgramExit exit_;
     commands::MainWindowControl windows_;

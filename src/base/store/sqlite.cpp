@@ -143,6 +143,18 @@ Result<Database> Database::open(const std::filesystem::path& path, const Databas
 
 Result<Database> Database::in_memory() { return open(":memory:", {.make_folders = false, .wal = false}); }
 
+bool Database::is_damaged(const std::filesystem::path& path) {
+    try {
+        // Read-only, or closing could write what lies in a side file over it.
+        SQLite::Database database(path.string(), SQLite::OPEN_READONLY, DatabaseOptions().busy_ms);
+        database.execAndGet("SELECT count(*) FROM sqlite_master");
+        return false;
+    } catch (const SQLite::Exception& failure) {
+        const int code = failure.getErrorCode() & 0xff;
+        return code == SQLITE_NOTADB || code == SQLITE_CORRUPT;
+    }
+}
+
 Result<> Database::run_script(std::string_view statements) {
     return guarded([&]() -> Result<> {
         state_->database.exec(std::string(statements));

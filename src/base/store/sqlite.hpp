@@ -48,6 +48,9 @@ class Database {
 public:
     static Result<Database> open(const std::filesystem::path& path, const DatabaseOptions& options = {});
     static Result<Database> in_memory();
+    // True for a file that is no database, or whose tables can't be told; never for one that is missing, locked or
+    // can't be read at the moment.
+    static bool is_damaged(const std::filesystem::path& path);
     Database(Database&&) noexcept;
     Database& operator=(Database&&) noexcept;
     ~Database();
