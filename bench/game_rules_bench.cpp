@@ -1,5 +1,5 @@
 #include <benchmark/benchmark.h>
-#include "coach/reminders/engine/game_rules.hpp"
+#include "coach/reminders/library/game_rules.hpp"
 #include "coach/reminders/library/library_loading.hpp"
 #include "coach/reminders/library/reminder_runtime.hpp"
 #include "platform/web_view/application.hpp"

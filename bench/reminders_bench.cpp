@@ -2,7 +2,8 @@
 #include "base/core/json.hpp"
 #include "coach/context/lcu_cycle.hpp"
 #include "coach/reminders/engine/evaluation.hpp"
-#include "coach/reminders/engine/rule_check.hpp"
+#include "coach/reminders/engine/state.hpp"
+#include "coach/reminders/rules/rule_check.hpp"
 #include "game_snapshot.hpp"
 
 // What it costs to hold a full library of reminders against a late match, once every second.

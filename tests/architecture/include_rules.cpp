@@ -41,12 +41,32 @@ std::string_view included(std::string_view line) {
 }
 
 IncludeRules::IncludeRules(std::string_view libraries_txt) {
-    for (std::string_view line : split(libraries_txt, '\n'))
-        if (!line.empty() && line[0] != '#') libraries_.emplace_back(line.substr(0, line.find(':')));
+    for (std::string_view line : split(libraries_txt, '\n')) {
+        if (line.empty() || line[0] == '#') continue;
+        if (line[0] == ' ')
+            libraries_.back().subfolders.emplace_back(ascii_trim(line));
+        else
+            libraries_.push_back({std::string(line.substr(0, line.find(':'))), {}});
+    }
+}
+
+std::size_t IncludeRules::Library::level_of(std::string_view path) const {
+    const auto found = std::ranges::find_if(
+        subfolders, [&](const std::string& subfolder) { return lies_in(path.substr(folder.size() + 1), subfolder); });
+    return static_cast<std::size_t>(found - subfolders.begin());
+}
+
+std::string IncludeRules::Library::broken_by_order(std::string_view path, std::string_view header) const {
+    if (subfolders.empty() || !lies_in(header, folder)) return {};
+    const std::size_t own = level_of(path), other = level_of(header);
+    if (std::max(own, other) == subfolders.size())
+        return fmt::format("a subfolder of {} has no place in its order", folder);
+    return other > own ? fmt::format("{} lies above {}", subfolders[other], subfolders[own]) : "";
 }
 
 std::size_t IncludeRules::level_of(std::string_view path) const {
-    const auto found = std::ranges::find_if(libraries_, [&](const auto& library) { return lies_in(path, library); });
+    const auto found =
+        std::ranges::find_if(libraries_, [&](const Library& library) { return lies_in(path, library.folder); });
     return static_cast<std::size_t>(found - libraries_.begin());
 }
 
@@ -69,6 +89,8 @@ std::vector<std::string> IncludeRules::broken_by(std::string_view path, std::str
             reason = broken_by_include(level, header.substr(1));
         else if (header[0] == '<' && source)
             reason = broken_by_system_include(level, header.substr(1));
+        if (header[0] == '"' && source && reason.empty())
+            reason = libraries_[level].broken_by_order(path.substr(4), header.substr(1));
         if (!reason.empty()) broken.push_back(fmt::format("{} includes {}: {}", path, header.substr(1), reason));
     }
     return broken;
@@ -76,22 +98,23 @@ std::vector<std::string> IncludeRules::broken_by(std::string_view path, std::str
 
 std::string IncludeRules::broken_by_include(std::size_t level, std::string_view header) const {
     if (header.starts_with("support/")) return {};  // what tests share
-    const std::string& own = libraries_[level];
+    const std::string& own = libraries_[level].folder;
     const std::size_t other = level_of(header);
     if (other == libraries_.size())
         return "no library has it; includes name the whole path, such as \"base/core/json.hpp\"";
     if (other > level)
-        return fmt::format("{} lies above {}; a call that must go up needs a port", libraries_[other], own);
+        return fmt::format("{} lies above {}; a call that must go up needs a port", libraries_[other].folder, own);
 
     // The commands are independent of each other, but for what dispatch and postgame offer to all.
-    const bool commands = lies_in(own, "commands") && lies_in(libraries_[other], "commands") && other != level;
-    if (commands && libraries_[other] != "commands/dispatch" && libraries_[other] != "commands/postgame")
+    const std::string& found = libraries_[other].folder;
+    const bool commands = lies_in(own, "commands") && lies_in(found, "commands") && other != level;
+    if (commands && found != "commands/dispatch" && found != "commands/postgame")
         return "commands don't include each other; what both need belongs in a lower layer";
     return {};
 }
 
 std::string IncludeRules::broken_by_system_include(std::size_t level, std::string_view header) const {
-    const std::string& own = libraries_[level];
+    const std::string& own = libraries_[level].folder;
     if (own == "base/core" || lies_in(own, "platform") || !names_the_system(header)) return {};
     return "only platform and base/core call the operating system";
 }

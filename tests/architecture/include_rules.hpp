@@ -15,11 +15,19 @@ public:
     std::vector<std::string> broken_by(std::string_view path, std::string_view content) const;
 
 private:
+    struct Library {
+        std::string folder;
+        std::vector<std::string> subfolders;  // the lowest first; none when they have no order
+
+        std::size_t level_of(std::string_view path) const;  // the position of its subfolder
+        std::string broken_by_order(std::string_view path, std::string_view header) const;
+    };
+
     std::size_t level_of(std::string_view path) const;  // the position of its library; the count when it has none
     std::string broken_by_include(std::size_t level, std::string_view header) const;
     std::string broken_by_system_include(std::size_t level, std::string_view header) const;
 
-    std::vector<std::string> libraries_;
+    std::vector<Library> libraries_;
 };
 
 }

@@ -12,6 +12,8 @@ base/core: fmt
 platform/net:
 services/settings:
 services/lcu:
+  facts
+  judges
 commands/dispatch:
 commands/account:
 commands/program:
@@ -26,7 +28,10 @@ TEST(IncludeRules, FindWhatPointsUpOrToTheSystem) {
     };
     const Case cases[] = {
         {"src/services/lcu/ws.cpp", "#include \"services/settings/settings.hpp\"", nullptr},
-        {"src/services/lcu/ws.cpp", "#include \"services/lcu/deep/er.hpp\"", nullptr},
+        {"src/services/settings/a.cpp", "#include \"services/settings/deep/er.hpp\"", nullptr},
+        {"src/services/lcu/judges/a.cpp", "#include \"services/lcu/facts/deep/er.hpp\"", nullptr},
+        {"src/services/lcu/facts/a.hpp", "#include \"services/lcu/judges/b.hpp\"", "judges lies above facts"},
+        {"src/services/lcu/facts/a.hpp", "#include \"services/lcu/new/b.hpp\"", "no place in its order"},
         {"src/services/settings/settings.cpp", "#include \"services/lcu/ws.hpp\"", "services/lcu lies above"},
         {"src/base/core/json.hpp", "  #  include \"app/setup.hpp\"  // why not", "app lies above"},
         {"src/base/core/json.hpp", "// #include \"app/setup.hpp\"", nullptr},

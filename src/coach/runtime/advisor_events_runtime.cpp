@@ -4,6 +4,7 @@
 #include "coach/context/job_queue.hpp"
 #include "coach/context/runtime_features.hpp"
 #include "coach/guidance/live_guidance.hpp"
+#include "coach/reminders/rules/rule_roles.hpp"
 #include "coach/runtime/live_state.hpp"
 #include "coach/speech/copy.hpp"
 #include "coach/speech/decision_speech.hpp"

@@ -10,7 +10,7 @@
 #include "coach/guidance/status_display.hpp"
 #include "coach/reminders/conditions/situation.hpp"
 #include "coach/reminders/engine/evaluation.hpp"
-#include "coach/reminders/engine/game_rules.hpp"
+#include "coach/reminders/library/game_rules.hpp"
 #include "coach/reminders/library/reminder_session_runtime.hpp"
 #include "coach/runtime/coach_live_context.hpp"
 #include "coach/runtime/fired_reminders.hpp"
@@ -127,7 +127,7 @@ private:
                                                                    .is_english = is_english_,
                                                                    .opening = opening,
                                                                    .receipt = receipt,
-                                                                   .readings = seen});
+                                                                   .readings = &seen});
         if (!preferences_.opening) std::erase_if(outcome.fired, is_warding_notice);
         advise_purchase(state->reminders, seen["buildPurchase"], outcome.fired);
         outcome.lights = light_up(*state, outcome.fired);

@@ -9,7 +9,7 @@
 #include "coach/lanes/role_status.hpp"
 #include "coach/questions/live_answers.hpp"
 #include "coach/questions/participation.hpp"
-#include "coach/reminders/engine/notice_acceptance.hpp"
+#include "coach/reminders/engine/state.hpp"
 #include "coach/reminders/library/advisor_events.hpp"
 #include "coach/reminders/library/companion_voice.hpp"
 #include "coach/reminders/library/match_notices.hpp"

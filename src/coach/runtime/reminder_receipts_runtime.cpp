@@ -4,10 +4,10 @@
 #include "base/core/missing.hpp"
 #include "base/core/text.hpp"
 #include "coach/guidance/decision_records.hpp"
-#include "coach/reminders/conditions/condition_fields.hpp"
 #include "coach/reminders/engine/delivery_limits.hpp"
 #include "coach/reminders/library/reminder_rules_runtime.hpp"
 #include "coach/reminders/library/reminder_session_runtime.hpp"
+#include "coach/reminders/rules/condition_fields.hpp"
 #include "coach/runtime/live_state.hpp"
 #include "services/bridge/gameflow.hpp"
 

@@ -1,6 +1,6 @@
 #include "commands/overlay/main_bootstrap.hpp"
 #include "coach/quests/training_challenge/prompt.hpp"
-#include "coach/reminders/engine/overlay_readiness.hpp"
+#include "coach/reminders/library/overlay_readiness.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/draft_session.hpp"
 #include "services/bridge/gameflow.hpp"

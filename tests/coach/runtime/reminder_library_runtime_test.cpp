@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 #include <thread>
-#include "coach/reminders/engine/game_rules.hpp"
 #include "coach/reminders/library/coach_reminder_library_runtime.hpp"
+#include "coach/reminders/library/game_rules.hpp"
 #include "coach/reminders/library/reminder_rules_runtime.hpp"
 #include "coach/reminders/library/reminder_session_runtime.hpp"
 #include "coach/runtime/running_coach.hpp"

@@ -1,6 +1,6 @@
 #include "commands/overlay/main_bootstrap.hpp"
 #include <gmock/gmock.h>
-#include "coach/reminders/engine/overlay_readiness.hpp"
+#include "coach/reminders/library/overlay_readiness.hpp"
 #include "coach/reminders/library/reminder_runtime.hpp"
 #include "services/bridge/bridge_state.hpp"
 #include "services/settings/settings.hpp"

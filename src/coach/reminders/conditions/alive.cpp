@@ -7,6 +7,7 @@
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/context/lane_assignment.hpp"
+#include "coach/reminders/conditions/life_history.hpp"
 
 namespace tarnivel::coach {
 

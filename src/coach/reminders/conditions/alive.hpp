@@ -6,6 +6,8 @@
 // Conditions on who is alive and who returns soon.
 namespace tarnivel::coach {
 
+struct LifeHistory;
+
 // Nothing while the game's word isn't to be trusted
 std::optional<bool> is_dead(const Json& player);
 

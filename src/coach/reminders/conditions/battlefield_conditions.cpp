@@ -8,12 +8,12 @@
 #include "base/game/player_champion.hpp"
 #include "coach/facts/fight_odds.hpp"
 #include "coach/lanes/travel.hpp"
-#include "coach/reminders/conditions/condition_catalog.hpp"
-#include "coach/reminders/conditions/condition_fields.hpp"
 #include "coach/reminders/conditions/opponent_vitals.hpp"
 #include "coach/reminders/conditions/positions.hpp"
-#include "coach/reminders/texts/rule_metrics.hpp"
-#include "coach/reminders/texts/rule_players.hpp"
+#include "coach/reminders/conditions/rule_metrics.hpp"
+#include "coach/reminders/conditions/rule_players.hpp"
+#include "coach/reminders/rules/condition_catalog.hpp"
+#include "coach/reminders/rules/condition_fields.hpp"
 
 namespace tarnivel::coach {
 

@@ -2,7 +2,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/game/live_snapshot.hpp"
-#include "coach/reminders/conditions/condition_fields.hpp"
+#include "coach/reminders/rules/condition_fields.hpp"
 
 namespace tarnivel::coach {
 

@@ -1,8 +1,8 @@
 #pragma once
 #include <optional>
 #include <string_view>
+#include "coach/reminders/conditions/reminder_pass.hpp"
 #include "coach/reminders/conditions/truth.hpp"
-#include "coach/reminders/engine/evaluation.hpp"
 
 namespace tarnivel::coach {
 
@@ -25,7 +25,7 @@ struct ConditionContext {
     const ReminderPass& pass;
     const PassPlayer& player;
 
-    const Json& reading(std::string_view name) const { return pass.readings[name]; }
+    const Json& reading(std::string_view name) const { return pass.reading(name); }
 };
 
 // Whether a condition holds, and what the rule's text can say of it

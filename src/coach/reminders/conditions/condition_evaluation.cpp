@@ -7,20 +7,20 @@
 #include "coach/context/lane_assignment.hpp"
 #include "coach/reminders/conditions/alive.hpp"
 #include "coach/reminders/conditions/buildings.hpp"
-#include "coach/reminders/conditions/condition_checks.hpp"
-#include "coach/reminders/conditions/condition_fields.hpp"
+#include "coach/reminders/conditions/event_captures.hpp"
 #include "coach/reminders/conditions/event_conditions.hpp"
 #include "coach/reminders/conditions/flash_down.hpp"
+#include "coach/reminders/conditions/item_purchases.hpp"
 #include "coach/reminders/conditions/jungle_conditions.hpp"
 #include "coach/reminders/conditions/map_state.hpp"
 #include "coach/reminders/conditions/minion_waves.hpp"
 #include "coach/reminders/conditions/objective_spawns.hpp"
+#include "coach/reminders/conditions/resource_calls.hpp"
+#include "coach/reminders/conditions/rule_players.hpp"
 #include "coach/reminders/conditions/team_difference.hpp"
-#include "coach/reminders/engine/rule_check.hpp"
-#include "coach/reminders/engine/rule_evaluation.hpp"
-#include "coach/reminders/texts/event_captures.hpp"
-#include "coach/reminders/texts/item_purchases.hpp"
-#include "coach/reminders/texts/rule_players.hpp"
+#include "coach/reminders/rules/condition_checks.hpp"
+#include "coach/reminders/rules/condition_fields.hpp"
+#include "coach/reminders/rules/rule_check.hpp"
 
 namespace tarnivel::coach {
 
@@ -56,8 +56,8 @@ RuleAim aim_of(const Json& rule, std::string_view role) {
 
 }
 
-ConditionEvaluation::ConditionEvaluation(ReminderEngineState& state, const ConditionContext& context, const Json& rule)
-    : state_(state),
+ConditionEvaluation::ConditionEvaluation(ConditionMemory& memory, const ConditionContext& context, const Json& rule)
+    : memory_(memory),
       context_(context),
       pass_(context.pass),
       player_(context.player),
@@ -65,7 +65,7 @@ ConditionEvaluation::ConditionEvaluation(ReminderEngineState& state, const Condi
       is_single_(rule["conditions"].size() == 1),
       has_logic_(rule.contains("conditionLogic")),
       joins_all_(has_logic_ || rule["op"].as_text() == "and"),
-      is_new_(state.value_memory.emplace(fmt::format("{}:seen", text_of(rule["id"])), true).second),
+      is_new_(memory.value_memory.emplace(fmt::format("{}:seen", text_of(rule["id"])), true).second),
       proves_calls_(has_logic_ || rule["_logicalRuleId"].is_text()),
       aim_(aim_of(rule, pass_.role)) {}
 
@@ -94,7 +94,7 @@ ConditionOutcome ConditionEvaluation::run(const Json& condition, std::size_t ind
 ConditionOutcome ConditionEvaluation::own(const Json& condition, std::string_view kind, std::size_t index) {
     if (kind == "event") return event(condition);
     if (kind == "interval") return {.truth = interval(condition)};
-    if (kind == "game_phase") return {.truth = truth_of(text_of(condition["phase"]) == state_.pending_phase)};
+    if (kind == "game_phase") return {.truth = truth_of(text_of(condition["phase"]) == memory_.pending_phase)};
     if (kind == "opening_once") return {.truth = opening_once()};
     if (kind == "reviewed_teaching") return {.truth = truth_of(rule_["_reviewedOpening"].is_object())};
     if (kind == "objective_spawn") return objective_spawn(condition, index);
@@ -106,12 +106,12 @@ ConditionOutcome ConditionEvaluation::own(const Json& condition, std::string_vie
 }
 
 std::optional<bool> ConditionEvaluation::remembered() const {
-    const auto found = state_.value_memory.find(key_);
-    return found == state_.value_memory.end() ? std::nullopt : found->second.as_bool();
+    const auto found = memory_.value_memory.find(key_);
+    return found == memory_.value_memory.end() ? std::nullopt : found->second.as_bool();
 }
 
 Truth ConditionEvaluation::remember(bool value) {
-    state_.value_memory.insert_or_assign(key_, value);
+    memory_.value_memory.insert_or_assign(key_, value);
     return truth_of(value);
 }
 
@@ -128,7 +128,7 @@ ConditionOutcome ConditionEvaluation::jungle(const Json& condition, std::string_
     }
     if (kind == "self_vitals") {
         const Json& percent = answer.facts[text_of(condition["metric"]) == "health" ? "hp_pct" : "mp_pct"];
-        outcome.was_latched = state_.vitals_latches.contains(key_);
+        outcome.was_latched = memory_.vitals_latches.contains(key_);
         outcome.truth = clearly_over(answer.truth, percent.as_f64(), number_of(condition, "value"));
     }
     outcome.facts = std::move(answer.facts);
@@ -141,11 +141,11 @@ Truth ConditionEvaluation::new_sighting(const Json& condition, const ConditionAn
     const auto area = enemy_jungler_area(condition, context_);
     if (is_new_) {
         for (const auto& [name, sequence] : jungler["areaSequences"].members())
-            state_.value_memory.insert_or_assign(fmt::format("{}:{}", key_, name), sequence);
-        state_.value_memory.insert_or_assign(key_ + ":any", jungler["seenSequence"]);
+            memory_.value_memory.insert_or_assign(fmt::format("{}:{}", key_, name), sequence);
+        memory_.value_memory.insert_or_assign(key_ + ":any", jungler["seenSequence"]);
     }
     if (answer.truth != Truth::yes || !area) return answer.truth;
-    Json& seen = state_.value_memory[fmt::format("{}:{}", key_, *area)];
+    Json& seen = memory_.value_memory[fmt::format("{}:{}", key_, *area)];
     const Json& now = answer.facts["sighting_id"];
     return truth_of(std::exchange(seen, now) != now);
 }
@@ -153,9 +153,9 @@ Truth ConditionEvaluation::new_sighting(const Json& condition, const ConditionAn
 // Low health is told once. It counts as better only when it has been clearly so for a second.
 Truth ConditionEvaluation::clearly_over(Truth now, std::optional<double> value, double threshold) {
     constexpr double clearly = 3;
-    if (now == Truth::yes) state_.vitals_latches.insert_or_assign(key_, VitalsLatch());
-    const auto latch = state_.vitals_latches.find(key_);
-    if (now != Truth::no || latch == state_.vitals_latches.end()) return now;
+    if (now == Truth::yes) memory_.vitals_latches.insert_or_assign(key_, VitalsLatch());
+    const auto latch = memory_.vitals_latches.find(key_);
+    if (now != Truth::no || latch == memory_.vitals_latches.end()) return now;
 
     auto& recovery = latch->second.recovery;
     if (!value || *value < std::min(threshold + clearly, 100.0)) {
@@ -165,7 +165,7 @@ Truth ConditionEvaluation::clearly_over(Truth now, std::optional<double> value, 
     if (!recovery) recovery = SituationHold{game_ms(), game_ms()};
     extend(*recovery, game_ms(), pass_.sample_gap_ms);
     if (recovery->last_ms - recovery->since_ms < settles_after_ms) return Truth::unknown;
-    state_.vitals_latches.erase(latch);
+    memory_.vitals_latches.erase(latch);
     return Truth::no;
 }
 
@@ -186,7 +186,8 @@ ConditionOutcome ConditionEvaluation::resource_call(const Json& condition) const
 }
 
 ConditionOutcome ConditionEvaluation::situation(const Json& condition, std::string_view kind) {
-    ConditionOutcome outcome = state_that_lasts(evaluate_situation_condition(condition, context_, state_.life_history));
+    ConditionOutcome outcome =
+        state_that_lasts(evaluate_situation_condition(condition, context_, memory_.life_history));
     const bool by_clock = kind == "alive_diff" || kind == "alive_lead_ending";
     if (!by_clock && !condition_needs_map_state(condition)) return outcome;
     const Truth now = outcome.truth;
@@ -198,11 +199,11 @@ ConditionOutcome ConditionEvaluation::situation(const Json& condition, std::stri
 
 // Two kills that are traded within a second are no advantage, and neither is a glimpse of somebody.
 Truth ConditionEvaluation::lasting(Truth now, const Json& sample_ms) {
-    if (now == Truth::no) state_.situation_holds.erase(key_);
+    if (now == Truth::no) memory_.situation_holds.erase(key_);
     if (now != Truth::yes) return now;
     const auto at = sample_ms.as_i64();
     if (!at) return is_new_ ? now : Truth::unknown;
-    SituationHold& hold = state_.situation_holds.try_emplace(key_, SituationHold{*at, *at}).first->second;
+    SituationHold& hold = memory_.situation_holds.try_emplace(key_, SituationHold{*at, *at}).first->second;
     extend(hold, *at, pass_.sample_gap_ms);
     return is_new_ || hold.last_ms - hold.since_ms >= settles_after_ms ? Truth::yes : Truth::unknown;
 }
@@ -210,16 +211,16 @@ Truth ConditionEvaluation::lasting(Truth now, const Json& sample_ms) {
 // What had happened before the rule was first seen doesn't count.
 ConditionOutcome ConditionEvaluation::event(const Json& condition) {
     const auto& latest = player_.latest_event;
-    const auto cursor = state_.value_memory.find(key_);
-    const auto since = cursor == state_.value_memory.end() ? std::nullopt : cursor->second.as_f64();
-    if (latest) state_.value_memory.insert_or_assign(key_, *latest);
+    const auto cursor = memory_.value_memory.find(key_);
+    const auto since = cursor == memory_.value_memory.end() ? std::nullopt : cursor->second.as_f64();
+    if (latest) memory_.value_memory.insert_or_assign(key_, *latest);
     ConditionOutcome outcome{.truth = Truth::no};
     if (!since || !latest || *since >= *latest) return outcome;
     std::vector<const Json*> actors;
     const auto players = snapshot_all_players(pass_.snapshot);
     for (const Json& player : players)
         if (is_subject(player, condition)) actors.push_back(&player);
-    const Json* found = find_matching_event({*since, state_.news_since}, snapshot_events(pass_.snapshot), condition,
+    const Json* found = find_matching_event({*since, memory_.news_since}, snapshot_events(pass_.snapshot), condition,
                                             {players, player_.team, actors});
     if (!found) return outcome;
     outcome.truth = Truth::yes;
@@ -233,9 +234,9 @@ Truth ConditionEvaluation::interval(const Json& condition) {
     const double length = number_of(condition, "value");
     if (length <= 0) return Truth::no;
     // The clock may go back a little.
-    const auto before = state_.value_memory.find(key_);
-    const double seen = before == state_.value_memory.end() ? 0 : before->second.as_f64().value_or(0);
-    return truth_of(note_number_rise(state_, key_, std::max(seen, std::floor(player_.game_time / length))));
+    const auto before = memory_.value_memory.find(key_);
+    const double seen = before == memory_.value_memory.end() ? 0 : before->second.as_f64().value_or(0);
+    return truth_of(note_number_rise(memory_, key_, std::max(seen, std::floor(player_.game_time / length))));
 }
 
 // Both stay as they are when the clock goes back a little.
@@ -249,8 +250,8 @@ Truth ConditionEvaluation::before_time(const Json& condition) {
 
 Truth ConditionEvaluation::opening_once() const {
     constexpr double opening_ends = 90;
-    const auto fired = state_.fire_counts.find(text_of(rule_["id"]));
-    return truth_of(player_.game_time < opening_ends && (fired == state_.fire_counts.end() || fired->second == 0));
+    const auto fired = memory_.fire_counts.find(text_of(rule_["id"]));
+    return truth_of(player_.game_time < opening_ends && (fired == memory_.fire_counts.end() || fired->second == 0));
 }
 
 // Once true, it takes a clear step back to become false: figures near the limit go up and down.
@@ -267,8 +268,9 @@ Truth ConditionEvaluation::team_diff(const Json& condition) {
 }
 
 bool ConditionEvaluation::is_clause_of_its_own(std::size_t index) const {
-    const auto logic = state_.compiled_logic.find(text_of(rule_["id"]));
-    return logic != state_.compiled_logic.end() && std::ranges::find(logic->second, 1u << index) != logic->second.end();
+    const auto logic = memory_.compiled_logic.find(text_of(rule_["id"]));
+    return logic != memory_.compiled_logic.end() &&
+           std::ranges::find(logic->second, 1u << index) != logic->second.end();
 }
 
 ConditionOutcome ConditionEvaluation::objective_spawn(const Json& condition, std::size_t index) {
@@ -277,8 +279,8 @@ ConditionOutcome ConditionEvaluation::objective_spawn(const Json& condition, std
     const auto spawn =
         objective == "scuttle" ? scuttle_first_spawn(pass_.snapshot, pass_.evidence) : next_spawn(objective, context_);
     if (!spawn) return outcome;
-    const auto previous = state_.value_memory.find(key_);
-    const bool is_first = previous == state_.value_memory.end();
+    const auto previous = memory_.value_memory.find(key_);
+    const bool is_first = previous == memory_.value_memory.end();
     const bool is_alone = is_single_ || is_clause_of_its_own(index);
     SpawnWindow window =
         objective_spawn_window(condition, *spawn, player_.game_time, is_first ? Json() : previous->second, is_alone);
@@ -294,7 +296,7 @@ ConditionOutcome ConditionEvaluation::objective_spawn(const Json& condition, std
     if (leads) outcome.objective = fmt::format("{}:{}", spawn->objective, spawn->at);
     outcome.truth = leads ? Truth::yes : window.matches;
     outcome.alone = window.matches;
-    state_.value_memory.insert_or_assign(key_, std::move(window.state));
+    memory_.value_memory.insert_or_assign(key_, std::move(window.state));
     return outcome;
 }
 
@@ -313,7 +315,7 @@ bool ConditionEvaluation::is_subject(const Json& player, const Json& condition) 
 
 // One player for whom it holds is enough.
 ConditionOutcome ConditionEvaluation::of_players(const Json& condition, std::string_view kind) {
-    // A lone figure is watched for its step over the limit; beside others it is a state.
+    // A lone figure is watched for its step over the limit; beside others it is a memory.
     ConditionOutcome outcome{.is_level = kind == "stat" ? !is_single_ : kind == "item" && is_single_};
     bool has_subject = false, has_unknown = false;
     for (const Json& player : snapshot_all_players(pass_.snapshot)) {
@@ -343,7 +345,7 @@ ConditionEvaluation::PlayerAnswer ConditionEvaluation::of_player(const Json& con
     const std::string player_key = fmt::format("{}:{}", key_, player_name(player));
     if (kind == "stat") return {stat(condition, player, player_key)};
     if (kind != "item") return {life(player, player_key, kind == "respawn")};
-    const ItemPurchase purchase = evaluate_item_condition(state_, player_key, player, condition);
+    const ItemPurchase purchase = evaluate_item_condition(memory_, player_key, player, condition);
     return {purchase.found, purchase.item};
 }
 
@@ -368,25 +370,25 @@ Truth ConditionEvaluation::stat(const Json& condition, const Json& player, const
     const auto value = figure_of(player, metric, text_of(condition["team"]));
     // Who lives isn't on his way back: his next death counts again.
     if (!value && metric == "lane_return" && is_single_ && player["isDead"].as_bool() == false)
-        return truth_of(note_flag_rise(state_, player_key, false));
+        return truth_of(note_flag_rise(memory_, player_key, false));
     if (!value) return Truth::unknown;
     const bool passed = metric == "isDead"
                             ? *value >= 1
                             : compare_numbers(*value, number_of(condition, "value"), text_of(condition["compare"]));
-    return truth_of(is_single_ ? note_flag_rise(state_, player_key, passed) : passed);
+    return truth_of(is_single_ ? note_flag_rise(memory_, player_key, passed) : passed);
 }
 
 Truth ConditionEvaluation::life(const Json& player, const std::string& player_key, bool wants_respawn) {
     const auto dead = is_dead(player);
     if (!dead) return Truth::unknown;
-    if (!wants_respawn) return truth_of(note_flag_rise(state_, player_key, *dead));
+    if (!wants_respawn) return truth_of(note_flag_rise(memory_, player_key, *dead));
     if (*dead) {
-        note_flag_rise(state_, player_key, false);
+        note_flag_rise(memory_, player_key, false);
         return Truth::no;
     }
     const auto timer = player["respawnTimer"].as_f64();
     if (!timer || *timer > 0 || player["observed"]["respawnTimer"].as_bool() == false) return Truth::unknown;
-    return truth_of(note_flag_rise(state_, player_key, true));
+    return truth_of(note_flag_rise(memory_, player_key, true));
 }
 
 }

@@ -2,6 +2,7 @@
 #include <optional>
 #include <string>
 #include "coach/reminders/conditions/condition_context.hpp"
+#include "coach/reminders/conditions/condition_memory.hpp"
 #include "coach/reminders/conditions/jungle_conditions.hpp"
 #include "coach/reminders/conditions/situation.hpp"
 
@@ -32,7 +33,7 @@ struct ConditionOutcome {
 // Holds the conditions of one rule against a pass, and remembers what they were.
 class ConditionEvaluation {
 public:
-    ConditionEvaluation(ReminderEngineState& state, const ConditionContext& context, const Json& rule);
+    ConditionEvaluation(ConditionMemory& memory, const ConditionContext& context, const Json& rule);
 
     ConditionOutcome run(const Json& condition, std::size_t index);
 
@@ -68,7 +69,7 @@ private:
     bool is_clause_of_its_own(std::size_t index) const;
     std::int64_t game_ms() const;
 
-    ReminderEngineState& state_;
+    ConditionMemory& memory_;
     const ConditionContext& context_;
     const ReminderPass& pass_;
     const PassPlayer& player_;

@@ -4,12 +4,12 @@
 
 namespace tarnivel::coach {
 
-void complete_condition_readings(ReminderEngineState& state, Json& readings, const ConditionContext& context) {
-    note_teaching_moments(state, readings, context);
-    if (state.asked_kinds.contains("lane_wave"))
-        track_lane_wave_holds(state.lane_wave_holds, readings, context.pass.now_ms);
+void complete_condition_readings(ConditionMemory& memory, Json& readings, const ConditionContext& context) {
+    note_teaching_moments(memory, readings, context);
+    if (memory.asked_kinds.contains("lane_wave"))
+        track_lane_wave_holds(memory.lane_wave_holds, readings, context.pass.now_ms);
     else
-        state.lane_wave_holds.clear();
+        memory.lane_wave_holds.clear();
 }
 
 }

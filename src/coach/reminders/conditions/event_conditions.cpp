@@ -4,7 +4,7 @@
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_lookup.hpp"
 #include "coach/reminders/conditions/buildings.hpp"
-#include "coach/reminders/texts/rule_players.hpp"
+#include "coach/reminders/conditions/rule_players.hpp"
 
 namespace tarnivel::coach {
 

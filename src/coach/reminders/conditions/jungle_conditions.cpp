@@ -6,11 +6,11 @@
 #include "base/game/live_snapshot.hpp"
 #include "base/game/map_places.hpp"
 #include "base/game/player_champion.hpp"
-#include "coach/reminders/conditions/condition_checks.hpp"
-#include "coach/reminders/conditions/condition_fields.hpp"
 #include "coach/reminders/conditions/minion_waves.hpp"
 #include "coach/reminders/conditions/positions.hpp"
 #include "coach/reminders/conditions/travel_estimate.hpp"
+#include "coach/reminders/rules/condition_checks.hpp"
+#include "coach/reminders/rules/condition_fields.hpp"
 #include "services/evidence/minimap_evidence.hpp"
 #include "services/evidence/visual_evidence.hpp"
 

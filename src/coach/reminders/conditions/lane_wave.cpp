@@ -2,8 +2,8 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/game/lane_roles.hpp"
-#include "coach/reminders/conditions/condition_catalog.hpp"
-#include "coach/reminders/conditions/condition_fields.hpp"
+#include "coach/reminders/rules/condition_catalog.hpp"
+#include "coach/reminders/rules/condition_fields.hpp"
 
 namespace tarnivel::coach {
 

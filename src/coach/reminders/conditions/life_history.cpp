@@ -6,7 +6,7 @@
 #include "base/game/player_champion.hpp"
 #include "base/game/respawn.hpp"
 #include "coach/reminders/conditions/condition_context.hpp"
-#include "coach/reminders/texts/rule_players.hpp"
+#include "coach/reminders/conditions/rule_players.hpp"
 
 namespace tarnivel::coach {
 

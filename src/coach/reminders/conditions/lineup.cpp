@@ -6,7 +6,7 @@
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/context/lane_assignment.hpp"
-#include "coach/reminders/conditions/condition_fields.hpp"
+#include "coach/reminders/rules/condition_fields.hpp"
 
 namespace tarnivel::coach {
 

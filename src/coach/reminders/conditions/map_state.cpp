@@ -4,7 +4,6 @@
 #include "base/game/live_snapshot.hpp"
 #include "coach/reminders/conditions/battlefield_conditions.hpp"
 #include "coach/reminders/conditions/buildings.hpp"
-#include "coach/reminders/conditions/condition_fields.hpp"
 #include "coach/reminders/conditions/event_conditions.hpp"
 #include "coach/reminders/conditions/item_worth.hpp"
 #include "coach/reminders/conditions/lane_wave.hpp"
@@ -12,6 +11,7 @@
 #include "coach/reminders/conditions/positions.hpp"
 #include "coach/reminders/conditions/roam.hpp"
 #include "coach/reminders/conditions/teaching_moments.hpp"
+#include "coach/reminders/rules/condition_fields.hpp"
 
 namespace tarnivel::coach {
 

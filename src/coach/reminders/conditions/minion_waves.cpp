@@ -5,7 +5,7 @@
 #include "base/core/failures.hpp"
 #include "base/core/resources.hpp"
 #include "base/game/live_snapshot.hpp"
-#include "coach/reminders/conditions/condition_fields.hpp"
+#include "coach/reminders/rules/condition_fields.hpp"
 
 namespace tarnivel::coach {
 

@@ -1,7 +1,6 @@
 #include "coach/reminders/conditions/objective_spawns.hpp"
 #include <cmath>
 #include "coach/reminders/conditions/condition_context.hpp"
-#include "coach/reminders/engine/evaluation.hpp"
 
 namespace tarnivel::coach {
 

@@ -5,11 +5,11 @@
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/context/lane_assignment.hpp"
-#include "coach/reminders/conditions/condition_catalog.hpp"
-#include "coach/reminders/conditions/condition_checks.hpp"
 #include "coach/reminders/conditions/lineup.hpp"
 #include "coach/reminders/conditions/situation.hpp"
 #include "coach/reminders/conditions/summoner_spells.hpp"
+#include "coach/reminders/rules/condition_catalog.hpp"
+#include "coach/reminders/rules/condition_checks.hpp"
 
 namespace tarnivel::coach {
 

@@ -6,8 +6,8 @@
 #include "coach/facts/local_presence.hpp"
 #include "coach/reminders/conditions/alive.hpp"
 #include "coach/reminders/conditions/buildings.hpp"
-#include "coach/reminders/conditions/condition_fields.hpp"
-#include "coach/reminders/texts/rule_metrics.hpp"
+#include "coach/reminders/conditions/rule_metrics.hpp"
+#include "coach/reminders/rules/condition_fields.hpp"
 
 namespace tarnivel::coach {
 

@@ -7,6 +7,8 @@
 // Conditions on the players' situation: who lives, who is near, who plays what, and which buildings stand.
 namespace tarnivel::coach {
 
+struct LifeHistory;
+
 ConditionAnswer evaluate_situation_condition(const Json& condition, const ConditionContext& context,
                                              LifeHistory& history);
 

@@ -8,9 +8,9 @@
 #include "base/game/player_champion.hpp"
 #include "base/game/structures.hpp"
 #include "coach/reminders/conditions/buildings.hpp"
-#include "coach/reminders/conditions/condition_fields.hpp"
 #include "coach/reminders/conditions/positions.hpp"
-#include "coach/reminders/texts/rule_players.hpp"
+#include "coach/reminders/conditions/rule_players.hpp"
+#include "coach/reminders/rules/condition_fields.hpp"
 
 namespace tarnivel::coach {
 
@@ -238,9 +238,9 @@ ConditionAnswer evaluate_teaching_condition(const Json& condition, const Conditi
     return {truth_of(context.reading("selfLeftHome").as_bool())};
 }
 
-void note_teaching_moments(ReminderEngineState& state, Json& readings, const ConditionContext& context) {
-    TeachingMemory& memory = state.teaching;
-    const auto asks = [&](std::string_view kind) { return state.asked_kinds.contains(kind); };
+void note_teaching_moments(ConditionMemory& conditions, Json& readings, const ConditionContext& context) {
+    TeachingMemory& memory = conditions.teaching;
+    const auto asks = [&](std::string_view kind) { return conditions.asked_kinds.contains(kind); };
     if (asks("wave_moving")) {
         Json movement = Json::object();
         for (const std::string_view lane : {"top", "mid", "bot"})

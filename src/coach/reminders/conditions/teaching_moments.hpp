@@ -1,5 +1,6 @@
 #pragma once
 #include "coach/reminders/conditions/condition_context.hpp"
+#include "coach/reminders/conditions/condition_memory.hpp"
 
 // Simple moments that a coach points out: the player leaves home, his opponent has a new item, an ally was ganked, the
 // minions move towards one side.
@@ -9,6 +10,6 @@ ConditionAnswer evaluate_teaching_condition(const Json& condition, const Conditi
 
 // Follows what the rules ask about, and writes it into the readings: `waveMovement`, `selfLeftHome`,
 // `opponentNewItems`. Once for each pass, before the rules.
-void note_teaching_moments(ReminderEngineState& state, Json& readings, const ConditionContext& context);
+void note_teaching_moments(ConditionMemory& memory, Json& readings, const ConditionContext& context);
 
 }

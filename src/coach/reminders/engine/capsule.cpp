@@ -3,7 +3,7 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
-#include "coach/reminders/texts/rule_players.hpp"
+#include "coach/reminders/conditions/rule_players.hpp"
 
 namespace tarnivel::coach {
 

@@ -2,7 +2,8 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
 #include "coach/reminders/engine/delivery_limits.hpp"
-#include "coach/reminders/engine/rule_check.hpp"
+#include "coach/reminders/engine/state.hpp"
+#include "coach/reminders/rules/rule_check.hpp"
 
 namespace tarnivel::coach {
 

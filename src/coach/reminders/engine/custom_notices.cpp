@@ -5,6 +5,7 @@
 #include "coach/reminders/engine/delivery_limits.hpp"
 #include "coach/reminders/engine/notice_record.hpp"
 #include "coach/reminders/engine/spoken_lines.hpp"
+#include "coach/reminders/engine/state.hpp"
 
 namespace tarnivel::coach {
 

@@ -1,10 +1,12 @@
 #pragma once
 #include <string_view>
 #include <vector>
-#include "coach/reminders/engine/state.hpp"
+#include "base/core/json.hpp"
 
 // From a rule that fires to its notice, at once or after the rule's delay.
 namespace tarnivel::coach {
+
+struct ReminderEngineState;
 
 struct Firing {
     std::uint64_t now_ms = 0;

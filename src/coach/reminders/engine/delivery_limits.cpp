@@ -1,7 +1,8 @@
 #include "coach/reminders/engine/delivery_limits.hpp"
 #include <algorithm>
 #include "base/core/numbers.hpp"
-#include "coach/reminders/conditions/condition_fields.hpp"
+#include "coach/reminders/engine/state.hpp"
+#include "coach/reminders/rules/condition_fields.hpp"
 
 namespace tarnivel::coach {
 

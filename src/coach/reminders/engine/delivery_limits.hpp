@@ -1,10 +1,13 @@
 #pragma once
 #include <string_view>
-#include "coach/reminders/engine/state.hpp"
+#include "base/core/json.hpp"
 
 // A rule pays for a notice when it fires. Whether the player really heard it is known later: what he didn't hear costs
 // nothing.
 namespace tarnivel::coach {
+
+struct PendingFire;
+struct ReminderEngineState;
 
 inline constexpr std::uint64_t receipts_take_ms = 3000;  // after a line's end
 bool rule_takes_receipts(const Json& rule);              // only what is spoken and nothing else

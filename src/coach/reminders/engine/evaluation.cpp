@@ -5,20 +5,21 @@
 #include "base/core/numbers.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_lookup.hpp"
-#include "coach/reminders/conditions/condition_fields.hpp"
+#include "coach/reminders/conditions/rule_metrics.hpp"
+#include "coach/reminders/conditions/rule_players.hpp"
 #include "coach/reminders/engine/current_rules.hpp"
 #include "coach/reminders/engine/custom_notices.hpp"
 #include "coach/reminders/engine/delivery_limits.hpp"
 #include "coach/reminders/engine/evaluation_context.hpp"
-#include "coach/reminders/engine/game_rules.hpp"
 #include "coach/reminders/engine/match_memory.hpp"
 #include "coach/reminders/engine/notice_record.hpp"
 #include "coach/reminders/engine/opening_queue.hpp"
-#include "coach/reminders/engine/rule_check.hpp"
 #include "coach/reminders/engine/rule_firing.hpp"
-#include "coach/reminders/packs/champion_books.hpp"
-#include "coach/reminders/texts/rule_metrics.hpp"
-#include "coach/reminders/texts/rule_players.hpp"
+#include "coach/reminders/engine/state.hpp"
+#include "coach/reminders/rules/champion_books.hpp"
+#include "coach/reminders/rules/condition_fields.hpp"
+#include "coach/reminders/rules/rule_check.hpp"
+#include "coach/reminders/rules/rule_roles.hpp"
 #include "coach/reminders/texts/rule_text.hpp"
 #include "coach/reminders/texts/value_sources.hpp"
 
@@ -38,19 +39,9 @@ std::pair<int, std::int64_t> candidate_order_key(const Json& rule) {
     return kind == "objective_spawn" ? std::pair(1, -at) : std::pair(2, std::int64_t{0});
 }
 
-ReminderPass with_readings(const ReminderPass& pass, const Json& readings) {
-    return {.snapshot = pass.snapshot,
-            .evidence = pass.evidence,
-            .objective_cycles = pass.objective_cycles,
-            .rules = pass.rules,
-            .role = pass.role,
-            .game_id = pass.game_id,
-            .now_ms = pass.now_ms,
-            .is_english = pass.is_english,
-            .opening = pass.opening,
-            .receipt = pass.receipt,
-            .readings = readings,
-            .sample_gap_ms = pass.sample_gap_ms};
+ReminderPass with_readings(ReminderPass pass, const Json& readings) {
+    pass.readings = &readings;
+    return pass;
 }
 
 class ReminderRules {
@@ -71,7 +62,7 @@ public:
 private:
     // A call that had to wait for the one before goes to the rule that wanted to say it.
     void take_waiting_call() {
-        auto due = poll_jungle_follow_up(state_.jungle_calls, pass_.readings["currentCall"], pass_.now_ms);
+        auto due = poll_jungle_follow_up(state_.jungle_calls, pass_.reading("currentCall"), pass_.now_ms);
         if (!due) return;
         const auto rules = pass_.rules.items();
         const auto rule = std::ranges::find_if(rules, [&](const Json& each) {
@@ -80,7 +71,7 @@ private:
         });
         if (due->is_stale || rule == rules.end()) return drop_waiting_call(due->follow_up);
         waiting_ = std::move(due->follow_up);
-        readings_with_call_ = pass_.readings;
+        readings_with_call_ = *pass_.readings;
         readings_with_call_.set("callEvent", waiting_->call);
     }
     void drop_waiting_call(const JungleCallPacing::FollowUp& waiting) {
@@ -122,7 +113,7 @@ private:
         const auto values = has_text ? rule_value_sources(state_, rule, pass_.snapshot, firing_.player.entry,
                                                           pass_.role, pass_.evidence)
                                      : std::nullopt;
-        const ReminderPass pass = with_readings(pass_, has_waited ? readings_with_call_ : pass_.readings);
+        const ReminderPass pass = with_readings(pass_, has_waited ? readings_with_call_ : *pass_.readings);
         const RuleOutcome outcome = evaluate_rule_conditions(state_, pass, firing_.player, rule);
         note_progress(rule, id, outcome);
         if (!may_enter(rule, outcome, is_new) || !is_news(rule, outcome) || (has_text && !values)) return;

@@ -1,26 +1,10 @@
 #pragma once
-#include <string_view>
 #include <vector>
-#include "coach/reminders/engine/state.hpp"
+#include "coach/reminders/conditions/reminder_pass.hpp"
 
 namespace tarnivel::coach {
 
-// The moment of a match that the rules are held against.
-struct ReminderPass {
-    const Json& snapshot;  // the game's own data
-    const Json& evidence;  // the tick's: whose lane is whose, among others
-    const Json& objective_cycles;
-    const Json& rules;
-    std::string_view role, game_id;
-    std::uint64_t now_ms = 0;
-    bool is_english = false;
-
-    static inline const Json none;
-    const Json& opening = none;          // the opening card of this match and role
-    const Json& receipt = none;          // what the health bars and the minimap show
-    const Json& readings = none;         // facts, calls and timers that only some conditions need
-    std::uint64_t sample_gap_ms = 1500;  // a hold is broken by a longer gap between two passes
-};
+struct ReminderEngineState;
 
 // The notices of the rules that fire at this moment, in their order. Everything that must be remembered is in the
 // state.

@@ -1,12 +1,13 @@
 #include "coach/reminders/engine/evaluation_context.hpp"
 #include "coach/reminders/conditions/condition_readings.hpp"
 #include "coach/reminders/engine/roam_windows.hpp"
+#include "coach/reminders/engine/state.hpp"
 
 namespace tarnivel::coach {
 
 Json build_evaluation_context(ReminderEngineState& state, const ReminderPass& pass, const PassPlayer& player) {
-    Json context = pass.readings.is_object() ? pass.readings : Json::object();
-    const Json& readings = pass.readings["resourceReadings"];
+    Json context = pass.readings->is_object() ? *pass.readings : Json::object();
+    const Json& readings = pass.reading("resourceReadings");
     context.set("objectiveCycles", pass.objective_cycles);
     context.set("reminderGameId", pass.game_id);
     context.set("resourceCall", resource_call_events(state.resource_calls, readings));

@@ -3,6 +3,8 @@
 
 namespace tarnivel::coach {
 
+struct ReminderEngineState;
+
 // The readings of a pass, completed with what the engine itself knows. Conditions read them from there:
 // objectiveCycles, reminderGameId, resourceCall (news) and resourceCallState (what holds), among others.
 Json build_evaluation_context(ReminderEngineState& state, const ReminderPass& pass, const PassPlayer& player);

@@ -3,7 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "coach/jungle/jungle_call.hpp"
-#include "coach/reminders/conditions/condition_fields.hpp"
+#include "coach/reminders/rules/condition_fields.hpp"
 
 namespace tarnivel::coach {
 

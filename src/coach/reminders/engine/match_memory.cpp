@@ -1,5 +1,6 @@
 #include "coach/reminders/engine/match_memory.hpp"
 #include <algorithm>
+#include "coach/reminders/engine/state.hpp"
 
 namespace tarnivel::coach {
 

@@ -3,6 +3,8 @@
 
 namespace tarnivel::coach {
 
+struct ReminderEngineState;
+
 // Before each pass: what is remembered belongs to this match, and nothing of it lies in the future.
 void follow_match(ReminderEngineState& state, const ReminderPass& pass, double game_time);
 

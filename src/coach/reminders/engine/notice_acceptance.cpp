@@ -4,6 +4,7 @@
 #include "base/core/json_fields.hpp"
 #include "coach/reminders/engine/delivery_limits.hpp"
 #include "coach/reminders/engine/notice_record.hpp"
+#include "coach/reminders/engine/state.hpp"
 
 namespace tarnivel::coach {
 

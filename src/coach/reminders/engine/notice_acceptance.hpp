@@ -2,11 +2,12 @@
 #include <cstdint>
 #include <string_view>
 #include "coach/context/tick_view.hpp"
-#include "coach/reminders/engine/state.hpp"
 
 // A notice is made in one tick and spoken later. Before that, the engine is asked whether it still holds. None of the
 // questions changes anything.
 namespace tarnivel::coach {
+
+struct ReminderEngineState;
 
 // "ok", or the test that fails: "accepts:expired" and the like
 std::string_view reminder_voice_accepts(const ReminderEngineState& state, const Json& notice, std::uint64_t now_ms);

@@ -1,8 +1,10 @@
 #pragma once
 #include <string_view>
-#include "coach/reminders/engine/state.hpp"
+#include "base/core/json.hpp"
 
 namespace tarnivel::coach {
+
+struct ReminderEngineState;
 
 // What makes a notice: "coach_notice_v1". It is numbered, and remembered so that it can prove later that it is genuine.
 struct NoticeSource {

@@ -1,8 +1,9 @@
 #include "coach/reminders/engine/opening_queue.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
-#include "coach/reminders/conditions/condition_fields.hpp"
 #include "coach/reminders/engine/notice_record.hpp"
+#include "coach/reminders/engine/state.hpp"
+#include "coach/reminders/rules/condition_fields.hpp"
 #include "coach/speech/copy.hpp"
 
 namespace tarnivel::coach {

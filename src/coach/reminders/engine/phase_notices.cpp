@@ -3,12 +3,13 @@
 #include <array>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
-#include "coach/reminders/conditions/condition_fields.hpp"
 #include "coach/reminders/engine/capsule.hpp"
 #include "coach/reminders/engine/current_rules.hpp"
 #include "coach/reminders/engine/custom_notices.hpp"
 #include "coach/reminders/engine/notice_acceptance.hpp"
 #include "coach/reminders/engine/rule_firing.hpp"
+#include "coach/reminders/engine/state.hpp"
+#include "coach/reminders/rules/condition_fields.hpp"
 #include "coach/reminders/texts/rule_text.hpp"
 #include "coach/reminders/texts/value_sources.hpp"
 

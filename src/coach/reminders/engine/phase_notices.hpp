@@ -2,10 +2,12 @@
 #include <cstdint>
 #include <string_view>
 #include <vector>
-#include "coach/reminders/engine/state.hpp"
+#include "base/core/json.hpp"
 
 // Some reminders belong to a phase of the League client, such as the end of a match. They fire when it begins.
 namespace tarnivel::coach {
+
+struct ReminderEngineState;
 
 // Follows the client, in every tick. True while reminders of this phase can fire: not before a match has been seen, and
 // not in its course, where the pass over all rules looks after them.

@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "coach/reminders/engine/notice_record.hpp"
+#include "coach/reminders/engine/state.hpp"
 
 namespace tarnivel::coach {
 

@@ -6,6 +6,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "coach/reminders/conditions/condition_evaluation.hpp"
+#include "coach/reminders/engine/state.hpp"
 
 namespace tarnivel::coach {
 
@@ -180,20 +181,6 @@ private:
     bool has_new_branch_ = false;
 };
 
-}
-
-bool note_flag_rise(ReminderEngineState& state, const std::string& key, bool value) {
-    const auto before = state.value_memory.find(key);
-    const bool was_false = before != state.value_memory.end() && before->second.as_bool() == false;
-    state.value_memory.insert_or_assign(key, value);
-    return value && was_false;
-}
-
-bool note_number_rise(ReminderEngineState& state, const std::string& key, double value) {
-    const auto before = state.value_memory.find(key);
-    const auto last = before == state.value_memory.end() ? std::nullopt : before->second.as_f64();
-    state.value_memory.insert_or_assign(key, value);
-    return last && value > *last;
 }
 
 RuleOutcome evaluate_rule_conditions(ReminderEngineState& state, const ReminderPass& pass, const PassPlayer& player,

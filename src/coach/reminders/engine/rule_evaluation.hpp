@@ -7,6 +7,8 @@
 
 namespace tarnivel::coach {
 
+struct ReminderEngineState;
+
 // Whether a rule holds, and whether that is new
 struct RuleOutcome {
     Truth matched = Truth::unknown;
@@ -33,9 +35,5 @@ struct RuleOutcome {
 };
 RuleOutcome evaluate_rule_conditions(ReminderEngineState& state, const ReminderPass& pass, const PassPlayer& player,
                                      const Json& rule);
-
-// Remembers a value; whether it went from false to true, or grew, since the last time. The first time is never a rise.
-bool note_flag_rise(ReminderEngineState& state, const std::string& key, bool value);
-bool note_number_rise(ReminderEngineState& state, const std::string& key, double value);
 
 }

@@ -2,15 +2,16 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "coach/jungle/jungle_call.hpp"
-#include "coach/reminders/conditions/condition_fields.hpp"
 #include "coach/reminders/engine/capsule.hpp"
 #include "coach/reminders/engine/custom_notices.hpp"
 #include "coach/reminders/engine/delivery_limits.hpp"
 #include "coach/reminders/engine/notice_record.hpp"
 #include "coach/reminders/engine/spoken_lines.hpp"
+#include "coach/reminders/engine/state.hpp"
 #include "coach/reminders/engine/suppression.hpp"
 #include "coach/reminders/packs/official_packs.hpp"
-#include "coach/reminders/packs/rule_scope.hpp"
+#include "coach/reminders/rules/condition_fields.hpp"
+#include "coach/reminders/rules/rule_scope.hpp"
 
 namespace tarnivel::coach {
 

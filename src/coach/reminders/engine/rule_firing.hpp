@@ -9,6 +9,8 @@
 // What happens to a rule that holds, and is news: whether it may fire now, and what becomes of it.
 namespace tarnivel::coach {
 
+struct ReminderEngineState;
+
 struct FiringPass {
     ReminderEngineState& state;
     const ReminderPass& pass;

@@ -2,11 +2,12 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
-#include "coach/reminders/conditions/condition_fields.hpp"
 #include "coach/reminders/engine/notice_record.hpp"
 #include "coach/reminders/engine/rule_firing.hpp"
+#include "coach/reminders/engine/state.hpp"
 #include "coach/reminders/engine/suppression.hpp"
-#include "coach/reminders/packs/rule_scope.hpp"
+#include "coach/reminders/rules/condition_fields.hpp"
+#include "coach/reminders/rules/rule_scope.hpp"
 
 namespace tarnivel::coach {
 

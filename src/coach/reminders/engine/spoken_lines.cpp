@@ -3,8 +3,9 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/core/text.hpp"
-#include "coach/reminders/conditions/condition_fields.hpp"
+#include "coach/reminders/engine/state.hpp"
 #include "coach/reminders/engine/suppression.hpp"
+#include "coach/reminders/rules/condition_fields.hpp"
 
 namespace tarnivel::coach {
 

@@ -1,11 +1,13 @@
 #pragma once
 #include <cstdint>
 #include <string_view>
-#include "coach/reminders/engine/state.hpp"
+#include "base/core/json.hpp"
 
 // Reminders of packs are written by many hands. What one of them has just said isn't said again by another, and no
 // three of them come at once.
 namespace tarnivel::coach {
+
+struct ReminderEngineState;
 
 struct LineMoment {
     double game_time = 0;

@@ -6,13 +6,10 @@
 #include <string>
 #include <vector>
 #include "base/core/json.hpp"
-#include "coach/reminders/conditions/lane_wave_holds.hpp"
-#include "coach/reminders/conditions/life_history.hpp"
-#include "coach/reminders/conditions/teaching_memory.hpp"
-#include "coach/reminders/engine/condition_logic.hpp"
+#include "coach/reminders/conditions/condition_memory.hpp"
+#include "coach/reminders/conditions/resource_calls.hpp"
 #include "coach/reminders/engine/jungle_call_pacing.hpp"
 #include "coach/reminders/engine/purchase_advice.hpp"
-#include "coach/reminders/engine/resource_calls.hpp"
 #include "coach/reminders/packs/similar_texts.hpp"
 
 namespace tarnivel::coach {
@@ -70,35 +67,18 @@ struct DelayedNotice {
     Json delivery;                     // voice, light, capsule, sound, caption
 };
 
-// Since when a situation lasts, and when it was last seen to
-struct SituationHold {
-    std::int64_t since_ms = 0, last_ms = 0;
-};
-
-// Low health or mana, until it is clearly better for a while
-struct VitalsLatch {
-    std::optional<SituationHold> recovery;
-};
-
 // All that the reminders remember of one match
-struct ReminderEngineState {
-    template <class T>
-    using Map = std::map<std::string, T, std::less<>>;
-
+struct ReminderEngineState : ConditionMemory {
     std::string game_id, last_role;
     std::uint64_t last_now_ms = 0;  // of the last pass over the rules
     std::uint64_t notice_counter = 0;
     Map<Json> notice_memory;  // every notice in its latest form, by event key
 
-    Map<Json> value_memory;              // what conditions were, by rule and condition
-    Map<SituationHold> situation_holds;  // by rule and condition
-    Map<VitalsLatch> vitals_latches;     // by rule and condition
-    Map<bool> teaching_progress;         // by teaching rule: whether all its conditions hold
-    Map<std::uint64_t> last_fire_ms;     // the cooldown's clock, by rule
-    Map<std::string> last_fire_side;     // where the enemy jungler was, "upper", "lower" or "mid", by rule
-    Map<std::uint64_t> fire_counts;      // by rule
-    Map<bool> last_match;                // by rule
-    Map<std::string> rule_texts;         // by rule, in JSON: an edited rule begins anew
+    Map<bool> teaching_progress;      // by teaching rule: whether all its conditions hold
+    Map<std::uint64_t> last_fire_ms;  // the cooldown's clock, by rule
+    Map<std::string> last_fire_side;  // where the enemy jungler was, "upper", "lower" or "mid", by rule
+    Map<bool> last_match;             // by rule
+    Map<std::string> rule_texts;      // by rule, in JSON: an edited rule begins anew
     std::vector<TopicFire> topic_fires;
     Map<PackClaim> claimed_moments;
     std::vector<PackClaim> claimed_seconds;
@@ -117,26 +97,19 @@ struct ReminderEngineState {
     // Made anew when the rules change, and the last for another role
     std::optional<Json> rules_snapshot;
     bool rules_valid = false;
-    std::vector<std::string> rule_versions;          // the rules in JSON, in their order
-    Map<LogicClauses> compiled_logic;                // by rule
-    std::set<std::string, std::less<>> asked_kinds;  // of conditions, in all rules that are switched on
+    std::vector<std::string> rule_versions;  // the rules in JSON, in their order
     std::optional<std::string> role_key;
     std::vector<std::size_t> candidates;  // places in the rules, in the order of their evaluation
 
     std::optional<double> last_game_time;
-    std::optional<double> latest_event;        // its number, in the last pass
-    std::uint64_t events_seen_ms = 0;          // when that was
-    double news_since = 0;                     // of the game: what has happened before is no news
-    Map<std::string> cycle_signatures;         // of what a rule last rested on, by rule
-    std::optional<std::string> pending_phase;  // of the League client, just entered
+    std::optional<double> latest_event;  // its number, in the last pass
+    std::uint64_t events_seen_ms = 0;    // when that was
+    Map<std::string> cycle_signatures;   // of what a rule last rested on, by rule
 
     std::vector<DelayedNotice> delayed_deliveries;
     ResourceCallMemory resource_calls;
     JungleCallPacing jungle_calls;
     PurchaseMemory purchases;
-    LifeHistory life_history;
-    LaneWaveHolds lane_wave_holds;
-    TeachingMemory teaching;
 
     std::string scope_key;                                 // of the account that the last phase was seen for
     std::string current_phase;                             // of the League client

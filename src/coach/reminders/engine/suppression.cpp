@@ -4,9 +4,10 @@
 #include "base/core/json_fields.hpp"
 #include "coach/context/lane_assignment.hpp"
 #include "coach/context/runtime_mechanics.hpp"
-#include "coach/reminders/conditions/condition_fields.hpp"
-#include "coach/reminders/library/advisor_events.hpp"
+#include "coach/reminders/engine/state.hpp"
 #include "coach/reminders/packs/pack_rules.hpp"
+#include "coach/reminders/rules/condition_fields.hpp"
+#include "coach/reminders/rules/rule_roles.hpp"
 
 namespace tarnivel::coach {
 
@@ -113,7 +114,7 @@ bool covered_by_builtin(ReminderEngineState& state, const Json& rule, const Rule
     auto family = builtin_family_of_rule(rule);
     if (!family && is_any_enemys_item(rule)) family = "opponents";
     if (!family) return false;
-    const auto disabled = pass.readings["disabledSystemReminders"].items();
+    const auto disabled = pass.reading("disabledSystemReminders").items();
     if (std::ranges::find(disabled, Json(*family)) != disabled.end() ||
         !family_speaks(*family, only_condition(rule), outcome, pass))
         return false;

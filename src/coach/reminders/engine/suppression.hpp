@@ -6,6 +6,8 @@
 // why.
 namespace tarnivel::coach {
 
+struct ReminderEngineState;
+
 // Notes why a rule wasn't spoken; whoever knows more adds it.
 Json& record_suppression(ReminderEngineState& state, const Json& rule_id, const Json& text, double game_time,
                          std::string_view reason);

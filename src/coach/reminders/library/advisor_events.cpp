@@ -7,8 +7,9 @@
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_lookup.hpp"
 #include "base/game/structures.hpp"
-#include "coach/reminders/conditions/condition_fields.hpp"
-#include "coach/reminders/texts/rule_players.hpp"
+#include "coach/reminders/conditions/rule_players.hpp"
+#include "coach/reminders/rules/condition_fields.hpp"
+#include "coach/reminders/rules/rule_roles.hpp"
 #include "coach/speech/copy.hpp"
 
 namespace tarnivel::coach {
@@ -278,10 +279,6 @@ Json build_coach_event_context(const AdvisorEventsState& state) {
                          {"observedGameTime", state.last_game_time},
                          {"events", state.available ? Json(state.live_events) : Json::array()},
                          {"grantsActionPermission", false}});
-}
-
-bool objective_call_applies(std::string_view role, std::string_view objective) {
-    return role != "ADC" || (objective != "voidgrubs" && objective != "baron");
 }
 
 std::string objective_window_key(const ObjectiveTimer& timer) {

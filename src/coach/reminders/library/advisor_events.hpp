@@ -37,7 +37,6 @@ Json build_objective_timers_payload(const AdvisorEventsState& state);  // "coach
 Json build_advisor_event_json(const AdvisorEventsState& state);        // all of them, for other evaluators
 Json build_coach_event_context(const AdvisorEventsState& state);       // "coach_event_context_v1": what just happened
 
-bool objective_call_applies(std::string_view role, std::string_view objective);
 std::string objective_window_key(const ObjectiveTimer& timer);  // "dragon:300"
 
 }

@@ -6,10 +6,11 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/game/player_champion.hpp"
-#include "coach/reminders/engine/rule_branches.hpp"
-#include "coach/reminders/engine/rule_check.hpp"
 #include "coach/reminders/library/library_queries.hpp"
-#include "coach/reminders/packs/champion_books.hpp"
+#include "coach/reminders/packs/pack_document.hpp"
+#include "coach/reminders/rules/champion_books.hpp"
+#include "coach/reminders/rules/rule_branches.hpp"
+#include "coach/reminders/rules/rule_check.hpp"
 #include "services/settings/setting_readers.hpp"
 
 namespace tarnivel::coach {

@@ -3,9 +3,9 @@
 #include <limits>
 #include "base/core/json_fields.hpp"
 #include "coach/reminders/library/library_check.hpp"
-#include "coach/reminders/library/rule_bounds.hpp"
-#include "coach/reminders/library/rule_definition.hpp"
-#include "coach/reminders/library/rule_normalisation.hpp"
+#include "coach/reminders/rules/rule_bounds.hpp"
+#include "coach/reminders/rules/rule_definition.hpp"
+#include "coach/reminders/rules/rule_normalisation.hpp"
 
 namespace tarnivel::coach {
 

@@ -2,14 +2,14 @@
 #include <algorithm>
 #include <limits>
 #include "base/core/json_fields.hpp"
-#include "coach/reminders/engine/rule_density.hpp"
+#include "coach/reminders/library/effective_rules.hpp"
 #include "coach/reminders/library/library_check.hpp"
 #include "coach/reminders/library/library_edits.hpp"
 #include "coach/reminders/library/library_queries.hpp"
 #include "coach/reminders/library/pack_installation.hpp"
-#include "coach/reminders/library/reminder_books.hpp"
-#include "coach/reminders/library/rule_normalisation.hpp"
-#include "coach/reminders/packs/effective_rules.hpp"
+#include "coach/reminders/rules/reminder_books.hpp"
+#include "coach/reminders/rules/rule_density.hpp"
+#include "coach/reminders/rules/rule_normalisation.hpp"
 
 namespace tarnivel::coach {
 

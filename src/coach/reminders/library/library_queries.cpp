@@ -4,7 +4,8 @@
 #include "base/core/text.hpp"
 #include "base/game/champion_identity.hpp"
 #include "base/game/player_champion.hpp"
-#include "coach/reminders/engine/rule_branches.hpp"
+#include "coach/reminders/packs/pack_document.hpp"
+#include "coach/reminders/rules/rule_branches.hpp"
 
 namespace tarnivel::coach {
 
@@ -113,12 +114,6 @@ bool deck_is_creator_pack(const Deck& deck) {
 bool library_deck_is_creator_pack(const ReminderLibrary& library, DeckId id) {
     const Deck* deck = id ? deck_by_id(library, *id) : nullptr;
     return deck && deck_is_creator_pack(*deck);
-}
-
-bool is_creator_pack_id(std::string_view id) {
-    return id.size() >= 3 && id.size() <= 48 && std::ranges::all_of(id, [](char c) {
-               return (c >= 'a' && c <= 'z') || is_ascii_digit(static_cast<unsigned char>(c)) || c == '_' || c == '-';
-           });
 }
 
 std::optional<std::string> deck_creator_pack_id(const Deck& deck) {

@@ -44,7 +44,6 @@ std::optional<std::string> creator_pack_holding_rule(const ReminderLibrary& libr
                                                      std::string_view logical_rule_id);
 std::optional<std::string> creator_pack_of_rule(const ReminderLibrary& library, const Json& rule);
 std::optional<std::string> creator_pack_of_rule_ref(const ReminderLibrary& library, const Json& reference);
-bool is_creator_pack_id(std::string_view id);
 
 // Whether two lists hold the same rules in the same order, whatever is switched on
 bool same_rule_lists(const Json& a, const Json& b);

@@ -2,8 +2,8 @@
 #include <algorithm>
 #include <tuple>
 #include "base/core/json_fields.hpp"
-#include "coach/reminders/conditions/condition_fields.hpp"
 #include "coach/reminders/conditions/minion_waves.hpp"
+#include "coach/reminders/rules/condition_fields.hpp"
 
 namespace tarnivel::coach {
 

@@ -9,7 +9,7 @@
 #include "base/core/async.hpp"
 #include "coach/reminders/library/library.hpp"
 #include "coach/reminders/library/reminder_session.hpp"
-#include "coach/reminders/packs/champion_books.hpp"
+#include "coach/reminders/rules/champion_books.hpp"
 #include "services/settings/settings_document.hpp"
 
 namespace tarnivel::coach {

@@ -2,8 +2,8 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
-#include "coach/reminders/engine/game_rules.hpp"
-#include "coach/reminders/engine/rule_branches.hpp"
+#include "coach/reminders/rules/rule_branches.hpp"
+#include "coach/reminders/rules/rule_roles.hpp"
 #include "services/bridge/gameflow_phases.hpp"
 
 namespace tarnivel::coach {

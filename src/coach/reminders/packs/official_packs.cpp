@@ -1,7 +1,8 @@
 #include "coach/reminders/packs/official_packs.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
-#include "coach/reminders/conditions/condition_fields.hpp"
+#include "coach/reminders/rules/condition_fields.hpp"
+#include "coach/reminders/rules/decision_sources.hpp"
 #include "coach/reminders/texts/place_names.hpp"
 
 namespace tarnivel::coach {
@@ -77,6 +78,11 @@ Json catalogue(Revision revision) {
     return Json::object({{"schemaVersion", "official_reminder_packs_v1"}, {"packs", std::move(packs)}});
 }
 
+bool is_rule_for(const Json& rule, const Json& call) {
+    const auto conditions = rule["conditions"].items();
+    return conditions.size() == 1 && conditions[0]["kind"] == call["kind"] && conditions[0]["call"] == call["call"];
+}
+
 }
 
 const Json& official_reminder_packs() {
@@ -109,6 +115,21 @@ std::vector<std::string> jungler_watch_places(const Json& rules, std::string_vie
             std::ranges::find(templates, text_of(rule["text"])) != templates.end())
             return expand_place_variants(text_of(rule["text"]), locale == "en-US");
     return {};
+}
+
+bool call_rule_skips_cooldown(const Json& call) {
+    const std::string_view kind = text_of(call["kind"]);
+    if (!call["call"].is_text() || decision_source_delivers_state(kind) ||
+        decision_source(kind)["eventRepetition"].as_text() != "deduplicated_by_source")
+        return false;
+    bool is_known = false;
+    for (const Json& pack : official_reminder_packs()["packs"].items())
+        for (const Json& rule : pack["locales"]["zh-CN"]["rules"].items()) {
+            if (!is_rule_for(rule, call)) continue;
+            if (rule["cooldownSec"].as_f64() != 0 || rule.contains("cooldownByDensity")) return false;
+            is_known = true;
+        }
+    return is_known;
 }
 
 }

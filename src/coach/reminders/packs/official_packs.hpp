@@ -21,4 +21,8 @@ bool is_jungler_watch_rule(const Json& rule);
 // All that this reminder can say, while the player has it and has not reworded it
 std::vector<std::string> jungler_watch_places(const Json& rules, std::string_view locale);
 
+// Whether a rule for this {kind, call} needs no cooldown of its own: its source says everything once, and the program's
+// own rules for it have none either.
+bool call_rule_skips_cooldown(const Json& call);
+
 }

@@ -3,15 +3,15 @@
 #include <set>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
-#include "coach/reminders/conditions/condition_fields.hpp"
-#include "coach/reminders/engine/rule_branches.hpp"
-#include "coach/reminders/engine/rule_check.hpp"
-#include "coach/reminders/library/library_queries.hpp"
-#include "coach/reminders/library/rule_bounds.hpp"
-#include "coach/reminders/library/rule_normalisation.hpp"
-#include "coach/reminders/packs/champion_books.hpp"
 #include "coach/reminders/packs/pack_engines.hpp"
 #include "coach/reminders/packs/pack_texts.hpp"
+#include "coach/reminders/rules/champion_books.hpp"
+#include "coach/reminders/rules/condition_fields.hpp"
+#include "coach/reminders/rules/placeholder_names.hpp"
+#include "coach/reminders/rules/rule_bounds.hpp"
+#include "coach/reminders/rules/rule_branches.hpp"
+#include "coach/reminders/rules/rule_check.hpp"
+#include "coach/reminders/rules/rule_normalisation.hpp"
 #include "services/settings/setting_readers.hpp"
 
 namespace tarnivel::coach {
@@ -330,6 +330,12 @@ Json export_pack_entries(const Json& rules) {
     for (const Json& rule : rules.items())
         if (rule["sessionOnly"].as_bool() != true) entries.push(export_pack_entry(rule));
     return entries;
+}
+
+bool is_creator_pack_id(std::string_view id) {
+    return id.size() >= 3 && id.size() <= 48 && std::ranges::all_of(id, [](char c) {
+               return (c >= 'a' && c <= 'z') || is_ascii_digit(static_cast<unsigned char>(c)) || c == '_' || c == '-';
+           });
 }
 
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include <string_view>
 #include "base/core/json.hpp"
 
 // A reminder pack is one document: its name, for whom it is, and its rules without anything that belongs to a player's
@@ -11,5 +12,7 @@ Result<Json> check_pack_document(const Json& document);
 
 Json export_pack_entry(const Json& rule);     // a stored rule in the form that packs have
 Json export_pack_entries(const Json& rules);  // without those that hold for one match only
+
+bool is_creator_pack_id(std::string_view id);
 
 }

@@ -2,10 +2,11 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
-#include "coach/reminders/conditions/condition_checks.hpp"
-#include "coach/reminders/conditions/condition_fields.hpp"
 #include "coach/reminders/conditions/lane_wave.hpp"
 #include "coach/reminders/packs/pack_texts.hpp"
+#include "coach/reminders/rules/condition_checks.hpp"
+#include "coach/reminders/rules/condition_fields.hpp"
+#include "coach/reminders/rules/placeholder_names.hpp"
 
 namespace tarnivel::coach {
 

@@ -7,9 +7,8 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "coach/context/lane_authority.hpp"
-#include "coach/reminders/conditions/condition_fields.hpp"
-#include "coach/reminders/engine/game_rules.hpp"
-#include "coach/reminders/library/advisor_events.hpp"
+#include "coach/reminders/rules/condition_fields.hpp"
+#include "coach/reminders/rules/rule_roles.hpp"
 #include "coach/speech/copy.hpp"
 
 namespace tarnivel::coach {

@@ -1,9 +1,6 @@
 #include "coach/reminders/packs/pack_texts.hpp"
 #include <algorithm>
-#include <unordered_map>
-#include "base/core/failures.hpp"
 #include "base/core/patterns.hpp"
-#include "base/core/resources.hpp"
 #include "base/core/text.hpp"
 
 namespace tarnivel::coach {
@@ -24,21 +21,6 @@ bool has_address_or_number(std::string_view text) {
     static const Pattern address(R"((?i)[a-z][a-z0-9+.-]*://|www\.|\p{Nd}{5,}|)"
                                  R"([a-z0-9][a-z0-9.-]*\.[a-z]{2,}(?:[^\p{L}\p{M}\p{Nd}\p{Nl}\p{Pc}]|\z))");
     return address.is_in(text);
-}
-
-using Engines = std::unordered_map<std::string, std::uint64_t>;
-const Engines& placeholder_engines() {
-    static const Engines engines = [] {
-        const Json catalogue = json_resource("reminders/speech_placeholders.json");
-        Engines by_name;
-        for (const auto& [name, placeholder] : catalogue["variables"].members()) {
-            const auto engine = placeholder["engine"].as_u64();
-            if (!engine) panic("reminder variable engine");
-            by_name.emplace(name, *engine);
-        }
-        return by_name;
-    }();
-    return engines;
 }
 
 }
@@ -66,25 +48,6 @@ Result<> check_pack_value_texts(const Json& value) {
     for (const Json& item : value.items()) TRY(check_pack_value_texts(item));
     for (const Json::Member& member : value.members()) TRY(check_pack_value_texts(member.value));
     return {};
-}
-
-std::vector<std::string_view> placeholders_in(std::string_view text) {
-    std::vector<std::string_view> names;
-    for (std::size_t open = text.find('{'); open != text.npos; open = text.find('{', open + 1)) {
-        const std::size_t end = text.find_first_of("{}", open + 1);
-        if (end != text.npos && text[end] == '}') names.push_back(text.substr(open + 1, end - open - 1));
-    }
-    return names;
-}
-
-std::optional<std::uint64_t> placeholder_engine(std::string_view name) {
-    const auto found = placeholder_engines().find(std::string(name));
-    return found == placeholder_engines().end() ? std::nullopt : std::optional(found->second);
-}
-
-bool is_numbered_value(std::string_view name) {
-    static const Pattern numbered("value[1-9][0-9]?(?:_lead)?");
-    return numbered.matches(name);
 }
 
 }

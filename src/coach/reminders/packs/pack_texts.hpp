@@ -1,9 +1,6 @@
 #pragma once
-#include <cstdint>
-#include <optional>
 #include <string>
 #include <string_view>
-#include <vector>
 #include "base/core/json.hpp"
 
 // Packs travel between players. So no text in them may hold a link, an address, a long number or characters that
@@ -15,11 +12,5 @@ Result<> check_pack_text(std::string_view text, std::size_t most_characters, Emp
 std::string in_one_line(std::string text);  // with blanks where lines broke
 Result<> check_pack_multiline_text(std::string_view text);
 Result<> check_pack_value_texts(const Json& value);  // every text in it, but no names of members
-
-// The names between braces, in their order
-std::vector<std::string_view> placeholders_in(std::string_view text);
-// The lowest pack engine that fills the placeholder; nothing when no engine does.
-std::optional<std::uint64_t> placeholder_engine(std::string_view name);
-bool is_numbered_value(std::string_view name);  // "value1" to "value99", also with "_lead"
 
 }

@@ -1,7 +1,7 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
-#include "coach/reminders/texts/item_catalogue.hpp"
+#include "coach/reminders/rules/item_catalogue.hpp"
 #include "coach/reminders/texts/place_names.hpp"
 #include "coach/reminders/texts/placeholders.hpp"
 

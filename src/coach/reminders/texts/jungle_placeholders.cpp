@@ -1,7 +1,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
-#include "coach/reminders/conditions/condition_catalog.hpp"
-#include "coach/reminders/conditions/condition_fields.hpp"
+#include "coach/reminders/rules/condition_catalog.hpp"
+#include "coach/reminders/rules/condition_fields.hpp"
 #include "coach/reminders/texts/placeholders.hpp"
 
 namespace tarnivel::coach {

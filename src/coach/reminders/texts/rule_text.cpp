@@ -3,10 +3,10 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/game/player_champion.hpp"
-#include "coach/reminders/packs/pack_texts.hpp"
+#include "coach/reminders/conditions/rule_players.hpp"
+#include "coach/reminders/rules/placeholder_names.hpp"
 #include "coach/reminders/texts/placeholders.hpp"
 #include "coach/reminders/texts/roam_lines.hpp"
-#include "coach/reminders/texts/rule_players.hpp"
 
 namespace tarnivel::coach {
 namespace {

@@ -1,7 +1,8 @@
 #include "coach/runtime/status/status_conditions.hpp"
 #include <algorithm>
 #include "coach/context/runtime_features.hpp"
-#include "coach/reminders/engine/game_rules.hpp"
+#include "coach/reminders/library/game_rules.hpp"
+#include "coach/reminders/rules/rule_roles.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/runtime_evidence.hpp"
 #include "services/settings/client_locale.hpp"

@@ -1,5 +1,6 @@
 #include "coach/reminders/conditions/alive.hpp"
 #include <gtest/gtest.h>
+#include "coach/reminders/conditions/life_history.hpp"
 #include "coach/reminders/conditions/watched_match.hpp"
 
 namespace tarnivel::coach {

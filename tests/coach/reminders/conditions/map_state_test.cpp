@@ -1,5 +1,6 @@
 #include "coach/reminders/conditions/map_state.hpp"
 #include <gmock/gmock.h>
+#include "coach/reminders/conditions/condition_memory.hpp"
 #include "coach/reminders/conditions/condition_readings.hpp"
 #include "coach/reminders/conditions/watched_match.hpp"
 
@@ -8,7 +9,7 @@ namespace {
 
 struct MapState : testing::Test {
     WatchedMatch match;
-    ReminderEngineState state;
+    ConditionMemory state;
 
     ConditionAnswer answer(std::string_view condition) {
         return match.ask(

@@ -51,7 +51,7 @@ struct WatchedMatch {
                                 .now_ms = now_ms,
                                 .is_english = true,
                                 .receipt = receipt,
-                                .readings = readings};
+                                .readings = &readings};
         const auto players = std::as_const(snapshot)["allPlayers"].items();
         const PassPlayer self = watch_player(snapshot, players[role == "JUNGLE" ? 1 : 2]);
         return question(ConditionContext{pass, self});

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 #include "coach/reminders/engine/delivery_limits.hpp"
 #include "coach/reminders/engine/spoken_lines.hpp"
+#include "coach/reminders/engine/state.hpp"
 
 namespace tarnivel::coach {
 namespace {

@@ -3,6 +3,7 @@
 #include "coach/reminders/engine/current_rules.hpp"
 #include "coach/reminders/engine/notice_acceptance.hpp"
 #include "coach/reminders/engine/notice_record.hpp"
+#include "coach/reminders/engine/state.hpp"
 
 namespace tarnivel::coach {
 namespace {

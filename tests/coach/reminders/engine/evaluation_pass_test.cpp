@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include "coach/reminders/conditions/watched_match.hpp"
 #include "coach/reminders/engine/evaluation.hpp"
+#include "coach/reminders/engine/state.hpp"
 
 namespace tarnivel::coach {
 namespace {

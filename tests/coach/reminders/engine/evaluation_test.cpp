@@ -3,6 +3,7 @@
 #include <set>
 #include "coach/reminders/conditions/watched_match.hpp"
 #include "coach/reminders/engine/spoken_lines.hpp"
+#include "coach/reminders/engine/state.hpp"
 #include "support/stored_reminders.hpp"
 
 namespace tarnivel::coach {

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 #include "coach/reminders/conditions/watched_match.hpp"
 #include "coach/reminders/engine/rule_firing.hpp"
+#include "coach/reminders/engine/state.hpp"
 
 namespace tarnivel::coach {
 

@@ -1,5 +1,6 @@
 #include "coach/reminders/engine/notice_acceptance.hpp"
 #include <gtest/gtest.h>
+#include "coach/reminders/engine/state.hpp"
 
 namespace tarnivel::coach {
 namespace {

@@ -1,5 +1,6 @@
 #include "coach/reminders/engine/opening_queue.hpp"
 #include <gmock/gmock.h>
+#include "coach/reminders/engine/state.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::coach {

@@ -1,5 +1,6 @@
 #include "coach/reminders/engine/phase_notices.hpp"
 #include <gmock/gmock.h>
+#include "coach/reminders/engine/state.hpp"
 #include "support/stored_reminders.hpp"
 
 namespace tarnivel::coach {

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 #include "coach/reminders/engine/delivery_limits.hpp"
+#include "coach/reminders/engine/state.hpp"
 #include "firing_fixture.hpp"
 
 namespace tarnivel::coach {

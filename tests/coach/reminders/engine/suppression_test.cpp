@@ -1,6 +1,7 @@
 #include "coach/reminders/engine/suppression.hpp"
 #include <gmock/gmock.h>
 #include "coach/reminders/engine/delivery_limits.hpp"
+#include "coach/reminders/engine/state.hpp"
 #include "firing_fixture.hpp"
 
 namespace tarnivel::coach {

@@ -1,8 +1,8 @@
 #include "coach/reminders/library/library_check.hpp"
 #include <gtest/gtest.h>
 #include <functional>
-#include "coach/reminders/engine/rule_branches.hpp"
 #include "coach/reminders/library/rules.hpp"
+#include "coach/reminders/rules/rule_branches.hpp"
 
 namespace tarnivel::coach {
 namespace {

@@ -1,8 +1,8 @@
 #include "coach/reminders/library/library_edits.hpp"
 #include <gmock/gmock.h>
 #include <limits>
-#include "coach/reminders/engine/rule_branches.hpp"
 #include "coach/reminders/library/rules.hpp"
+#include "coach/reminders/rules/rule_branches.hpp"
 
 namespace tarnivel::coach {
 namespace {

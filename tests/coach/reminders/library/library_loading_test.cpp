@@ -1,7 +1,7 @@
 #include "coach/reminders/library/library_loading.hpp"
 #include <gmock/gmock.h>
-#include "coach/reminders/library/reminder_books.hpp"
 #include "coach/reminders/library/rules.hpp"
+#include "coach/reminders/rules/reminder_books.hpp"
 
 namespace tarnivel::coach {
 namespace {

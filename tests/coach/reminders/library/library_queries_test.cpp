@@ -1,7 +1,7 @@
 #include "coach/reminders/library/library_queries.hpp"
 #include <gmock/gmock.h>
-#include "coach/reminders/engine/rule_branches.hpp"
 #include "coach/reminders/library/rules.hpp"
+#include "coach/reminders/rules/rule_branches.hpp"
 
 namespace tarnivel::coach {
 namespace {

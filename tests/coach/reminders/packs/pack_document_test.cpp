@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 #include "coach/reminders/packs/pack_engines.hpp"
 #include "coach/reminders/packs/pack_texts.hpp"
+#include "coach/reminders/rules/placeholder_names.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::coach {

@@ -1,7 +1,7 @@
 #include "coach/reminders/packs/pack_rules.hpp"
 #include <fmt/format.h>
 #include <gtest/gtest.h>
-#include "coach/reminders/packs/rule_scope.hpp"
+#include "coach/reminders/rules/rule_scope.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::coach {

@@ -1,0 +1,48 @@
+#pragma once
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <set>
+#include <string>
+#include "base/core/json.hpp"
+#include "coach/reminders/conditions/lane_wave_holds.hpp"
+#include "coach/reminders/conditions/life_history.hpp"
+#include "coach/reminders/conditions/teaching_memory.hpp"
+#include "coach/reminders/rules/condition_logic.hpp"
+
+namespace tarnivel::coach {
+
+// Since when a situation lasts, and when it was last seen to
+struct SituationHold {
+    std::int64_t since_ms = 0, last_ms = 0;
+};
+
+// Low health or mana, until it is clearly better for a while
+struct VitalsLatch {
+    std::optional<SituationHold> recovery;
+};
+
+// What the conditions of rules remember of one match, and what they must know of their rules
+struct ConditionMemory {
+    template <class T>
+    using Map = std::map<std::string, T, std::less<>>;
+
+    Map<Json> value_memory;              // what conditions were, by rule and condition
+    Map<SituationHold> situation_holds;  // by rule and condition
+    Map<VitalsLatch> vitals_latches;     // by rule and condition
+    LifeHistory life_history;
+    LaneWaveHolds lane_wave_holds;
+    TeachingMemory teaching;
+
+    Map<std::uint64_t> fire_counts;                  // by rule
+    Map<LogicClauses> compiled_logic;                // by rule
+    std::set<std::string, std::less<>> asked_kinds;  // of conditions, in all rules that are switched on
+    double news_since = 0;                           // of the game: what has happened before is no news
+    std::optional<std::string> pending_phase;        // of the League client, just entered
+};
+
+// Remembers a value; whether it went from false to true, or grew, since the last time. The first time is never a rise.
+bool note_flag_rise(ConditionMemory& memory, const std::string& key, bool value);
+bool note_number_rise(ConditionMemory& memory, const std::string& key, double value);
+
+}

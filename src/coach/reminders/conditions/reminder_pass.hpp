@@ -1,0 +1,27 @@
+#pragma once
+#include <cstdint>
+#include <string_view>
+#include "base/core/json.hpp"
+
+namespace tarnivel::coach {
+
+// The moment of a match that the rules are held against.
+struct ReminderPass {
+    const Json& snapshot;  // the game's own data
+    const Json& evidence;  // the tick's: whose lane is whose, among others
+    const Json& objective_cycles;
+    const Json& rules;
+    std::string_view role, game_id;
+    std::uint64_t now_ms = 0;
+    bool is_english = false;
+
+    static inline const Json none;
+    const Json& opening = none;          // the opening card of this match and role
+    const Json& receipt = none;          // what the health bars and the minimap show
+    const Json* readings = &none;        // facts, calls and timers that only some conditions need
+    std::uint64_t sample_gap_ms = 1500;  // a hold is broken by a longer gap between two passes
+
+    const Json& reading(std::string_view name) const { return (*readings)[name]; }
+};
+
+}

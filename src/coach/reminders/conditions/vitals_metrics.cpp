@@ -1,0 +1,103 @@
+#include <algorithm>
+#include "base/core/json_fields.hpp"
+#include "base/game/player_champion.hpp"
+#include "coach/reminders/conditions/metrics_roster.hpp"
+#include "coach/reminders/conditions/rule_metrics.hpp"
+#include "coach/reminders/rules/placeholder_names.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+std::optional<double> percent(const Json& ratio) {
+    const auto value = ratio.as_f64();
+    return value && *value >= 0 && *value <= 1 ? std::optional(*value * 100) : std::nullopt;
+}
+
+void set_share(Json& metrics, std::string_view name, const Json& now, const Json& most) {
+    const auto value = now.as_f64(), full = most.as_f64();
+    if (value && full && *value >= 0 && *full > 0) metrics.set(name, std::min(*value / *full * 100, 100.0));
+}
+
+void fill_allies(Json& metrics, const Json& allies) {
+    bool is_reported = false;
+    Json ready = Json::array();
+    for (const MetricLane& lane : metric_lanes) {
+        const Json& ally = allies[lane.label];
+        set_number(metrics, fmt::format("ally_{}_hp", lane.name), percent(ally["healthPct"]));
+        set_number(metrics, fmt::format("ally_{}_mana", lane.name), percent(ally["resourcePct"]));
+        const auto has_ultimate = ally["ultimateReady"].as_bool();
+        is_reported |= has_ultimate.has_value();
+        if (has_ultimate == true) ready.push(lane.label);
+    }
+    if (is_reported) metrics.set("ally_ult_ready_roles", std::move(ready));
+}
+
+// An enemy's health bar, and whose it is
+struct HealthBar {
+    double percent = 0;
+    const PlacedPlayer* enemy = nullptr;  // none when it can't be told
+};
+
+std::vector<HealthBar> enemy_health_observations(const Json& estimates, const MetricsRoster& roster) {
+    constexpr double sure = 0.65;
+    std::vector<std::pair<std::string, const PlacedPlayer*>> enemies;
+    for (const PlacedPlayer& each : roster.players)
+        if (!each.is_ally && each.has_team) enemies.emplace_back(tracked_champion_key(*each.entry), &each);
+
+    std::vector<HealthBar> bars;
+    for (const Json& estimate : estimates.items()) {
+        const auto health = percent(estimate["hp_ratio"]);
+        if (!health || estimate["team"].as_text() != "enemy" || estimate["confidence"].as_f64().value_or(0) < sure)
+            continue;
+        const std::string key = tracked_champion_key(estimate);
+        const auto is_owner = [&](const auto& enemy) { return !key.empty() && enemy.first == key; };
+        const auto owner = std::ranges::find_if(enemies, is_owner);
+        bars.push_back({*health, std::ranges::count_if(enemies, is_owner) == 1 ? owner->second : nullptr});
+    }
+    return bars;
+}
+
+void fill_enemies(Json& metrics, std::span<const HealthBar> bars) {
+    const auto lowest = std::ranges::min_element(bars, {}, &HealthBar::percent);
+    if (lowest == bars.end()) return;
+    metrics.set("enemy_low_hp", lowest->percent);
+    if (lowest->enemy) {
+        const Json& enemy = *lowest->enemy->entry;
+        if (enemy["championName"].is_text()) metrics.set("enemy_low_name", enemy["championName"]);
+        metrics.set("enemy_low_key", player_champion_key(enemy));
+    }
+    for (const MetricLane& lane : metric_lanes) {
+        const auto bar = std::ranges::find_if(
+            bars, [&](const HealthBar& each) { return each.enemy && each.enemy->lane == lane.label; });
+        if (bar != bars.end()) metrics.set(fmt::format("enemy_{}_hp", lane.name), bar->percent);
+    }
+}
+
+}
+
+void fill_vitals_metrics(Json& metrics, const ReminderPass& pass, const Json& player) {
+    constexpr std::uint64_t fresh_ms = 1500;
+    const Json& stats = pass.snapshot["activePlayer"]["championStats"];
+    set_share(metrics, "my_hp", stats["currentHealth"], stats["maxHealth"]);
+    set_share(metrics, "my_mana", stats["resourceValue"], stats["resourceMax"]);
+
+    const auto observed = pass.receipt["observedAtMs"].as_u64();
+    if (!observed || pass.now_ms > *observed + fresh_ms) return;
+    fill_allies(metrics, pass.receipt["championState"]["ally"]);
+    const Json& estimates = pass.receipt["hero_health_estimates"];
+    if (!estimates.empty()) fill_enemies(metrics, enemy_health_observations(estimates, {pass, player}));
+}
+
+bool text_uses_vitals_placeholders(const Json& rule) {
+    static constexpr std::string_view read_from_the_screen[] = {
+        "ally_top_hp",    "ally_jungle_hp",   "ally_mid_hp",     "ally_adc_hp",   "ally_support_hp",
+        "ally_top_mana",  "ally_jungle_mana", "ally_mid_mana",   "ally_adc_mana", "ally_support_mana",
+        "ally_ult_ready", "enemy_low_hp",     "enemy_low_name",  "enemy_top_hp",  "enemy_jungle_hp",
+        "enemy_mid_hp",   "enemy_adc_hp",     "enemy_support_hp"};
+    return std::ranges::any_of(placeholders_in(text_of(rule["text"])), [](std::string_view name) {
+        return std::ranges::find(read_from_the_screen, name) != std::end(read_from_the_screen);
+    });
+}
+
+}

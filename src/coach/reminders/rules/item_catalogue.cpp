@@ -1,0 +1,72 @@
+#include "coach/reminders/rules/item_catalogue.hpp"
+#include <algorithm>
+#include <map>
+#include <set>
+#include <string>
+#include "base/core/resources.hpp"
+#include "base/core/text.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+const Json& item_catalogue() {
+    static const Json items = json_resource("reminders/item_catalogue.json")["items"];
+    return items;
+}
+
+bool has_element(const Json& list, const Json& element) {
+    return std::ranges::find(list.items(), element) != list.items().end();
+}
+
+bool matches_category(const Json& match, std::uint64_t id, const Json& item) {
+    const auto flag = match["flag"].as_text();
+    return (!match.contains("itemIds") || has_element(match["itemIds"], id)) &&
+           (!flag || item[*flag].as_bool() == true) &&
+           (!match.contains("group") || has_element(item["groups"], match["group"])) &&
+           (!match.contains("kinds") || has_element(match["kinds"], item["kind"])) &&
+           (!match.contains("stat") || has_element(item["gives"], match["stat"]));
+}
+
+struct ItemCategory {
+    std::set<std::uint64_t> items;
+    bool is_first_only = false;
+};
+
+const ItemCategory* category_of(std::string_view name) {
+    static const auto categories = [] {
+        std::map<std::string, ItemCategory, std::less<>> found;
+        const Json table = json_resource("reminders/item_categories.json");
+        for (const auto& [key, category] : table["categories"].members()) {
+            ItemCategory& members = found[key];
+            members.is_first_only = category["firstOnly"].as_bool() == true;
+            for (const auto& [number, item] : item_catalogue().members())
+                if (const auto id = parse_u64(number); id && matches_category(category["match"], *id, item))
+                    members.items.insert(*id);
+        }
+        return found;
+    }();
+    const auto found = categories.find(name);
+    return found == categories.end() ? nullptr : &found->second;
+}
+
+}
+
+std::optional<std::string_view> item_display_name(std::uint64_t id, bool is_english) {
+    const auto name = item_catalogue()[std::to_string(id)][is_english ? "nameEn" : "name"].as_text();
+    return name && !name->empty() ? name : std::nullopt;
+}
+
+bool is_item_category(std::string_view name) { return category_of(name); }
+
+bool category_has_item(std::string_view category, std::uint64_t id) {
+    const ItemCategory* found = category_of(category);
+    return found && found->items.contains(id);
+}
+
+bool category_first_only(std::string_view category) {
+    const ItemCategory* found = category_of(category);
+    return found && found->is_first_only;
+}
+
+}

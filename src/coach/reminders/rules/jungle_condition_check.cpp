@@ -1,0 +1,57 @@
+#include "coach/reminders/rules/condition_checks.hpp"
+#include "coach/reminders/rules/condition_fields.hpp"
+#include "coach/reminders/rules/decision_sources.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+bool is_jungle_lane(const Json& value) { return one_of(value, {"any", "top", "mid", "bot"}); }
+bool is_jungle_pit(const Json& value) { return one_of(value, {"elder", "baron", "dragon", "herald", "voidgrubs"}); }
+bool is_jungle_objective(const Json& value) { return value.as_text() == "any" || is_jungle_pit(value); }
+bool is_jungle_target(const Json& value) { return one_of(value, {"top", "mid", "bot"}) || is_jungle_pit(value); }
+
+bool is_call_of(std::string_view kind, const Json& call) {
+    const auto outcomes = decision_source_outcomes(kind);
+    return std::ranges::find(outcomes, call.as_text().value_or("")) != outcomes.end();
+}
+
+bool is_valid_teaching_reach(const Json& condition) {
+    const Json* reach = condition.find("teachingReachSeconds");
+    return !reach || (whole_within(*reach, 5, 90) && condition["side"].as_text() == "my" &&
+                      condition["lane"].as_text() == "any" && condition["selfNearby"].as_bool() == true);
+}
+
+}
+
+bool is_ally_jungler_relation(std::string_view area) {
+    return area == "my_side" || area == "other_side" || area == "ally_jungler_side" || area == "away_from_ally_jungler";
+}
+
+bool check_jungle_condition(const Json& c) {
+    const std::string_view kind = c["kind"].as_text().value_or("");
+    if (kind == "jungle_call")
+        return is_call_of(kind, c["call"]) && is_jungle_lane(c["lane"]) && is_jungle_objective(c["objective"]);
+    if (kind == "resource_call") return is_call_of(kind, c["call"]) && is_jungle_objective(c["objective"]);
+    if (kind == "self_travel") return is_jungle_target(c["target"]) && whole_within(c["seconds"], 5, 90);
+    if (kind == "self_vitals") return one_of(c["metric"], {"health", "resource"}) && number_within(c["value"], 0, 100);
+    if (kind == "lane_over_river")
+        return one_of(c["side"], {"my", "enemy"}) && is_jungle_lane(c["lane"]) &&
+               whole_within(c["holdSeconds"], 5, 30) && c["selfNearby"].as_bool() && is_valid_teaching_reach(c);
+    if (kind == "ally_lane_state")
+        return one_of(c["position"], {"any", "TOP", "MID", "ADC", "SUPPORT"}) &&
+               one_of(c["metric"], {"health", "resource", "home"}) && number_within(c["value"], 0, 100);
+    if (kind == "objective_reach")
+        return is_jungle_pit(c["objective"]) && whole_within(c["seconds"], 5, 60) && whole_within(c["count"], 1, 5);
+    if (kind == "enemy_jungler_seen")
+        return (one_of(c["area"], {"upper", "lower", "any", "mid"}) ||
+                is_ally_jungler_relation(c["area"].as_text().value_or(""))) &&
+               whole_within(c["withinSeconds"], 1, 60);
+    if (kind == "enemy_jungler_reach")
+        return (c["target"].as_text() == "self" || is_jungle_target(c["target"])) &&
+               whole_within(c["seconds"], 5, 60) && whole_within(c["maxAge"], 1, 60);
+    if (kind == "enemy_jungler_unseen") return whole_within(c["seconds"], 15, 300);
+    return kind == "self_arrive_before_spawn" && is_jungle_pit(c["objective"]);
+}
+
+}

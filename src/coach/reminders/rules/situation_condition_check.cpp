@@ -1,0 +1,90 @@
+#include "coach/reminders/rules/condition_catalog.hpp"
+#include "coach/reminders/rules/condition_checks.hpp"
+#include "coach/reminders/rules/condition_fields.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+bool is_self(const Json& c) { return c["position"].as_text() == "self"; }
+bool is_lane_opponent(const Json& c) { return c["team"].as_text() == "enemy" && is_self(c); }
+
+bool is_valid_alive_diff(const Json& c) {
+    const auto value = c["value"].as_i64();
+    if (!is_own_self(c) || !one_of(c["compare"], {"gte", "lte"}) || !value || *value < -5 || *value > 5 ||
+        !whole_within(c["withinSeconds"], 0, 60))
+        return false;
+    // Who comes back soon only matters for being ahead or behind.
+    return c["withinSeconds"].as_u64() == 0 || (c["compare"].as_text() == "lte" ? *value < 0 : *value > 0);
+}
+
+bool is_summoner_spell(const Json& value) {
+    return one_of(value, {"teleport", "ignite", "exhaust", "barrier", "heal", "cleanse", "ghost", "smite"});
+}
+
+bool is_valid_category(const Json& c) {
+    if (!has_none(c, {"summoner", "championKey"})) return false;
+    if (c["category"].as_text() == "engage") return !c.contains("minLevel") && !engage_champions().empty();
+    return c["category"].as_text() == "fast_arrival" && (!c.contains("minLevel") || whole_within(c["minLevel"], 1, 18));
+}
+
+bool is_valid_roster(const Json& c) {
+    if (has_lineup_fields(c)) return is_valid_lineup_roster(c);
+    if (is_lane_opponent(c) && c.contains("category")) return false;
+    if (c.contains("keystone"))
+        return whole_within(c["keystone"], 8000, 9999) &&
+               has_none(c, {"category", "summoner", "championKey", "minLevel"});
+    if (c["category"].is_text()) return is_valid_category(c);
+    if (c["summoner"].is_text())
+        return is_summoner_spell(c["summoner"]) && has_none(c, {"category", "championKey", "minLevel"});
+    return has_none(c, {"category", "summoner", "minLevel"}) && names_champion(c["championKey"]);
+}
+
+}
+
+bool has_lineup_fields(const Json& c) {
+    return c["kind"].as_text() == "roster" && !has_none(c, {"tag", "phase", "damage", "range"});
+}
+
+bool is_valid_lineup_roster(const Json& c) {
+    const bool is_lane = is_lane_position(c["position"]);
+    if (!has_none(c, {"category", "summoner", "keystone", "championKey"}) ||
+        !(is_lane || c["position"].as_text() == "any"))
+        return false;
+    const bool compares =
+        (!c.contains("count") || whole_within(c["count"], 0, is_lane ? 1 : 5)) && one_of(c["compare"], {"gte", "lte"});
+    if (c.contains("tag"))
+        return has_none(c, {"phase", "damage", "range", "strength"}) &&
+               one_of(c["tag"], {"cc", "mobile", "engage", "catch", "poke", "split", "global", "peel", "teamfight",
+                                 "disengage"}) &&
+               compares && (!c.contains("minLevel") || whole_within(c["minLevel"], 1, 18));
+    if (c.contains("phase"))
+        return has_none(c, {"damage", "range", "minLevel"}) && one_of(c["phase"], {"early", "mid", "late"}) &&
+               one_of(c["strength"], {"weak", "strong"}) && compares;
+    if (c.contains("damage"))
+        return has_none(c, {"strength", "range", "count", "minLevel"}) &&
+               one_of(c["damage"], {"physical", "magic", "mixed", "single"}) && !is_lane &&
+               c["compare"].as_text() == "gte";
+    return one_of(c["range"], {"ranged", "melee"}) && has_none(c, {"strength", "minLevel"}) && compares;
+}
+
+bool is_valid_situation_condition(const Json& c) {
+    const std::string_view kind = c["kind"].as_text().value_or("");
+    if (kind == "alive_advantage")
+        return is_own_self(c) && c["compare"].as_text() == "gte" && whole_within(c["value"], 1, 5);
+    if (kind == "alive_diff") return is_valid_alive_diff(c);
+    if (kind == "alive_lead_ending") return is_own_self(c) && whole_within(c["seconds"], 1, 60);
+    if (kind == "life_state") return c["dead"].as_bool() && !is_lane_opponent(c);
+    if (kind == "respawn_within")
+        return whole_within(c["value"], 1, 60) && whole_within(c["count"], 1, 5) && !is_lane_opponent(c);
+    if (kind == "nearby_count")
+        return one_of(c["metric"], {"visible_enemies", "advantage", "allies"}) &&
+               one_of(c["compare"], {"gte", "lte"}) && whole_within(c["value"], 0, 5);
+    if (kind == "base_area") return is_self(c);
+    if (kind == "near_enemy_structure") return is_lane_opponent(c);
+    if (kind == "recent_structure_kill")
+        return one_of(c["team"], {"my", "enemy"}) && (!c.contains("seconds") || whole_within(c["seconds"], 1, 120));
+    return kind == "roster" && is_valid_roster(c);
+}
+
+}
