@@ -66,4 +66,14 @@ const Json& first_present_key(const Json& object, Keys keys) {
     return found ? *found : none;
 }
 
+const Json& participant_stat(const Json& participant, std::string_view key) {
+    const Json* own = participant.find(key);
+    return own ? *own : participant["stats"][key];
+}
+
+const Json& stat_or_own(const Json& participant, std::string_view key) {
+    const Json* stat = participant["stats"].find(key);
+    return stat ? *stat : participant[key];
+}
+
 }

@@ -4,10 +4,11 @@
 #include <compare>
 #include <map>
 #include "base/core/codecs.hpp"
+#include "base/core/env_flags.hpp"
 #include "base/core/hashing.hpp"
 #include "base/game/match_fields.hpp"
-#include "base/game/match_impact_ranking.hpp"
-#include "base/game/match_impact_scores.hpp"
+#include "base/game/match_impact/ranking.hpp"
+#include "base/game/match_impact/scores.hpp"
 
 namespace tarnivel {
 
@@ -322,6 +323,12 @@ std::optional<Json> derive_match_impact_badges(const Json& scorecard, std::int64
         {"scoreVersion", score_version},
         {"teamRank", (*row)["teamRank"]},
     });
+}
+
+// Not the usual switch: "on" doesn't count.
+bool match_impact_badges_enabled() {
+    const std::string value = ascii_lower(trim(env_or("TARNIVEL_MATCH_IMPACT_BADGES_ENABLED", "")));
+    return value == "true" || value == "yes" || value == "1";
 }
 
 }

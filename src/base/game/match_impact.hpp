@@ -28,5 +28,6 @@ std::string match_impact_input_hash(const Json& detail, const Json* timeline = n
 // One player's place in it; an id of 0 isn't known. Nothing when the match wasn't scored.
 std::optional<Json> derive_match_impact_badges(const Json& scorecard, std::int64_t participant_id,
                                                std::int64_t champion_id, std::int64_t team_id, bool badges_enabled);
+bool match_impact_badges_enabled();  // by an environment variable; off without it
 
 }

@@ -3,9 +3,9 @@
 #include <cmath>
 #include <map>
 #include <span>
-#include "base/core/env_flags.hpp"
 #include "base/core/numbers.hpp"
 #include "base/core/text.hpp"
+#include "base/game/match_fields.hpp"
 #include "base/game/match_impact.hpp"
 #include "services/lcu/inspector/roster.hpp"
 
@@ -26,12 +26,6 @@ std::string position_of(const Json& participant) {
         first_nonempty_text(participant, {"teamPosition", "individualPosition", "position", "lane", "role"});
     if (position.empty()) position = first_nonempty_text(participant["timeline"], {"lane", "role"});
     return position.empty() ? std::string(unknown_position) : ascii_upper(position);
-}
-
-// Not the usual switch: "on" doesn't count.
-bool match_impact_badges_enabled() {
-    const std::string value = ascii_lower(trim(env_or("TARNIVEL_MATCH_IMPACT_BADGES_ENABLED", "")));
-    return value == "true" || value == "yes" || value == "1";
 }
 
 Json win_of(const Json& participant) {
@@ -162,11 +156,6 @@ const Json* find_participant(const Json& game, std::string_view puuid) {
             return find([&](const Json& one) { return json_i64_or_text(one["participantId"]) == id; });
     }
     return nullptr;
-}
-
-const Json& participant_stat(const Json& participant, std::string_view key) {
-    const Json* own = participant.find(key);
-    return own ? *own : participant["stats"][key];
 }
 
 Outcome participant_outcome(const Json& participant) {

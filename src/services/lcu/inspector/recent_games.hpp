@@ -22,7 +22,6 @@ struct MatchGameView {
 MatchGameView match_game_view(const Json& entry);
 
 const Json* find_participant(const Json& game, std::string_view puuid);
-const Json& participant_stat(const Json& participant, std::string_view key);  // its own, or among its "stats"
 
 enum class Outcome : std::uint8_t { unknown, win, loss };
 Outcome participant_outcome(const Json& participant);

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/codecs.hpp"
 #include "base/core/numbers.hpp"
+#include "base/game/match_fields.hpp"
 #include "services/lcu/inspector/recent_games.hpp"
 
 namespace tarnivel::lcu {

@@ -1,7 +1,7 @@
 #include "base/game/match_impact.hpp"
 #include <gmock/gmock.h>
-#include "base/game/match_impact_ranking.hpp"
-#include "base/game/match_impact_scores.hpp"
+#include "base/game/match_impact/ranking.hpp"
+#include "base/game/match_impact/scores.hpp"
 #include "support/parsed.hpp"
 #include "support/scored_match.hpp"
 

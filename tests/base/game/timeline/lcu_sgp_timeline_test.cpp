@@ -1,4 +1,4 @@
-#include "base/game/lcu_sgp_timeline.hpp"
+#include "base/game/timeline/lcu_sgp_timeline.hpp"
 #include <gtest/gtest.h>
 #include "support/parsed.hpp"
 

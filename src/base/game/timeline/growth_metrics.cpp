@@ -1,4 +1,4 @@
-#include "base/game/timeline_metrics.hpp"
+#include "base/game/timeline/growth_metrics.hpp"
 #include <algorithm>
 #include "base/game/match_fields.hpp"
 

@@ -1,4 +1,4 @@
-#include "base/game/gpi_timeline_analysis.hpp"
+#include "base/game/timeline/gpi_timeline_analysis.hpp"
 #include <gtest/gtest.h>
 #include "support/parsed.hpp"
 

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
-#include "base/game/timeline_fights.hpp"
-#include "base/game/timeline_metrics.hpp"
+#include "base/game/timeline/fights.hpp"
+#include "base/game/timeline/growth_metrics.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel {

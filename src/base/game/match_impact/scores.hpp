@@ -1,6 +1,6 @@
 #pragma once
 #include <span>
-#include "base/game/match_impact_players.hpp"
+#include "base/game/match_impact/players.hpp"
 
 // The parts of a player's impact: against the opponent in the same role, among the own team, and as one of the better
 // or the worse team.

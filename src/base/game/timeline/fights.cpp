@@ -1,4 +1,4 @@
-#include "base/game/timeline_fights.hpp"
+#include "base/game/timeline/fights.hpp"
 #include <algorithm>
 #include <map>
 #include <numeric>

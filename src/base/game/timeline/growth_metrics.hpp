@@ -1,5 +1,5 @@
 #pragma once
-#include "base/game/match_timeline.hpp"
+#include "base/game/timeline/match_timeline.hpp"
 
 namespace tarnivel {
 

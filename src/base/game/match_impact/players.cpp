@@ -1,4 +1,4 @@
-#include "base/game/match_impact_players.hpp"
+#include "base/game/match_impact/players.hpp"
 #include <algorithm>
 #include <cmath>
 #include "base/game/match_fields.hpp"

@@ -1,6 +1,6 @@
 #pragma once
 #include <span>
-#include "base/game/match_impact_frozen.hpp"
+#include "base/game/match_impact/frozen_model.hpp"
 
 namespace tarnivel::match_impact {
 

@@ -9,6 +9,8 @@ namespace tarnivel {
 Json build_gpi_timeline_analysis(const Json& entry, const Json& detail, const Json& timeline, std::string_view source,
                                  std::string_view puuid);
 
+bool has_current_timeline_analysis(const Json& entry);  // not one of an earlier kind
+
 bool has_meaningful_value(const Json& value);  // neither null nor a blank text
 
 }

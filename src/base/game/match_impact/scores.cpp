@@ -1,4 +1,4 @@
-#include "base/game/match_impact_scores.hpp"
+#include "base/game/match_impact/scores.hpp"
 #include <algorithm>
 #include <cmath>
 #include <compare>

@@ -1,7 +1,7 @@
 #pragma once
 #include <string>
 #include "base/core/result.hpp"
-#include "base/game/match_impact_players.hpp"
+#include "base/game/match_impact/players.hpp"
 
 // A linear model, trained once on pairs of team mates, that puts the players of a team in order. The program works
 // without one.

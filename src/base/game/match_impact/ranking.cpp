@@ -1,4 +1,4 @@
-#include "base/game/match_impact_ranking.hpp"
+#include "base/game/match_impact/ranking.hpp"
 #include <algorithm>
 #include <cmath>
 #include <compare>

@@ -1,4 +1,4 @@
-#include "base/game/match_timeline.hpp"
+#include "base/game/timeline/match_timeline.hpp"
 #include <gmock/gmock.h>
 #include "support/parsed.hpp"
 

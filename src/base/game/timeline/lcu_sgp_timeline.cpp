@@ -1,6 +1,6 @@
-#include "base/game/lcu_sgp_timeline.hpp"
+#include "base/game/timeline/lcu_sgp_timeline.hpp"
 #include "base/game/match_fields.hpp"
-#include "base/game/match_timeline.hpp"
+#include "base/game/timeline/match_timeline.hpp"
 
 namespace tarnivel {
 

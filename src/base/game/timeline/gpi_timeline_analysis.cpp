@@ -1,7 +1,7 @@
-#include "base/game/gpi_timeline_analysis.hpp"
+#include "base/game/timeline/gpi_timeline_analysis.hpp"
 #include "base/game/match_fields.hpp"
-#include "base/game/timeline_fights.hpp"
-#include "base/game/timeline_metrics.hpp"
+#include "base/game/timeline/fights.hpp"
+#include "base/game/timeline/growth_metrics.hpp"
 
 namespace tarnivel {
 
@@ -44,10 +44,16 @@ bool is_zero(const Json& value) {
     return value.as_f64() == 0 || value.as_bool() == false;
 }
 
+const Json& analysis_of(const Json& entry) {
+    return first_present_key(entry, {"gpiTimelineDerived", "gpi_timeline_derived"});
+}
+std::string_view version_of(const Json& analysis) {
+    return text_of(first_present_key(analysis, {"analysisVersion", "analysis_version"}));
+}
+
 bool has_older_analysis(const Json& entry) {
-    const Json& derived = first_present_key(entry, {"gpiTimelineDerived", "gpi_timeline_derived"});
-    return derived["derivedFromTimeline"].as_bool() == true &&
-           json_trimmed_string(first_present_key(derived, {"analysisVersion", "analysis_version"})) != analysis_version;
+    const Json& analysis = analysis_of(entry);
+    return analysis["derivedFromTimeline"].as_bool() == true && trim(version_of(analysis)) != analysis_version;
 }
 
 Json derived_record(const Json& entry, const Json& metrics) {
@@ -96,6 +102,11 @@ Json build_gpi_timeline_analysis(const Json& entry, const Json& detail, const Js
     analysed.set("combatTimelineSource", source);
     analysed.set("combatBreakdown", fights);
     return analysed;
+}
+
+bool has_current_timeline_analysis(const Json& entry) {
+    const Json& analysis = analysis_of(entry);
+    return analysis["available"].as_bool() == true && version_of(analysis) == analysis_version;
 }
 
 bool has_meaningful_value(const Json& value) {

@@ -1,4 +1,4 @@
-#include "base/game/match_impact_frozen.hpp"
+#include "base/game/match_impact/frozen_model.hpp"
 #include <gmock/gmock.h>
 #include "base/core/text.hpp"
 #include "base/game/match_impact.hpp"

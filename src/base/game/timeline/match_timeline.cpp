@@ -1,4 +1,4 @@
-#include "base/game/match_timeline.hpp"
+#include "base/game/timeline/match_timeline.hpp"
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -102,17 +102,11 @@ ParticipantMap timeline_participant_map(const Json& detail) {
     for (const Json& participant : detail["participants"].items()) {
         const std::int64_t id = timeline_json_int(participant["participantId"]);
         if (id < 1) continue;
-        const Json* found = participant.find("stats");
-        const Json& stats = found ? *found : participant;
-        const auto field = [](const Json& first, const Json& second, std::string_view key) -> const Json& {
-            const Json* present = first.find(key);
-            return present ? *present : second[key];
-        };
         players.insert_or_assign(id, ParticipantInfo{
                                          .role = participant_role_key(participant).value_or(""),
                                          .position = participant_role_from_match_detail(participant),
-                                         .team_id = timeline_json_int(field(participant, stats, "teamId")),
-                                         .kills = json_finite_f64(field(stats, participant, "kills")).value_or(0),
+                                         .team_id = timeline_json_int(participant_stat(participant, "teamId")),
+                                         .kills = json_finite_f64(stat_or_own(participant, "kills")).value_or(0),
                                      });
     }
     return players;

@@ -1,0 +1,66 @@
+#include "base/game/match_queues.hpp"
+#include <algorithm>
+#include "base/game/match_fields.hpp"
+#include "base/game/timeline/gpi_timeline_analysis.hpp"
+
+namespace tarnivel {
+
+namespace {
+
+constexpr std::int64_t standard_queues[] = {400, 420, 430, 440, 480, 490};
+constexpr std::int64_t shortest_match = 300;  // seconds
+
+constexpr std::string_view excluded_words[] = {
+    "ARAM",   "CUSTOM", "BOT",  "PRACTICE", "TUTORIAL", "ARENA", "URF",      "ONE FOR ALL", "ULTBOOK", "NEXUS",
+    "大乱斗", "自定义", "人机", "训练",     "教程",     "斗魂",  "无限火力", "克隆",        "终极魔典"};
+constexpr std::string_view included_words[] = {"单双",        "单/双",      "SOLO/DUO",  "SOLO DUO",  "RANKED_SOLO",
+                                               "RANKED SOLO", "灵活",       "组排",      "FLEX",      "RANKED_FLEX",
+                                               "RANKED FLEX", "匹配",       "NORMAL",    "DRAFT",     "BLIND",
+                                               "QUICKPLAY",   "QUICK PLAY", "SWIFTPLAY", "SWIFT PLAY"};
+
+std::int64_t queue_id(const Json& record) { return lenient_i64(first_present_key(record, {"queueId", "queue_id"})); }
+
+// Everything that the record says about its queue, with single blanks between the words. Capitals change nothing about
+// the Chinese ones.
+std::string queue_words(const Json& record) {
+    std::vector<std::string> words;
+    for (std::string_view key : {"queue", "queueLabel", "queueName", "queueType", "gameMode", "gameType"})
+        for (std::string_view word : split_white_space(json_trimmed_string(record[key])))
+            words.push_back(ascii_upper(word));
+    return join(words, " ");
+}
+
+}
+
+bool is_standard_rift_game(const Json& record) {
+    if (const std::int64_t queue = queue_id(record); queue >= 1) return std::ranges::count(standard_queues, queue) > 0;
+    const std::string words = queue_words(record);
+    const auto occurs = [&](std::string_view word) { return words.contains(word); };
+    if (std::ranges::any_of(excluded_words, occurs)) return false;
+    if (occurs("CLASSIC") && (occurs("MATCHED_GAME") || occurs("MATCHED GAME"))) return true;
+    return std::ranges::any_of(included_words, occurs);
+}
+
+bool is_standard_or_listed_queue(const Json& record, std::span<const std::int64_t> more_queues) {
+    if (is_standard_rift_game(record)) return true;
+    const std::int64_t queue = queue_id(record);
+    return queue >= 1 && std::ranges::count(more_queues, queue) > 0;
+}
+
+bool is_gpi_sample(const Json& record) {
+    const std::int64_t seconds = lenient_i64(first_present_key(
+        record, {"gameDuration", "game_duration", "durationSeconds", "duration_seconds", "duration", "gameLength"}));
+    return is_standard_rift_game(record) && (seconds <= 0 || seconds >= shortest_match);
+}
+
+std::size_t count_gpi_samples(std::span<const Json> records) {
+    return static_cast<std::size_t>(std::ranges::count_if(records, is_gpi_sample));
+}
+
+bool needs_timeline_analysis(const Json& record) {
+    if (!is_gpi_sample(record)) return false;
+    const Json& fights = first_present_key(record, {"combatBreakdown", "combat_breakdown"});
+    return !fights["available"].as_bool() || !has_current_timeline_analysis(record);
+}
+
+}
