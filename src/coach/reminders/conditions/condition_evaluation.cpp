@@ -18,7 +18,7 @@
 #include "coach/reminders/conditions/resource_calls.hpp"
 #include "coach/reminders/conditions/rule_players.hpp"
 #include "coach/reminders/conditions/team_difference.hpp"
-#include "coach/reminders/rules/condition_checks.hpp"
+#include "coach/reminders/rules/condition_catalog.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
 #include "coach/reminders/rules/rule_check.hpp"
 

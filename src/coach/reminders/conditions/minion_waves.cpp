@@ -70,7 +70,9 @@ std::optional<double> minion_wave_anchor_shift(const Json& snapshot) {
 }
 
 std::vector<MinionWave> minion_wave_schedule(double anchor_shift, double until) {
+    constexpr double longest_match = 24 * 3600;  // a later time is no time of a match
     std::vector<MinionWave> waves;
+    if (until > longest_match) return waves;
     std::uint32_t last_cannon = 0;
     double time = schedule().first_spawn;
     for (std::uint32_t index = 1; anchor_shift + time <= until; ++index) {

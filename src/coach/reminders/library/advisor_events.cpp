@@ -77,8 +77,11 @@ struct MonsterKills {
 std::optional<Structure> parse_outer_turret_name(std::string_view name) {
     const auto turret = parse_structure_name(name, false);
     if (!turret || turret->tier != "outer") return {};
-    const std::string_view end = name.substr(name.rfind('_') + 1);
-    return end == "A" || (!end.empty() && std::ranges::all_of(end, is_ascii_digit)) ? turret : std::nullopt;
+    constexpr std::string_view place = "_P3_";
+    const std::size_t found = name.find(place);
+    if (found == name.npos) return name.size() == 16 && name.ends_with("_A") ? turret : std::nullopt;
+    const std::string_view number = name.substr(found + place.size());
+    return !number.empty() && std::ranges::all_of(number, is_ascii_digit) ? turret : std::nullopt;
 }
 
 // What the backend is told of; null for everything else

@@ -4,6 +4,7 @@
 #include "base/core/text.hpp"
 #include "coach/reminders/conditions/lane_wave.hpp"
 #include "coach/reminders/packs/pack_texts.hpp"
+#include "coach/reminders/rules/condition_catalog.hpp"
 #include "coach/reminders/rules/condition_checks.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
 #include "coach/reminders/rules/placeholder_names.hpp"
@@ -74,7 +75,8 @@ std::uint64_t engine_of_condition(const Json& c) {
         return 9;
     if (kind == "opening_once") return 8;
     if (one_of(kind, {"flash_down", "cannon_wave"}) || (kind == "item" && c.contains("category"))) return 7;
-    if (kind == "resource_call" || pack_map_state_kinds(kind) || (kind == "objective_spawn" && c.contains("minValue")))
+    if (kind == "resource_call" || condition_family(kind) == ConditionFamily::map_state ||
+        (kind == "objective_spawn" && c.contains("minValue")))
         return 4;
     const bool is_special_dragon = c.contains("dragonType") && text_of(c["dragonType"]) != "elder";
     const bool is_second = engine_of_kind(kind) == 2 || c.contains("championKey") ||

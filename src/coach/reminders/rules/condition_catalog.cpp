@@ -1,11 +1,13 @@
 #include "coach/reminders/rules/condition_catalog.hpp"
 #include <algorithm>
+#include <unordered_map>
 #include "base/core/resources.hpp"
+#include "coach/reminders/rules/condition_fields.hpp"
 
 namespace tarnivel::coach {
 
 const Json& condition_catalog() {
-    static const Json catalog = json_resource("reminders/condition_catalog.json");
+    static const Json catalog = json_resource("reminders/conditions.json");
     return catalog;
 }
 
@@ -18,15 +20,42 @@ bool condition_catalog_choices(const Json& condition) {
     });
 }
 
-const Json& numeric_spec_of(std::string_view kind, std::string_view field) {
-    static const Json specs = json_resource("reminders/numeric_condition_specs.json");
-    return specs[kind][field];
+ConditionFamily condition_family(std::string_view kind) {
+    static const auto families = [] {
+        const std::unordered_map<std::string_view, ConditionFamily> by_name{{"own", ConditionFamily::own},
+                                                                            {"jungle", ConditionFamily::jungle},
+                                                                            {"map_state", ConditionFamily::map_state},
+                                                                            {"situation", ConditionFamily::situation},
+                                                                            {"flash", ConditionFamily::flash},
+                                                                            {"minions", ConditionFamily::minions}};
+        std::unordered_map<std::string_view, ConditionFamily> by_kind;
+        for (const auto& [name, entry] : condition_catalog().members())
+            by_kind.emplace(name, by_name.at(text_of(entry["family"])));
+        return by_kind;
+    }();
+    const auto found = families.find(kind);
+    return found == families.end() ? ConditionFamily::unknown : found->second;
 }
 
-bool within_numeric_spec(std::string_view kind, std::string_view field, const Json& value) {
-    const Json& range = numeric_spec_of(kind, field);
-    const auto number = value.as_u64(), least = range["min"].as_u64(), most = range["max"].as_u64();
-    return number && least && most && *least <= *number && *number <= *most;
+const Json& numeric_spec_of(std::string_view kind, std::string_view field) {
+    return condition_catalog()[kind]["numbers"][field];
+}
+
+NumberBounds bounds_of(const Json& condition, std::string_view field) {
+    const Json& spec = numeric_spec_of(text_of(condition["kind"]), field);
+    const auto least = spec["min"].as_f64(), most = spec["max"].as_f64();
+    if (!least || !most) return {};
+    const auto most_of_metric = spec["maxByMetric"][text_of(condition["metric"])].as_f64();
+    return {*least, most_of_metric.value_or(*most), spec["integer"].as_bool() == true};
+}
+
+bool number_in_bounds(const Json& condition, std::string_view field) {
+    const NumberBounds bounds = bounds_of(condition, field);
+    return number_within(condition[field], bounds.least, bounds.most);
+}
+
+bool whole_in_bounds(const Json& condition, std::string_view field) {
+    return condition[field].as_i64() && number_in_bounds(condition, field);
 }
 
 std::optional<std::string_view> jungle_locale_texts(std::string_view key, bool english) {

@@ -1,16 +1,33 @@
 #pragma once
+#include <cstdint>
 #include <optional>
 #include <string_view>
 #include "base/core/json.hpp"
 
-// The kinds of conditions that a reminder can have, and what their fields may hold.
+// The kinds of conditions that a reminder can have, and what their fields may hold. All of it stands in one document,
+// resources/reminders/conditions.json:
+//   family            which checks and which evaluation it belongs to
+//   inputs, editor    how the editor offers it, and the conditions that it begins with
+//   choices           the words that a field may hold
+//   numbers           the bounds of its numbers, and what the editor suggests
+//   checkedWhenSaved  the numbers whose bounds new rules must keep, in the order in which a fault is told
 namespace tarnivel::coach {
 
 const Json& condition_catalog();
 bool condition_catalog_choices(const Json& condition);  // a known kind, with allowed values where there is a choice
 
+enum class ConditionFamily : std::uint8_t { unknown, own, jungle, map_state, situation, flash, minions };
+ConditionFamily condition_family(std::string_view kind);
+
 const Json& numeric_spec_of(std::string_view kind, std::string_view field);  // null when there is none
-bool within_numeric_spec(std::string_view kind, std::string_view field, const Json& value);
+struct NumberBounds {
+    double least = 0, most = -1;  // nothing lies within them
+    bool is_whole = false;
+};
+NumberBounds bounds_of(const Json& condition, std::string_view field);
+// Whether the field is there and within its bounds: any number, or one written as a whole one
+bool number_in_bounds(const Json& condition, std::string_view field);
+bool whole_in_bounds(const Json& condition, std::string_view field);
 
 // Why the jungler's call is as it is, in words
 std::optional<std::string_view> jungle_locale_texts(std::string_view key, bool english);

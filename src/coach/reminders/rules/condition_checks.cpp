@@ -1,5 +1,4 @@
 #include "coach/reminders/rules/condition_checks.hpp"
-#include <array>
 #include <set>
 #include "base/core/text.hpp"
 #include "base/game/player_champion.hpp"
@@ -16,7 +15,7 @@ bool is_valid_stat(const Json& c) {
     if (metric == "gold" && !is_own_self(c)) return false;
     return one_of(c["metric"],
                   {"kda", "gold", "level", "kills", "deaths", "isDead", "assists", "creepScore", "lane_return"}) &&
-           number_within(c["value"], 0, metric == "lane_return" ? 300 : 10'000);
+           number_in_bounds(c, "value");
 }
 
 bool is_valid_item(const Json& c) {
@@ -28,14 +27,15 @@ bool is_valid_item(const Json& c) {
 }
 
 bool is_valid_team_diff(const Json& c) {
-    return one_of(c["metric"], {"item_gold", "level", "cs"}) && number_within(c["value"], -100'000, 100'000) &&
-           one_of(c["compare"], {"abs_gte", "gte", "lte"}) && (!c.contains("my") || check_team_diff_side(c["my"])) &&
-           (!c.contains("enemy") || check_team_diff_side(c["enemy"]));
+    return one_of(c["metric"], {"item_gold", "level", "cs"}) && number_in_bounds(c, "value") &&
+           one_of(c["compare"], {"abs_gte", "gte", "lte"}) &&
+           (has_none(c, {"my", "enemy"}) || (check_team_diff_side(c["my"]) && check_team_diff_side(c["enemy"])));
 }
 
 bool is_valid_objective_spawn(const Json& c) {
     const Json* least = c.find("minValue");
-    return number_within(c["value"], 0, 300) &&
+    // Older rules may have no time before the spawn.
+    return number_within(c["value"], 0, bounds_of(c, "value").most) &&
            (!least || (least->as_u64().value_or(0) >= 1 && *least->as_f64() < *c["value"].as_f64()));
 }
 
@@ -48,9 +48,8 @@ bool check_own_condition(const Json& rule, const Json& c) {
         return one_of(c["event"], {"Ace", "BaronKill", "HordeKill", "Multikill", "DragonKill", "HeraldKill",
                                    "FirstBlood", "InhibKilled", "ChampionKill", "TurretKilled"}) &&
                structure_event_filter(c);
-    if (kind == "at_time") return number_within(c["value"], 0, 14'400);
-    if (kind == "interval") return number_within(c["value"], 30, 3600);
-    if (kind == "before_time") return whole_within(c["value"], 1, 14'400);
+    if (kind == "at_time" || kind == "interval") return number_in_bounds(c, "value");
+    if (kind == "before_time") return whole_in_bounds(c, "value");
     if (kind == "team_diff") return is_valid_team_diff(c);
     if (kind == "game_phase")
         return one_of(c["phase"], {"None", "Lobby", "GameStart", "EndOfGame", "Reconnect", "InProgress", "Matchmaking",
@@ -59,7 +58,7 @@ bool check_own_condition(const Json& rule, const Json& c) {
     if (kind == "reviewed_teaching") return is_plain && rule["_reviewedOpening"].is_object();
     if (kind == "objective_spawn") return is_valid_objective_spawn(c);
     if (kind == "structure_state")
-        return one_of(c["metric"], {"inhib_open", "turrets_lost"}) && number_within(c["value"], 0, 11) &&
+        return one_of(c["metric"], {"inhib_open", "turrets_lost"}) && number_in_bounds(c, "value") &&
                one_of(c["lane"], {"any", "TOP", "MID", "BOT"}) &&
                one_of(c["tier"], {"outer", "inner", "nexus", "base", "any"});
     return kind == "death" || kind == "respawn";
@@ -97,38 +96,6 @@ bool check_common_fields(ConditionFamily family, const Json& c) {
 
 }
 
-ConditionFamily condition_family(std::string_view kind) {
-    constexpr std::array<std::string_view, 14> own{"stat",
-                                                   "item",
-                                                   "death",
-                                                   "event",
-                                                   "at_time",
-                                                   "respawn",
-                                                   "interval",
-                                                   "team_diff",
-                                                   "game_phase",
-                                                   "before_time",
-                                                   "opening_once",
-                                                   "objective_spawn",
-                                                   "structure_state",
-                                                   "reviewed_teaching"};
-    constexpr std::array<std::string_view, 11> jungle{
-        "jungle_call",          "resource_call",           "self_travel",
-        "self_vitals",          "lane_over_river",         "ally_lane_state",
-        "objective_reach",      "enemy_jungler_seen",      "enemy_jungler_reach",
-        "enemy_jungler_unseen", "self_arrive_before_spawn"};
-    constexpr std::array<std::string_view, 10> situation{
-        "roster",         "base_area",       "alive_diff",        "life_state",           "nearby_count",
-        "respawn_within", "alive_advantage", "alive_lead_ending", "near_enemy_structure", "recent_structure_kill"};
-    auto in = [&](const auto& kinds) { return std::ranges::find(kinds, kind) != kinds.end(); };
-    if (in(own)) return ConditionFamily::own;
-    if (in(jungle)) return ConditionFamily::jungle;
-    if (in(situation)) return ConditionFamily::situation;
-    if (pack_map_state_kinds(kind)) return ConditionFamily::map_state;
-    if (kind == "flash_down") return ConditionFamily::flash;
-    return kind == "cannon_wave" ? ConditionFamily::minions : ConditionFamily::unknown;
-}
-
 bool is_valid_condition(const Json& rule, const Json& c) {
     const std::string_view kind = c["kind"].as_text().value_or("");
     const ConditionFamily family = condition_family(kind);
@@ -149,10 +116,9 @@ bool validate_flash_down_condition(const Json& c) {
 }
 
 std::optional<std::uint64_t> check_cannon_wave_condition(const Json& c) {
-    const auto value = c["value"].as_f64();
-    if (!value || *value != std::floor(*value) || *value < 0 || *value > 60 || !only_keys(c, {"kind", "value"}))
-        return {};
-    return static_cast<std::uint64_t>(*value);
+    const double value = number_of(c, "value");
+    if (!number_in_bounds(c, "value") || value != std::floor(value) || !only_keys(c, {"kind", "value"})) return {};
+    return static_cast<std::uint64_t>(value);
 }
 
 bool check_team_diff_side(const Json& side) {

@@ -7,15 +7,11 @@
 // whole library, so what is refused here never gets in.
 namespace tarnivel::coach {
 
-enum class ConditionFamily : std::uint8_t { unknown, own, jungle, map_state, situation, flash, minions };
-ConditionFamily condition_family(std::string_view kind);
-
 bool is_valid_condition(const Json& rule, const Json& condition);  // of any kind
 
 bool check_jungle_condition(const Json& condition);
 bool is_ally_jungler_relation(std::string_view area);  // areas that depend on where the own jungler is
 
-bool pack_map_state_kinds(std::string_view kind);
 bool is_valid_map_state_condition(const Json& condition);
 
 bool is_valid_situation_condition(const Json& condition);

@@ -1,3 +1,4 @@
+#include "coach/reminders/rules/condition_catalog.hpp"
 #include "coach/reminders/rules/condition_checks.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
 #include "coach/reminders/rules/decision_sources.hpp"
@@ -33,24 +34,24 @@ bool check_jungle_condition(const Json& c) {
     if (kind == "jungle_call")
         return is_call_of(kind, c["call"]) && is_jungle_lane(c["lane"]) && is_jungle_objective(c["objective"]);
     if (kind == "resource_call") return is_call_of(kind, c["call"]) && is_jungle_objective(c["objective"]);
-    if (kind == "self_travel") return is_jungle_target(c["target"]) && whole_within(c["seconds"], 5, 90);
-    if (kind == "self_vitals") return one_of(c["metric"], {"health", "resource"}) && number_within(c["value"], 0, 100);
+    if (kind == "self_travel") return is_jungle_target(c["target"]) && whole_in_bounds(c, "seconds");
+    if (kind == "self_vitals") return one_of(c["metric"], {"health", "resource"}) && number_in_bounds(c, "value");
     if (kind == "lane_over_river")
-        return one_of(c["side"], {"my", "enemy"}) && is_jungle_lane(c["lane"]) &&
-               whole_within(c["holdSeconds"], 5, 30) && c["selfNearby"].as_bool() && is_valid_teaching_reach(c);
+        return one_of(c["side"], {"my", "enemy"}) && is_jungle_lane(c["lane"]) && whole_in_bounds(c, "holdSeconds") &&
+               c["selfNearby"].as_bool() && is_valid_teaching_reach(c);
     if (kind == "ally_lane_state")
         return one_of(c["position"], {"any", "TOP", "MID", "ADC", "SUPPORT"}) &&
-               one_of(c["metric"], {"health", "resource", "home"}) && number_within(c["value"], 0, 100);
+               one_of(c["metric"], {"health", "resource", "home"}) && number_in_bounds(c, "value");
     if (kind == "objective_reach")
-        return is_jungle_pit(c["objective"]) && whole_within(c["seconds"], 5, 60) && whole_within(c["count"], 1, 5);
+        return is_jungle_pit(c["objective"]) && whole_in_bounds(c, "seconds") && whole_in_bounds(c, "count");
     if (kind == "enemy_jungler_seen")
         return (one_of(c["area"], {"upper", "lower", "any", "mid"}) ||
                 is_ally_jungler_relation(c["area"].as_text().value_or(""))) &&
-               whole_within(c["withinSeconds"], 1, 60);
+               whole_in_bounds(c, "withinSeconds");
     if (kind == "enemy_jungler_reach")
-        return (c["target"].as_text() == "self" || is_jungle_target(c["target"])) &&
-               whole_within(c["seconds"], 5, 60) && whole_within(c["maxAge"], 1, 60);
-    if (kind == "enemy_jungler_unseen") return whole_within(c["seconds"], 15, 300);
+        return (c["target"].as_text() == "self" || is_jungle_target(c["target"])) && whole_in_bounds(c, "seconds") &&
+               whole_in_bounds(c, "maxAge");
+    if (kind == "enemy_jungler_unseen") return whole_in_bounds(c, "seconds");
     return kind == "self_arrive_before_spawn" && is_jungle_pit(c["objective"]);
 }
 

@@ -4,70 +4,21 @@
 #include <set>
 #include "base/core/json_fields.hpp"
 #include "coach/reminders/rules/condition_catalog.hpp"
+#include "coach/reminders/rules/condition_fields.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
 
-// The numbers whose bounds a new condition must keep. Others are free, or judged with the rule.
-struct BoundField {
-    std::string_view kind, field;
-};
-constexpr BoundField bound_fields[] = {
-    {"stat", "value"},
-    {"roster", "minLevel"},
-    {"at_time", "value"},
-    {"team_diff", "value"},
-    {"alive_diff", "value"},
-    {"alive_diff", "withinSeconds"},
-    {"self_vitals", "value"},
-    {"self_travel", "seconds"},
-    {"local_count", "horizonSeconds"},
-    {"local_count", "value"},
-    {"before_time", "value"},
-    {"cannon_wave", "value"},
-    {"nearby_count", "value"},
-    {"respawn_within", "value"},
-    {"respawn_within", "count"},
-    {"objective_spawn", "value"},
-    {"lane_over_river", "holdSeconds"},
-    {"ally_lane_state", "value"},
-    {"objective_reach", "seconds"},
-    {"objective_reach", "count"},
-    {"objective_state", "value"},
-    {"local_fight_odds", "horizonSeconds"},
-    {"enemy_jungler_seen", "withinSeconds"},
-    {"enemy_sighted_area", "value"},
-    {"enemy_sighted_area", "withinSeconds"},
-    {"enemy_unseen_count", "value"},
-    {"enemy_unseen_count", "seconds"},
-    {"enemy_jungler_reach", "seconds"},
-    {"enemy_jungler_reach", "maxAge"},
-    {"enemy_jungler_unseen", "seconds"},
-};
-constexpr double most_lane_return = 300;
-
-struct Bounds {
-    double least, most;
-    bool whole;
-};
-Bounds bounds_of(const BoundField& each, const Json& condition) {
-    const Json& known = numeric_spec_of(each.kind, each.field);
-    const bool is_return = each.kind == "stat" && text_of(condition["metric"]) == "lane_return";
-    return {known["min"].as_f64().value_or(0), is_return ? most_lane_return : known["max"].as_f64().value_or(0),
-            known["integer"].as_bool().value_or(false)};
+// Some bounds hold only in one form of the condition.
+bool applies(std::string_view kind, std::string_view field, const Json& condition) {
+    if (kind == "roster") return condition.contains(field);
+    return kind != "objective_state" || text_of(condition["state"]) == "spawn_within";
 }
 
-bool applies(const BoundField& each, const Json& condition) {
-    if (text_of(condition["kind"]) != each.kind) return false;
-    if (each.kind == "roster") return condition.contains(each.field);
-    return each.kind != "objective_state" || text_of(condition["state"]) == "spawn_within";
-}
-
-bool is_within(const Bounds& bounds, const Json& value) {
-    const auto number = value.as_f64();
-    return number && *number >= bounds.least && *number <= bounds.most &&
-           (!bounds.whole || *number == std::floor(*number));
+bool is_within(const NumberBounds& bounds, const Json& value) {
+    return number_within(value, bounds.least, bounds.most) &&
+           (!bounds.is_whole || *value.as_f64() == std::floor(*value.as_f64()));
 }
 
 // An enemy's level can't be known early enough any more.
@@ -100,12 +51,14 @@ struct Refusal {
 std::optional<Refusal> refusal_of(const Json& condition, StoredConditions& stored) {
     if (is_retired(condition) && !stored.excuse(condition)) return Refusal{"retired_enemy_level", 1, 18};
 
-    const bool is_spawn = text_of(condition["kind"]) == "objective_spawn";
-    for (const BoundField& each : bound_fields) {
-        if (!applies(each, condition)) continue;
-        const Bounds bounds = bounds_of(each, condition);
-        if (!is_within(bounds, condition[each.field]) && !(is_spawn && stored.excuse(condition)))
-            return Refusal{each.field, bounds.least, bounds.most};
+    const std::string_view kind = text_of(condition["kind"]);
+    const bool is_spawn = kind == "objective_spawn";
+    for (const Json& checked : condition_catalog()[kind]["checkedWhenSaved"].items()) {
+        const std::string_view field = text_of(checked);
+        if (!applies(kind, field, condition)) continue;
+        const NumberBounds bounds = bounds_of(condition, field);
+        if (!is_within(bounds, condition[field]) && !(is_spawn && stored.excuse(condition)))
+            return Refusal{field, bounds.least, bounds.most};
     }
 
     if (!is_spawn || !condition.contains("minValue")) return {};

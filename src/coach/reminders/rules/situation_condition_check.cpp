@@ -10,12 +10,12 @@ bool is_self(const Json& c) { return c["position"].as_text() == "self"; }
 bool is_lane_opponent(const Json& c) { return c["team"].as_text() == "enemy" && is_self(c); }
 
 bool is_valid_alive_diff(const Json& c) {
-    const auto value = c["value"].as_i64();
-    if (!is_own_self(c) || !one_of(c["compare"], {"gte", "lte"}) || !value || *value < -5 || *value > 5 ||
-        !whole_within(c["withinSeconds"], 0, 60))
+    if (!is_own_self(c) || !one_of(c["compare"], {"gte", "lte"}) || !whole_in_bounds(c, "value") ||
+        !whole_in_bounds(c, "withinSeconds"))
         return false;
     // Who comes back soon only matters for being ahead or behind.
-    return c["withinSeconds"].as_u64() == 0 || (c["compare"].as_text() == "lte" ? *value < 0 : *value > 0);
+    const double value = number_of(c, "value");
+    return c["withinSeconds"].as_u64() == 0 || (c["compare"].as_text() == "lte" ? value < 0 : value > 0);
 }
 
 bool is_summoner_spell(const Json& value) {
@@ -25,7 +25,7 @@ bool is_summoner_spell(const Json& value) {
 bool is_valid_category(const Json& c) {
     if (!has_none(c, {"summoner", "championKey"})) return false;
     if (c["category"].as_text() == "engage") return !c.contains("minLevel") && !engage_champions().empty();
-    return c["category"].as_text() == "fast_arrival" && (!c.contains("minLevel") || whole_within(c["minLevel"], 1, 18));
+    return c["category"].as_text() == "fast_arrival" && (!c.contains("minLevel") || whole_in_bounds(c, "minLevel"));
 }
 
 bool is_valid_roster(const Json& c) {
@@ -52,12 +52,13 @@ bool is_valid_lineup_roster(const Json& c) {
         !(is_lane || c["position"].as_text() == "any"))
         return false;
     const bool compares =
-        (!c.contains("count") || whole_within(c["count"], 0, is_lane ? 1 : 5)) && one_of(c["compare"], {"gte", "lte"});
+        (!c.contains("count") || (whole_in_bounds(c, "count") && (!is_lane || number_of(c, "count") <= 1))) &&
+        one_of(c["compare"], {"gte", "lte"});
     if (c.contains("tag"))
         return has_none(c, {"phase", "damage", "range", "strength"}) &&
                one_of(c["tag"], {"cc", "mobile", "engage", "catch", "poke", "split", "global", "peel", "teamfight",
                                  "disengage"}) &&
-               compares && (!c.contains("minLevel") || whole_within(c["minLevel"], 1, 18));
+               compares && (!c.contains("minLevel") || whole_in_bounds(c, "minLevel"));
     if (c.contains("phase"))
         return has_none(c, {"damage", "range", "minLevel"}) && one_of(c["phase"], {"early", "mid", "late"}) &&
                one_of(c["strength"], {"weak", "strong"}) && compares;
@@ -71,19 +72,19 @@ bool is_valid_lineup_roster(const Json& c) {
 bool is_valid_situation_condition(const Json& c) {
     const std::string_view kind = c["kind"].as_text().value_or("");
     if (kind == "alive_advantage")
-        return is_own_self(c) && c["compare"].as_text() == "gte" && whole_within(c["value"], 1, 5);
+        return is_own_self(c) && c["compare"].as_text() == "gte" && whole_in_bounds(c, "value");
     if (kind == "alive_diff") return is_valid_alive_diff(c);
-    if (kind == "alive_lead_ending") return is_own_self(c) && whole_within(c["seconds"], 1, 60);
+    if (kind == "alive_lead_ending") return is_own_self(c) && whole_in_bounds(c, "seconds");
     if (kind == "life_state") return c["dead"].as_bool() && !is_lane_opponent(c);
     if (kind == "respawn_within")
-        return whole_within(c["value"], 1, 60) && whole_within(c["count"], 1, 5) && !is_lane_opponent(c);
+        return whole_in_bounds(c, "value") && whole_in_bounds(c, "count") && !is_lane_opponent(c);
     if (kind == "nearby_count")
         return one_of(c["metric"], {"visible_enemies", "advantage", "allies"}) &&
-               one_of(c["compare"], {"gte", "lte"}) && whole_within(c["value"], 0, 5);
+               one_of(c["compare"], {"gte", "lte"}) && whole_in_bounds(c, "value");
     if (kind == "base_area") return is_self(c);
     if (kind == "near_enemy_structure") return is_lane_opponent(c);
     if (kind == "recent_structure_kill")
-        return one_of(c["team"], {"my", "enemy"}) && (!c.contains("seconds") || whole_within(c["seconds"], 1, 120));
+        return one_of(c["team"], {"my", "enemy"}) && (!c.contains("seconds") || whole_in_bounds(c, "seconds"));
     return kind == "roster" && is_valid_roster(c);
 }
 

@@ -13,10 +13,6 @@ constexpr Word dragons[] = {{"Air", "风龙", "Cloud"},          {"Fire", "火�
                             {"Earth", "土龙", "Mountain"},     {"Water", "水龙", "Ocean"},
                             {"Elder", "远古龙", "Elder"},      {"Hextech", "海克斯龙", "Hextech"},
                             {"Chemtech", "炼金龙", "Chemtech"}};
-constexpr Word objectives[] = {{"elder", "远古龙", "Elder Dragon"},
-                               {"baron", "大龙", "Baron"},
-                               {"dragon", "小龙", "Dragon"},
-                               {"herald", "先锋", "Rift Herald"}};
 constexpr Word structure_lanes[] = {{"TOP", "上路", "top"}, {"MID", "中路", "mid"}, {"BOT", "下路", "bot"}};
 constexpr Word structures[] = {{"outer", "外塔", " outer turret"},
                                {"inner", "二塔", " inner turret"},
@@ -118,7 +114,7 @@ Filling sighted_area(const TextFacts& facts, std::string_view name) {
 
 Filling objective_state(const TextFacts& facts, std::string_view name) {
     const Json& seen = facts.param(name);
-    const auto objective = word(objectives, text_of(seen["objective"]), facts.is_english);
+    const auto objective = word(single_objective_words, text_of(seen["objective"]), facts.is_english);
     if (!objective) return {};
     const std::string_view state = text_of(seen["state"]);
     if (state == "up") return fmt::format("{}{}", *objective, facts.in_language("还在", " is up"));
@@ -170,7 +166,7 @@ Filling enemy_last_place(const TextFacts& facts, std::string_view name) {
     const Json& seen = facts.param(name);
     const std::string_view source = text_of(seen["source"]);
     const auto lane = word(lane_words, text_of(seen["lane"]), facts.is_english);
-    if (const auto objective = word(objectives, source, facts.is_english))
+    if (const auto objective = word(single_objective_words, source, facts.is_english))
         return fmt::format("{}{}", facts.in_language("刚拿完", "just took "), *objective);
     if (source == "grubs") return std::string(facts.in_language("刚拿完巢虫", "just took the Void Grubs"));
     if (source == "kill" || source == "assist")

@@ -40,6 +40,13 @@ inline std::optional<std::string_view> word(std::span<const Word> words, std::st
 // Lanes within a sentence
 inline constexpr Word lane_words[] = {{"top", "上路", "top"}, {"mid", "中路", "mid"}, {"bot", "下路", "bot"}};
 
+inline constexpr Word objective_words[] = {
+    {"elder", "远古龙", "Elder Dragon"}, {"baron", "大龙", "Baron"},
+    {"dragon", "小龙", "Dragon"},        {"herald", "先锋", "Rift Herald"},
+    {"voidgrubs", "巢虫", "Void Grubs"}, {"scuttle", "首只河蟹", "First Scuttler"}};
+// Those that are there or not; the others come in numbers.
+inline constexpr auto single_objective_words = std::span(objective_words).first<4>();
+
 using Filling = std::optional<std::string>;
 struct Placeholder {
     std::string_view name;

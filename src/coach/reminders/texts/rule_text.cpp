@@ -21,12 +21,6 @@ constexpr Word named_positions[] = {{"SUPPORT", "辅助", "Support"},
                                     {"ADC", "射手", "ADC"},
                                     {"MID", "中路", "Mid"},
                                     {"TOP", "上路", "Top"}};
-constexpr Word objectives[] = {{"elder", "远古龙", "Elder Dragon"},
-                               {"baron", "大龙", "Baron"},
-                               {"dragon", "小龙", "Dragon"},
-                               {"herald", "先锋", "Rift Herald"},
-                               {"scuttle", "首只河蟹", "First Scuttler"},
-                               {"voidgrubs", "巢虫", "Void Grubs"}};
 constexpr Word lanes[] = {{"top", "上路", "Top"}, {"mid", "中路", "Mid"}, {"bot", "下路", "Bot"}};
 
 Filling champion(const TextFacts& facts, std::string_view) {
@@ -53,7 +47,7 @@ Filling objective(const TextFacts& facts, std::string_view) {
                                                : facts.captured("objective");
     if (!named && facts.details.params.is_object()) return {};
     return std::string(
-        word(objectives, named.value_or(""), facts.is_english).value_or(facts.in_language("资源", "Objective")));
+        word(objective_words, named.value_or(""), facts.is_english).value_or(facts.in_language("资源", "Objective")));
 }
 
 Filling return_seconds(const TextFacts& facts, std::string_view) {

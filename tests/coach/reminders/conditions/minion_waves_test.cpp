@@ -13,6 +13,7 @@ TEST(MinionWaves, BringCannonsMoreAndMoreOften) {
         if (wave.has_cannon && wave.spawns_at >= 720) cannons.push_back(wave.spawns_at);
     EXPECT_THAT(std::vector(cannons.begin(), cannons.begin() + 4), ElementsAre(720, 810, 865, 915));
     EXPECT_THAT(std::vector(cannons.end() - 3, cannons.end()), ElementsAre(1465, 1515, 1540));
+    EXPECT_THAT(minion_wave_schedule(0, 1e9), testing::IsEmpty()) << "no match lasts so long";
 }
 
 TEST(MinionWaves, ACannonWaveHoldsForTenSeconds) {

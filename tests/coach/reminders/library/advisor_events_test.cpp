@@ -115,6 +115,7 @@ TEST_F(AdvisorEvents, TellTheBackendWhatHasJustHappened) {
     happens("TurretKilled", 1320, "Minion", Json::object({{"TurretKilled", "Turret_TChaos_L1_P3_22542"}}));
     happens("TurretKilled", 1321, "Minion", Json::object({{"TurretKilled", "Turret_T1_C_05_A"}}));
     happens("TurretKilled", 1322, "Minion", Json::object({{"TurretKilled", "Turret_T1_C_03_A"}}));
+    happens("TurretKilled", 1323, "Minion", Json::object({{"TurretKilled", "Turret_TChaos_L1_P3_rebuilt_22542"}}));
     at(1325);
     EXPECT_THAT(told(), ElementsAre("elder_killed enemy ", "outer_turret_destroyed ally MID",
                                     "outer_turret_destroyed enemy MID"));

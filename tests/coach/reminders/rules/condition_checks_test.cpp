@@ -42,6 +42,9 @@ TEST(ConditionChecks, RefuseWhatNoEvaluatorUnderstands) {
             R"({"kind": "enemy_role_unseen", "mode": "roam", "team": "enemy", "position": "ADC"})",
             R"({"kind": "cannon_wave", "value": 61})",
             R"({"kind": "cannon_wave", "value": 0, "team": "my"})",
+            R"({"kind": "team_diff", "metric": "cs", "value": 5, "team": "my", "position": "self", "compare": "gte",
+                "my": [{"position": "TOP", "weight": 1}]})",
+            R"({"kind": "stat", "metric": "lane_return", "value": 301, "team": "my", "position": "self", "compare": "gte"})",
             R"({"kind": "self_travel", "target": "dragon", "seconds": 4})",
             R"({"kind": "item", "category": "boots", "team": "my", "position": "self", "compare": "gte"})",
             R"({"kind": "roster", "championKey": "nobody", "team": "enemy", "position": "any", "compare": "gte"})",
@@ -72,7 +75,8 @@ TEST(ConditionChecks, SidesOfAComparisonAreWeighted) {
 TEST(ConditionCatalog, KnowsItsTables) {
     EXPECT_EQ(jungle_locale_texts("numbers_up", false), "我们多{count}人");
     EXPECT_EQ(jungle_locale_texts("nothing", true), std::nullopt);
-    EXPECT_TRUE(within_numeric_spec("lane_wave", "holdSeconds", Json(0)));
+    EXPECT_TRUE(whole_in_bounds(parsed(R"({"kind": "lane_wave", "holdSeconds": 0})"), "holdSeconds"));
+    EXPECT_FALSE(number_in_bounds(parsed(R"({"kind": "lane_wave", "lane": 0})"), "lane")) << "no number of its own";
     EXPECT_TRUE(engage_champions().empty()) << "not approved yet";
 }
 
