@@ -50,18 +50,6 @@ std::optional<CachedTimeline> read_cache_file(const fs::path& path, std::int64_t
     return cached;
 }
 
-Result<> persist_fetched_timeline(const std::string& account_key, std::int64_t game_id, const Json& timeline,
-                                  std::string_view source) {
-    const auto stored = match_store::store_canonical_timeline(account_key, game_id, source, timeline);
-    if (stored) return {};
-    log::warn(target, "match data hub timeline write failed; using legacy JSON fallback",
-              {{"game_id", game_id}, {"err", stored.error().text()}});
-    const auto path = timeline_cache_file_path(game_id);
-    if (!path) return {};
-    return replace_json(*path,
-                        Json::object({{"cachedAt", system_clock().unix_ms()}, {"data", timeline}, {"source", source}}));
-}
-
 // --- Services ---
 
 // One timeline on its way, and what went wrong so far.
@@ -148,9 +136,20 @@ private:
 
     // What can't be stored is still an answer.
     void store(const Json& timeline, std::string_view source) {
-        if (const auto stored = persist_fetched_timeline(account_key_, game_id_, timeline, source); !stored)
+        if (const auto stored = persist_fetched_timeline(timeline, source); !stored)
             log::warn(target, "timeline not stored",
                       {{"game_id", game_id_}, {"source", source}, {"err", stored.error().text()}});
+    }
+
+    Result<> persist_fetched_timeline(const Json& timeline, std::string_view source) {
+        const auto stored = match_store::store_canonical_timeline(account_key_, game_id_, source, timeline);
+        if (stored) return {};
+        log::warn(target, "match data hub timeline write failed; using legacy JSON fallback",
+                  {{"game_id", game_id_}, {"err", stored.error().text()}});
+        const auto path = timeline_cache_file_path(game_id_);
+        if (!path) return {};
+        return replace_json(
+            *path, Json::object({{"cachedAt", scope_.clock().unix_ms()}, {"data", timeline}, {"source", source}}));
     }
 
     lcu::ClientLink& link_;

@@ -173,6 +173,17 @@ TEST(TimelineSource, TakesOverOlderFiles) {
     }
 }
 
+TEST(TimelineSource, KeepsAFileWhereTheDatabaseFails) {
+    Player player;
+    fs::create_directories(app_data_dir().value() / "match_data_hub_v1.sqlite3");  // no place for a database
+    player.answer_sgp(R"({"json":{"frames":[{"timestamp":5}]}})");
+    EXPECT_EQ(player.fetch(), "sgp -");
+    EXPECT_EQ(player.log.count("using legacy JSON fallback"), 1);
+    EXPECT_EQ(player.fetch(), "sgp cached -");
+    const Json file = read_json(app_data_dir().value() / "match_timeline_cache" / "7.json").value();
+    EXPECT_EQ(file["cachedAt"], player.clock.unix_ms());
+}
+
 TEST(TimelineSource, TellsTheMatchListWhatTheTimelineSays) {
     Player player;
     const Json entry = parsed(R"({"gameId":"7","participantId":1})");

@@ -6,13 +6,13 @@
 #include <string_view>
 #include <vector>
 #include "base/core/json.hpp"
-#include "base/game/roles.hpp"
 
 // The statistics of a match's players that their impact is reckoned from, out of details of any source and age.
 namespace tarnivel::match_impact {
 
 inline constexpr std::size_t role_count = 5;
 inline constexpr std::array<std::string_view, role_count> role_names = {"TOP", "JUNGLE", "MIDDLE", "BOTTOM", "UTILITY"};
+inline constexpr std::size_t support_role = 4;
 
 using Number = std::optional<double>;  // nothing where the source doesn't tell
 

@@ -6,6 +6,7 @@
 #include <numeric>
 #include <set>
 #include <utility>
+#include "base/game/match_impact/scores.hpp"
 
 namespace tarnivel::match_impact {
 
@@ -16,32 +17,15 @@ constexpr double all_equal = 1e-9;  // a range that says nothing
 // --- What the model sees of a player ---
 
 std::array<Number, base_feature_count> base_features(const ScoredPlayer& scored) {
+    constexpr std::size_t heal_share = 14;
     const Player& player = *scored.player;
-    const TeamTotals& team = player.team;
-    const auto share = [](Number part, double whole) { return part ? Number(*part / whole) : Number(); };
-    std::array<Number, base_feature_count> features = {
-        scored.role_relative_score,
-        player.kill_participation(),
-        share(player.champion_damage, team.champion_damage),
-        share(player.total_damage, team.total_damage),
-        player.kda(),
-        -player.deaths,
-        share(player.gold_earned, team.gold),
-        player.per_minute(player.creep_score),
-        player.per_minute(player.vision_score),
-        player.damage_taken_for_each_death(),
-        player.kills / team.kills,
-        player.largest_killing_spree,
-        player.largest_multi_kill,
-        share(player.damage_taken, team.damage_taken),
-        share(player.ally_healing, team.heal_shield),
-        player.per_minute(player.crowd_control),
-        player.per_minute(player.ally_healing),
-        player.turret_takedowns,
-        player.level,
-    };
+    const auto contribution = team_contribution_features(player);
+    std::array<Number, base_feature_count> features = {scored.role_relative_score};
+    std::ranges::copy(contribution, features.begin() + 1);
+    std::ranges::copy(player.challenge_facts, features.begin() + 1 + contribution.size());
+    // The one that the model was taught otherwise: against all healing, not only that of others.
+    if (player.ally_healing) features[heal_share] = *player.ally_healing / player.team.heal_shield;
     // The last eight would come from a timeline; the model was trained without.
-    std::ranges::copy(player.challenge_facts, features.begin() + 19);
     return features;
 }
 

@@ -18,7 +18,6 @@ Number less(Number a, Number b) { return a && b ? Number(*a - *b) : Number(); }
 Number share(Number part, double whole) { return part ? Number(*part / whole) : Number(); }
 
 std::array<Metrics, 4> lane_matchup_metrics(const Player& player) {
-    constexpr std::size_t support = 4;
     const TeamTotals& team = player.team;
     const auto per_minute = [&](Number statistic) { return player.per_minute(statistic); };
     return {{
@@ -35,7 +34,7 @@ std::array<Metrics, 4> lane_matchup_metrics(const Player& player) {
         },
         {
             {per_minute(player.gold_earned), 0.35, 95},
-            {player.role == support ? Number() : per_minute(player.creep_score), 0.25, 1.8},
+            {player.role == support_role ? Number() : per_minute(player.creep_score), 0.25, 1.8},
             {player.level, 0.15, 1.5},
             {{}, 0.25, 1},  // nothing measures this share, so tempo is never covered in full
         },
@@ -67,30 +66,6 @@ Measured compare_lane_dimension(const Metrics& own, const Metrics& other) {
 constexpr std::array<double, 18> contribution_weights = {
     0.03383676, 0.12789012, 0.0113905,  0.15641391, 0.15112179, 0.19853988, 0.10336635, 0.02146286, 0.05199122,
     0.05096614, 0.06625637, 0.00301272, 0.00236928, 0.00281083, 0.00294629, 0.00791539, 0.0034191,  0.00428918};
-
-std::array<Number, 18> team_contribution_features(const Player& player) {
-    const TeamTotals& team = player.team;
-    return {
-        player.kill_participation(),
-        share(player.champion_damage, team.champion_damage),
-        share(player.total_damage, team.total_damage),
-        player.kda(),
-        -player.deaths,
-        share(player.gold_earned, team.gold),
-        player.per_minute(player.creep_score),
-        player.per_minute(player.vision_score),
-        player.damage_taken_for_each_death(),
-        player.kills / team.kills,
-        player.largest_killing_spree,
-        player.largest_multi_kill,
-        share(player.damage_taken, team.damage_taken),
-        share(player.ally_healing, team.ally_healing),
-        player.per_minute(player.crowd_control),
-        player.per_minute(player.ally_healing),
-        player.turret_takedowns,
-        player.level,
-    };
-}
 
 // The sum over a team, if all its players have the statistic
 Number team_sum(std::span<const Player> players, std::optional<std::int64_t> team, Number Player::*statistic) {
@@ -142,6 +117,30 @@ Json Matchup::reasons() const {
         reasons.push(Json::object({{"id", edges[i]}, {"tone", score >= clearly_better ? "positive" : "negative"}}));
     }
     return reasons;
+}
+
+std::array<Number, 18> team_contribution_features(const Player& player) {
+    const TeamTotals& team = player.team;
+    return {
+        player.kill_participation(),
+        share(player.champion_damage, team.champion_damage),
+        share(player.total_damage, team.total_damage),
+        player.kda(),
+        -player.deaths,
+        share(player.gold_earned, team.gold),
+        player.per_minute(player.creep_score),
+        player.per_minute(player.vision_score),
+        player.damage_taken_for_each_death(),
+        player.kills / team.kills,
+        player.largest_killing_spree,
+        player.largest_multi_kill,
+        share(player.damage_taken, team.damage_taken),
+        share(player.ally_healing, team.ally_healing),
+        player.per_minute(player.crowd_control),
+        player.per_minute(player.ally_healing),
+        player.turret_takedowns,
+        player.level,
+    };
 }
 
 std::vector<Measured> team_contribution_scores(std::span<const Player> players) {

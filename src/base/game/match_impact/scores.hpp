@@ -21,6 +21,9 @@ struct Matchup {
 };
 Matchup lane_matchup(const Player& player, const Player& opponent);
 
+// What a player is measured by among his team.
+std::array<Number, 18> team_contribution_features(const Player& player);
+
 // One for each player, in their order: 20 to 80.
 std::vector<Measured> team_contribution_scores(std::span<const Player> players);
 
