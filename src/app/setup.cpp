@@ -4,6 +4,7 @@
 #include "coach/runtime/realtime_coach.hpp"
 #include "coach/runtime/voice_control_runtime.hpp"
 #include "commands/matches/lcu_runtime.hpp"
+#include "commands/matches/match_data_commands.hpp"
 #include "commands/matches/player_inspector.hpp"
 #include "commands/overlay/main_bootstrap.hpp"
 #include "commands/overlay/overlay_state.hpp"
@@ -251,6 +252,7 @@ void Program::register_commands() {
     using commands::CommandCall;
     commands::add_lcu_runtime_commands(commands_);
     commands::add_player_inspector_commands(commands_);
+    commands::add_match_data_commands(commands_);
     commands::add_window_commands(commands_, windows_, scale_);
     commands::add_client_locale_commands(commands_, settings_, [this] { tray_.sync(); });
     setting_services_.register_commands(commands_);

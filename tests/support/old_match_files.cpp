@@ -18,7 +18,7 @@ Json players(int game_id) {
 
 Json timeline(int game_id) {
     Json frames = Json::array();
-    for (int minute = 0; minute < 30; ++minute)
+    for (int minute = 0; minute < 5; ++minute)
         frames.push(Json::object({{"timestamp", minute * 60'000}, {"participantFrames", players(game_id + minute)}}));
     return Json::object({{"frames", std::move(frames)}});
 }

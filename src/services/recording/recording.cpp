@@ -15,6 +15,8 @@ void RecordingRuntime::record_live_reminder_moment(std::uint64_t, const Json&, c
 void RecordingRuntime::append_runtime_decision_event(Json) { missing<"recording: events of decisions">(); }
 Result<> RecordingRuntime::shut_down(const Scope&, std::string_view) { return missing<"recording: shutdown">(); }
 
+Json run_recording_retention(const Json&) { return missing<"recording: clean-up of old recordings", Json>(); }
+
 std::optional<std::string> highlight_kind_for_conditions(const Json&) {
     return missing<"recording: highlights of reminders", std::optional<std::string>>();
 }

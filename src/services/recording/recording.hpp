@@ -28,6 +28,9 @@ public:
     Result<> shut_down(const Scope& scope, std::string_view reason);
 };
 
+// Deletes old recordings, and the oldest beyond a size. Returns its report.
+Json run_recording_retention(const Json& options);
+
 // What kind of highlight a reminder's conditions stand for; none when they don't for any.
 std::optional<std::string> highlight_kind_for_conditions(const Json& rule);
 
