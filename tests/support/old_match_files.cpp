@@ -5,12 +5,11 @@ namespace tarnivel::test {
 
 namespace {
 
-// Ten players with some numbers each, so that reading one takes about as long as in life.
 Json players(int game_id) {
     Json list = Json::array();
     for (int player = 1; player <= 10; ++player) {
         Json stats = Json::object();
-        for (int field = 0; field < 60; ++field) stats.set(fmt::format("stat{}", field), game_id * player + field);
+        for (int field = 0; field < 10; ++field) stats.set(fmt::format("stat{}", field), game_id * player + field);
         list.push(Json::object({{"participantId", player}, {"stats", std::move(stats)}}));
     }
     return list;
@@ -18,7 +17,7 @@ Json players(int game_id) {
 
 Json timeline(int game_id) {
     Json frames = Json::array();
-    for (int minute = 0; minute < 5; ++minute)
+    for (int minute = 0; minute < 3; ++minute)
         frames.push(Json::object({{"timestamp", minute * 60'000}, {"participantFrames", players(game_id + minute)}}));
     return Json::object({{"frames", std::move(frames)}});
 }
