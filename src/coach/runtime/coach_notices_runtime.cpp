@@ -10,6 +10,7 @@
 #include "coach/guidance/status_display.hpp"
 #include "coach/reminders/conditions/situation.hpp"
 #include "coach/reminders/engine/evaluation.hpp"
+#include "coach/reminders/engine/state.hpp"
 #include "coach/reminders/library/game_rules.hpp"
 #include "coach/reminders/library/reminder_session_runtime.hpp"
 #include "coach/runtime/coach_live_context.hpp"
@@ -117,25 +118,25 @@ private:
         seen.set("callEvent", missing<"jungle: calls that wait for reminders", Json>());
         seen.set("currentCall", jungle_call_json(state->jungle.call, tick_.now_ms));
         PassOutcome outcome;
-        outcome.fired = evaluate_reminder_rules(state->reminders, {.snapshot = tick_.snapshot,
-                                                                   .evidence = tick_.client_context,
-                                                                   .objective_cycles = objective_cycles,
-                                                                   .rules = *rules_,
-                                                                   .role = tick_.role,
-                                                                   .game_id = tick_.game_key,
-                                                                   .now_ms = tick_.now_ms,
-                                                                   .is_english = is_english_,
-                                                                   .opening = opening,
-                                                                   .receipt = receipt,
-                                                                   .readings = &seen});
+        outcome.fired = evaluate_reminder_rules(*state->reminders, {.snapshot = tick_.snapshot,
+                                                                    .evidence = tick_.client_context,
+                                                                    .objective_cycles = objective_cycles,
+                                                                    .rules = *rules_,
+                                                                    .role = tick_.role,
+                                                                    .game_id = tick_.game_key,
+                                                                    .now_ms = tick_.now_ms,
+                                                                    .is_english = is_english_,
+                                                                    .opening = opening,
+                                                                    .receipt = receipt,
+                                                                    .readings = &seen});
         if (!preferences_.opening) std::erase_if(outcome.fired, is_warding_notice);
-        advise_purchase(state->reminders, seen["buildPurchase"], outcome.fired);
+        advise_purchase(*state->reminders, seen["buildPurchase"], outcome.fired);
         outcome.lights = light_up(*state, outcome.fired);
         for (const Json& notice : outcome.fired)
             build_reminder_capsule(state->notices.capsules, notice, tick_.game_key, tick_.now_ms);
-        outcome.session_fires = std::exchange(state->reminders.session_fires, {});
-        outcome.voice_verdicts = std::exchange(state->reminders.voice_verdicts, {});
-        outcome.decision_events = std::exchange(state->reminders.decision_events, {});
+        outcome.session_fires = std::exchange(state->reminders->session_fires, {});
+        outcome.voice_verdicts = std::exchange(state->reminders->voice_verdicts, {});
+        outcome.decision_events = std::exchange(state->reminders->decision_events, {});
         return outcome;
     }
 

@@ -54,11 +54,11 @@ std::vector<DueCue> due_cues(CoachLiveState& state, const TickView& tick, const 
     const Json objectives = build_advisor_event_json(state.advisor);
     for (const SpokenLineupCue& cue :
          run_lineup_cues(state.notices.lineup, tick, cues, objectives, is_english, interrupts)) {
-        Json notice = lineup_notice_record(state.reminders, {.cue_id = cue.cue_id,
-                                                             .text = cue.text,
-                                                             .observed_at_ms = tick.now_ms,
-                                                             .game_time = tick.game_time,
-                                                             .lives_ms = cue.duration_ms});
+        Json notice = lineup_notice_record(*state.reminders, {.cue_id = cue.cue_id,
+                                                              .text = cue.text,
+                                                              .observed_at_ms = tick.now_ms,
+                                                              .game_time = tick.game_time,
+                                                              .lives_ms = cue.duration_ms});
         register_lineup_cue_event_key(state.notices.lineup, cue.cue_id, notice);
         due.push_back({std::move(notice), cue.deadline_ms});
     }

@@ -1,4 +1,5 @@
 #pragma once
+#include <memory>
 #include <stop_token>
 #include <vector>
 #include "base/core/async.hpp"
@@ -9,7 +10,6 @@
 #include "coach/lanes/role_status.hpp"
 #include "coach/questions/live_answers.hpp"
 #include "coach/questions/participation.hpp"
-#include "coach/reminders/engine/state.hpp"
 #include "coach/reminders/library/advisor_events.hpp"
 #include "coach/reminders/library/companion_voice.hpp"
 #include "coach/reminders/library/match_notices.hpp"
@@ -23,9 +23,16 @@
 
 namespace tarnivel::coach {
 
+struct ReminderEngineState;
+
 // Everything that the coach remembers of the running match. Each part belongs to the library that it comes from; they
 // share one lock, which nobody holds while he waits, writes a file or tells others.
 struct CoachLiveState {
+    CoachLiveState();
+    CoachLiveState(CoachLiveState&&) noexcept;
+    CoachLiveState& operator=(CoachLiveState&&) noexcept;
+    ~CoachLiveState();
+
     TickMemory tick;
     SightingsMemory sightings;
     OverlapPresenceMemory presence;
@@ -33,7 +40,7 @@ struct CoachLiveState {
     LanesState lanes;
     JungleState jungle;
     StatusAuthorityMemory status_authority;
-    ReminderEngineState reminders;
+    std::unique_ptr<ReminderEngineState> reminders;  // never null; only its users know what is in it
     ShortReminderState short_reminder;
     NoticesState notices;
     AdvisorEventsState advisor;

@@ -43,8 +43,8 @@ FinishedMatch begin_anew(CoachLiveState& state, std::uint64_t now_ms) {
     fresh.tick.seen_session_generation = state.tick.seen_session_generation;
     fresh.tick.heartbeat_at_ms = state.tick.heartbeat_at_ms;
     fresh.tick.mainline.session = state.tick.mainline.session;
-    fresh.reminders = std::move(state.reminders);
-    prune_to_phase_notices(fresh.reminders);
+    fresh.reminders.swap(state.reminders);
+    prune_to_phase_notices(*fresh.reminders);
     state = std::move(fresh);
     return finished;
 }

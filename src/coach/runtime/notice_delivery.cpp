@@ -26,7 +26,7 @@ bool is_display_only(const Json& notice) { return notice["speak"].as_bool() == f
 bool shows_text(const Json& notice) { return notice["showText"].as_bool() == true; }
 bool is_book_notice(const Json& notice) { return text_of(notice["ruleId"]).starts_with("opening-book-"); }
 
-void release(GuardedLiveState& live, const Json& notice) { release_notice_fire(live.lock()->reminders, notice); }
+void release(GuardedLiveState& live, const Json& notice) { release_notice_fire(*live.lock()->reminders, notice); }
 
 void mute(Json& card) {
     card.member("speech").set("enabled", false);
@@ -72,10 +72,10 @@ bool take_moment(const CoachServices& services, GuardedLiveState& live, std::str
     const std::uint64_t now = services.bridge.clock().unix_ms_u64();
     const auto state = live.lock();
     const Json& call = notice["jungleCall"];
-    if (notice_sentence_window(state->reminders, notice, now) &&
+    if (notice_sentence_window(*state->reminders, notice, now) &&
         (call.is_null() || match_jungle_call_event(state->jungle.call, call, now)))
         return true;
-    suppress_evidence_fire(state->reminders, game_key, text_of(notice["eventKey"]));
+    suppress_evidence_fire(*state->reminders, game_key, text_of(notice["eventKey"]));
     return false;
 }
 
@@ -97,7 +97,7 @@ void run_notice_delivery(const CoachServices& services, GuardedLiveState& live, 
                     {"speech", card["speech"]["enabled"].as_bool() == true}});
     if (!is_current) return release(live, notice);
     // Without a voice the overlay will report that it wasn't heard. It counts all the same, or it would come again.
-    if (!settings::coach_voice_enabled(services.settings)) settle_notice_fire(live.lock()->reminders, notice);
+    if (!settings::coach_voice_enabled(services.settings)) settle_notice_fire(*live.lock()->reminders, notice);
     show_live_guidance(services, card);
 }
 

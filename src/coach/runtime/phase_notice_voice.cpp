@@ -48,10 +48,10 @@ Json phase_notices_for_voice(const CoachServices& services, const GuardedLiveSta
     Json ready = Json::array();
     if (!settings::runtime_auth_token(services.settings)) return ready;
     const Moment moment(services);
-    const Json notices = phase_notices_json(live.lock()->reminders);
+    const Json notices = phase_notices_json(*live.lock()->reminders);
     for (const Json& notice : notices.items())
         if (notice["locale"].is_text() && may_be_heard(services, notice) &&
-            moment.accepts(live.lock()->reminders, notice))
+            moment.accepts(*live.lock()->reminders, notice))
             ready.push(notice);
     return ready;
 }
@@ -63,7 +63,8 @@ bool phase_notice_may_speak(const CoachServices& services, const GuardedLiveStat
         return false;
     const Moment moment(services);
     const auto state = live.lock();
-    return moment.accepts(state->reminders, notice) && (is_renewal || phase_notice_unspoken(state->reminders, notice));
+    return moment.accepts(*state->reminders, notice) &&
+           (is_renewal || phase_notice_unspoken(*state->reminders, notice));
 }
 
 }

@@ -6,6 +6,7 @@
 #include "coach/guidance/status_display.hpp"
 #include "coach/reminders/engine/notice_record.hpp"
 #include "coach/reminders/engine/phase_notices.hpp"
+#include "coach/reminders/engine/state.hpp"
 #include "coach/reminders/library/game_rules.hpp"
 #include "coach/reminders/library/reminder_session_runtime.hpp"
 #include "coach/runtime/coach_notices_runtime.hpp"
@@ -30,14 +31,14 @@ struct PhaseMoment {
 
 std::vector<Json> fire_phase_rules(const CoachServices& services, GuardedLiveState& live, const PhaseMoment& moment) {
     const std::string scope_key = settings::current_user_scope_key();
-    if (!enter_reminder_phase(live.lock()->reminders, moment.phase, scope_key)) return {};
+    if (!enter_reminder_phase(*live.lock()->reminders, moment.phase, scope_key)) return {};
     const SharedRules rules =
         bridge::is_in_game_phase(moment.phase) ? load_game_reminder_rules(services) : library_rules_for_game(services);
     std::vector<Json> notices, session_fires;
     {
         const auto state = live.lock();
-        notices = evaluate_phase_rules(state->reminders, *rules, moment.now_ms, moment.is_english);
-        session_fires = std::exchange(state->reminders.session_fires, {});
+        notices = evaluate_phase_rules(*state->reminders, *rules, moment.now_ms, moment.is_english);
+        session_fires = std::exchange(state->reminders->session_fires, {});
     }
     record_session_notices(services, session_fires);
     return notices;
@@ -52,7 +53,7 @@ void light_up(const CoachServices& services, GuardedLiveState& live, const Phase
     std::vector<Json> lights;
     {
         const auto state = live.lock();
-        const std::string_view role = state->reminders.last_role;
+        const std::string_view role = state->reminders->last_role;
         for (const Json& notice : notices) {
             if (enabled)
                 reminder_light_from_rule(state->notices.lights, role, notice, moment.is_english, moment.now_ms);
@@ -74,7 +75,7 @@ void offer_to_speak(const CoachServices& services, GuardedLiveState& live, const
         !role_feature_enabled(services.settings, text_of(notice["role"]), "liveBubbles"))
         return;
     notice.set("locale", moment.is_english ? "en-US" : "zh-CN");
-    remember_notice(live.lock()->reminders, notice);
+    remember_notice(*live.lock()->reminders, notice);
     bridge::emit_to_window(services.application, "main", "custom-phase-voice-ready", std::move(notice));
 }
 

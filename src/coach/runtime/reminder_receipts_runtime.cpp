@@ -5,6 +5,7 @@
 #include "base/core/text.hpp"
 #include "coach/guidance/decision_records.hpp"
 #include "coach/reminders/engine/delivery_limits.hpp"
+#include "coach/reminders/engine/state.hpp"
 #include "coach/reminders/library/reminder_rules_runtime.hpp"
 #include "coach/reminders/library/reminder_session_runtime.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
@@ -28,7 +29,7 @@ std::optional<double> estimate_reminder_game_time(const CoachServices& services,
     constexpr std::uint64_t sample_holds_ms = 3000;
     if (!reminder_runtime_active(services)) return {};
     const auto state = live.lock();
-    const ReminderEngineState& engine = state->reminders;
+    const ReminderEngineState& engine = *state->reminders;
     if (!engine.last_game_time || engine.game_id != moment.game_key || engine.last_now_ms > moment.now_ms ||
         moment.now_ms - engine.last_now_ms > sample_holds_ms)
         return {};
@@ -55,7 +56,7 @@ void start_reminder_session(const CoachServices& services, GuardedLiveState& liv
     {
         const auto state = live.lock();
         lineup_cues_observe_decisions(state->notices.lineup, card, moment.game_key, moment.now_ms);
-        record_delivery_receipt(state->reminders, card["coachNoticeDecision"], moment.now_ms);
+        record_delivery_receipt(*state->reminders, card["coachNoticeDecision"], moment.now_ms);
     }
     const auto game_time = estimate_reminder_game_time(services, live, moment);
     std::optional<StartedFire> started;
@@ -75,7 +76,7 @@ void start_reminder_session(const CoachServices& services, GuardedLiveState& liv
 void report_reminder_playback_phase(const CoachServices& services, GuardedLiveState& live, const Json& receipt,
                                     std::string_view window) {
     if (window == "overlay-main" && one_of(receipt["phase"], {"failed", "skipped"}))
-        record_delivery_skip(live.lock()->reminders, receipt);
+        record_delivery_skip(*live.lock()->reminders, receipt);
     record_terminal_receipt(*lock_reminder_session(services), receipt, window);
 }
 

@@ -14,7 +14,7 @@ void change_reminder_rules(const CoachServices& services, GuardedLiveState& live
     std::vector<Json> lights;
     {
         const auto state = live.lock();
-        take_reminder_rules(state->reminders, rules);
+        take_reminder_rules(*state->reminders, rules);
         prune_capsules_to_rules(state->notices.capsules, ids);
         lights = clear_reminder_lights(state->notices.lights, now_ms);
     }

@@ -34,7 +34,7 @@ RunningLineSource::CompanionMatch RunningLineSource::companion_match() const {
 }
 
 void RunningLineSource::line_started(const Json& card, const Json& receipt, std::string_view window) {
-    if (is_phase_notice(card)) mark_notice_spoken(live_.lock()->reminders, card);
+    if (is_phase_notice(card)) mark_notice_spoken(*live_.lock()->reminders, card);
     start_reminder_session(services_, live_, card, receipt, window);
 }
 

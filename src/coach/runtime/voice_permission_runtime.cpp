@@ -91,11 +91,11 @@ std::string_view refusal_by_notices(const CoachLiveState& state, const Json& env
     const bool is_playing = asked == Asked::while_it_plays;
     if (notice["speak"].as_bool() == false) return "speak_false";
     if (is_playing) {
-        if (!reminder_resource_accepts(state.reminders, notice, now_ms)) return "resource_evidence";
+        if (!reminder_resource_accepts(*state.reminders, notice, now_ms)) return "resource_evidence";
     } else {
-        const std::string_view accepted = reminder_voice_accepts(state.reminders, notice, now_ms);
+        const std::string_view accepted = reminder_voice_accepts(*state.reminders, notice, now_ms);
         if (accepted != "ok") return accepted;
-        if (!notice_in_teaching_window(state.reminders, notice)) return "teaching_window";
+        if (!notice_in_teaching_window(*state.reminders, notice)) return "teaching_window";
     }
     const Json& call = notice["jungleCall"];
     if (call.is_object() && !match_jungle_call_event(state.jungle.call, call, now_ms)) return "jungle_call";

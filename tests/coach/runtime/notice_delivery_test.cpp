@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "coach/reminders/engine/delivery_limits.hpp"
 #include "coach/reminders/engine/notice_record.hpp"
+#include "coach/reminders/engine/state.hpp"
 #include "coach/runtime/running_coach.hpp"
 
 namespace tarnivel::coach {
@@ -17,15 +18,15 @@ struct NoticeDelivery : testing::Test {
 
     NoticeDelivery() {
         auto state = coach.live.lock();
-        state->reminders.game_id = "7";
-        state->reminders.last_role = "MID";
-        state->reminders.last_now_ms = now;
+        state->reminders->game_id = "7";
+        state->reminders->last_role = "MID";
+        state->reminders->last_now_ms = now;
     }
 
     // A fired notice of the opening card, whose rule has been charged
     Json fired(std::string_view changes = "{}") {
         const auto state = coach.live.lock();
-        ReminderEngineState& reminders = state->reminders;
+        ReminderEngineState& reminders = *state->reminders;
         Json notice = notice_record(reminders, {.kind = "opening",
                                                 .key_part = "r1",
                                                 .text = "Ward now.",
@@ -52,7 +53,7 @@ struct NoticeDelivery : testing::Test {
             if (line.starts_with("live-guidance-update ")) cards.push_back(parsed(line.substr(line.find(' ') + 1)));
         return cards;
     }
-    std::uint64_t charged() { return coach.live.lock()->reminders.fire_counts["r1"]; }
+    std::uint64_t charged() { return coach.live.lock()->reminders->fire_counts["r1"]; }
 };
 
 TEST_F(NoticeDelivery, IsShownWithTheTextOfItsRule) {
@@ -82,7 +83,7 @@ TEST_F(NoticeDelivery, WhoHasNoVoiceReadsEachOnce) {
             .value();
         const Json notice = fired(), &key = notice["eventKey"];
         EXPECT_EQ(deliver(notice).size(), 1u);
-        record_delivery_skip(coach.live.lock()->reminders,
+        record_delivery_skip(*coach.live.lock()->reminders,
                              Json::object({{"gameId", "7"},
                                            {"phase", "skipped"},
                                            {"receiptId", key},

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 #include <thread>
+#include "coach/reminders/engine/state.hpp"
 #include "coach/reminders/library/coach_reminder_library_runtime.hpp"
 #include "coach/reminders/library/game_rules.hpp"
 #include "coach/reminders/library/reminder_rules_runtime.hpp"
@@ -185,9 +186,9 @@ TEST(ReminderRulesRuntime, TheMatchTakesOverTheRulesInForce) {
     coach.live.lock()->notices.capsules = {"7", {parsed(R"({"ruleId": "gone"})")}};
     publish_reminder_rules_changed(coach.services);
     const auto state = coach.live.lock();
-    ASSERT_TRUE(state->reminders.rules_snapshot);
-    EXPECT_EQ(*state->reminders.rules_snapshot, *load_game_reminder_rules(coach.services));
-    EXPECT_TRUE(state->reminders.rules_valid);
+    ASSERT_TRUE(state->reminders->rules_snapshot);
+    EXPECT_EQ(*state->reminders->rules_snapshot, *load_game_reminder_rules(coach.services));
+    EXPECT_TRUE(state->reminders->rules_valid);
     EXPECT_THAT(state->notices.capsules.capsules, testing::IsEmpty());
 }
 

@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include "coach/reminders/engine/state.hpp"
 #include "coach/reminders/library/reminder_session_runtime.hpp"
 #include "coach/runtime/coach_notices_runtime.hpp"
 #include "coach/runtime/running_coach.hpp"
@@ -62,12 +63,12 @@ TEST(SpokenReminder, IsClaimedHeardAndSettled) {
     match.play(300);
     const Json card = match.shown_card();
     ASSERT_EQ(card["speech"]["text"], Json("Ward now.")) << card.to_text();
-    EXPECT_EQ(match.live.lock()->reminders.pending_fires.size(), 1u);
+    EXPECT_EQ(match.live.lock()->reminders->pending_fires.size(), 1u);
 
     EXPECT_EQ(match.ask(Json::object({{"op", "claim"}, {"token", "A"}, {"coachDecision", card}, {"priority", 40}})),
               R"({"granted":true})");
     EXPECT_EQ(match.report(card, "started"), R"({"ok":true})");
-    EXPECT_EQ(match.live.lock()->reminders.pending_fires.size(), 0u) << "it was heard, so it counts";
+    EXPECT_EQ(match.live.lock()->reminders->pending_fires.size(), 0u) << "it was heard, so it counts";
     EXPECT_EQ(match.report(card, "ended"), R"({"ok":true})");
     const auto session = lock_reminder_session(match.services);
     EXPECT_EQ(session->progress.counts["r1"].playbacks, 1u);
@@ -79,9 +80,9 @@ TEST(SpokenReminder, WhatWasNotSpokenMayFireAgain) {
     match.play(299);
     match.play(300);
     const Json card = match.shown_card();
-    ASSERT_EQ(match.live.lock()->reminders.fire_counts["r1"], 1u);
+    ASSERT_EQ(match.live.lock()->reminders->fire_counts["r1"], 1u);
     EXPECT_EQ(match.report(card, "skipped"), R"({"ok":true})");
-    EXPECT_EQ(match.live.lock()->reminders.fire_counts["r1"], 0u);
+    EXPECT_EQ(match.live.lock()->reminders->fire_counts["r1"], 0u);
 }
 
 }
