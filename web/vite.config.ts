@@ -1,13 +1,39 @@
 import { readdirSync } from "node:fs";
-import { defineConfig } from "vite";
+import { defineConfig, type Plugin } from "vite";
 
 // Every page beside this file is an entry of its own.
-const pages = readdirSync(new URL(".", import.meta.url)).filter((name) => name.endsWith(".html"));
+const pagesIn = (folder: string) =>
+    readdirSync(new URL(folder, import.meta.url)).flatMap((name) => (name.endsWith(".html") ? [folder + name] : []));
 
-export default defineConfig({
+const firstScriptLimit = 100 * 1024;
+
+/** Each 100 KB of the main window's first script delay its first picture by 10 ms. */
+const firstScriptStaysSmall: Plugin = {
+    name: "first-script-stays-small",
+    generateBundle(_, bundle) {
+        const counted = new Set<string>();
+        const sizeOf = (name: string): number => {
+            const chunk = bundle[name];
+            if (chunk?.type !== "chunk" || counted.has(name)) return 0;
+            counted.add(name);
+            return Buffer.byteLength(chunk.code) + chunk.imports.reduce((size, next) => size + sizeOf(next), 0);
+        };
+        const entry = Object.values(bundle).find((chunk) => chunk.type === "chunk" && chunk.isEntry && chunk.name === "index");
+        const size = entry ? sizeOf(entry.fileName) : 0;
+        if (size > firstScriptLimit)
+            this.error(
+                `The main window's first script has ${Math.ceil(size / 1024)} KB, more than ${firstScriptLimit / 1024}: ` +
+                    "load pages and what they alone need by import().",
+            );
+    },
+};
+
+// "vite build --mode gallery" builds the pages that show all others (docs/pages.md).
+export default defineConfig(({ mode }) => ({
+    plugins: mode === "gallery" ? [] : [firstScriptStaysSmall],
     build: {
         rollupOptions: {
-            input: pages,
+            input: pagesIn(mode === "gallery" ? "./gallery/" : "./"),
             // The launcher's script keeps its name.
             output: { entryFileNames: (entry) => (entry.name === "launcher" ? "launcher.js" : "assets/[name]-[hash].js") },
         },
@@ -17,4 +43,4 @@ export default defineConfig({
         assetsInlineLimit: 0,
         reportCompressedSize: false,
     },
-});
+}));

@@ -13,7 +13,12 @@ protected:
     }
     Json look(const std::string& script) {
         return FrontEndPage::look({.label = "main", .size = {1440, 900}, .decorated = false, .transparent = true},
-                                  script);
+                                  R"(const link = (address) => find(`a[href="#${address}"]`);
+                                     const go = async (address) => {
+                                         await until(() => link(address));
+                                         link(address).click();
+                                     };)" +
+                                      script);
     }
 };
 
@@ -21,14 +26,15 @@ TEST_F(MainPage, ReportsReadyOnceItStandsAndThenFollowsTheConnection) {
     commands["runtime_mark_main_ready"] = [this](Invocation invocation) {
         const Json player = Json::object({{"gameName", "Ana"}, {"tagLine", "EUW"}});
         const Json diagnostic = Json::object({{"status", "ready"}, {"currentSummoner", player}});
-        invocation.window().evaluate("document.querySelector('h2').innerText", [=, this](const Result<Json>& heading) {
-            EXPECT_EQ(heading.value(), Json("Settings"));
-            EXPECT_TRUE(application->emit("tarn:lcu-diagnostic", Json::array({diagnostic})));
-        });
+        invocation.window().evaluate(
+            "document.querySelector('nav').innerText.trim()", [=, this](const Result<Json>& places) {
+                EXPECT_EQ(places.value(), Json("Home\nSettings"));  // the others have no page yet
+                EXPECT_TRUE(application->emit("tarn:lcu-diagnostic", Json::array({diagnostic})));
+            });
         invocation.resolve({});
     };
-    const Json found = look(R"(await until(() => text("h1") === "Ana #EUW"); finish(text("footer"));)");
-    EXPECT_EQ(found, Json("Tarnivel 2.4.7")) << found.to_text();
+    const Json found = look(R"(await until(() => text("h1") === "Ana #EUW"); finish(text("header .client"));)");
+    EXPECT_EQ(found, Json("Ana #EUW")) << found.to_text();
 }
 
 TEST_F(MainPage, ChangesItsLanguageWhenTheProgramHas) {
@@ -39,10 +45,11 @@ TEST_F(MainPage, ChangesItsLanguageWhenTheProgramHas) {
         invocation.resolve(invocation.arguments());
     };
     const Json found = look(R"(
+        await go("/settings");
         await until(() => find("[role=radio]"));
         find(".row span").click();  // the label alone chooses nothing
         find("[role=radio][aria-checked=false]").click();
-        await until(() => text("h2") === "设置");
+        await until(() => text("h1") === "设置");
         finish([document.documentElement.lang, text("[role=radio][aria-checked=true]")]);)");
     EXPECT_EQ(found, Json::array({"zh-CN", "中文"})) << found.to_text();
     EXPECT_EQ(changes, 1);
@@ -56,15 +63,45 @@ TEST_F(MainPage, ShowsTheSettingsThatThereAreAndPutsBackWhatWasNotSaved) {
         invocation.reject("disk full");
     };
     const Json found = look(R"(
+        await go("/settings");
+        await until(() => find(".row"));
+        await go("/settings/coach");
         await until(() => find(".switch"));
         const labels = [...document.querySelectorAll(".row")].map((row) => row.innerText.split("\n")[0]);
         const voice = find(".switch");
         voice.click();
         await until(() => shown(".failed"));
         finish([labels, voice.checked]);)");
-    const Json labels =
-        Json::array({"Language", "Spoken reminders", "Volume", "Answer questions during a match", "Smooth mode"});
+    const Json labels = Json::array({"Spoken reminders", "Volume"});
     EXPECT_EQ(found, Json::array({labels, true})) << found.to_text();
+}
+
+TEST_F(MainPage, FindsSettingsOfAllGroupsInBothLanguagesAndComesBackToThePageBefore) {
+    answer("settings_get_visuals", Json::object({{"coachVoiceEnabled", true}, {"volume", 50}}));
+    const Json found = look(R"(
+        await go("/settings");
+        await until(() => find("[role=radio]"));
+        const search = (word) => {
+            find("[type=search]").value = word;
+            find("[type=search]").dispatchEvent(new Event("input", { bubbles: true }));
+        };
+        const press = (key) => find("[type=search]").dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true }));
+        const seen = () => [...document.querySelectorAll(`.settings-rows :is(h2, .row, .state)`)]
+            .filter((part) => part.checkVisibility()).map((part) => part.innerText.trim());
+        search("音量");
+        await until(() => find(".slider"));
+        const found = seen();
+        search("nothing like it");
+        await until(() => !find(".row"));
+        found.push(...seen());
+        press("Escape");
+        await until(() => find("[role=radio]"));
+        found.push(text("h1"));
+        press("Escape");
+        await until(() => find(".connection"));
+        finish(found);)");
+    EXPECT_EQ(found, Json::array({"Coach", "Volume", "Nothing found for “nothing like it”.", "Settings"}))
+        << found.to_text();
 }
 
 TEST_F(MainPage, AsksWhatClosingShouldMean) {

@@ -9,7 +9,7 @@ TEST(StartedProgram, BecomesReadyAndShowsItsMainPage) {
     Display display;
     StartedProgram program(profile, display);
     EXPECT_EQ(program.wait_for("main_ready")["windowVisible"], Json(true));
-    EXPECT_EQ(program.evaluate("main", "document.querySelector('h2').innerText"), Json("设置"));
+    EXPECT_EQ(program.evaluate("main", "document.querySelector('nav a').innerText"), Json("首页"));
     EXPECT_TRUE(program.picture("main").starts_with("\x89PNG"));
 }
 
@@ -19,6 +19,7 @@ TEST(StartedProgram, KeepsASettingThatWasChangedOnItsPage) {
     {
         StartedProgram program(profile, display);
         program.wait_for("main_ready");
+        program.evaluate("main", "location.hash = '/settings/coach'");
         program.wait_until("main", "document.querySelector('.switch')?.checked");
         program.evaluate("main", "document.querySelector('.switch').click(); true");
         program.wait_until("main",
@@ -27,6 +28,7 @@ TEST(StartedProgram, KeepsASettingThatWasChangedOnItsPage) {
     }
     StartedProgram program(profile, display);
     program.wait_for("main_ready");
+    program.evaluate("main", "location.hash = '/settings/coach'");
     program.wait_until("main", "document.querySelector('.switch')?.checked === false");
 }
 

@@ -1,47 +1,88 @@
-import { useLayoutEffect, useState } from "preact/hooks";
-import { useEvent } from "../shared/hooks";
+import { useLayoutEffect } from "preact/hooks";
+import { useLocale } from "../shared/hooks";
 import { native } from "../shared/native";
+import { Link } from "../shared/parts";
+import { Questions } from "../shared/parts/notice";
+import { addressNow, back, HereContext, open, useAddress } from "../shared/router";
+import { type Locale, useTexts } from "../shared/texts";
 import { ClosePrompt } from "./close_prompt";
-import { Connection } from "./connection";
+import { ClientState } from "./connection";
+import { hasPartsFor } from "./home";
+import { useMoment, useTurnToHome } from "./moment";
 import { usePhaseNotices } from "./phase_notices";
-import { Settings } from "./settings";
-import { type Locale, TextsContext, textsFor } from "./texts";
+import { hereOf, openPlaces } from "./places";
+import { Shown, useShownPage } from "./shown_page";
+import * as texts from "./texts";
 
-const TitleBar = ({ minimise, close }: { minimise: string; close: string }) => (
-    <header
-        onPointerDown={(event) => {
-            if (event.button === 0 && event.target === event.currentTarget) void native.window.startDragging().catch(reportError);
-        }}
-    >
-        <button aria-label={minimise} title={minimise} onClick={() => native.invoke("window_minimize")}>
-            <svg viewBox="0 0 12 12">
-                <path d="M2 6h8" />
+const drag = (event: PointerEvent & { currentTarget: Element }) => {
+    const onControl = event.target instanceof Element && event.target.closest("a, button");
+    if (event.button === 0 && !onControl) void native.window.startDragging().catch(reportError);
+};
+
+const Bar = ({ place, news }: { place: string; news: boolean }) => {
+    const t = useTexts(texts);
+    return (
+        <header class="bar" onPointerDown={drag}>
+            <svg class="mark" viewBox="0 0 64 64" aria-hidden="true">
+                <path d="M10 17c14 0 22 8 22 22v15M54 17c-14 0-22 8-22 22" />
+                <circle cx="32" cy="12" r="5" />
             </svg>
-        </button>
-        <button aria-label={close} title={close} onClick={() => native.invoke("window_close")}>
-            <svg viewBox="0 0 12 12">
-                <path d="M2.5 2.5l7 7M9.5 2.5l-7 7" />
-            </svg>
-        </button>
-    </header>
-);
+            <nav>
+                {openPlaces.map(({ name, address }) => (
+                    <Link to={address} current={name === place}>
+                        {t.places[name]}
+                        {news && name === "home" && <i class="news" role="img" aria-label={t.news} />}
+                    </Link>
+                ))}
+            </nav>
+            <ClientState />
+            <button type="button" aria-label={t.minimise} title={t.minimise} onClick={() => native.invoke("window_minimize")}>
+                <svg viewBox="0 0 12 12">
+                    <path d="M2 6h8" />
+                </svg>
+            </button>
+            <button type="button" aria-label={t.close} title={t.close} onClick={() => native.invoke("window_close")}>
+                <svg viewBox="0 0 12 12">
+                    <path d="M2.5 2.5l7 7M9.5 2.5l-7 7" />
+                </svg>
+            </button>
+        </header>
+    );
+};
+
+/** Keys that work on every page; a page's own come first, and may keep them to themselves. */
+const useKeys = () =>
+    useLayoutEffect(() => {
+        const press = (event: KeyboardEvent) => {
+            if (event.defaultPrevented || document.querySelector("dialog[open]")) return;
+            const place = event.ctrlKey && !event.altKey ? openPlaces[Number(event.key) - 1] : undefined;
+            const goesBack = (event.altKey && event.key === "ArrowLeft") || (event.key === "Escape" && addressNow() !== "/");
+            if (place) open(place.address);
+            else if (goesBack) back();
+            else return;
+            event.preventDefault();
+        };
+        addEventListener("keydown", press);
+        return () => removeEventListener("keydown", press);
+    }, []);
 
 export const App = ({ first }: { first: Locale }) => {
-    const [locale, setLocale] = useState(first);
-    useEvent<[{ locale: Locale }]>("tarn:client-locale-changed", ([changed]) => setLocale(changed.locale));
-    useLayoutEffect(() => {
-        document.documentElement.lang = locale;
-    }, [locale]);
+    useLocale(first);
+    const t = useTexts(texts);
+    const address = useAddress();
+    const page = useShownPage(address);
+    const moment = useMoment();
+    const news = useTurnToHome(moment, address, hasPartsFor);
     usePhaseNotices();
-    const texts = textsFor(locale);
+    useKeys();
     return (
-        <TextsContext.Provider value={texts}>
-            <main>
-                <TitleBar minimise={texts.minimise} close={texts.close} />
-                <Connection />
-                <Settings locale={locale} />
-            </main>
+        <>
+            <Bar place={page.found.place} news={news} />
+            <HereContext.Provider value={hereOf(page.found, t)}>
+                <Shown {...page} moment={moment} />
+            </HereContext.Provider>
             <ClosePrompt />
-        </TextsContext.Provider>
+            <Questions />
+        </>
     );
 };

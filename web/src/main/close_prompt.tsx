@@ -1,7 +1,9 @@
 import { useLayoutEffect, useRef, useState } from "preact/hooks";
 import { useEvent } from "../shared/hooks";
 import { native } from "../shared/native";
-import { useTexts } from "./texts";
+import { Button } from "../shared/parts";
+import { useTexts } from "../shared/texts";
+import * as texts from "./texts";
 
 interface Request {
     requestId: number;
@@ -10,7 +12,7 @@ interface Request {
 
 /** Asks what closing the window should mean. When this page doesn't say in time that it asks, the program does. */
 export const ClosePrompt = () => {
-    const texts = useTexts();
+    const t = useTexts(texts);
     const [request, setRequest] = useState<Request | null>(null);
     const dialog = useRef<HTMLDialogElement>(null);
 
@@ -30,14 +32,14 @@ export const ClosePrompt = () => {
     };
     return (
         <dialog ref={dialog} onCancel={(event) => (event.preventDefault(), choose("cancel"))}>
-            <h2>{texts.closeTitle}</h2>
-            <p>{request.trayAvailable ? texts.closeToTray : texts.closeToTaskbar}</p>
+            <h2>{t.closeTitle}</h2>
+            <p>{request.trayAvailable ? t.closeToTray : t.closeToTaskbar}</p>
             <menu>
-                <button onClick={() => choose("cancel")}>{texts.cancel}</button>
-                <button onClick={() => choose("exit")}>{texts.quit}</button>
-                <button class="main" autofocus onClick={() => choose("minimize")}>
-                    {texts.minimise}
-                </button>
+                <Button do={() => choose("cancel")}>{t.cancel}</Button>
+                <Button do={() => choose("exit")}>{t.quit}</Button>
+                <Button main do={() => choose("minimize")}>
+                    {t.minimise}
+                </Button>
             </menu>
         </dialog>
     );

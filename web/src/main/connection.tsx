@@ -1,6 +1,7 @@
-import { useAnswer } from "../shared/hooks";
-import { type Diagnostic, connectionState } from "./connection_state";
-import { useTexts } from "./texts";
+import { source, useSource } from "../shared/source";
+import { useTexts } from "../shared/texts";
+import { connectionState, type Diagnostic } from "./connection_state";
+import * as texts from "./texts";
 
 declare global {
     interface Window {
@@ -9,25 +10,45 @@ declare global {
 }
 const canReadMatches = window.__TARN_APP_BOOTSTRAP__?.canReadMatches ?? true;
 
-export const Connection = () => {
-    const [diagnostic] = useAnswer<Diagnostic>("runtime_get_lcu_diagnostic", "tarn:lcu-diagnostic");
-    const [version] = useAnswer<string>("runtime_get_app_version");
-    const texts = useTexts();
-    const { mood, title, note } = connectionState(diagnostic ?? null, texts);
+const client = source<Diagnostic>({
+    ask: "runtime_get_lcu_diagnostic",
+    event: "tarn:lcu-diagnostic",
+    brings: "value",
+    everyones: true,
+});
 
+const useConnection = () => {
+    const t = useTexts(texts);
+    const { value, failure } = useSource(client);
+    return value === undefined && !failure ? null : connectionState(value ?? null, t);
+};
+
+/** In the window's bar: is the client there, and who plays? */
+export const ClientState = () => {
+    const state = useConnection();
+    return <span class={`client ${state?.mood ?? ""}`}>{state?.short}</span>;
+};
+
+/** The product's mark, with the player where the lanes meet. It fills Home until there is something else to see. */
+export const Connection = () => {
+    const t = useTexts(texts);
+    const state = useConnection();
     return (
-        <section class={`connection ${mood}`}>
-            <svg class="lanes" viewBox="0 0 560 860" fill="none" aria-hidden="true">
-                <path d="M-40 250c190 0 320 110 320 330v320M600 250c-190 0-320 110-320 330" />
-                <circle class="halo" cx="280" cy="216" r="46" />
-                <circle class="player" cx="280" cy="216" r="20" />
+        <section class={`connection ${state?.mood ?? ""}`}>
+            <svg class="lanes" viewBox="0 0 432 248" preserveAspectRatio="xMidYMin slice" fill="none" aria-hidden="true">
+                <path d="M-24 74C130 74 216 120 216 214V320M456 74C302 74 216 120 216 214" />
+                <circle class="halo" cx="216" cy="48" r="30" />
+                <circle class="player-light" cx="216" cy="48" r="13" />
             </svg>
-            <div aria-live="polite" hidden={diagnostic === undefined}>
-                <h1>{title}</h1>
-                <p>{note}</p>
-                {!canReadMatches && <p class="warning">{texts.matchesUnreadable}</p>}
+            <div aria-live="polite">
+                {state && (
+                    <>
+                        <h1>{state.title}</h1>
+                        <p>{state.note}</p>
+                    </>
+                )}
+                {!canReadMatches && <p class="warning">{t.matchesUnreadable}</p>}
             </div>
-            <footer>{version && `Tarnivel ${version}`}</footer>
         </section>
     );
 };

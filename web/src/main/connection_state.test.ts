@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { type Diagnostic, connectionState } from "./connection_state";
-import { textsFor } from "./texts";
+import { en } from "./texts";
 
 const player = (currentSummoner: Diagnostic["currentSummoner"]): Diagnostic => ({ status: "ready", currentSummoner });
 
@@ -15,5 +15,5 @@ test.each<[Diagnostic | null, string, string]>([
     [{}, "waiting", "Connection unknown"],
     [null, "waiting", "Connection unknown"],
 ])("%o", (diagnostic, mood, title) => {
-    expect(connectionState(diagnostic, textsFor("en-US"))).toMatchObject({ mood, title });
+    expect(connectionState(diagnostic, en)).toMatchObject({ mood, title });
 });

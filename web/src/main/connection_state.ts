@@ -1,4 +1,4 @@
-import type { Texts } from "./texts";
+import type { zh } from "./texts";
 
 // What the program knows of the League client, as far as this page shows it.
 export interface Diagnostic {
@@ -10,6 +10,8 @@ export interface ConnectionState {
     mood: "waiting" | "partial" | "ready";
     title: string;
     note: string;
+    /** For the window's bar. */
+    short: string;
 }
 
 const playerName = ({ currentSummoner }: Diagnostic): string => {
@@ -17,21 +19,22 @@ const playerName = ({ currentSummoner }: Diagnostic): string => {
     return gameName ? gameName + (tagLine ? ` #${tagLine}` : "") : (displayName ?? "");
 };
 
-export const connectionState = (diagnostic: Diagnostic | null, texts: Texts): ConnectionState => {
-    switch (diagnostic?.status) {
-        case "ready":
-            return { mood: "ready", title: playerName(diagnostic) || texts.connected, note: texts.connectedNote };
-        case "account_not_ready":
-            return { mood: "partial", title: texts.noAccount, note: texts.noAccountNote };
-        case "transport_unavailable":
-            return { mood: "partial", title: texts.noAnswer, note: texts.noAnswerNote };
-        case "ambiguous_client":
-        case "selection_required":
-            return { mood: "partial", title: texts.several, note: texts.severalNote };
-        case "not_detected":
-        case "waiting":
-            return { mood: "waiting", title: texts.waiting, note: texts.waitingNote };
-        default:
-            return { mood: "waiting", title: texts.unknown, note: texts.unknownNote };
+const states = {
+    account_not_ready: "noAccount",
+    transport_unavailable: "noAnswer",
+    ambiguous_client: "several",
+    selection_required: "several",
+    not_detected: "waiting",
+    waiting: "waiting",
+} as const;
+
+export const connectionState = (diagnostic: Diagnostic | null, t: typeof zh): ConnectionState => {
+    const status = diagnostic?.status ?? "";
+    if (status === "ready") {
+        const name = playerName(diagnostic!);
+        return { mood: "ready", title: name || t.connected, note: t.connectedNote, short: name || t.connectedShort };
     }
+    const state = Object.hasOwn(states, status) ? states[status as keyof typeof states] : "unknown";
+    const mood = state === "waiting" || state === "unknown" ? "waiting" : "partial";
+    return { mood, title: t[state], note: t[`${state}Note`], short: t[`${state}Short`] };
 };

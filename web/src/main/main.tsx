@@ -1,7 +1,8 @@
 import { render } from "preact";
 import { native } from "../shared/native";
+import { followAccount } from "../shared/source";
+import type { Locale } from "../shared/texts";
 import { App } from "./app";
-import type { Locale } from "./texts";
 
 const { locale } = await native
     .invoke<{ locale: Locale }>("settings_get_client_locale")
@@ -10,3 +11,4 @@ render(<App first={locale} />, document.body);
 
 // The window is shown only now, so nothing here may wait for a frame to be drawn.
 await native.invoke("runtime_mark_main_ready");
+await followAccount();

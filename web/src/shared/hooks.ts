@@ -1,5 +1,6 @@
 import { useLayoutEffect, useState } from "preact/hooks";
 import { native } from "./native";
+import { type Locale, speakIn } from "./texts";
 
 // Both begin with the first drawing of the page, not after it: a page hears all that happens from then on, also while
 // its window is still hidden.
@@ -27,4 +28,15 @@ export const useAnswer = <T>(command: string, event?: string) => {
         native.invoke<T>(command).then(keepNewer, () => keepNewer(null));
     }, [command]);
     return [value, setValue] as const;
+};
+
+/** The player's language, which he may change at any time. */
+export const useLocale = (first: Locale) => {
+    const [locale, setLocale] = useState(first);
+    useEvent<[{ locale: Locale }]>("tarn:client-locale-changed", ([changed]) => setLocale(changed.locale));
+    speakIn(locale);
+    useLayoutEffect(() => {
+        document.documentElement.lang = locale;
+    }, [locale]);
+    return locale;
 };

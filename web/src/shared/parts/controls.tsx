@@ -1,15 +1,32 @@
 import type { ComponentChildren } from "preact";
-import { useTexts } from "./texts";
+import { createContext } from "preact";
+import { useContext } from "preact/hooks";
+import { inOtherLanguage, useTexts } from "../texts";
+import * as texts from "./texts";
 
-/** A click on the label is one on the control; a control of several buttons (`group`) is no part of its label. */
+/** What the player searches the settings for, in small letters; empty while he doesn't. */
+export const SearchContext = createContext("");
+/** The name of the group that rows stand in. */
+export const GroupContext = createContext("");
+
+const matches = (search: string, ...said: (string | undefined)[]) =>
+    !search || said.some((text) => text && `${text}\n${inOtherLanguage(text)}`.toLowerCase().includes(search));
+
+/**
+ * A setting. While the player searches, it shows only if its label, its note or its group has the word, in either
+ * language. A click on the label is one on the control; a control of several buttons (`group`) is no part of its label.
+ */
 export const Row = (props: { label: string; note?: string; failed?: boolean; group?: boolean; children: ComponentChildren }) => {
-    const texts = useTexts();
+    const t = useTexts(texts);
+    const search = useContext(SearchContext);
+    const group = useContext(GroupContext);
+    if (!matches(search, props.label, props.note, group)) return null;
     const Tag = props.group ? "div" : "label";
     return (
         <Tag class="row">
             <span>
                 {props.label}
-                {props.failed ? <small class="failed">{texts.notSaved}</small> : props.note && <small>{props.note}</small>}
+                {props.failed ? <small class="failed">{t.notSaved}</small> : props.note && <small>{props.note}</small>}
             </span>
             {props.children}
         </Tag>
@@ -61,7 +78,7 @@ export const Slider = (props: { value: number; change: (value: number) => void }
 );
 
 export const Stepper = (props: { value: number; step: number; from: number; to: number; change: (value: number) => void }) => {
-    const texts = useTexts();
+    const t = useTexts(texts);
     const button = (by: number, name: string, sign: string) => (
         <button
             type="button"
@@ -74,9 +91,9 @@ export const Stepper = (props: { value: number; step: number; from: number; to: 
     );
     return (
         <div class="stepper">
-            {button(-props.step, texts.smaller, "−")}
+            {button(-props.step, t.smaller, "−")}
             <output>{props.value}%</output>
-            {button(props.step, texts.larger, "+")}
+            {button(props.step, t.larger, "+")}
         </div>
     );
 };

@@ -1,0 +1,49 @@
+import { render } from "preact";
+import { Questions } from "../src/shared/parts/notice";
+import { type Locale, speakIn } from "../src/shared/texts";
+import { play } from "./program";
+import type { Sample } from "./sample";
+import { samples } from "./samples";
+
+// One sample in a page of its own.
+
+const asked = new URLSearchParams(location.search);
+const locale = asked.get("locale") as Locale;
+export const sample = samples.get(asked.get("name") ?? "")!;
+
+/** Once nothing has changed for a moment; where something loads, that is longer than it waits to say so. */
+const settled = () =>
+    new Promise<void>((done) => {
+        let timer: ReturnType<typeof setTimeout>;
+        const wait = () => {
+            clearTimeout(timer);
+            timer = setTimeout(done, document.querySelector(".loading:empty") ? 240 : 60);
+        };
+        wait();
+        new MutationObserver(wait).observe(document, { subtree: true, childList: true, characterData: true, attributes: true });
+    });
+
+const show = (Show: Extract<Sample, { show: unknown }>["show"]) => {
+    speakIn(locale);
+    document.documentElement.lang = locale;
+    render(
+        <>
+            <header class="bar" />
+            <main class="page wide">
+                <Show />
+            </main>
+            <Questions />
+        </>,
+        document.body,
+    );
+};
+
+export const draw = async () => {
+    play(sample, locale);
+    if ("address" in sample) {
+        history.replaceState(null, "", `#${sample.address}`);
+        await import("../src/main/main");
+    } else show(sample.show);
+    await Promise.all([document.fonts.ready, settled()]);
+    if (sample.after) await Promise.all([sample.after(), settled()]);
+};

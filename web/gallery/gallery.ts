@@ -1,0 +1,53 @@
+import { cutTexts } from "./cut_texts";
+import { names } from "./samples";
+
+// Shows the samples one at a time, each in a page of its own. A test drives the same page through `gallery`.
+
+interface SampleWindow extends Window {
+    sample?: { drawn: Promise<void>; errors: string[] };
+}
+
+const frame = document.createElement("iframe");
+
+const show = async (name: string, locale: string) => {
+    const loaded = new Promise((done) => frame.addEventListener("load", done, { once: true }));
+    frame.src = `./frame.html?${new URLSearchParams({ name, locale })}`;
+    await loaded;
+    const shown = frame.contentWindow as SampleWindow;
+    await shown.sample?.drawn.catch((error) => shown.sample?.errors.push(String(error)));
+    return shown;
+};
+
+const gallery = {
+    names,
+    /** Draws a sample and tells what is wrong with it. */
+    async check(name: string, locale: string) {
+        document.body.className = "alone";
+        const { sample, document: page } = await show(name, locale);
+        if (!sample) return ["the sample has no page"];
+        return [...sample.errors, ...cutTexts(page).map((text) => `cut: ${text}`)];
+    },
+};
+declare global {
+    interface Window {
+        gallery: typeof gallery;
+    }
+}
+window.gallery = gallery;
+
+const list = document.createElement("nav");
+const follow = () => {
+    const [name = names[0]!, locale = "zh-CN"] = decodeURI(location.hash.slice(1)).split("|");
+    const link = (to: string, language: string, text: string) => {
+        const made = document.createElement("a");
+        made.href = `#${to}|${language}`;
+        made.textContent = text;
+        if (to === name && language === locale) made.setAttribute("aria-current", "page");
+        return made;
+    };
+    list.replaceChildren(link(name, "zh-CN", "中文"), link(name, "en-US", "English"), ...names.map((to) => link(to, locale, to)));
+    void show(name, locale);
+};
+document.body.append(list, frame);
+addEventListener("hashchange", follow);
+if (!new URLSearchParams(location.search).has("test")) follow();

@@ -1,0 +1,28 @@
+import type { Native } from "../src/shared/native";
+import { type Answers, answerOf, type Sample } from "./sample";
+import { usual } from "./usual";
+
+// The program that a sample talks to. It must be there before the pages' modules, which read it once.
+
+let answers: Answers = {};
+let events: Record<string, unknown> = {};
+
+export const play = (sample: Sample, locale: string) => {
+    answers = { ...usual, settings_get_client_locale: { locale, configured: true }, ...sample.answers };
+    events = sample.events ?? {};
+};
+
+const program: Native = {
+    invoke: async <T>(command: string, args?: Record<string, unknown>) => {
+        const isKnown = command.startsWith("window_") || Object.hasOwn(answers, command);
+        if (!isKnown) throw "not_available";
+        return (await answerOf(answers[command] ?? null, args)) as T;
+    },
+    listen: async <T>(event: string, handler: (payload: T) => void) => {
+        if (Object.hasOwn(events, event)) setTimeout(() => handler(events[event] as T));
+        return async () => {};
+    },
+    emit: async () => null,
+    window: { label: "main", close: async () => null, minimize: async () => null, startDragging: async () => null },
+};
+Object.defineProperty(window, "tarnivel", { value: program });

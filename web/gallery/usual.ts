@@ -1,0 +1,17 @@
+import type { Answers } from "./sample";
+
+/** What the program answers in most samples: the client is closed, the settings are as at first. */
+export const usual: Answers = {
+    runtime_get_lcu_diagnostic: { status: "waiting" },
+    runtime_get_app_version: "2.4.7",
+    runtime_mark_main_ready: null,
+    overlay_get_runtime_snapshot: { rawPhase: "None" },
+    auth_read_session: null,
+    coach_voice_control: [],
+    window_get_display_scale: { userScalePercent: 100, actualScalePercent: 100, autoFitted: false },
+    settings_get_launch_on_startup: false,
+    settings_get_visuals: { coachVoiceEnabled: true, volume: 50 },
+    settings_get_beta_coach_features: Object.fromEntries(
+        ["TOP", "JUNGLE", "MID", "ADC", "SUPPORT"].map((role) => [role, { liveBubbles: role !== "SUPPORT" }]),
+    ),
+};

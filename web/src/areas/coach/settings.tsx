@@ -1,0 +1,70 @@
+import { call } from "../../shared/call";
+import { Choices, Row, Slider, Switch, useSetting } from "../../shared/parts";
+import { source } from "../../shared/source";
+import { useTexts } from "../../shared/texts";
+import * as texts from "./texts";
+
+interface Visuals {
+    coachVoiceEnabled: boolean;
+    volume: number;
+}
+const visuals = source<Visuals>({ ask: "settings_get_visuals", event: "tarn:update-visuals", brings: "value" });
+
+const Voice = () => {
+    const t = useTexts(texts);
+    const { value, failed, save } = useSetting(visuals);
+    if (!value) return null;
+    const change = (payload: Partial<Visuals>) =>
+        save({ ...value, ...payload }, () => call("settings_update_visuals", { payload }), Object.keys(payload)[0]);
+    return (
+        <>
+            <Row label={t.voice} failed={failed === "coachVoiceEnabled"}>
+                <Switch on={value.coachVoiceEnabled} change={(coachVoiceEnabled) => change({ coachVoiceEnabled })} />
+            </Row>
+            <Row label={t.volume} failed={failed === "volume"}>
+                <Slider value={value.volume} change={(volume) => change({ volume })} />
+            </Row>
+        </>
+    );
+};
+
+type Role = keyof typeof texts.zh.roles;
+type Feature = keyof typeof texts.zh.features;
+
+const features = source<Record<Role, Record<Feature, boolean>>>({
+    ask: "settings_get_beta_coach_features",
+    event: "tarn:beta-coach-features-updated",
+    brings: "value",
+});
+
+const ByRole = () => {
+    const t = useTexts(texts);
+    const { value, failed, save } = useSetting(features);
+    if (!value) return null;
+    // Saving replaces the whole record.
+    const change = (role: Role, feature: Feature, on: boolean) => {
+        const payload = { ...value, [role]: { ...value[role], [feature]: on } };
+        void save(payload, () => call("settings_save_beta_coach_features", { payload }), feature);
+    };
+    return (
+        <>
+            {(Object.entries(t.features) as [Feature, string][]).map(([feature, label]) => (
+                <Row group label={label} note={t.byRole} failed={failed === feature}>
+                    <Choices
+                        label={label}
+                        options={t.roles}
+                        chosen={(role) => value[role][feature]}
+                        change={(role, on) => change(role, feature, on)}
+                    />
+                </Row>
+            ))}
+        </>
+    );
+};
+
+export default () => (
+    <>
+        <Voice />
+        <ByRole />
+    </>
+);

@@ -1,0 +1,78 @@
+import { useState } from "preact/hooks";
+import { call } from "../../shared/call";
+import { Choice, Row, Stepper, Switch, useSetting } from "../../shared/parts";
+import { source, useSource } from "../../shared/source";
+import { currentLocale, type Locale, useTexts } from "../../shared/texts";
+import * as texts from "./texts";
+
+const Language = () => {
+    const t = useTexts(texts);
+    const [failed, setFailed] = useState(false);
+    // The page changes its language when it hears that the program has.
+    const change = (locale: Locale) =>
+        call("settings_set_client_locale", { locale }).then(
+            () => setFailed(false),
+            () => setFailed(true),
+        );
+    return (
+        <Row group label={t.language} failed={failed}>
+            <Choice label={t.language} value={currentLocale()} options={{ "zh-CN": "中文", "en-US": "English" }} change={change} />
+        </Row>
+    );
+};
+
+interface DisplayScale {
+    userScalePercent: number;
+    actualScalePercent: number;
+    autoFitted: boolean;
+}
+const displayScale = source<DisplayScale>({ ask: "window_get_display_scale", everyones: true });
+
+const Scale = () => {
+    const t = useTexts(texts);
+    const { value, failed, save } = useSetting(displayScale);
+    if (!value) return null;
+    const change = (userScalePercent: number) =>
+        save({ ...value, userScalePercent, autoFitted: false }, () => call("window_set_display_scale", { userScalePercent }));
+    const note = value.autoFitted ? t.scaleFitted(value.actualScalePercent) : undefined;
+    return (
+        <Row group label={t.scale} note={note} failed={failed !== undefined}>
+            <Stepper value={value.userScalePercent} step={10} from={50} to={200} change={change} />
+        </Row>
+    );
+};
+
+const launchOnStartup = source<boolean | null>({ ask: "settings_get_launch_on_startup", everyones: true });
+
+const Startup = () => {
+    const t = useTexts(texts);
+    const { value, failed, save } = useSetting(launchOnStartup);
+    if (typeof value !== "boolean") return null; // only an installed copy can be started with the system
+    return (
+        <Row label={t.startup} failed={failed !== undefined}>
+            <Switch on={value} change={(enabled) => save(enabled, () => call("settings_set_launch_on_startup", { enabled }))} />
+        </Row>
+    );
+};
+
+const version = source<string>({ ask: "runtime_get_app_version", everyones: true });
+
+const Version = () => {
+    const t = useTexts(texts);
+    const { value } = useSource(version);
+    if (!value) return null;
+    return (
+        <Row group label={t.version}>
+            <output>{value}</output>
+        </Row>
+    );
+};
+
+export default () => (
+    <>
+        <Language />
+        <Scale />
+        <Startup />
+        <Version />
+    </>
+);

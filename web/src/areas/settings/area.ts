@@ -1,0 +1,5 @@
+import type { Area } from "../../main/area";
+
+const page = () => import("./page");
+
+export default { pages: { "/settings": page, "/settings/:group": page } } satisfies Area;

@@ -1,0 +1,12 @@
+export { type Action, Button } from "./button";
+export { type Bar, Bars, Form, type Line, TimeChart } from "./charts";
+export { Choice, Choices, Row, Slider, Stepper, Switch } from "./controls";
+export { LinkToShare } from "./link_to_share";
+export { type Column, List, Table } from "./list";
+export { ask, Notice } from "./notice";
+export { Guard, Link, Page, Section } from "./page";
+export { Picture, type PictureOf } from "./picture";
+export { Light, Player, Result, type Tone } from "./player";
+export { useSetting } from "./setting";
+export { Await, Failed, State, type StateKind } from "./state";
+export { Video } from "./video";
