@@ -1,0 +1,52 @@
+#pragma once
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include "base/core/json.hpp"
+#include "services/match_store/connected_accounts.hpp"
+
+// The player's match list as it is kept on this machine, so that it can be shown at once, also while no client runs.
+// Everything here reads or writes the match database or, where that fails, a file.
+namespace tarnivel::match_history {
+
+struct LocalMatchHistory {
+    std::string puuid;
+    std::string source;
+    std::int64_t last_sync_time = 0;   // Unix milliseconds; 0 when it never was
+    std::int64_t scanned_matches = 0;  // from how many the list was made
+    Json::Items matches;               // newest first
+    Json duo_partners = Json::array();
+};
+
+struct HistoryPage {
+    std::uint64_t number = 1, size = 20;  // both at least 1
+    auto operator<=>(const HistoryPage&) const = default;
+};
+
+// What pages get. Its "syncStatus" is for the caller to set.
+Json build_local_matches_page(const LocalMatchHistory& history, HistoryPage page);
+void set_local_matches_sync_status(Json& list_page, std::string_view status, bool refreshing);
+
+std::optional<LocalMatchHistory> load_stored_history(std::string_view puuid);
+
+// Nothing without matches. The rows may be completed from stored details and timelines.
+enum class HistoryRows { as_stored, completed };
+std::optional<Json> read_cached_local_matches(std::string_view puuid, HistoryPage page, HistoryRows rows);
+
+// For when no client runs: the list of the account that was connected last. Creates no database.
+Json read_offline_local_matches(const std::optional<match_store::LastConnectedAccount>& account, HistoryPage page);
+
+// Adds to the stored list: its matches replace their rows, others stay.
+Result<> persist_local_history(const LocalMatchHistory& history);
+std::uint64_t history_revision();  // grows with every change of a stored list
+
+// Whether the stored list is older than a minute, or lacks what timelines tell about its newest matches.
+bool local_history_refresh_due(std::string_view puuid, std::int64_t now_ms);
+bool history_needs_timeline_enrichment(const LocalMatchHistory& history);
+std::size_t timeline_enrich_limit();  // for how many of the newest matches timelines are fetched
+
+// What the list has of a match, whoever's it is; older files are searched too.
+std::optional<Json> find_stored_match_record(std::int64_t game_id);
+
+}
