@@ -21,10 +21,4 @@ using TlsStream = beast::ssl_stream<beast::tcp_stream>;
 using BeastRequest = beast::http::request<beast::http::string_body>;
 using BeastResponse = beast::http::response<beast::http::string_body>;
 
-// A proper end, also when the other side didn't wait for our own goodbye.
-template <class Stream>
-bool said_goodbye(const websocket::stream<Stream>& socket, error_code failed) {
-    return failed == websocket::error::closed || socket.reason().code != websocket::close_code::none;
-}
-
 }

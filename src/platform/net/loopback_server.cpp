@@ -54,10 +54,8 @@ private:
     }
 
     void serve(beast::tcp_stream stream) {
-        if (options_.tls)
-            std::make_shared<HttpSession<TlsStream>>(TlsStream(std::move(stream), tls_), options_, entrance_)->start();
-        else
-            std::make_shared<HttpSession<beast::tcp_stream>>(std::move(stream), options_, entrance_)->start();
+        start_http_session(options_.tls ? ByteStream(std::move(stream), tls_) : ByteStream(std::move(stream)), options_,
+                           entrance_);
     }
 
     const LoopbackServerOptions options_;

@@ -1,6 +1,6 @@
 #pragma once
 #include "base/core/failures.hpp"
-#include "platform/net/beast.hpp"
+#include "platform/net/byte_stream.hpp"
 #include "platform/net/socket_outbox.hpp"
 
 namespace tarnivel {
@@ -15,100 +15,9 @@ void run_handler(F call) {
     }
 }
 
-// One client's WebSocket connection: reads, and writes what its outbox holds. Everything runs on its strand.
-template <class Stream>
-class SocketSession final : public SocketSteps, public std::enable_shared_from_this<SocketSession<Stream>> {
-public:
-    SocketSession(Stream stream, const WebSocketRules& rules, std::shared_ptr<Entrance> entrance, std::string peer)
-        : socket_(std::move(stream)),
-          rules_(rules),
-          outbox_(std::make_shared<SocketOutbox>(std::move(entrance), std::move(peer), rules.queue_limit)) {}
-
-    void start(BeastRequest upgrade, ServerRequest request) {
-        outbox_->belong_to(this->weak_from_this());
-        beast::get_lowest_layer(socket_).expires_never();
-        socket_.set_option(websocket::stream_base::timeout{.handshake_timeout = handshake_within,
-                                                           .idle_timeout = websocket::stream_base::none(),
-                                                           .keep_alive_pings = false});
-        socket_.read_message_max(rules_.message_limit);
-        socket_.auto_fragment(false);  // else a long text goes out in many small frames
-        upgrade_ = std::move(upgrade);
-        socket_.async_accept(upgrade_,
-                             [self = this->shared_from_this(), request = std::move(request)](error_code failed) {
-                                 if (failed) return self->finish(failed.message());
-                                 self->open(request);
-                             });
-    }
-
-    asio::any_io_executor executor() override { return socket_.get_executor(); }
-
-    void write_next() override {
-        SharedText text = outbox_->next();
-        if (!text) return;
-        socket_.text(true);
-        const auto bytes = asio::buffer(*text);
-        socket_.async_write(bytes,
-                            [self = this->shared_from_this(), text = std::move(text)](error_code failed, std::size_t) {
-                                if (failed) return self->finish(failed.message());
-                                self->outbox_->written(text->size());
-                                self->write_next();
-                            });
-    }
-
-    void say_goodbye() override {
-        socket_.async_close(websocket::close_code::going_away,
-                            [self = this->shared_from_this()](error_code) { self->drop(); });
-    }
-
-    void drop() override { beast::get_lowest_layer(socket_).close(); }
-
-    void write_raw(const std::string& bytes) override {
-        error_code ignored;
-        asio::write(socket_.next_layer(), asio::buffer(bytes), ignored);
-    }
-
-private:
-    static constexpr auto handshake_within = std::chrono::seconds(30);  // the closing one, too
-
-    void open(const ServerRequest& request) {
-        std::vector<std::string> first;
-        if (rules_.opened) run_handler([&] { first = rules_.opened(outbox_, request); });
-        outbox_->open(std::move(first));
-        write_next();
-        read_next();
-    }
-
-    void read_next() {
-        socket_.async_read(buffer_, [self = this->shared_from_this()](error_code failed, std::size_t) {
-            if (failed) return self->finish(said_goodbye(self->socket_, failed) ? "" : failed.message());
-            if (self->finished_) return;  // a message that had come already when a write failed
-            self->hand_over();
-            self->read_next();
-        });
-    }
-
-    void hand_over() {
-        std::string text = socket_.got_text() ? beast::buffers_to_string(buffer_.data()) : "";
-        buffer_.consume(buffer_.size());
-        run_handler([&] {
-            if (socket_.got_text() && rules_.text) rules_.text(outbox_, std::move(text));
-            if (!socket_.got_text() && rules_.binary) rules_.binary(outbox_);
-        });
-    }
-
-    void finish(const std::string& error) {
-        outbox_->end();
-        drop();
-        if (std::exchange(finished_, true) || !rules_.closed) return;
-        run_handler([&] { rules_.closed(outbox_, error); });
-    }
-
-    websocket::stream<Stream> socket_;
-    const WebSocketRules& rules_;
-    const std::shared_ptr<SocketOutbox> outbox_;
-    BeastRequest upgrade_;
-    beast::flat_buffer buffer_;
-    bool finished_ = false;
-};
+// Makes a connection that asked for it a WebSocket: reads, and writes what its outbox holds, until it ends. The rules
+// must last as long.
+void start_socket_session(ByteStream stream, const WebSocketRules& rules, std::shared_ptr<Entrance> entrance,
+                          BeastRequest upgrade, ServerRequest request);
 
 }

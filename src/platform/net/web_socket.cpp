@@ -1,8 +1,8 @@
 #include "platform/net/web_socket.hpp"
 #include <deque>
-#include "platform/net/beast.hpp"
 #include "platform/net/entrance.hpp"
 #include "platform/net/io_threads.hpp"
+#include "platform/net/reach.hpp"
 
 namespace tarnivel {
 
@@ -20,18 +20,6 @@ struct ClientThread {
 ClientThread& client_thread() {
     static ClientThread thread;
     return thread;
-}
-
-using Addresses = std::vector<tcp::endpoint>;
-
-std::expected<Addresses, error_code> addresses_of(const std::string& host, int port) {
-    asio::io_context unused;
-    error_code failed;
-    Addresses addresses;
-    for (const auto& found : tcp::resolver(unused).resolve(host, std::to_string(port), failed))
-        addresses.push_back(found.endpoint());
-    if (failed) return std::unexpected(failed);
-    return addresses;
 }
 
 // What the connection's thread and the waiting caller share.
@@ -58,17 +46,16 @@ Error failure(std::string_view kind, const error_code& code) {
     return Error(std::string(code == beast::error::timeout ? http_failure::timeout : kind)).in(code.message());
 }
 
-template <class Stream>
-class Connection : public std::enable_shared_from_this<Connection<Stream>> {
+class Connection : public std::enable_shared_from_this<Connection> {
 public:
-    Connection(Stream stream, WebSocketRequest request, Url url)
+    Connection(ByteStream stream, WebSocketRequest request, Url url)
         : request_(std::move(request)),
           url_(std::move(url)),
           socket_(std::move(stream)),
           goodbye_(socket_.get_executor()) {}
 
     Result<> connect(const Scope& scope) {
-        asio::post(socket_.get_executor(), [self = this->shared_from_this()] { self->look_up(); });
+        asio::post(socket_.get_executor(), [self = shared_from_this()] { self->look_up(); });
         auto connected = connected_.wait(scope.within(request_.connect));
         if (!connected) leave();
         return connected;
@@ -83,24 +70,23 @@ public:
         unread_bytes_ -= message.size();
         if (paused_ && unread_bytes_ < most_unread_bytes) {
             paused_ = false;
-            asio::post(socket_.get_executor(), [self = this->shared_from_this()] { self->read_next(); });
+            asio::post(socket_.get_executor(), [self = shared_from_this()] { self->read_next(); });
         }
         return message;
     }
 
     Result<> write(const Scope& scope, std::string text) {
         auto written = std::make_shared<Outcome>();
-        asio::post(socket_.get_executor(),
-                   [self = this->shared_from_this(), written, text = std::move(text)]() mutable {
-                       self->writes_.emplace_back(std::move(text), written);
-                       if (self->writes_.size() == 1) self->write_next();
-                   });
+        asio::post(socket_.get_executor(), [self = shared_from_this(), written, text = std::move(text)]() mutable {
+            self->writes_.emplace_back(std::move(text), written);
+            if (self->writes_.size() == 1) self->write_next();
+        });
         return written->wait(scope);
     }
 
     // Says goodbye, but doesn't wait long for an answer.
     void leave() {
-        asio::post(socket_.get_executor(), [self = this->shared_from_this()] {
+        asio::post(socket_.get_executor(), [self = shared_from_this()] {
             self->left_ = true;
             if (!self->socket_.is_open()) return self->drop();
             self->goodbye_.expires_after(goodbye_within);
@@ -110,7 +96,7 @@ public:
     }
 
 private:
-    beast::tcp_stream& lowest() { return beast::get_lowest_layer(socket_); }
+    beast::tcp_stream& lowest() { return socket_.next_layer().tcp(); }
     void drop() { lowest().close(); }
 
     // The steps of connecting, one after the other.
@@ -122,7 +108,7 @@ private:
         if (!is_a_name) return reach(Addresses{{address, static_cast<std::uint16_t>(port)}});
 
         // The system can't be told to give up looking. At the program's end nobody waits for this thread.
-        std::thread([host = url_.host, port, entrance = client_thread().entrance, weak = this->weak_from_this()] {
+        std::thread([host = url_.host, port, entrance = client_thread().entrance, weak = weak_from_this()] {
             auto found = addresses_of(host, port);
             entrance->enter([weak, found = std::move(found)] {
                 if (auto self = weak.lock())
@@ -135,25 +121,19 @@ private:
         if (left_) return;
         if (!addresses) return refuse(failure(http_failure::connect, addresses.error()));
         lowest().expires_after(request_.connect);
-        lowest().async_connect(*addresses, [self = this->shared_from_this()](error_code failed, const tcp::endpoint&) {
+        async_reach(lowest(), *addresses, [self = shared_from_this()](error_code failed) {
             if (failed) return self->refuse(failure(http_failure::connect, failed));
-            self->lowest().socket().set_option(tcp::no_delay(true), failed);
             self->secure();
         });
     }
 
     void secure() {
-        if constexpr (std::is_same_v<Stream, TlsStream>) {
-            SSL_set_tlsext_host_name(socket_.next_layer().native_handle(), url_.host.c_str());
-            socket_.next_layer().async_handshake(asio::ssl::stream_base::client,
-                                                 [self = this->shared_from_this()](error_code failed) {
-                                                     if (failed)
-                                                         return self->refuse(failure(http_failure::tls, failed));
-                                                     self->upgrade();
-                                                 });
-        } else {
-            upgrade();
-        }
+        ByteStream& stream = socket_.next_layer();
+        if (TlsStream* tls = stream.tls()) SSL_set_tlsext_host_name(tls->native_handle(), url_.host.c_str());
+        stream.async_handshake(asio::ssl::stream_base::client, [self = shared_from_this()](error_code failed) {
+            if (failed) return self->refuse(failure(http_failure::tls, failed));
+            self->upgrade();
+        });
     }
 
     void upgrade() {
@@ -171,7 +151,7 @@ private:
         const std::string host = Url{.scheme = url_.scheme, .host = url_.host, .port = url_.port}.origin();
         auto answer = std::make_shared<websocket::response_type>();
         socket_.async_handshake(*answer, host.substr(host.find("//") + 2), target,
-                                [self = this->shared_from_this(), answer](error_code failed) {
+                                [self = shared_from_this(), answer](error_code failed) {
                                     if (failed == websocket::error::upgrade_declined)
                                         return self->refuse(Error(fmt::format("status {}", answer->result_int())));
                                     if (failed) return self->refuse(failure(http_failure::broken, failed));
@@ -183,7 +163,7 @@ private:
     void refuse(Error error) { connected_.set(std::unexpected(std::move(error))); }
 
     void read_next() {
-        socket_.async_read(buffer_, [self = this->shared_from_this()](error_code failed, std::size_t) {
+        socket_.async_read(buffer_, [self = shared_from_this()](error_code failed, std::size_t) {
             if (failed && said_goodbye(self->socket_, failed)) return self->end(Error("closed"));
             if (failed) return self->end(failure(http_failure::broken, failed));
             std::string message = beast::buffers_to_string(self->buffer_.data());
@@ -212,7 +192,7 @@ private:
         if (writes_.empty()) return;
         socket_.text(true);
         socket_.async_write(
-            asio::buffer(writes_.front().first), [self = this->shared_from_this()](error_code failed, std::size_t) {
+            asio::buffer(writes_.front().first), [self = shared_from_this()](error_code failed, std::size_t) {
                 auto& written = *self->writes_.front().second;
                 written.set(failed ? Result<>(std::unexpected(failure(http_failure::broken, failed))) : Result<>());
                 self->writes_.pop_front();
@@ -222,7 +202,7 @@ private:
 
     const WebSocketRequest request_;
     const Url url_;
-    websocket::stream<Stream> socket_;
+    WebSocketStream socket_;
     asio::steady_timer goodbye_;
     beast::flat_buffer buffer_;
     std::deque<std::pair<std::string, std::shared_ptr<Outcome>>> writes_;
@@ -237,23 +217,22 @@ private:
     std::optional<Error> ended_;
 };
 
-template <class Stream>
 class Client final : public WebSocketClient {
 public:
-    explicit Client(std::shared_ptr<Connection<Stream>> connection) : connection_(std::move(connection)) {}
+    explicit Client(std::shared_ptr<Connection> connection) : connection_(std::move(connection)) {}
     ~Client() override { connection_->leave(); }
     Result<std::string> read(const Scope& scope) override { return connection_->read(scope); }
     Result<> write(const Scope& scope, std::string text) override { return connection_->write(scope, std::move(text)); }
 
 private:
-    std::shared_ptr<Connection<Stream>> connection_;
+    std::shared_ptr<Connection> connection_;
 };
 
-template <class Stream>
-Result<std::unique_ptr<WebSocketClient>> open(const Scope& scope, Stream stream, WebSocketRequest request, Url url) {
-    auto connection = std::make_shared<Connection<Stream>>(std::move(stream), std::move(request), std::move(url));
+Result<std::unique_ptr<WebSocketClient>> open(const Scope& scope, ByteStream stream, WebSocketRequest request,
+                                              Url url) {
+    auto connection = std::make_shared<Connection>(std::move(stream), std::move(request), std::move(url));
     TRY(connection->connect(scope));
-    return std::make_unique<Client<Stream>>(std::move(connection));
+    return std::make_unique<Client>(std::move(connection));
 }
 
 Result<asio::ssl::context> tls_context(const CertificateRule& rule, const Url& url) {
@@ -280,12 +259,12 @@ Result<std::unique_ptr<WebSocketClient>> WebSocketClient::connect(const Scope& s
     TRY(check_headers(request.headers));
     const Url url = TRY(in("web socket", Url::parse(request.url)));
     beast::tcp_stream stream(asio::make_strand(client_thread().threads.context()));
-    if (url.scheme == "ws") return open(scope, std::move(stream), std::move(request), url);
+    if (url.scheme == "ws") return open(scope, ByteStream(std::move(stream)), std::move(request), url);
     if (url.scheme != "wss") return fail("web socket: not such an address");
     asio::ssl::context context = TRY(tls_context(request.certificates, url));
-    TlsStream secured(std::move(stream), context);
+    ByteStream secured(std::move(stream), context);
     if (request.certificates.kind != CertificateRule::Kind::unchecked)
-        secured.set_verify_callback(asio::ssl::host_name_verification(url.host));
+        secured.tls()->set_verify_callback(asio::ssl::host_name_verification(url.host));
     return open(scope, std::move(secured), std::move(request), url);
 }
 
