@@ -10,6 +10,7 @@
 #include "coach/guidance/status_display.hpp"
 #include "coach/reminders/conditions/situation.hpp"
 #include "coach/reminders/engine/evaluation.hpp"
+#include "coach/reminders/engine/purchase_advice.hpp"
 #include "coach/reminders/engine/state.hpp"
 #include "coach/reminders/library/game_rules.hpp"
 #include "coach/reminders/library/reminder_session_runtime.hpp"

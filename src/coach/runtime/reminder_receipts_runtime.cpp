@@ -6,7 +6,6 @@
 #include "coach/guidance/decision_records.hpp"
 #include "coach/reminders/engine/delivery_limits.hpp"
 #include "coach/reminders/engine/state.hpp"
-#include "coach/reminders/library/reminder_rules_runtime.hpp"
 #include "coach/reminders/library/reminder_session_runtime.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
 #include "coach/runtime/live_state.hpp"

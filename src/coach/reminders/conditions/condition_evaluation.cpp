@@ -315,7 +315,7 @@ bool ConditionEvaluation::is_subject(const Json& player, const Json& condition) 
 
 // One player for whom it holds is enough.
 ConditionOutcome ConditionEvaluation::of_players(const Json& condition, std::string_view kind) {
-    // A lone figure is watched for its step over the limit; beside others it is a memory.
+    // A lone figure is watched for its step over the limit; beside others it is a state.
     ConditionOutcome outcome{.is_level = kind == "stat" ? !is_single_ : kind == "item" && is_single_};
     bool has_subject = false, has_unknown = false;
     for (const Json& player : snapshot_all_players(pass_.snapshot)) {

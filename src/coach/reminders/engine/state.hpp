@@ -9,7 +9,7 @@
 #include "coach/reminders/conditions/condition_memory.hpp"
 #include "coach/reminders/conditions/resource_calls.hpp"
 #include "coach/reminders/engine/jungle_call_pacing.hpp"
-#include "coach/reminders/engine/purchase_advice.hpp"
+#include "coach/reminders/engine/purchase_memory.hpp"
 #include "coach/reminders/packs/similar_texts.hpp"
 
 namespace tarnivel::coach {

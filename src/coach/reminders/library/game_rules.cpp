@@ -6,7 +6,6 @@
 #include "coach/reminders/library/coach_reminder_library_runtime.hpp"
 #include "coach/reminders/library/effective_rules.hpp"
 #include "coach/reminders/library/library_queries.hpp"
-#include "coach/reminders/library/reminder_rules_runtime.hpp"
 #include "coach/reminders/library/reminder_session_runtime.hpp"
 #include "coach/reminders/rules/rule_branches.hpp"
 #include "coach/reminders/rules/rule_density.hpp"

@@ -42,11 +42,6 @@ Json with_unseen_rules(const Json& rules, const ReminderLibrary& library) {
 
 }
 
-bool reminder_runtime_active(const bridge::ServiceContext& context) {
-    return settings::runtime_auth_token(context.settings) && !bridge::current_game_id_text(context.bridge).empty() &&
-           bridge::is_in_game_phase(bridge::current_gameflow_phase(context.bridge));
-}
-
 std::vector<std::string> enemy_jungler_warmup_places(const bridge::ServiceContext& context, std::string_view locale) {
     if (!reminder_runtime_active(context)) return {};
     return jungler_watch_places(*load_game_reminder_rules(context), locale);

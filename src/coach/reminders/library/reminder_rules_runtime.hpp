@@ -9,9 +9,6 @@
 // The list of rules that the player edits, and who must know when it changes.
 namespace tarnivel::coach {
 
-// While a signed-in user plays
-bool reminder_runtime_active(const bridge::ServiceContext& context);
-
 // The lines in which the running match may tell where the enemy's jungler was seen, in "zh-CN" or "en-US"
 std::vector<std::string> enemy_jungler_warmup_places(const bridge::ServiceContext& context, std::string_view locale);
 

@@ -2,8 +2,14 @@
 #include "platform/web_view/application.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/settings/account_identity.hpp"
+#include "services/settings/runtime_auth.hpp"
 
 namespace tarnivel::coach {
+
+bool reminder_runtime_active(const bridge::ServiceContext& context) {
+    return settings::runtime_auth_token(context.settings) && !bridge::current_game_id_text(context.bridge).empty() &&
+           bridge::is_in_game_phase(bridge::current_gameflow_phase(context.bridge));
+}
 
 LockedReminderSession lock_reminder_session(const bridge::ServiceContext& context) {
     auto session = context.application.managed().get<ReminderRuntime>().session.lock();

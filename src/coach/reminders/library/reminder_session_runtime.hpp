@@ -7,6 +7,9 @@
 // The session of the signed-in user's match, as the pages and the tick reach it.
 namespace tarnivel::coach {
 
+// While a signed-in user plays
+bool reminder_runtime_active(const bridge::ServiceContext& context);
+
 // Brought up to date first: what belonged to another match is gone. Hold it for short steps only, and take nothing of
 // the live coach's state meanwhile.
 using LockedReminderSession = decltype(std::declval<Guarded<ReminderSession>&>().lock());
