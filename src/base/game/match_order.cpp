@@ -13,10 +13,8 @@ bool newest_match_first(const Json& a, const Json& b) {
 }
 
 bool newest_match_first_by_id_keys(const Json& a, const Json& b) {
-    return larger_first(a, b, [](const Json& match) {
-        return std::pair(lenient_i64(match["gameCreation"]),
-                         lenient_i64(first_present_key(match, {"gameId", "game_id"})));
-    });
+    return larger_first(
+        a, b, [](const Json& match) { return std::pair(lenient_i64(match["gameCreation"]), listed_game_id(match)); });
 }
 
 bool newest_match_first_strict(const Json& a, const Json& b) {

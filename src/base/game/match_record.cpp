@@ -11,29 +11,6 @@ using Number = std::optional<double>;
 
 // --- The player ---
 
-const Json* find_focus_participant(const Json& detail, std::string_view puuid) {
-    puuid = trim(puuid);
-    const auto participants = detail["participants"].items();
-    const auto is_player = [&](const Json& value) { return ascii_equal(json_trimmed_string(value), puuid); };
-    const auto find = [&](auto matches) -> const Json* {
-        const auto found = std::ranges::find_if(participants, matches);
-        return found == participants.end() ? nullptr : &*found;
-    };
-
-    std::int64_t id = 0;
-    for (const Json& identity : detail["participantIdentities"].items()) {
-        if (!is_player(identity["player"]["puuid"])) continue;
-        id = lenient_i64(identity["participantId"]);
-        break;
-    }
-    const Json* found = nullptr;
-    if (id >= 1)
-        found = find([&](const Json& each) { return lenient_i64(each["participantId"]) == id; });
-    else if (!puuid.empty())
-        found = find([&](const Json& each) { return is_player(each["puuid"]); });
-    return found || participants.size() != 1 ? found : &participants.front();
-}
-
 // The places from 1 to 6. Ids that no augment has are dropped.
 Json collect_augment_ids(const Json& participant) {
     constexpr std::size_t places = 6;
@@ -112,7 +89,8 @@ Json objective_participation(const Json& participant, Number own, Number of_team
 
 Json build_participant_record(const Json& detail, std::string_view puuid) {
     if (first_member(detail, {"championId", "kills", "totalDamageDealtToChampions"})) return detail;
-    const Json* found = find_focus_participant(detail, puuid);
+    const Json* found = find_match_participant(detail, puuid);
+    if (!found && names_one_player(detail)) found = &detail["participants"][0];
     if (!found) return {};
     const Json& participant = *found;
     const Json& stats = statistics_of(participant);
@@ -185,7 +163,7 @@ Json build_participant_record(const Json& detail, std::string_view puuid) {
         record.set(key, stat_or_own(participant, key));
 
     // A row of the client's history has the player alone. Sums over him would make every share his own.
-    if (detail["participants"].size() > 1) {
+    if (!names_one_player(detail)) {
         const TeamSums sums = team_sums(detail, team_id);
         const auto own = [&](std::string_view key) { return json_finite_f64(stats[key]).value_or(0); };
         record.set("teamKills", sums.kills);
@@ -196,10 +174,33 @@ Json build_participant_record(const Json& detail, std::string_view puuid) {
     return record;
 }
 
+const Json* find_match_participant(const Json& detail, std::string_view puuid) {
+    puuid = trim(puuid);
+    const auto participants = detail["participants"].items();
+    const auto is_player = [&](const Json& value) { return ascii_equal(json_trimmed_string(value), puuid); };
+    const auto find = [&](auto matches) -> const Json* {
+        const auto found = std::ranges::find_if(participants, matches);
+        return found == participants.end() ? nullptr : &*found;
+    };
+
+    std::int64_t id = 0;
+    for (const Json& identity : detail["participantIdentities"].items()) {
+        if (!is_player(identity["player"]["puuid"])) continue;
+        id = lenient_i64(identity["participantId"]);
+        break;
+    }
+    if (id >= 1) return find([&](const Json& each) { return lenient_i64(each["participantId"]) == id; });
+    return puuid.empty() ? nullptr : find([&](const Json& each) { return is_player(each["puuid"]); });
+}
+
+bool names_one_player(const Json& detail) { return detail["participants"].size() == 1; }
+
 std::int64_t match_game_id(const Json& record) {
     const Json* own = record.find("gameId");
     return lenient_i64(own ? *own : record["metadata"]["gameId"]);
 }
+
+std::int64_t listed_game_id(const Json& entry) { return lenient_i64(first_present_key(entry, {"gameId", "game_id"})); }
 
 std::int64_t request_game_id(std::span<const Json> arguments) {
     if (arguments.empty()) return 0;

@@ -2,6 +2,7 @@
 #include "base/core/atomic_file.hpp"
 #include "base/core/log.hpp"
 #include "base/game/match_fields.hpp"
+#include "base/game/match_record.hpp"
 #include "base/game/timeline/gpi_timeline_analysis.hpp"
 #include "base/game/timeline/lcu_sgp_timeline.hpp"
 #include "platform/system/runtime_env.hpp"
@@ -11,10 +12,12 @@
 #include "services/lcu/sgp_credentials.hpp"
 #include "services/match_history/current_player.hpp"
 #include "services/match_history/match_products.hpp"
-#include "services/match_store/canonical_matches.hpp"
+#include "services/match_history/recorded_evidence.hpp"
 #include "services/settings/earlier_installs.hpp"
 
 namespace tarnivel::match_history {
+
+using match_store::CanonicalRecord;
 
 namespace {
 
@@ -35,19 +38,27 @@ std::optional<fs::path> timeline_cache_file_path(std::int64_t game_id) {
 }
 
 // The file holds the timeline itself, or it under "data".
-std::optional<CachedTimeline> extract_cached_timeline(const Json& file, std::string_view default_source) {
+std::optional<CanonicalRecord> extract_cached_timeline(const Json& file, std::string_view default_source) {
     const Json& timeline = file["frames"].is_array() ? file : file["data"];
     if (!has_frames(timeline)) return {};
     const std::string_view source = json_trimmed_string(file["source"]);
-    return CachedTimeline{timeline, std::string(source.empty() ? default_source : source)};
+    return CanonicalRecord{timeline, std::string(source.empty() ? default_source : source)};
 }
 
-std::optional<CachedTimeline> read_cache_file(const fs::path& path, std::int64_t game_id, std::string_view source) {
+std::optional<CanonicalRecord> read_cache_file(const fs::path& path, std::int64_t game_id, std::string_view source) {
     const auto file = read_json(path);
     if (!file) return {};
     auto cached = extract_cached_timeline(*file, source);
     if (!cached) log::warn(target, "stale timeline cache ignored", {{"game_id", game_id}, {"path", path.string()}});
     return cached;
+}
+
+std::optional<CanonicalRecord> read_cached_timeline_fallback(std::int64_t game_id) {
+    if (const auto path = timeline_cache_file_path(game_id))
+        if (auto cached = read_cache_file(*path, game_id, own_cache_source)) return cached;
+    for (const fs::path& path : settings::legacy_match_timeline_cache_dir(game_id))
+        if (auto cached = read_cache_file(path, game_id, legacy_cache_source)) return cached;
+    return {};
 }
 
 // --- Services ---
@@ -66,8 +77,8 @@ public:
         if (auto stored = match_store::read_canonical_timeline(account_key_, game_id_); stored && *stored)
             return FetchedTimeline{std::move((*stored)->document), std::move((*stored)->source), true, {}};
         if (auto cached = read_cached_timeline_fallback(game_id_)) {
-            store(cached->timeline, cached->source);
-            return FetchedTimeline{std::move(cached->timeline), std::move(cached->source), true, {}};
+            store(cached->document, cached->source);
+            return FetchedTimeline{std::move(cached->document), std::move(cached->source), true, {}};
         }
         if (auto timeline = from_sgp()) return fetched(std::move(*timeline), "sgp");
         if (auto timeline = from_client()) return fetched(std::move(*timeline), "lcu");
@@ -167,18 +178,18 @@ Result<FetchedTimeline> fetch_timeline_from_sources(lcu::ClientLink& link, const
     return TimelineFetch(link, scope, game_id).run();
 }
 
-std::optional<CachedTimeline> read_cached_timeline_fallback(std::int64_t game_id) {
-    if (const auto path = timeline_cache_file_path(game_id))
-        if (auto cached = read_cache_file(*path, game_id, own_cache_source)) return cached;
-    for (const fs::path& path : settings::legacy_match_timeline_cache_dir(game_id))
-        if (auto cached = read_cache_file(path, game_id, legacy_cache_source)) return cached;
-    return {};
+std::optional<CanonicalRecord> load_stored_timeline(std::int64_t game_id, std::string_view puuid) {
+    const std::string account_key = stored_account_key(puuid);
+    if (auto stored = match_store::read_canonical_timeline(account_key, game_id); stored && *stored)
+        return *std::move(stored);
+    if (auto cached = read_cached_timeline_fallback(game_id)) return cached;
+    return read_official_evidence_for_game(game_id, account_key, "timeline");
 }
 
 Json fetch_timeline_with_sgp_refresh(lcu::ClientLink& link, const Scope& scope, const Json& entry, const Json& detail,
                                      std::string_view puuid) {
     const auto in_game = [&] { return bridge::is_game_running_phase(bridge::current_gameflow_phase(link.bridge)); };
-    const std::int64_t game_id = lenient_i64(first_present_key(entry, {"gameId", "game_id"}));
+    const std::int64_t game_id = listed_game_id(entry);
     if (in_game() || game_id < 1) return entry;
     const auto fetched = fetch_timeline_from_sources(link, scope, game_id);
     if (in_game()) return entry;

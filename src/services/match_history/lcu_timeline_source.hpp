@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 #include "base/core/async.hpp"
-#include "base/core/json.hpp"
+#include "services/match_store/canonical_matches.hpp"
 
 namespace tarnivel::lcu {
 struct ClientLink;
@@ -25,12 +25,9 @@ struct FetchedTimeline {
 // Without any answer the error is the first failure that was met.
 Result<FetchedTimeline> fetch_timeline_from_sources(lcu::ClientLink& link, const Scope& scope, std::int64_t game_id);
 
-// One of an earlier release's or this program's own files; both are left where they are.
-struct CachedTimeline {
-    Json timeline;
-    std::string source;
-};
-std::optional<CachedTimeline> read_cached_timeline_fallback(std::int64_t game_id);
+// Without asking anybody: from the database, else from the files that an earlier release or this one has written, else
+// from a recording.
+std::optional<match_store::CanonicalRecord> load_stored_timeline(std::int64_t game_id, std::string_view puuid);
 
 // An entry of the match list with what its match's timeline tells about the player, or with the reason why nothing
 // does. Nothing is fetched during a game: the entry then stays as it is.

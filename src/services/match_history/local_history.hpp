@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 #include "base/core/json.hpp"
 #include "services/match_store/connected_accounts.hpp"
 
@@ -15,8 +16,8 @@ struct LocalMatchHistory {
     std::string source;
     std::int64_t last_sync_time = 0;   // Unix milliseconds; 0 when it never was
     std::int64_t scanned_matches = 0;  // from how many the list was made
-    Json::Items matches;               // newest first
     Json duo_partners = Json::array();
+    Json::Items matches{};  // newest first
 };
 
 struct HistoryPage {
@@ -30,23 +31,27 @@ void set_local_matches_sync_status(Json& list_page, std::string_view status, boo
 
 std::optional<LocalMatchHistory> load_stored_history(std::string_view puuid);
 
-// Nothing without matches. The rows may be completed from stored details and timelines.
+// Nothing without matches. The page's rows may be completed from stored details and timelines.
 enum class HistoryRows { as_stored, completed };
 std::optional<Json> read_cached_local_matches(std::string_view puuid, HistoryPage page, HistoryRows rows);
 
 // For when no client runs: the list of the account that was connected last. Creates no database.
 Json read_offline_local_matches(const std::optional<match_store::LastConnectedAccount>& account, HistoryPage page);
 
-// Adds to the stored list: its matches replace their rows, others stay.
+// The matches replace their stored rows; others stay.
 Result<> persist_local_history(const LocalMatchHistory& history);
+// One match alone, out of details from that source.
+Result<> list_match(std::string_view puuid, std::string_view source, const Json& record);
 std::uint64_t history_revision();  // grows with every change of a stored list
 
 // Whether the stored list is older than a minute, or lacks what timelines tell about its newest matches.
-bool local_history_refresh_due(std::string_view puuid, std::int64_t now_ms);
+bool local_history_refresh_due(std::string_view puuid, std::uint64_t now_ms);
+bool is_freshly_synced(const LocalMatchHistory& history, std::uint64_t now_ms);
 bool history_needs_timeline_enrichment(const LocalMatchHistory& history);
-std::size_t timeline_enrich_limit();  // for how many of the newest matches timelines are fetched
+std::vector<const Json*> matches_without_analysis(const LocalMatchHistory& history);
+std::size_t timeline_enrich_limit();  // how many of the newest matches that count are completed
 
-// What the list has of a match, whoever's it is; older files are searched too.
+// What any list has of a match, whoever's it is; older files are searched too.
 std::optional<Json> find_stored_match_record(std::int64_t game_id);
 
 }

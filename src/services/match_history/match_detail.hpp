@@ -4,7 +4,8 @@
 #include <string>
 #include <string_view>
 #include "services/lcu/sgp.hpp"
-#include "services/match_store/canonical_matches.hpp"
+#include "services/match_history/lcu_timeline_source.hpp"
+#include "services/match_history/match_detail_cache.hpp"
 
 // The details of finished matches: everything about all players, in the League client's shape.
 namespace tarnivel::match_history {
@@ -23,23 +24,14 @@ struct MatchDetail {
 Result<MatchDetail> fetch_match_detail(lcu::ClientLink& link, const Scope& scope, std::int64_t game_id);
 
 // What pages get: the detail with the match's context and everybody's scores.
-Json attach_match_impact(const MatchDetail& match);
+Json attach_match_impact(MatchDetail match);
 
 // From the service alone, as it answered. Nothing when there are no credentials, or when another account's client has
 // come meanwhile.
 lcu::SgpResult<std::optional<Json>> fetch_authoritative_sgp_detail(lcu::ClientLink& link, const Scope& scope,
-                                                                   std::int64_t game_id);
+                                                                   std::string_view puuid, std::int64_t game_id);
 
-// --- Stored details. A record that names the player alone, as the client's history has them, is none. ---
-
-using match_store::CanonicalRecord;
-
-// From the database, else from older files.
-std::optional<CanonicalRecord> lookup_match_detail_cache(std::int64_t game_id, std::string_view puuid);
-
-// With the match's row in the player's list, if he took part in it, and what is computed from the match. Failures are
-// only logged; the context says in the log on which way the detail came.
-void persist_match_detail(std::int64_t game_id, const Json& detail, std::string_view puuid, std::string_view source,
-                          std::string_view context);
+// The match's timeline. What is computed from it and the stored details is stored with them.
+Result<FetchedTimeline> fetch_match_timeline(lcu::ClientLink& link, const Scope& scope, std::int64_t game_id);
 
 }

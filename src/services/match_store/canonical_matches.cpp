@@ -10,6 +10,8 @@ namespace {
 
 constexpr log::Target target{"tarnivel_app_lib::commands::match_data_repository"};
 
+constexpr double coverage_without_players = 0.35;
+
 struct Table {
     std::string name;
     std::string snapshot_kind;
@@ -180,6 +182,15 @@ Result<std::optional<CanonicalRecord>> read_canonical_timeline(std::string_view 
     return read_record(CanonicalKind::timeline, account_key, game_id);
 }
 
+Result<std::string> complete_match_source(std::string_view account_key, std::int64_t game_id) {
+    Database database = TRY(open_match_data_hub());
+    const SqlValue source = TRY(database.value(
+        "SELECT primary_source FROM canonical_matches WHERE account_key=?1 AND game_id=?2 AND coverage > ?3",
+        {std::string(account_key), game_id, coverage_without_players}));
+    const auto* text = std::get_if<std::string>(&source);
+    return text ? *text : std::string();
+}
+
 Result<> store_canonical_match(std::string_view account_key, std::int64_t game_id, std::string_view source,
                                const Json& match) {
     return store_alone(CanonicalKind::match, account_key, game_id, source, match);
@@ -232,7 +243,7 @@ int source_authority_rank(std::string_view source) {
 double snapshot_coverage(CanonicalKind kind, const Json& document) {
     if (kind == CanonicalKind::timeline) return document["frames"].items().size() >= 2 ? 1.0 : 0.0;
     constexpr std::size_t players = 10;
-    if (document["participants"].items().size() < players) return 0.35;
+    if (document["participants"].items().size() < players) return coverage_without_players;
     return document["participantIdentities"].items().size() < players ? 0.85 : 1.0;
 }
 

@@ -19,6 +19,9 @@ Result<std::optional<CanonicalRecord>> read_canonical_match(std::string_view acc
 // A stored timeline without frames is none.
 Result<std::optional<CanonicalRecord>> read_canonical_timeline(std::string_view account_key, std::int64_t game_id);
 
+// Where the stored match with all its players came from, without reading it; empty when there is none.
+Result<std::string> complete_match_source(std::string_view account_key, std::int64_t game_id);
+
 Result<> store_canonical_match(std::string_view account_key, std::int64_t game_id, std::string_view source,
                                const Json& match);
 Result<> store_canonical_timeline(std::string_view account_key, std::int64_t game_id, std::string_view source,

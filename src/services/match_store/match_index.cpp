@@ -43,6 +43,11 @@ Result<List> read_list(Database& database, std::string_view account_key) {
     return list;
 }
 
+Result<std::optional<Json>> select_summary(Database& database, std::string_view account_key, std::int64_t game_id) {
+    return select_document(database, "SELECT summary_blob FROM match_index WHERE account_key=?1 AND game_id=?2",
+                           {std::string(account_key), game_id});
+}
+
 Result<std::optional<Json>> list_local_match_index(Database& database, std::string_view account_key) {
     List list = TRY(read_list(database, account_key));
     if (!list.has_rows) return std::nullopt;
@@ -57,7 +62,7 @@ Result<std::optional<Json>> list_local_match_index(Database& database, std::stri
     page.set("lastSyncTime", last_sync);
     page.set("source", list.source);
     page.set("scannedMatches", list.matches.size());
-    page.set("duoPartners", Json::array());
+    if (!page["duoPartners"].is_array()) page.set("duoPartners", Json::array());
     page.set("matches", std::move(list.matches));
     return page;
 }
@@ -78,6 +83,41 @@ Result<> store_match_history_page(std::string_view account_key, const Json& page
     });
 }
 
+Result<> store_match_summary(std::string_view account_key, std::string_view source, const Json& summary) {
+    const std::int64_t game_id = json_record_game_id(summary);
+    Database database = TRY(open_match_data_hub());
+    return database.transaction([&]() -> Result<> {
+        const std::optional<Json> known = TRY(select_summary(database, account_key, game_id));
+        const Json merged = known ? merged_match_summary(*known, summary) : summary;
+        TRY(upsert_match_index(database, account_key, source, TRY(match_index_entry(merged))));
+        if (TRY(select_derived_product(database, account_key, 0, history_meta))) return {};
+        // A list that only has what was looked at has never been synced, however new its rows are.
+        return replace_derived_product(database, account_key, 0,
+                                       history_meta_product(Json::object({{"lastSyncTime", 0}})));
+    });
+}
+
+Result<> complete_match_summaries(std::string_view account_key, std::span<const Json> additions) {
+    if (additions.empty()) return {};
+    Database database = TRY(open_match_data_hub());
+    return database.transaction([&]() -> Result<> {
+        for (const Json& addition : additions) {
+            const std::int64_t game_id = json_record_game_id(addition);
+            const std::optional<Json> known = TRY(select_summary(database, account_key, game_id));
+            if (!known) continue;
+            TRY(database.run("UPDATE match_index SET summary_blob=?3 WHERE account_key=?1 AND game_id=?2",
+                             {std::string(account_key), game_id, encode_blob(merged_match_summary(*known, addition))}));
+        }
+        return {};
+    });
+}
+
+Json merged_match_summary(Json known, const Json& more) {
+    for (const auto& [key, value] : more.members())
+        if (!value.is_null() || !known.contains(key)) known.set(key, value);
+    return known;
+}
+
 Result<std::optional<Json>> read_local_match_index(std::string_view account_key) {
     Database database = TRY(open_match_data_hub());
     return list_local_match_index(database, account_key);
@@ -90,8 +130,7 @@ Result<std::optional<Json>> read_local_match_index_read_only(std::string_view ac
 
 Result<std::optional<Json>> read_match_summary(std::string_view account_key, std::int64_t game_id) {
     Database database = TRY(open_match_data_hub());
-    return select_document(database, "SELECT summary_blob FROM match_index WHERE account_key=?1 AND game_id=?2",
-                           {std::string(account_key), game_id});
+    return select_summary(database, account_key, game_id);
 }
 
 Result<std::optional<Json>> read_match_summary_any_account(std::int64_t game_id) {

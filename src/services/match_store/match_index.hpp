@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -11,6 +12,13 @@ namespace tarnivel::match_store {
 // A page as it was fetched: "matches", "source" and whatever else belongs to the list. All of it is stored, or nothing
 // when one match has no id.
 Result<> store_match_history_page(std::string_view account_key, const Json& page);
+
+// One match of the list. What only its stored row knows stays.
+Result<> store_match_summary(std::string_view account_key, std::string_view source, const Json& summary);
+// What was found out about matches of the list goes into their rows, whichever source these came from. A record has
+// the match's id and the members to add.
+Result<> complete_match_summaries(std::string_view account_key, std::span<const Json> additions);
+Json merged_match_summary(Json known, const Json& more);  // null replaces nothing
 
 // The whole list of an account, newest first, as such a page; none without matches. Matches whose summary is damaged
 // are left out and logged.

@@ -1,0 +1,248 @@
+#include "services/match_history/local_history.hpp"
+#include <algorithm>
+#include <atomic>
+#include "base/core/atomic_file.hpp"
+#include "base/core/env_flags.hpp"
+#include "base/core/log.hpp"
+#include "base/core/numbers.hpp"
+#include "base/game/match_fields.hpp"
+#include "base/game/match_order.hpp"
+#include "base/game/match_queues.hpp"
+#include "base/game/match_record.hpp"
+#include "platform/system/runtime_env.hpp"
+#include "services/match_history/match_list_record.hpp"
+#include "services/match_store/match_index.hpp"
+#include "services/settings/account_identity.hpp"
+#include "services/settings/earlier_installs.hpp"
+
+namespace tarnivel::match_history {
+
+namespace {
+
+constexpr log::Target target{"tarnivel_app_lib::commands::lcu"};
+
+// How a list is labelled that doesn't say itself where it came from.
+constexpr std::string_view database_source = "match-data-hub", file_source = "match-history-file",
+                           earlier_source = "legacy-electron-store";
+
+constexpr std::uint64_t fresh_ms = 60'000;
+constexpr std::size_t default_enrich_limit = 20, largest_enrich_limit = 200;
+
+std::atomic<std::uint64_t> revision = 0;
+
+// --- Documents ---
+
+LocalMatchHistory read_history(Json document, std::string_view default_source) {
+    LocalMatchHistory history;
+    history.puuid = json_trimmed_string(document["puuid"]);
+    const std::string_view source = json_trimmed_string(document["source"]);
+    history.source = source.empty() ? default_source : source;
+    history.last_sync_time = std::max<std::int64_t>(lenient_i64(document["lastSyncTime"]), 0);
+    history.scanned_matches = lenient_i64(document["scannedMatches"]);
+    if (document["duoPartners"].is_array()) history.duo_partners = std::move(document.member("duoPartners"));
+    history.matches = document.member("matches").take_items();
+    if (history.scanned_matches < 1) history.scanned_matches = static_cast<std::int64_t>(history.matches.size());
+    return history;
+}
+
+Json history_document(const LocalMatchHistory& history) {
+    return Json::object({{"version", 1},
+                         {"puuid", history.puuid},
+                         {"lastSyncTime", history.last_sync_time},
+                         {"source", history.source},
+                         {"scannedMatches", history.scanned_matches},
+                         {"duoPartners", history.duo_partners},
+                         {"matches", history.matches}});
+}
+
+// --- Files ---
+
+std::optional<fs::path> match_history_file_path() {
+    const auto folder = app_data_dir();
+    return folder ? std::optional(*folder / "match_history.json") : std::nullopt;
+}
+
+// A file holds one account's list; another account's is none.
+std::optional<LocalMatchHistory> read_history_file(const fs::path& path, std::string_view puuid,
+                                                   std::string_view default_source) {
+    auto document = read_json(path);
+    if (!document || json_trimmed_string((*document)["puuid"]) != puuid) return {};
+    return read_history(*std::move(document), default_source);
+}
+
+std::optional<LocalMatchHistory> read_own_file(std::string_view puuid) {
+    const auto path = match_history_file_path();
+    return path ? read_history_file(*path, puuid, file_source) : std::nullopt;
+}
+
+Result<> write_own_file(const LocalMatchHistory& history, const Error& database_error) {
+    log::warn(target, "match data hub history write failed; using legacy JSON fallback",
+              {{"err", database_error.text()}});
+    const auto path = match_history_file_path();
+    if (!path) return std::unexpected(database_error);
+    return replace_file(*path, history_document(history).to_text());
+}
+
+// The list of an earlier release is taken over the first time that it is shown.
+std::optional<LocalMatchHistory> take_over_earlier_list(std::string_view puuid) {
+    for (const fs::path& path : settings::legacy_match_history_paths()) {
+        auto history = read_history_file(path, puuid, earlier_source);
+        if (!history || history->matches.empty()) continue;
+        if (const auto stored = persist_local_history(*history); !stored)
+            log::warn(target, "get-local-matches: legacy cache seed persist failed",
+                      {{"path", path.string()}, {"err", stored.error().text()}});
+        return history;
+    }
+    return {};
+}
+
+std::optional<LocalMatchHistory> read_database(std::string_view puuid, auto read_index) {
+    if (puuid.empty()) return {};
+    auto document = read_index(settings::account_key_for_puuid(puuid));
+    if (!document || !*document) return {};
+    return read_history(**std::move(document), database_source);
+}
+
+const Json* find_match(std::span<const Json> matches, std::int64_t game_id) {
+    const auto found = std::ranges::find(matches, game_id, listed_game_id);
+    return found == matches.end() ? nullptr : &*found;
+}
+
+}
+
+Json build_local_matches_page(const LocalMatchHistory& history, HistoryPage page) {
+    const std::uint64_t total = history.matches.size();
+    const std::uint64_t before = page.number - 1;
+    const std::uint64_t begin = before > total / page.size ? total : std::min(before * page.size, total);
+    const std::uint64_t end = begin + std::min(page.size, total - begin);
+    const auto row = [&](std::uint64_t index) { return history.matches.begin() + static_cast<std::ptrdiff_t>(index); };
+    return Json::object({{"matches", Json::Items(row(begin), row(end))},
+                         {"total", total},
+                         {"page", page.number},
+                         {"pageSize", page.size},
+                         {"totalPages", (total + page.size - 1) / page.size},
+                         {"lastSyncTime", history.last_sync_time},
+                         {"puuid", history.puuid},
+                         {"seasonKey", ""},
+                         {"duoPartners", history.duo_partners},
+                         {"source", history.source},
+                         {"scannedMatches", history.scanned_matches},
+                         {"candidateCount", total},
+                         {"gpiSampleCount", count_gpi_samples(history.matches)},
+                         {"backgroundRefreshInProgress", false},
+                         {"syncStatus", "ready"}});
+}
+
+void set_local_matches_sync_status(Json& list_page, std::string_view status, bool refreshing) {
+    list_page.set("syncStatus", status);
+    list_page.set("backgroundRefreshInProgress", refreshing);
+}
+
+std::optional<LocalMatchHistory> load_stored_history(std::string_view puuid) {
+    puuid = trim(puuid);
+    if (puuid.empty()) return {};
+    if (auto history = read_database(puuid, match_store::read_local_match_index)) return history;
+    return read_own_file(puuid);
+}
+
+std::optional<Json> read_cached_local_matches(std::string_view puuid, HistoryPage page, HistoryRows rows) {
+    auto history = load_stored_history(puuid);
+    if (!history) history = take_over_earlier_list(trim(puuid));
+    if (!history || history->matches.empty()) return {};
+    Json list_page = build_local_matches_page(*history, page);
+    if (rows == HistoryRows::completed)
+        for (Json& row : list_page.member("matches").items()) row = enrich_local_match_entry(row, history->puuid);
+    return list_page;
+}
+
+Json read_offline_local_matches(const std::optional<match_store::LastConnectedAccount>& account, HistoryPage page) {
+    LocalMatchHistory nothing{.puuid = account ? account->puuid : "", .source = "cache-miss"};
+    if (!account) {
+        Json list_page = build_local_matches_page(nothing, page);
+        set_local_matches_sync_status(list_page, "offline-no-account", false);
+        return list_page;
+    }
+    auto history = read_database(account->puuid, match_store::read_local_match_index_read_only);
+    if (!history) history = read_own_file(account->puuid);
+    Json list_page = build_local_matches_page(history && !history->matches.empty() ? *history : nothing, page);
+    list_page.set("offlineAccount", account->profile);
+    set_local_matches_sync_status(list_page, "offline-cache", false);
+    return list_page;
+}
+
+Result<> persist_local_history(const LocalMatchHistory& history) {
+    auto stored = match_store::store_match_history_page(settings::account_key_for_puuid(history.puuid),
+                                                        history_document(history));
+    if (!stored) stored = write_own_file(history, stored.error());
+    if (stored) ++revision;
+    return stored;
+}
+
+Result<> list_match(std::string_view puuid, std::string_view source, const Json& record) {
+    puuid = trim(puuid);
+    const std::string label = fmt::format("{}+detail-upsert", source);
+    auto stored = match_store::store_match_summary(settings::account_key_for_puuid(puuid), label, record);
+    if (!stored) {
+        auto history = read_own_file(puuid).value_or(LocalMatchHistory{.puuid = std::string(puuid), .source = label});
+        if (const Json* known = find_match(history.matches, listed_game_id(record)))
+            history.matches[static_cast<std::size_t>(known - history.matches.data())] =
+                match_store::merged_match_summary(*known, record);
+        else
+            history.matches.push_back(record);
+        std::ranges::stable_sort(history.matches, newest_match_first_by_id_keys);
+        stored = write_own_file(history, stored.error());
+    }
+    if (stored) ++revision;
+    return stored;
+}
+
+std::uint64_t history_revision() { return revision; }
+
+bool local_history_refresh_due(std::string_view puuid, std::uint64_t now_ms) {
+    const auto history = load_stored_history(puuid);
+    return !history || history_needs_timeline_enrichment(*history) || !is_freshly_synced(*history, now_ms);
+}
+
+bool is_freshly_synced(const LocalMatchHistory& history, std::uint64_t now_ms) {
+    return history.last_sync_time >= 1 &&
+           ms_since(static_cast<std::uint64_t>(history.last_sync_time), now_ms) < fresh_ms;
+}
+
+bool history_needs_timeline_enrichment(const LocalMatchHistory& history) {
+    return !matches_without_analysis(history).empty();
+}
+
+std::vector<const Json*> matches_without_analysis(const LocalMatchHistory& history) {
+    std::vector<const Json*> found;
+    std::size_t samples = 0;
+    for (const Json& match : history.matches) {
+        if (samples >= timeline_enrich_limit()) break;
+        if (!is_gpi_sample(match)) continue;
+        ++samples;
+        if (needs_timeline_analysis(match)) found.push_back(&match);
+    }
+    return found;
+}
+
+std::size_t timeline_enrich_limit() {
+    auto value = env("TARNIVEL_GPI_BACKGROUND_TIMELINE_ENRICH_LIMIT");
+    if (!value) value = env("DOVRANE_GPI_BACKGROUND_TIMELINE_ENRICH_LIMIT");
+    const auto number = value ? parse_u64(trim(*value)) : std::nullopt;
+    return std::min<std::uint64_t>(number.value_or(default_enrich_limit), largest_enrich_limit);
+}
+
+std::optional<Json> find_stored_match_record(std::int64_t game_id) {
+    if (game_id < 1) return {};
+    if (auto stored = match_store::read_match_summary_any_account(game_id); stored && *stored)
+        return *std::move(stored);
+    std::vector<fs::path> files = settings::legacy_match_history_paths();
+    if (auto own = match_history_file_path()) files.insert(files.begin(), *std::move(own));
+    for (const fs::path& file : files) {
+        const auto document = read_json(file);
+        if (!document) continue;
+        if (const Json* match = find_match((*document)["matches"].items(), game_id)) return *match;
+    }
+    return {};
+}
+
+}
