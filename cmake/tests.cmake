@@ -16,6 +16,7 @@ target_link_libraries(tn_test_support PUBLIC tn_base_core GTest::gmock PRIVATE $
 
 # Programs whose tests take long run in several parts at once, as the tests "folder/1", "folder/2" and so on.
 set(parts_of_program 5)
+set(parts_of_gallery 2)
 set(parts_of_platform_web_view 2)
 
 function(tn_add_tests folder)
@@ -96,6 +97,9 @@ foreach(folder IN LISTS TN_LIBRARIES)
 endforeach()
 tn_add_tests(architecture tn_base_core)
 tn_add_tests(front_end tn_page_test_support tn_front_end ${TN_TOP_LIBRARY})
+tn_add_tests(gallery tn_page_test_support)
+target_compile_definitions(gallery_tests PRIVATE TN_GALLERY="${web}/gallery")
+add_dependencies(gallery_tests tn_gallery)
 
 # Tests of the whole program. They start a build of it whose pages they can read.
 set(support ${CMAKE_SOURCE_DIR}/tests/support/program)

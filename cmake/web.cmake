@@ -12,3 +12,12 @@ add_custom_command(OUTPUT ${web}/front_end.S ${web}/front_end.cpp
 add_library(tn_front_end STATIC EXCLUDE_FROM_ALL ${web}/front_end.S ${web}/front_end.cpp)
 target_precompile_headers(tn_front_end REUSE_FROM tn_headers)
 target_link_libraries(tn_front_end PUBLIC tn_headers)
+
+# The gallery shows every page and component in each of its states. Only its test needs it.
+file(GLOB_RECURSE gallery_sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/web/gallery/* ${CMAKE_SOURCE_DIR}/web/src/*samples.tsx)
+set(gallery ${web}/gallery/gallery/index.html)
+add_custom_command(OUTPUT ${gallery}
+  COMMAND ${CMAKE_SOURCE_DIR}/scripts/build-web ${web} gallery
+  DEPENDS ${gallery_sources} ${web_sources} ${web_deep_sources} ${CMAKE_SOURCE_DIR}/scripts/build-web
+  COMMENT "Building the gallery" VERBATIM)
+add_custom_target(tn_gallery DEPENDS ${gallery})

@@ -2,7 +2,7 @@ import { render } from "preact";
 import { Questions } from "../src/shared/parts/notice";
 import { type Locale, speakIn } from "../src/shared/texts";
 import { play } from "./program";
-import type { Sample } from "./sample";
+import { find, type Sample } from "./sample";
 import { samples } from "./samples";
 
 // One sample in a page of its own.
@@ -43,6 +43,7 @@ export const draw = async () => {
     if ("address" in sample) {
         history.replaceState(null, "", `#${sample.address}`);
         await import("../src/main/main");
+        await find(".page");
     } else show(sample.show);
     await Promise.all([document.fonts.ready, settled()]);
     if (sample.after) await Promise.all([sample.after(), settled()]);

@@ -31,3 +31,12 @@ export type Sample = {
 
 /** The default export of a file `samples.tsx` beside what it shows; the keys are the samples' names. */
 export type Samples = Record<string, Sample>;
+
+/** An element of the page, as soon as it is there. */
+export const find = async <E extends Element>(selector: string) => {
+    for (;;) {
+        const found = document.querySelector<E>(selector);
+        if (found) return found;
+        await new Promise((soon) => setTimeout(soon, 5));
+    }
+};

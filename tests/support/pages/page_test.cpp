@@ -82,12 +82,12 @@ Json PageTest::run(const std::string& script) {
 }
 
 Json PageTest::run(const std::function<void()>& set_up) {
-    // A page that never answers must not hold up all tests.
     std::mutex mutex;
     std::condition_variable_any changed;
     std::jthread limit([&](const std::stop_token& stop) {
         std::unique_lock lock(mutex);
-        if (!changed.wait_for(lock, stop, 30s, [] { return false; }) && !stop.stop_requested()) application->exit(1);
+        if (!changed.wait_for(lock, stop, longest_run, [] { return false; }) && !stop.stop_requested())
+            application->exit(1);
     });
     auto code = application->run([&]() -> Result<> {
         set_up();

@@ -27,6 +27,7 @@ protected:
     std::function<Result<>(std::string_view, const Caller&)> access;
     std::function<void(const std::string&)> leave;
     std::unique_ptr<Application> application;
+    Duration longest_run = std::chrono::seconds(30);  // a page that never answers must not hold up all tests
 
 private:
     Json found_;

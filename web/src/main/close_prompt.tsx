@@ -37,7 +37,7 @@ export const ClosePrompt = () => {
             <menu>
                 <Button do={() => choose("cancel")}>{t.cancel}</Button>
                 <Button do={() => choose("exit")}>{t.quit}</Button>
-                <Button main do={() => choose("minimize")}>
+                <Button main first do={() => choose("minimize")}>
                     {t.minimise}
                 </Button>
             </menu>

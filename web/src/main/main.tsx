@@ -4,9 +4,11 @@ import { followAccount } from "../shared/source";
 import type { Locale } from "../shared/texts";
 import { App } from "./app";
 
-const { locale } = await native
-    .invoke<{ locale: Locale }>("settings_get_client_locale")
-    .catch(() => ({ locale: "zh-CN" as const }));
+const [{ locale }] = await Promise.all([
+    native.invoke<{ locale: Locale }>("settings_get_client_locale").catch(() => ({ locale: "zh-CN" as const })),
+    // Drawn without it, columns would keep the widths of another one.
+    document.fonts.load("1em Figtree").catch(reportError),
+]);
 render(<App first={locale} />, document.body);
 
 // The window is shown only now, so nothing here may wait for a frame to be drawn.

@@ -9,7 +9,6 @@ import * as texts from "./texts";
 
 interface ShownPage {
     found: Found;
-    /** Home has none: it is there from the start. */
     component?: ComponentType<PageProps> | undefined;
     again?: (() => void) | undefined;
 }
@@ -20,7 +19,7 @@ const loaded = new Map<string, ComponentType<PageProps>>();
 export const useShownPage = (address: string): ShownPage => {
     const wanted = lookUp(address);
     const ready = !wanted.load || loaded.has(wanted.pattern);
-    const [shown, setShown] = useState<ShownPage>({ found: lookUp("/") });
+    const [shown, setShown] = useState<ShownPage>({ found: wanted });
     const now = ready ? { found: wanted, component: loaded.get(wanted.pattern) } : shown;
     useLayoutEffect(() => {
         let current = true;
@@ -45,7 +44,8 @@ export const useShownPage = (address: string): ShownPage => {
 export const Shown = ({ found, component: Component, again, moment }: ShownPage & { moment: Moment }) => {
     const t = useTexts(texts);
     if (again) return <State kind="failed" text={t.pageFailed} action={{ text: t.tryAgain, do: again }} />;
-    if (!Component) return <Home moment={moment} />;
+    if (!found.load) return <Home moment={moment} />;
+    if (!Component) return null; // the window's first page, for a moment
     const { at: _, ...place } = found.props;
     return (
         <Guard key={`${found.pattern} ${JSON.stringify(place)}`}>

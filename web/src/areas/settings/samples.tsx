@@ -1,7 +1,7 @@
-import type { Samples } from "../../../gallery/sample";
+import { find, type Samples } from "../../../gallery/sample";
 
-const search = (word: string) => () => {
-    const field = document.querySelector<HTMLInputElement>("[type=search]")!;
+const search = (word: string) => async () => {
+    const field = await find<HTMLInputElement>("[type=search]");
     field.value = word;
     field.dispatchEvent(new Event("input", { bubbles: true }));
 };

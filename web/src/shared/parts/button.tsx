@@ -6,12 +6,20 @@ export interface Action {
     do: () => unknown;
 }
 
-/** `main` is for the one thing that a page is there for. */
-export const Button = (props: { main?: boolean; danger?: boolean; disabled?: boolean; do: () => unknown; children: ComponentChildren }) => (
+/** `main` is for the one thing that a page is there for. In a dialog, Enter presses the one with `first`. */
+export const Button = (props: {
+    main?: boolean;
+    danger?: boolean;
+    disabled?: boolean;
+    first?: boolean;
+    do: () => unknown;
+    children: ComponentChildren;
+}) => (
     <button
         type="button"
         class={`button ${props.main ? "main" : ""} ${props.danger ? "danger" : ""}`}
         disabled={props.disabled}
+        autofocus={props.first}
         onClick={() => void props.do()}
     >
         {props.children}

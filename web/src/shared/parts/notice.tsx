@@ -60,7 +60,7 @@ export const Questions = () => {
             {question.text && <p>{question.text}</p>}
             <menu>
                 <Button do={() => answer(false)}>{t.cancel}</Button>
-                <Button main={!question.danger} danger={question.danger} do={() => answer(true)}>
+                <Button main={!question.danger} first={!question.danger} danger={question.danger} do={() => answer(true)}>
                     {question.yes}
                 </Button>
             </menu>

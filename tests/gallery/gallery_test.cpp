@@ -1,0 +1,76 @@
+#include <algorithm>
+#include <filesystem>
+#include "base/core/atomic_file.hpp"
+#include "support/pages/page_test.hpp"
+
+namespace tarnivel::test {
+namespace {
+
+// web/gallery shows each page and component in all its states. What is wrong with one is said by its own page: script
+// errors, and texts that don't fit. Pictures of all stay in the build folder, for people.
+class Gallery : public PageTest {
+protected:
+    Gallery() {
+        longest_run = std::chrono::minutes(4);
+        other_pages = [](const SchemeRequest& request, SchemeResponder responder) {
+            std::string path = request.url.substr(request.url.find("localhost/") + 10);
+            path.resize(std::min(path.find('?'), path.size()));
+            auto file = read_file(root / path);
+            if (!file) return responder.answer(SchemeResponse::text(404, file.error().text()));
+            responder.answer(
+                {.headers = {{"Content-Type", std::string(content_type_of(path))}}, .body = std::move(*file)});
+        };
+        fs::create_directories(pictures);
+        commands["keep_picture"] = [](Invocation invocation) {
+            auto asked = std::make_shared<Invocation>(std::move(invocation));
+            const Result<> begun = asked->window().take_picture([asked](const Result<std::string>& png) {
+                const std::string name(asked->arguments()["name"].as_text().value());
+                const Result<> kept =
+                    png ? replace_file(pictures / (name + ".png"), *png) : std::unexpected(png.error());
+                if (kept) return asked->resolve({});
+                asked->reject(kept.error().text());
+            });
+            if (!begun) asked->reject(begun.error().text());
+        };
+    }
+
+    // What is wrong, as a list of lines.
+    Json faults(const std::string& locale) {
+        const std::string script = R"((async () => {
+            const faults = [];
+            while (!window.gallery) await new Promise((soon) => setTimeout(soon, 5));
+            for (const name of gallery.names) {
+                for (const fault of await gallery.check(name, locale)) faults.push(`${name}: ${fault}`);
+                const file = `${name.replace(/[^a-z0-9]+/gi, "-")}.${locale}`;
+                await tarnivel.invoke("keep_picture", { name: file }).catch((error) => faults.push(`${name}: ${error}`));
+            }
+            await tarnivel.invoke("finish", faults);
+        })(); null)";
+        return run([&] {
+            open({.label = "main",
+                  .page = "gallery/index.html?test",
+                  .size = {1440, 900},
+                  .decorated = false,
+                  .on_event = [&](const WebWindow& window, WindowEvent& event) {
+                      if (event.kind == WindowEvent::Kind::load_finished)
+                          std::ignore = window.evaluate("locale = '" + locale + "';" + script);
+                  }});
+        });
+    }
+
+    inline static const fs::path root = TN_GALLERY;
+    inline static const fs::path pictures = root / "pictures";
+};
+
+TEST_F(Gallery, EverySampleIsWholeInChinese) {
+    const Json found = faults("zh-CN");
+    EXPECT_EQ(found, Json::array({})) << found.to_text();
+}
+
+TEST_F(Gallery, EverySampleIsWholeInEnglish) {
+    const Json found = faults("en-US");
+    EXPECT_EQ(found, Json::array({})) << found.to_text();
+}
+
+}
+}
