@@ -51,9 +51,9 @@ Result<std::optional<Json>> select_summary(Database& database, std::string_view 
 Result<std::optional<Json>> list_local_match_index(Database& database, std::string_view account_key) {
     List list = TRY(read_list(database, account_key));
     if (!list.has_rows) return std::nullopt;
-    Json page = TRY(select_derived_product(database, account_key, 0, history_meta))
-    .value_or(Json::object());
-    if (!page.is_object()) page = Json::object();
+    const auto meta = select_derived_product(database, account_key, 0, history_meta);
+    if (!meta) log::warn(target, "damaged members of the match list left out", {{"err", meta.error().text()}});
+    Json page = meta && *meta && (*meta)->is_object() ? **meta : Json::object();
 
     const Json* synced = page.find("lastSyncTime");
     const std::int64_t last_sync = synced ? std::max<std::int64_t>(json_i64_or_zero(*synced), 0) : list.cached_at;

@@ -27,7 +27,8 @@ std::string_view puuid_of_account(std::string_view account_key);  // empty for k
 std::string user_scope_key_for_identity(std::string_view identity);
 std::string account_scope_hash(std::string_view scope_key, std::string_view account_key);
 
-// One match of one account of one user; read from an object, or from an array of the three in this order.
+// One match of one account of one user; read from an object, or from an array of the three in this order. Who reads it
+// from a file has the parser refuse equal keys.
 struct MatchKey {
     std::string user;
     std::string account;

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 #include <stdexcept>
 #include <thread>
+#include "base/core/atomic_file.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel {
@@ -140,6 +141,22 @@ TEST(Sqlite, TheFirstWriterOfANewFileIsWaitedFor) {
         return {};
     }));
     EXPECT_TRUE(Database::open(path));
+}
+
+TEST(Sqlite, TellsADamagedFileFromOneThatCannotBeReadNow) {
+    const test::TemporaryFolder folder;
+    const fs::path path = folder.path() / "a.db";
+    ASSERT_TRUE(Database::open(path, {.wal = false})->run_script("CREATE TABLE t(a)"));
+    const std::string whole = read_file(path).value();
+    std::string without_schema = whole;
+    std::ranges::fill(without_schema.begin() + 100, without_schema.begin() + 1000, 'x');
+    for (const auto& [content, damaged] : {std::pair(whole, false), std::pair(without_schema, true),
+                                           std::pair(std::string(4096, 'x'), true), std::pair(std::string(), false)}) {
+        ASSERT_TRUE(replace_file(path, content));
+        EXPECT_EQ(Database::is_damaged(path), damaged) << content.substr(0, 16);
+    }
+    EXPECT_FALSE(Database::is_damaged(folder.path()));
+    EXPECT_FALSE(Database::is_damaged(folder.path() / "none"));
 }
 
 }

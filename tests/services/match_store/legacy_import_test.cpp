@@ -191,14 +191,12 @@ TEST_F(LegacyImport, ALockedDatabaseIsNoDamagedOne) {
             if (entry.path().string().contains(".damaged-")) return false;
         return true;
     };
-    EXPECT_FALSE(Database::is_damaged(data_.path() / "none"));
     Database database = begin_match_data().value();
     ASSERT_TRUE(database.transaction([&]() -> Result<> {
         EXPECT_TRUE(begin_match_data());
         return {};
     }));
     EXPECT_TRUE(is_alone());
-    EXPECT_FALSE(Database::is_damaged(data_.path()));  // a folder
 }
 
 }

@@ -93,6 +93,7 @@ TEST(MatchIndex, OneDamagedMatchCostsOnlyItself) {
     ASSERT_TRUE(store_match_history_page(account, page_of("lcu", R"([{"gameId":1,"gameCreation":1,"queueId":420},
         {"gameId":2,"gameCreation":2,"queueId":420},{"gameId":3,"gameCreation":3,"queueId":450}])")));
     ASSERT_TRUE(open_match_data_hub()->run("UPDATE match_index SET summary_blob = x'0011' WHERE game_id = 2"));
+    ASSERT_TRUE(open_match_data_hub()->run("UPDATE derived_products SET data_blob = x'0011'"));
     EXPECT_EQ(text_of_list(read_local_match_index(account).value().value()), "3 1");
     EXPECT_EQ(list_recent_match_summaries(account, 100).value().size(), 1u);
     EXPECT_FALSE(read_match_summary(account, 2));
