@@ -8,9 +8,11 @@ namespace {
 // Everything runs on the connection's strand.
 class HttpSession final : public std::enable_shared_from_this<HttpSession> {
 public:
-    HttpSession(ByteStream stream, const LoopbackServerOptions& options, std::shared_ptr<Entrance> entrance)
+    HttpSession(ByteStream stream, const LoopbackServerOptions& options, Connections& connections,
+                std::shared_ptr<Entrance> entrance)
         : stream_(std::move(stream)),
           options_(options),
+          connections_(connections),
           entrance_(std::move(entrance)),
           timer_(tcp_stream().get_executor()) {
         error_code failed;
@@ -20,16 +22,25 @@ public:
     }
 
     void start() {
-        tcp_stream().expires_after(options_.request_within);
-        stream_.async_handshake(asio::ssl::stream_base::server, [self = shared_from_this()](error_code failed) {
-            if (!failed) self->read();
-        });
+        asio::dispatch(timer_.get_executor(), [self = shared_from_this()] { self->begin(); });
+    }
+
+    void drop() {
+        if (place_) tcp_stream().close();  // else it has become a WebSocket
     }
 
 private:
     static constexpr auto goodbye_within = 1s;
 
     beast::tcp_stream& tcp_stream() { return stream_.tcp(); }
+
+    void begin() {
+        place_ = connections_.enter(Connections::Stage::asking, dropping(weak_from_this(), timer_.get_executor()));
+        tcp_stream().expires_after(options_.request_within);
+        stream_.async_handshake(asio::ssl::stream_base::server, [self = shared_from_this()](error_code failed) {
+            if (!failed) self->read();
+        });
+    }
 
     void read() {
         parser_.emplace();
@@ -59,6 +70,7 @@ private:
     }
 
     void answer(BeastRequest message) {
+        place_->heard();
         keep_alive_ = message.keep_alive();
         head_only_ = message.method() == beast::http::verb::head;
         const bool upgrades = options_.web_socket && websocket::is_upgrade(message);
@@ -80,7 +92,9 @@ private:
         std::optional<int> refused = 500;
         run_handler([&] { refused = rules.refuse ? rules.refuse(request) : std::nullopt; });
         if (refused) return respond({.status = *refused});
-        start_socket_session(std::move(stream_), rules, std::move(entrance_), std::move(message), std::move(request));
+        place_.reset();
+        start_socket_session(std::move(stream_), rules, connections_, std::move(entrance_), std::move(message),
+                             std::move(request));
     }
 
     void answer_later(const ServerRequest& request) {
@@ -141,6 +155,8 @@ private:
 
     ByteStream stream_;
     const LoopbackServerOptions& options_;
+    Connections& connections_;
+    std::unique_ptr<Connections::Place> place_;
     std::shared_ptr<Entrance> entrance_;
     asio::steady_timer timer_;
     std::string peer_;
@@ -156,8 +172,9 @@ private:
 
 }
 
-void start_http_session(ByteStream stream, const LoopbackServerOptions& options, std::shared_ptr<Entrance> entrance) {
-    std::make_shared<HttpSession>(std::move(stream), options, std::move(entrance))->start();
+void start_http_session(ByteStream stream, const LoopbackServerOptions& options, Connections& connections,
+                        std::shared_ptr<Entrance> entrance) {
+    std::make_shared<HttpSession>(std::move(stream), options, connections, std::move(entrance))->start();
 }
 
 }

@@ -2,6 +2,7 @@
 #include "base/core/text.hpp"
 #include "platform/net/http_session.hpp"
 #include "platform/net/io_threads.hpp"
+#include "platform/system/users.hpp"
 
 namespace tarnivel {
 
@@ -9,6 +10,17 @@ namespace {
 
 constexpr int threads = 4;
 constexpr auto accept_again_after = 100ms;
+
+SocketEnd end_of(const tcp::endpoint& end) { return {end.address().to_v4().to_bytes(), end.port()}; }
+
+// Every user of the machine can reach its local ports.
+bool is_from_player(const tcp::socket& socket) {
+    error_code failed, gone;
+    const auto peer = socket.remote_endpoint(failed), here = socket.local_endpoint(gone);
+    if (failed || gone) return false;
+    const auto user = socket_user(end_of(peer), end_of(here));
+    return user && is_player(*user);
+}
 
 class Server final : public LoopbackServer {
 public:
@@ -42,8 +54,8 @@ private:
     void accept() {
         acceptor_.async_accept(asio::make_strand(io_.context()), [this](error_code failed, tcp::socket socket) {
             if (failed) return accept_later();
-            serve(beast::tcp_stream(std::move(socket)));
             accept();
+            if (is_from_player(socket)) serve(beast::tcp_stream(std::move(socket)));
         });
     }
 
@@ -55,10 +67,11 @@ private:
 
     void serve(beast::tcp_stream stream) {
         start_http_session(options_.tls ? ByteStream(std::move(stream), tls_) : ByteStream(std::move(stream)), options_,
-                           entrance_);
+                           connections_, entrance_);
     }
 
     const LoopbackServerOptions options_;
+    Connections connections_{options_.most_connections, options_.most_unfinished};
     asio::ssl::context tls_{asio::ssl::context::tls_server};
     IoThreads io_{threads};
     const std::shared_ptr<Entrance> entrance_ = std::make_shared<Entrance>(io_.context());

@@ -7,7 +7,7 @@
 #include <vector>
 #include "platform/net/http.hpp"
 
-// Servers for programs on this machine: HTTP, and WebSocket connections that begin as such a request.
+// Servers for this user's programs on this machine: HTTP, and WebSocket connections that begin as such a request.
 namespace tarnivel {
 
 using SharedText = std::shared_ptr<const std::string>;
@@ -67,6 +67,8 @@ struct LoopbackServerOptions {
     std::function<void(const ServerRequest&, HttpReply)> http_later;  // in its place, for answers that take their time
     std::optional<WebSocketRules> web_socket;
 
+    std::size_t most_connections = 256;      // then the one that has said nothing for the longest makes room
+    std::size_t most_unfinished = 96 << 20;  // bytes of all messages that clients have begun and not ended
     std::size_t head_limit = 8 << 10;
     std::size_t body_limit = 16 << 20;
     Duration request_within = 30s;

@@ -4,18 +4,23 @@ namespace tarnivel {
 
 namespace {
 
-constexpr auto handshake_within = 30s;  // the closing one, too
+constexpr auto handshake_within = 30s;           // the closing one, too
+constexpr std::size_t kept_capacity = 64 << 10;  // for the next message
 
 // Everything runs on the connection's strand.
 class SocketSession final : public SocketSteps, public std::enable_shared_from_this<SocketSession> {
 public:
-    SocketSession(ByteStream stream, const WebSocketRules& rules, std::shared_ptr<Entrance> entrance, std::string peer)
+    SocketSession(ByteStream stream, const WebSocketRules& rules, Connections& connections,
+                  std::shared_ptr<Entrance> entrance, std::string peer)
         : socket_(std::move(stream)),
           rules_(rules),
-          outbox_(std::make_shared<SocketOutbox>(std::move(entrance), std::move(peer), rules.queue_limit)) {}
+          connections_(connections),
+          outbox_(std::make_shared<SocketOutbox>(std::move(entrance), std::move(peer), rules.queue_limit)),
+          buffer_(rules.message_limit + kept_capacity) {}
 
     void start(BeastRequest upgrade, ServerRequest request) {
         outbox_->belong_to(weak_from_this());
+        place_ = connections_.enter(Connections::Stage::talking, dropping(weak_from_this(), executor()));
         tcp_stream().expires_never();
         socket_.set_option(websocket::stream_base::timeout{.handshake_timeout = handshake_within,
                                                            .idle_timeout = websocket::stream_base::none(),
@@ -63,18 +68,22 @@ private:
         read_next();
     }
 
+    // By pieces, so that the memory which an unfinished message takes is known.
     void read_next() {
-        socket_.async_read(buffer_, [self = shared_from_this()](error_code failed, std::size_t) {
+        socket_.async_read_some(buffer_, 0, [self = shared_from_this()](error_code failed, std::size_t) {
             if (failed) return self->finish(said_goodbye(self->socket_, failed) ? "" : failed.message());
             if (self->finished_) return;  // a message that had come already when a write failed
-            self->hand_over();
+            if (self->socket_.is_message_done()) self->hand_over();
+            self->place_->holds_unfinished(self->buffer_.capacity());
             self->read_next();
         });
     }
 
     void hand_over() {
+        place_->heard();
         std::string text = socket_.got_text() ? beast::buffers_to_string(buffer_.data()) : "";
         buffer_.consume(buffer_.size());
+        if (buffer_.capacity() > kept_capacity) buffer_.shrink_to_fit();
         run_handler([&] {
             if (socket_.got_text() && rules_.text) rules_.text(outbox_, std::move(text));
             if (!socket_.got_text() && rules_.binary) rules_.binary(outbox_);
@@ -90,6 +99,8 @@ private:
 
     WebSocketStream socket_;
     const WebSocketRules& rules_;
+    Connections& connections_;
+    std::unique_ptr<Connections::Place> place_;
     const std::shared_ptr<SocketOutbox> outbox_;
     BeastRequest upgrade_;
     beast::flat_buffer buffer_;
@@ -98,10 +109,10 @@ private:
 
 }
 
-void start_socket_session(ByteStream stream, const WebSocketRules& rules, std::shared_ptr<Entrance> entrance,
-                          BeastRequest upgrade, ServerRequest request) {
+void start_socket_session(ByteStream stream, const WebSocketRules& rules, Connections& connections,
+                          std::shared_ptr<Entrance> entrance, BeastRequest upgrade, ServerRequest request) {
     std::string peer = request.peer;
-    std::make_shared<SocketSession>(std::move(stream), rules, std::move(entrance), std::move(peer))
+    std::make_shared<SocketSession>(std::move(stream), rules, connections, std::move(entrance), std::move(peer))
         ->start(std::move(upgrade), std::move(request));
 }
 

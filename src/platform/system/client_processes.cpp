@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <iterator>
 #include "base/core/text.hpp"
+#include "platform/system/users.hpp"
 
 namespace tarnivel {
 
@@ -11,7 +12,11 @@ bool is_client_process_name(std::string_view name) {
 
 std::vector<ProcessEntry> find_client_processes(const std::vector<ProcessEntry>& processes) {
     std::vector<ProcessEntry> found;
-    std::ranges::copy_if(processes, std::back_inserter(found), is_client_process_name, &ProcessEntry::name);
+    std::ranges::copy_if(processes, std::back_inserter(found), [](const ProcessEntry& process) {
+        if (!is_client_process_name(process.name)) return false;
+        const auto user = process_user(process.pid);
+        return user && is_player(*user);
+    });
     return found;
 }
 

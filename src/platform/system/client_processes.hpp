@@ -8,7 +8,8 @@ namespace tarnivel {
 
 bool is_client_process_name(std::string_view name);  // of the League client itself, not of its helpers
 
-// The League client's processes, in the order of the list.
+// The processes of the player's own League client, in the order of the list. Another user's is none, whatever its name:
+// it would be believed.
 std::vector<ProcessEntry> find_client_processes(const std::vector<ProcessEntry>& processes);
 
 // The folders that hold their executables; a process that hides its path is left out.

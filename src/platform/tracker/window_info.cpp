@@ -3,6 +3,7 @@
 #include <charconv>
 #include "base/core/text.hpp"
 #include "platform/system/process_snapshot.hpp"
+#include "platform/system/users.hpp"
 
 namespace tarnivel {
 
@@ -52,7 +53,8 @@ std::string_view synthetic_title(std::string_view process_name, std::string_view
     return kind == "client" || class_name == game_window_class ? "League of Legends" : "";
 }
 
-std::string process_name_of(std::uint32_t pid) {
+std::optional<std::string> process_name_of(std::uint32_t pid) {
+    if (const auto user = process_user(pid); user && !is_player(*user)) return {};
     const auto path = process_image_path(pid);
     return path ? path->filename().string() : std::string();
 }
@@ -130,7 +132,9 @@ std::optional<WindowInfo> evaluate_window(const DesktopWindow& window, const Win
     if (has_title && !title_matches_any(options.title_patterns, title))
         return refuse("title-pattern-miss", known_process);
 
-    const std::string process = process_name(window.pid);
+    const std::optional<std::string> players_process = process_name(window.pid);
+    if (!players_process) return refuse("another-user", known_process);
+    const std::string& process = *players_process;
     if (!has_title && before) {
         title = before->title;
         tell("title-unavailable-refresh-fallback", process.empty() ? known_process : process);

@@ -61,7 +61,8 @@ struct WindowScan {
     const TrackerOptions& options;
     ScanDiagnostics& diagnostics;
     std::optional<WindowId> foreground;
-    std::function<std::string(std::uint32_t pid)> process_name;  // empty when it can't be read
+    // Empty when it can't be read, nothing for another user's process.
+    std::function<std::optional<std::string>(std::uint32_t pid)> process_name;
 
     static WindowScan now(const TrackerOptions& options, ScanDiagnostics& diagnostics);
 };

@@ -26,7 +26,7 @@ public:
     }
 
     Result<> listen(std::uint16_t port) {
-        LoopbackServerOptions options{.port = port, .web_socket = rules()};
+        LoopbackServerOptions options{.port = port, .web_socket = rules(), .body_limit = 0};
         server_ = TRY(LoopbackServer::start(std::move(options)));
         return {};
     }

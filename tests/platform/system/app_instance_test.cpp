@@ -3,7 +3,7 @@
 #include "base/core/atomic_file.hpp"
 #include "platform/system/child_process.hpp"
 #include "platform/system/desktop.hpp"
-#include "platform/system/ordinary_user.hpp"
+#include "support/ordinary_user.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel {

@@ -1,6 +1,7 @@
 #include "platform/system/install_processes.hpp"
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <unistd.h>
 #include <thread>
 #include "base/core/file_streams.hpp"
 #include "base/core/text.hpp"
@@ -8,6 +9,7 @@
 #include "platform/system/client_processes.hpp"
 #include "platform/system/file_guard.hpp"
 #include "support/captured.hpp"
+#include "support/ordinary_user.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel {
@@ -71,6 +73,26 @@ TEST_F(InstallProcesses, TheLeagueClientIsFoundByName) {
     EXPECT_EQ(std::ranges::count(found, helper.process().pid(), &ProcessEntry::pid), 0);
     const std::vector<fs::path> folders = find_client_folders(list_processes());
     EXPECT_EQ(std::ranges::count(folders, temporary.path() / "Client"), 1);
+}
+
+TEST_F(InstallProcesses, AnotherUsersLeagueClientIsNone) {
+    if (::getuid() != 0) GTEST_SKIP() << "only root can act as somebody else";
+    const ChildProcess own = run("LeagueClientUx.exe");
+    const auto others = ChildProcess::start(
+        test::as_another_user({.path = temporary.path() / "LeagueClientUx.exe", .arguments = {"60"}}));
+    ASSERT_TRUE(others);
+    // It has that name from the moment on in which it is the other user's.
+    const std::uint32_t pid = others->process().pid();
+    const auto has_its_name = [&] {
+        return std::ranges::any_of(list_processes(), [&](const ProcessEntry& process) {
+            return process.pid == pid && is_client_process_name(process.name);
+        });
+    };
+    const Scope limit = Scope().within(10s);
+    while (!has_its_name()) ASSERT_TRUE(limit.sleep(5ms));
+    const auto found = find_client_processes(list_processes());
+    EXPECT_EQ(std::ranges::count(found, pid, &ProcessEntry::pid), 0);
+    EXPECT_EQ(std::ranges::count(found, own.process().pid(), &ProcessEntry::pid), 1);
 }
 
 TEST(FileGuard, HoldsOffWritersAndSeesAMovedFile) {

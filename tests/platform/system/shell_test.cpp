@@ -2,8 +2,8 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 #include "base/core/atomic_file.hpp"
-#include "platform/system/ordinary_user.hpp"
 #include "platform/system/runtime_privilege.hpp"
+#include "support/ordinary_user.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel {

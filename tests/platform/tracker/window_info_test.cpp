@@ -1,5 +1,7 @@
 #include "platform/tracker/window_info.hpp"
 #include <gtest/gtest.h>
+#include "support/ordinary_user.hpp"
+#include "support/surroundings.hpp"
 
 namespace tarnivel {
 namespace {
@@ -51,6 +53,29 @@ TEST(WindowInfo, KnowsTheGamesAndTheClientsWindows) {
         EXPECT_EQ(again->kind, c.kind) << c.name;
         EXPECT_EQ(again->process_name, c.process) << c.name;
     }
+}
+
+TEST(WindowInfo, LeavesOutTheGameOfAnotherUser) {
+    const test::TemporaryFolder folder;
+    const Program game{.path = folder.path() / "League of Legends.exe", .arguments = {"-c", "echo; read line"}};
+    std::filesystem::copy_file("/bin/sh", game.path);
+    const auto kind_of_window = [](const Program& program) {
+        auto running = ChildProcess::start(program).value();
+        EXPECT_EQ(running.read_output(Scope().within(10s)), "\n");
+        const TrackerOptions options;
+        ScanDiagnostics diagnostics;
+        const DesktopWindow window{.id = 1,
+                                   .pid = running.process().pid(),
+                                   .title = "League of Legends (TM) Client",
+                                   .class_name = "RiotWindowClass",
+                                   .bounds = {0, 0, 300, 200},
+                                   .visible = true};
+        const auto found = evaluate_window(window, WindowScan::now(options, diagnostics));
+        return found ? found->kind : "none of ours";
+    };
+    EXPECT_EQ(kind_of_window(game), "game");
+    if (::getuid() != 0) GTEST_SKIP() << "only root can act as somebody else";
+    EXPECT_EQ(kind_of_window(test::as_another_user(game)), "none of ours");
 }
 
 TEST(WindowInfo, SaysWhyAWindowIsNotTaken) {

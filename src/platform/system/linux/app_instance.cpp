@@ -7,18 +7,13 @@
 #include "base/core/file_streams.hpp"
 #include "base/core/text.hpp"
 #include "platform/system/folders.hpp"
+#include "platform/system/users.hpp"
 
 namespace tarnivel {
 
 namespace fs = std::filesystem;
 
 namespace {
-
-// The user whose session this is, also in the copy that an administrator restart has started as root.
-uid_t session_user() {
-    if (::geteuid() != 0) return ::geteuid();
-    return static_cast<uid_t>(parse_u64(env_or("PKEXEC_UID", "0")).value_or(0));
-}
 
 bool is_folder(const fs::path& path) {
     std::error_code error;
