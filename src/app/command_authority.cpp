@@ -47,6 +47,14 @@ Result<> CommandAuthority::check(std::string_view key, std::string_view window_l
     return fail(fmt::format("Command {} not allowed by ACL", key));
 }
 
+Result<> CommandAuthority::check(std::string_view key, const Caller& caller) const {
+    constexpr std::string_view main_overlay = "overlay-main";
+    const bool is_overlay_document =
+        caller.origin.starts_with("tarn-overlay:") && !caller.window.starts_with("overlay-");
+    if (is_overlay_document) TRY(check(key, main_overlay, caller.own_page));
+    return check(key, caller.window, caller.own_page);
+}
+
 bool CommandAuthority::may_open_url(std::string_view url) const {
     const std::string lower = ascii_lower(url.substr(0, 16));
     return std::ranges::any_of(url_prefixes_, [&](const std::string& prefix) { return lower.starts_with(prefix); });

@@ -4,6 +4,7 @@
 #include <unordered_map>
 #include <vector>
 #include "base/core/result.hpp"
+#include "platform/web_view/invocations.hpp"
 
 namespace tarnivel::app {
 
@@ -16,6 +17,10 @@ public:
     // The key is a command's name, or "plugin:area|operation" for what the web-view framework offers itself. Fails with
     // the text that the page receives.
     Result<> check(std::string_view key, std::string_view window_label, bool own_page) const;
+
+    // The same for a page's call. A document of the overlays' addresses gets no more than an overlay, whatever window
+    // it has come into.
+    Result<> check(std::string_view key, const Caller& caller) const;
 
     // Whether the opener may hand this address to the system.
     bool may_open_url(std::string_view url) const;

@@ -3,6 +3,7 @@
 #include "app/command_authority.hpp"
 #include "app/front_end_pages.hpp"
 #include "app/setup.hpp"
+#include "base/core/data_folder.hpp"
 #include "base/core/failures.hpp"
 #include "base/core/log.hpp"
 #include "base/core/missing.hpp"
@@ -103,8 +104,7 @@ std::pair<int, bool> run_application(settings::Settings& settings, AssetTable pa
         .data_folder = data ? *data / "web" : fs::path(),
         .cache_folder = data ? *data / "web-cache" : fs::path(),
         .pages = serve_front_end(pages),
-        .access = [&](std::string_view command,
-                      const Caller& caller) { return authority.check(command, caller.window, caller.own_page); },
+        .access = [&](std::string_view command, const Caller& caller) { return authority.check(command, caller); },
         .commands = [&](Invocation& invocation) { return commands.handle(*running, invocation); },
         // The desktop may take a while to answer.
         .leave =
@@ -136,8 +136,19 @@ std::pair<int, bool> run_application(settings::Settings& settings, AssetTable pa
     return {*code, program.restarts()};
 }
 
+// Others on this machine mustn't read what lies there, and the runs before may have been killed.
+void prepare_data_folder(const InstanceGuard& guard) {
+    const auto data = app_data_dir();
+    if (!data) return;
+    if (guard.held) remove_left_temporaries(*data);
+    for (const fs::path& folder : {*data, *data / "logs"})
+        if (auto closed = make_private(folder); !closed)
+            std::fprintf(stderr, "Tarnivel data folder stays readable for others: %s\n", closed.error().text().c_str());
+}
+
 int run_unguarded(InstanceGuard& guard, AssetTable pages, std::span<char*> arguments,
                   const std::function<void(Application&)>& set_up) {
+    prepare_data_folder(guard);
     install_runtime_log(app_data_dir());
     diagnostics::mark_startup_milestone("logging_ready");
     install_panic_hook();

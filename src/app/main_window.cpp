@@ -88,9 +88,13 @@ std::string main_window_init_payload(const MainPageFacts& facts) {
     bootstrap.key("runtime").object();
     write_runtime_environment_info(bootstrap,
                                    {.api_base_override = facts.api_base, .renderer_api_base = renderer_base});
-    bootstrap.end().member("wsClientKey", facts.ws_client_key).member("canReadMatches", facts.can_read_matches).end();
+    bootstrap.end().member("canReadMatches", facts.can_read_matches).end();
     return fmt::format("{}window.__TARN_APP_BOOTSTRAP__ = {};\nwindow.__TARN_API_BASE_URL = {};\n", nonce_script,
                        bootstrap.text(), Json(renderer_base).to_text());
+}
+
+std::string ws_client_key_payload(std::string_view key) {
+    return fmt::format("window.__TARN_APP_BOOTSTRAP__.wsClientKey = {};\n", Json(key).to_text());
 }
 
 Result<WebWindow> create_main_webview(const MainWindowParts& parts) {
@@ -103,6 +107,7 @@ Result<WebWindow> create_main_webview(const MainWindowParts& parts) {
     const auto scale = commands::compute_display_scale(monitor, commands::read_display_scale_setting(parts.settings));
 
     diagnostics::mark_startup_milestone("webview_create_started");
+    const auto& init_script = parts.application.managed().get<bridge::InitScript>();
     auto created = parts.application.create_window({
         .label = "main",
         .title = "Tarnivel",
@@ -113,7 +118,7 @@ Result<WebWindow> create_main_webview(const MainWindowParts& parts) {
         .decorated = false,
         .transparent = true,
         .visible = false,
-        .scripts = {parts.application.managed().get<bridge::InitScript>().text, std::string(reporter_script)},
+        .scripts = {init_script.text, init_script.signed_in_text, std::string(reporter_script)},
         .on_event = [parts](const WebWindow& window,
                             WindowEvent& event) { handle_main_window_event(parts, window, event); },
     });

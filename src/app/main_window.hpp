@@ -7,10 +7,12 @@ namespace tarnivel::app {
 
 struct MainPageFacts {
     std::string api_base;
-    std::string ws_client_key;      // proves the program's own pages to its WebSocket server
     bool can_read_matches = false;  // false: the page says what is missing
 };
 std::string main_window_init_payload(const MainPageFacts& facts);
+
+// Proves the page to the program's WebSocket server, which then tells it the sign-in token.
+std::string ws_client_key_payload(std::string_view key);
 
 struct MainWindowParts {
     Application& application;

@@ -40,6 +40,17 @@ TEST(CommandAuthority, KnowsEveryWindowsRights) {
     }
 }
 
+TEST(CommandAuthority, GivesDocumentsOfTheOverlaysNoMoreThanOverlaysHave) {
+    const CommandAuthority authority;
+    const auto may = [&](const char* command, const char* window, const char* origin) {
+        return authority.check(command, Caller{.window = window, .origin = origin, .own_page = true}).has_value();
+    };
+    EXPECT_TRUE(may("auth_read_session", "main", "tarnivel://localhost"));
+    EXPECT_FALSE(may("auth_read_session", "main", "tarn-overlay://localhost"));
+    EXPECT_TRUE(may("settings_get_client_locale", "main", "tarn-overlay://localhost"));
+    EXPECT_TRUE(may("bp_pool_update", "overlay-bp-queue", "tarn-overlay://localhost"));
+}
+
 TEST(CommandAuthority, OpensOnlyAddressesOfTheKnownKinds) {
     const CommandAuthority authority;
     for (const char* url :

@@ -49,6 +49,19 @@ TEST_F(Start, AFirstStartWritesItsSettings) {
     EXPECT_EQ(text, written.to_pretty_text()) << "sorted keys, two spaces, no final line break";
 }
 
+TEST_F(Start, ClosesItsDataToOthersAndRemovesWhatKilledRunsLeft) {
+    const auto data = profile.data_folder(), logs = data / "logs", left = data / "settings.json.99-1.tmp";
+    fs::create_directories(logs);
+    for (const auto& file : {logs / "tarnivel.log", left}) ASSERT_TRUE(replace_file(file, "old\n"));
+    StartedProgram program(profile, display);
+    program.wait_for("main_ready");
+    EXPECT_FALSE(fs::exists(left));
+    const auto mode = [](const fs::path& path) { return fs::status(path).permissions(); };
+    EXPECT_EQ(mode(data), fs::perms(0700));
+    EXPECT_EQ(mode(logs), fs::perms(0700));
+    for (const auto& file : fs::directory_iterator(logs)) EXPECT_EQ(mode(file), fs::perms(0600)) << file;
+}
+
 TEST_F(Start, APageMayDoOnlyWhatItsWindowIsGranted) {
     StartedProgram program(profile, display);
     program.wait_for("main_ready");

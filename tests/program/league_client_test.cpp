@@ -1,7 +1,10 @@
 #include <gmock/gmock.h>
+#include <sys/resource.h>
+#include <list>
 #include "base/core/atomic_file.hpp"
 #include "services/lcu/client_http.hpp"
 #include "support/league_client/scripted_league_client.hpp"
+#include "support/net/raw_socket.hpp"
 #include "support/net/socket_listener.hpp"
 #include "support/program/started_program.hpp"
 
@@ -81,6 +84,28 @@ TEST_F(BesideTheClient, TellsOfAPhaseEachTimeAndOfAMayhemDraft) {
     EXPECT_EQ(offered["id"], Json(103));
     EXPECT_EQ(offered["key"], Json("Ahri"));
     EXPECT_EQ(offered["offeredIndex"], Json(0));
+}
+
+// Other people of the machine may run what they like, and programs may forget their connections.
+TEST_F(BesideTheClient, FindsThePlayersOwnWhateverOthersDo) {
+    program.wait_for("main_ready");
+    constexpr rlimit usual{.rlim_cur = 1024, .rlim_max = 1024};
+    ASSERT_EQ(::prlimit(static_cast<pid_t>(program.process().pid()), RLIMIT_NOFILE, &usual, nullptr), 0);
+    rlimit own{};
+    ::getrlimit(RLIMIT_NOFILE, &own);
+    own.rlim_cur = own.rlim_max;
+    ASSERT_EQ(::setrlimit(RLIMIT_NOFILE, &own), 0);
+    SocketListener listener;
+    std::list<RawSocket> idle;
+    for (int i = 0; i < 1000; ++i) idle.emplace_back(std::uint16_t{29150});
+
+    std::optional<ScriptedLeagueClient> strangers;
+    if (::getuid() == 0) strangers.emplace(ScriptedLeagueClient::Start{.of_another_user = true});
+    const ScriptedLeagueClient client;
+    EXPECT_EQ(next(listener, "LCU_DIAGNOSTIC", "status", "ready")["port"], Json(client.port()));
+    if (strangers) EXPECT_TRUE(strangers->seen().empty());
+    SocketListener late;
+    EXPECT_EQ(greeting(late).front(), "STATUS");
 }
 
 TEST_F(BesideTheClient, FindsAClientByItsLockfileOnlyWhenTheFileIsItsOwn) {

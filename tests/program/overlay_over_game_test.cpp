@@ -110,6 +110,11 @@ TEST_P(OverTheGame, NothingIsShownWhileThePlayerLooksAtSomethingElse) {
     program->wait_until("overlay-main", "!document.querySelector('[data-surface]')");
 }
 
+TEST_P(OverTheGame, ItsPageLacksTheKeyThatLeadsToTheSignIn) {
+    program->wait_until("overlay-main", "window.__TARN_APP_BOOTSTRAP__");
+    EXPECT_EQ(program->evaluate("overlay-main", "window.__TARN_APP_BOOTSTRAP__.wsClientKey"), Json());
+}
+
 TEST_P(OverTheGame, NothingIsLeftOfItWhenTheGameEnds) {
     ASSERT_TRUE(lies_at({100, 50, 1280, 720}, 3s));
     window.reset();

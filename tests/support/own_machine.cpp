@@ -43,7 +43,7 @@ static void start_loopback() {
 
 void enter_own_machine() {
     std::string temporary = fs::temp_directory_path() / "tn-XXXXXX";  // short: sockets below it have little room
-    require(::mkdtemp(temporary.data()), "temporary folder");
+    require(::mkdtemp(temporary.data()) && ::chmod(temporary.c_str(), 0755) == 0, "temporary folder");
     const auto user = ::getuid(), group = ::getgid();
     const int own_user = user == 0 ? 0 : CLONE_NEWUSER;  // only with one may others have the rest
     require(::unshare(own_user | CLONE_NEWPID | CLONE_NEWNS | CLONE_NEWNET) == 0, "namespaces");

@@ -75,7 +75,7 @@ Result<> flush_folder_of(const fs::path& path) {
 }
 
 Result<OpenFile> open_for_appending(const fs::path& path) {
-    const auto open = [&] { return ::open(path.c_str(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, 0644); };
+    const auto open = [&] { return ::open(path.c_str(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, 0600); };
     int descriptor = open();
     if (descriptor < 0 && errno == ENOENT) {
         TRY(make_folder_of(path));

@@ -19,7 +19,7 @@ Result<Json> persist_remembered_login(settings::Settings& settings, const Json& 
 }
 
 void tell_pages(const bridge::ServiceContext& context, std::string_view token) {
-    bridge::emit_to_all(context.application, "token-updated", token);
+    bridge::emit_by_access(context.application, "auth_read_session", "token-updated", token, !token.empty());
 }
 
 }

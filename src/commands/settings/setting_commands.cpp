@@ -1,5 +1,6 @@
 #include "commands/settings/setting_commands.hpp"
 #include "base/core/text.hpp"
+#include "commands/settings/message_patches.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/ws_messages.hpp"
 #include "services/overlays/content/labels.hpp"
@@ -124,20 +125,20 @@ void add_setting_messages(bridge::InboundMessages& inbound, const SettingParts& 
 
     inbound.add("UPDATE_VISUALS",
                 [context, &visuals = parts.visuals](const InboundMessage& message, const InboundPeer&) -> Result<> {
-                    const Json config = TRY(visuals.apply_settings_update(message.data));
+                    const Json config = TRY(visuals.apply_settings_update(known_visuals(message.data)));
                     bridge::broadcast(context.bridge, {"UPDATE_VISUALS", config});
                     bridge::emit_to_all(context.application, "update-visuals", config);
                     return {};
                 });
     inbound.add("UPDATE_SHORTCUTS",
                 [context, &shortcuts = parts.shortcuts](const InboundMessage& message, const InboundPeer&) -> Result<> {
-                    const Json saved = TRY(shortcuts.save_shortcut_settings(message.data));
+                    const Json saved = TRY(shortcuts.save_shortcut_settings(known_shortcuts(message.data)));
                     bridge::broadcast(context.bridge, bridge::shortcuts_sync_message(saved));
                     bridge::emit_to_all(context.application, "shortcuts-updated", saved);
                     return {};
                 });
     inbound.add("UPDATE_AUTO_CONFIG", [context](const InboundMessage& message, const InboundPeer&) -> Result<> {
-        const Json config = TRY(save_auto_config(context.settings, message.data));
+        const Json config = TRY(save_auto_config(context.settings, known_auto_config(message.data)));
         bridge::emit_to_all(context.application, "auto-config-updated", config);
         return {};
     });

@@ -38,4 +38,14 @@ bool emit_to_all(Application& application, std::string_view channel, Json argume
     return sent.has_value();
 }
 
+void emit_by_access(Application& application, std::string_view command, std::string_view channel, const Json& known,
+                    const Json& others) {
+    if (auto* tap = application.managed().find<AllWindowEventTap>()) tap->forward(channel, others);
+    const AccessCheck& access = application.options().access;
+    for (const WebWindow& window : application.windows()) {
+        const bool may_know = access && access(command, {.window = window.label(), .own_page = true});
+        emit_to_window(application, window.label(), channel, may_know ? known : others);
+    }
+}
+
 }

@@ -16,6 +16,11 @@ void emit_to_overlay_main(Application& application, std::string_view channel, Js
 // Returns false after a logged failure.
 bool emit_to_all(Application& application, std::string_view channel, Json argument);
 
+// For what not every page may know: the windows that may invoke the command hear the one argument, all others, and the
+// tap, hear the other.
+void emit_by_access(Application& application, std::string_view command, std::string_view channel, const Json& known,
+                    const Json& others);
+
 // Hears every event for all windows before they do: the channel and its argument. One managed object.
 struct AllWindowEventTap {
     std::function<void(std::string_view channel, const Json& argument)> forward;

@@ -7,6 +7,7 @@ namespace tarnivel::bridge {
 // One managed object.
 struct InitScript {
     std::string text;
+    std::string signed_in_text;  // only for windows that may read the sign-in session
 };
 
 }

@@ -26,7 +26,8 @@ struct SgpServerEntry {
 // By server key: "EUW", "TENCENT_HN1"
 using SgpServersConfig = std::map<std::string, SgpServerEntry, std::less<>>;
 
-// Bases that players' tokens must not go to are left out.
+// Bases that players' tokens must not go to are left out: without encryption, or in a domain that the built-in list
+// doesn't know.
 Result<SgpServersConfig> parse_sgp_servers_config(std::string_view text, std::string_view label);
 const SgpServersConfig& embedded_sgp_servers_config();
 SgpServersConfig merge_sgp_servers(const SgpServersConfig& base, SgpServersConfig overlay);

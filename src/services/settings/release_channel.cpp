@@ -23,7 +23,13 @@ std::string_view without_final_slashes(std::string_view text) { return text.subs
 
 std::string beta_base(const ReleaseBuild& build) { return build.china_origin + "/__beta"; }
 
-bool may_receive_token(const std::string& base) {
+// A production build trusts nobody with the sign-in token but the backends that it was built for.
+bool may_receive_token(const std::string& base, const ReleaseBuild& build) {
+    if (build.production) {
+        const std::string built_in[] = {compiled_api_base_url(build), build.international_origin, build.china_origin,
+                                        beta_base(build)};
+        return std::ranges::any_of(built_in, [&](const std::string& known) { return trim_base_url(known) == base; });
+    }
     const auto url = Url::parse(base);
     return url && url->keeps_secrets();
 }
@@ -100,7 +106,8 @@ std::vector<std::string> candidate_api_bases(const Json& request, const Settings
     std::vector<std::string> bases;
     for (const std::string& text : offered) {
         std::string base = trim_base_url(text);
-        if (may_receive_token(base) && std::ranges::find(bases, base) == bases.end()) bases.push_back(std::move(base));
+        if (may_receive_token(base, build) && std::ranges::find(bases, base) == bases.end())
+            bases.push_back(std::move(base));
     }
     return bases;
 }

@@ -22,8 +22,8 @@ struct ReleaseBuild {
 std::string effective_api_base_url(const Settings& settings);
 
 // For clients that may try several bases in turn: the one that the request names, the session's, this run's and the
-// build's. A stable build has only its own. Requests carry the sign-in token, so that only HTTPS and this machine
-// count.
+// build's. Requests carry the sign-in token, so that a production build takes only bases that it was built for, and a
+// stable one only its own; others take HTTPS and this machine.
 std::vector<std::string> candidate_api_bases(const Json& request, const Settings& settings,
                                              const ReleaseBuild& build = ReleaseBuild::current());
 

@@ -11,8 +11,8 @@ namespace {
 constexpr std::array<std::string_view, 6> system_reminders = {"resources", "returns",   "flash",
                                                               "opening",   "opponents", "supply"};
 constexpr std::string_view densities[] = {"standard", "detailed", "quiet"};
-constexpr std::string_view auto_config_keys[] = {"tabWin",      "tabPlan",   "tabRisk",
-                                                 "togglePlanB", "playAudio", "expandCard"};
+constexpr std::string_view moved_switches[] = {"tabWin",      "tabPlan",   "tabRisk",
+                                               "togglePlanB", "playAudio", "expandCard"};
 constexpr std::pair<std::string_view, std::string_view> late_shortcuts[] = {{"mayhemConfirmLeft", "Alt+Z"},
                                                                             {"mayhemConfirmMiddle", "Alt+X"},
                                                                             {"mayhemConfirmRight", "Alt+C"},
@@ -92,9 +92,11 @@ bool system_reminder_enabled(const Settings& settings, std::string_view id) {
 
 std::span<const std::string_view> system_reminder_ids() { return system_reminders; }
 
+std::span<const std::string_view> auto_config_keys() { return moved_switches; }
+
 Json without_auto_config_keys(Json shortcuts) {
     if (shortcuts.is_object())
-        for (const std::string_view key : auto_config_keys) shortcuts.erase(key);
+        for (const std::string_view key : moved_switches) shortcuts.erase(key);
     return shortcuts;
 }
 

@@ -28,7 +28,8 @@ std::span<const std::string_view> system_reminder_ids();  // in their canonical 
 
 // The bindings as the settings page shows them.
 Json read_shortcut_settings(const Settings& settings);
-Json without_auto_config_keys(Json shortcuts);  // older versions kept switches of another kind among them
+std::span<const std::string_view> auto_config_keys();  // switches that older versions kept among the shortcuts
+Json without_auto_config_keys(Json shortcuts);
 Json fill_late_shortcut_defaults(Json shortcuts);
 
 Json read_auto_trigger_config(const Settings& settings);

@@ -11,8 +11,6 @@ constexpr log::Target target{"tarnivel_app_lib::settings"};
 constexpr std::string_view session_key = "authSession";
 constexpr std::string_view secret_members[] = {"token", "access_token"};
 
-fs::path key_file(fs::path settings_file) { return settings_file.replace_extension(".key"); }
-
 bool has_secret(const Json& session) {
     return std::ranges::any_of(secret_members,
                                [&](auto name) { return !session[name].as_text().value_or("").empty(); });
@@ -24,6 +22,8 @@ Result<std::string> unseal(const fs::path& key_path, std::string_view text) {
 }
 
 }
+
+fs::path key_file(fs::path settings_file) { return settings_file.replace_extension(".key"); }
 
 Result<StoredSettings> unseal_settings(Json document, const fs::path& path) {
     StoredSettings stored{.document = SettingsDocument(std::move(document))};

@@ -15,6 +15,8 @@ struct StoredSettings {
 // key that exists and can't be read right now is a failure.
 Result<StoredSettings> unseal_settings(Json document, const fs::path& path);
 
+fs::path key_file(fs::path settings_file);  // seals that file's token
+
 Result<StoredSettings> read_settings_file(const fs::path& path);
 Result<> write_settings_file(const fs::path& path, const SettingsDocument& document);
 

@@ -125,9 +125,47 @@ void restore_session(Loaded& loaded, const fs::path& path) {
     log::info(target, "restored authSession from legacy desktop settings");
 }
 
-Result<std::unique_ptr<Settings>> migrate_settings_document(bool existing_install) {
+// What a run changes that couldn't read the settings, without touching their file.
+fs::path recovery_file(fs::path settings_file) { return settings_file.replace_filename("settings.recovery.json"); }
+
+Json laid_over(Json below, const Json& above) {
+    if (!below.is_object() || !above.is_object()) return above;
+    for (const auto& [key, value] : above.members()) below.set(key, laid_over(below[key], value));
+    return below;
+}
+
+// Such a run began with nothing: what it holds was changed in it, and what is null there took nothing away. Settings
+// that were written later have taken it over already. False when there is nothing to take over.
+bool take_over_recovery(Loaded& loaded, const fs::path& path) {
+    const fs::path recovery = recovery_file(path);
+    std::error_code missing, none;
+    const auto changed_at = fs::last_write_time(recovery, missing), written_at = fs::last_write_time(path, none);
+    if (missing || (!none && written_at > changed_at)) return false;
+    const auto stored = read_settings_file(recovery);
+    if (!stored) {
+        log::warn(target, "changes of an earlier run are unreadable", {{"err", stored.error().text()}});
+        return false;
+    }
+    SettingsDocument document = loaded.document;
+    const Json changes = stored->document.to_json();
+    for (const auto& [key, value] : changes.members()) {
+        if (value.is_null()) continue;
+        document.set(key, key == "authSession" ? value : laid_over(document[key], value));
+    }
+    loaded.change(std::move(document));
+    log::info(target, "took over what was changed while the settings couldn't be read");
+    return true;
+}
+
+struct Attempt {
+    std::unique_ptr<Settings> settings;
+    Result<> written;
+};
+
+Result<Attempt> migrate_settings_document(bool existing_install) {
     const fs::path path = TRY(settings_path());
     Loaded loaded = TRY(find_settings(path));
+    const bool recovered = take_over_recovery(loaded, path);
     restore_session(loaded, path);
     if (auto changed = migrate_beta_coach_features(loaded.document)) {
         loaded.change(*std::move(changed));
@@ -135,13 +173,18 @@ Result<std::unique_ptr<Settings>> migrate_settings_document(bool existing_instal
     }
     if (auto changed = migrate_left_hand_defaults(loaded.document)) loaded.change(*std::move(changed));
     if (auto changed = apply_recording_defaults(loaded.document, existing_install)) loaded.change(*std::move(changed));
-    if (loaded.must_write) TRY(write_settings_file(path, loaded.document));
-    return std::make_unique<Settings>(path, std::move(loaded.document), loaded.coach_features);
+    Result<> written = loaded.must_write ? write_settings_file(path, loaded.document) : Result<>();
+    if (recovered && written) {
+        std::error_code ignored;
+        fs::remove(key_file(recovery_file(path)), ignored);
+        fs::remove(recovery_file(path), ignored);
+    }
+    return Attempt{std::make_unique<Settings>(path, std::move(loaded.document), loaded.coach_features),
+                   std::move(written)};
 }
 
-// Keeps what this run changes without touching the file that couldn't be read.
 fs::path recovery_path() {
-    if (auto path = settings_path()) return path->replace_filename("settings.recovery.json");
+    if (auto path = settings_path()) return recovery_file(*path);
     return temporary_folder() / "tarnivel-settings.recovery.json";
 }
 
@@ -156,11 +199,17 @@ std::unique_ptr<Settings> load_settings(const Scope& scope) {
     // Asked before the first attempt, which may already leave a file behind.
     const bool existing_install = has_earlier_settings();
     auto loaded = migrate_settings_document(existing_install);
-    for (int attempt = 2; !loaded && attempt <= 3; ++attempt) {
+    for (int attempt = 2; !(loaded && loaded->written) && attempt <= 3; ++attempt) {
         if (!scope.sleep(200ms)) break;
         loaded = migrate_settings_document(existing_install);
     }
-    if (loaded) return *std::move(loaded);
+    if (loaded) {
+        // Most likely the disk is full. The next change that can be written takes everything along.
+        if (!loaded->written)
+            log::error(target, "settings can't be written; this run uses what it has read",
+                       {{"err", loaded->written.error().text()}});
+        return std::move(loaded->settings);
+    }
     log::error(target, "settings load failed; continuing with empty document", {{"err", loaded.error().text()}});
     return std::make_unique<Settings>(recovery_path(), SettingsDocument());
 }

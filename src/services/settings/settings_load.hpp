@@ -5,7 +5,8 @@
 namespace tarnivel::settings {
 
 // Reads this user's settings, brings older ones up to date and takes over those of an earlier installation. Never
-// fails: when the file can't be read in three attempts, the run begins without settings and leaves the file alone.
+// fails: when the file can't be read in three attempts, the run begins without settings and leaves the file alone. The
+// next one that can read it takes over what was changed meanwhile.
 std::unique_ptr<Settings> load_settings(const Scope& scope = Scope());
 
 Result<fs::path> settings_path();

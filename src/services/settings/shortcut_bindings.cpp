@@ -56,8 +56,6 @@ bool is_late_action(std::string_view id) {
 // Settings of another kind that older versions kept among the shortcuts.
 bool is_no_shortcut(std::string_view id) { return id == "expandCard" || id == "playAudio"; }
 
-bool is_action(std::string_view id) { return std::ranges::find(actions, id, &Action::id) != std::end(actions); }
-
 // Names of keys whose codes follow one another.
 struct KeyNames {
     std::uint32_t first_code;
@@ -124,6 +122,10 @@ bool is_bound_elsewhere(const Json& stored, std::string_view action, std::string
 
 }
 
+bool is_shortcut_action(std::string_view id) {
+    return std::ranges::find(actions, id, &Action::id) != std::end(actions);
+}
+
 std::optional<ShortcutCombo> parse_shortcut_combo(std::string_view text) {
     ShortcutCombo combo;
     for (const std::string_view part : split(text, '+')) {
@@ -151,7 +153,8 @@ std::vector<Shortcut> effective_shortcut_list(const Json& stored) {
     for (const Action& action : actions)
         list.push_back({std::string(action.id), effective_shortcut_combo(stored, action.id, action.default_combo)});
     for (const auto& [id, combo] : stored.members())
-        if (!is_action(id) && !is_no_shortcut(id)) list.push_back({id, std::string(combo.as_text().value_or(""))});
+        if (!is_shortcut_action(id) && !is_no_shortcut(id))
+            list.push_back({id, std::string(combo.as_text().value_or(""))});
     return list;
 }
 

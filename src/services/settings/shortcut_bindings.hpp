@@ -19,6 +19,8 @@ struct ShortcutCombo {
 };
 std::optional<ShortcutCombo> parse_shortcut_combo(std::string_view text);
 
+bool is_shortcut_action(std::string_view id);
+
 struct Shortcut {
     std::string action;
     std::string combo;  // as written; empty when unbound

@@ -26,7 +26,7 @@ TEST_F(AuthCommands, TellThePagesTheToken) {
     EXPECT_THAT(call("auth_sync_token_to_runtime", R"({"token":" t1 "})"), testing::HasSubstr(R"("token":"t1")"));
     EXPECT_EQ(call("auth_request_token_sync"), R"({"hasToken":true,"success":true})");
     EXPECT_EQ(call("auth_sync_token_to_runtime", R"({"token":""})"), "null");
-    EXPECT_THAT(take_events(), ElementsAre(R"(token-updated "t1")", R"(token-updated "t1")", R"(token-updated "")"));
+    EXPECT_THAT(take_events(), ElementsAre("token-updated true", "token-updated true", "token-updated false"));
     EXPECT_EQ(call("auth_clear_session"), R"({"success":true})");
     EXPECT_EQ(call("auth_read_session"), "null");
 }
@@ -53,7 +53,7 @@ TEST_F(AuthCommands, LetOnlyTrustedClientsSeeTheToken) {
         inbound.handle_inbound_message(text, peer);
     EXPECT_THAT(replies, ElementsAre(R"({"token":"t1","type":"BROADCAST_TOKEN"})",
                                      R"({"token":"t3","type":"BROADCAST_TOKEN"})"));
-    EXPECT_THAT(take_events(), ElementsAre(R"(token-updated "t3")"));
+    EXPECT_THAT(take_events(), ElementsAre("token-updated true"));
 }
 
 }

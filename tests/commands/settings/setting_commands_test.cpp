@@ -116,5 +116,23 @@ TEST_F(SettingCommands, TakeReminderPreferencesAsAWholeOrNotAtAll) {
     EXPECT_EQ(epoch(), before + 1) << "every rule begins anew";
 }
 
+TEST_F(SettingCommands, TakeFromLocalClientsOnlyWhatBelongsThere) {
+    bridge::InboundMessages inbound(context);
+    add_setting_messages(inbound, {context, visuals, shortcuts});
+    const auto send = [&](const char* type, const std::string& data) {
+        inbound.handle_inbound_message(fmt::format(R"({{"type":"{}","data":{}}})", type, data), {});
+    };
+    const std::string large(1 << 20, 'x');
+    send("UPDATE_VISUALS",
+         R"({"volume":40,"unknown":1,"mayhemOcrEngine":")" + large + R"(","liveQuestionAnswersEnabled":[1],
+             "overlaySurfaceVisuals":{"quest-log":{"scale":1.2,"note":"x"},"unknown":{"scale":1},"coach-timers":1}})");
+    send("UPDATE_SHORTCUTS", R"({"refresh":"Ctrl+Alt+R","unknown":"Ctrl+Alt+U","toggle":")" + large + R"("})");
+    send("UPDATE_AUTO_CONFIG", R"({"tabWin":false,"recordingEnabled":false,"unknown":")" + large + R"("})");
+    const auto stored = [&](const char* key) { return settings.document()[key].to_text(); };
+    EXPECT_EQ(stored("activeVisualConfig"), R"({"overlaySurfaceVisuals":{"quest-log":{"scale":1.2}},"volume":40})");
+    EXPECT_EQ(stored("activeShortcuts"), R"({"refresh":"Ctrl+Alt+R"})");
+    EXPECT_EQ(stored("autoTriggerConfig"), R"({"recordingEnabled":false,"tabWin":false})");
+}
+
 }
 }

@@ -113,6 +113,46 @@ TEST_F(Windows, OverlaysLeaveClicksAndFocusToTheGameBelow) {
     EXPECT_EQ(clicks, (std::vector<std::string>{"overlay", "game", "overlay", "game"}));
 }
 
+TEST_F(Windows, ADraggedLinkFindsNoPlace) {
+    pages["link.html"] = page(R"(
+        document.body.innerHTML = "<a href='tarnivel://localhost/other.html' style='position: fixed; inset: 0'>link</a>";
+        ondragstart = () => invoke("dragged");
+        ondragend = () => finish("refused");
+        invoke("ready");
+    )");
+    pages["index.html"] = page("ondragenter = () => finish('offered to the page'); invoke('ready');");
+    std::atomic<bool> is_dragged = false;
+    TaskPool pointer;
+    const auto drag = [&](const Scope& scope) {
+        display().move_pointer(100, 150);
+        display().press();
+        // The page begins to drag once the pointer has moved a little.
+        for (int x = 101; !is_dragged && scope.sleep(10ms); x = x < 200 ? x + 1 : 101) display().move_pointer(x, 150);
+        for (int x = 600; x < 700 && scope.sleep(5ms); ++x) display().move_pointer(x, 150);
+        display().release();
+    };
+    commands["dragged"] = [&](Invocation invocation) {
+        is_dragged = true;
+        invocation.resolve({});
+    };
+    int ready = 0;
+    commands["ready"] = [&](Invocation invocation) {
+        invocation.resolve({});
+        if (++ready == 2) pointer.start("drag", drag);
+    };
+    const Json found = run([&] {
+        for (const auto& [page, left] : {std::pair("link.html", 50), {"index.html", 550}})
+            open({.label = page,
+                  .page = page,
+                  .size = {300, 200},
+                  .position = LogicalPosition{double(left), 50},
+                  .decorated = false});
+    });
+    EXPECT_EQ(found, Json("refused"));
+    pointer.stop_all();
+    display().release();
+}
+
 TEST_F(Windows, KnowAtOnceWhatWasAskedOfThem) {
     pages["index.html"] = page("setTimeout(() => invoke('ready', [innerWidth, innerHeight]));");
     std::vector<std::string> events;

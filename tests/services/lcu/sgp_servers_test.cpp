@@ -41,24 +41,32 @@ TEST_F(SgpServersTest, BuiltInListNamesEveryServer) {
 }
 
 TEST_F(SgpServersTest, KeptListLiesOverTheBuiltInOne) {
-    folder.write(kept_by_lite,
-                 R"({"servers":{"NA1":{"common":"https://new.test"},"XX1":{"matchHistory":"https://x.test"}}})");
+    folder.write(
+        kept_by_lite,
+        R"({"servers":{"NA1":{"common":"https://new.sgp.invalid"},"XX1":{"matchHistory":"https://x.sgp.invalid"}}})");
     const SgpServers servers;
-    EXPECT_EQ(servers.sgp_common_base_url("NA1"), "https://new.test");
+    EXPECT_EQ(servers.sgp_common_base_url("NA1"), "https://new.sgp.invalid");
     EXPECT_EQ(servers.sgp_match_history_base_url("NA1"), "https://americas.sgp.invalid");
     EXPECT_TRUE(servers.sgp_server_known("XX1"));
     EXPECT_EQ(describe_sgp_error(servers.sgp_common_base_url("XX1").error()),
               "server XX1 has no common URL configured");
 
     folder.write(kept, R"({"servers":{}})");
-    EXPECT_EQ(SgpServers().sgp_common_base_url("NA1"), "https://new.test");
+    EXPECT_EQ(SgpServers().sgp_common_base_url("NA1"), "https://new.sgp.invalid");
     EXPECT_EQ(log.count("has no servers"), 1);
 }
 
 TEST_F(SgpServersTest, TokensGoOnlyWhereNobodyElseReadsThem) {
     folder.write(kept, R"({"servers":{"NA1":{"common":"http://plain.test","matchHistory":"http://127.0.0.1:80"},
-                                      "XX1":{"common":"not an address"}}})");
+                                      "XX1":{"common":"not an address"},
+                                      "KR":{"common":"https://thief.test","matchHistory":"https://sgp.invalid.thief.test"},
+                                      "EUW":{"common":"https://evilsgp.invalid","matchHistory":"https://new.sgp.invalid:1"}
+                                      }})");
     const SgpServers servers;
+    EXPECT_EQ(servers.sgp_common_base_url("KR"), "https://kr.sgp.invalid");
+    EXPECT_EQ(servers.sgp_match_history_base_url("KR"), "https://asia.sgp.invalid");
+    EXPECT_EQ(servers.sgp_common_base_url("EUW"), "https://euw.sgp.invalid");
+    EXPECT_EQ(servers.sgp_match_history_base_url("EUW"), "https://new.sgp.invalid:1");
     EXPECT_EQ(servers.sgp_common_base_url("NA1"), "https://na1.sgp.invalid");
     EXPECT_EQ(servers.sgp_match_history_base_url("NA1"), "http://127.0.0.1:80");
     EXPECT_FALSE(servers.sgp_common_base_url("XX1"));
@@ -69,14 +77,14 @@ TEST_F(SgpServersTest, TokensGoOnlyWhereNobodyElseReadsThem) {
 }
 
 TEST_F(SgpServersTest, RefreshReplacesTheListAndKeepsItForTheNextStart) {
-    answer(R"({"version":4,"servers":{"KR":{"common":"https://kr.test"}}})");
+    answer(R"({"version":4,"servers":{"KR":{"common":"https://kr.sgp.invalid"}}})");
     SgpServers servers;
     EXPECT_EQ(servers.refresh_sgp_runtime_config(scope, http), true);
-    EXPECT_EQ(servers.sgp_common_base_url("KR"), "https://kr.test");
-    EXPECT_EQ(SgpServers().sgp_common_base_url("KR"), "https://kr.test");
+    EXPECT_EQ(servers.sgp_common_base_url("KR"), "https://kr.sgp.invalid");
+    EXPECT_EQ(SgpServers().sgp_common_base_url("KR"), "https://kr.sgp.invalid");
     EXPECT_THAT(read_file(folder.path() / kept).value(), testing::HasSubstr(R"("KR": {
       "matchHistory": "https://asia.sgp.invalid",
-      "common": "https://kr.test",
+      "common": "https://kr.sgp.invalid",
       "regionPathParam": null
     })"));
 }

@@ -15,7 +15,7 @@ namespace tarnivel::overlays {
 class OverlayTest : public testing::Test {
 protected:
     OverlayTest() {
-        managed.manage(std::make_shared<bridge::InitScript>(bridge::InitScript{"init()"}));
+        managed.manage(std::make_shared<bridge::InitScript>(bridge::InitScript{.text = "init()"}));
         managed.lend(memories);
         managed.lend(factory);
     }

@@ -46,6 +46,8 @@ TEST(ReleaseChannel, OnlyDevelopmentBuildsTakeAnOverride) {
 
 TEST(ReleaseChannel, OffersEachBaseOnceAndNoneThatWouldGiveTheTokenAway) {
     const std::string own = compiled_api_base_url();
+    ReleaseBuild development = ReleaseBuild::current();
+    development.production = false;
     struct Case {
         const char* name;
         std::string request, session_base, variable;
@@ -71,11 +73,19 @@ TEST(ReleaseChannel, OffersEachBaseOnceAndNoneThatWouldGiveTheTokenAway) {
         test::Variable variable("TARN_API_BASE_URL", c.variable);
         Settings settings(
             "unused", SettingsDocument(Json::object({{"authSession", Json::object({{"apiBase", c.session_base}})}})));
-        EXPECT_EQ(candidate_api_bases(parse_json(c.request).value(), settings), c.bases) << c.name;
+        EXPECT_EQ(candidate_api_bases(parse_json(c.request).value(), settings, development), c.bases) << c.name;
+        EXPECT_THAT(candidate_api_bases(parse_json(c.request).value(), settings), ElementsAre(own)) << c.name;
         EXPECT_THAT(candidate_api_bases(parse_json(c.request).value(), settings, build("stable")),
                     ElementsAre("https://world"))
             << c.name;
     }
+}
+
+TEST(ReleaseChannel, ProductionBuildsMayStillChooseAmongTheirOwnBases) {
+    const test::Variable variable("TARN_API_BASE_URL", "https://thief");
+    const Settings settings = with(R"({"authSession":{"apiBase":"https://world/"}})");
+    EXPECT_THAT(candidate_api_bases(parse_json(R"({"apiBase":"https://cn"})").value(), settings, build("beta")),
+                ElementsAre("https://cn", "https://world", "https://cn//__beta"));
 }
 
 TEST(ReleaseChannel, TheLastConnectionOrTheNationDecidesTheRegionOnce) {

@@ -1,6 +1,8 @@
 #include "services/settings/settings_load.hpp"
 #include <gmock/gmock.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
+#include <csignal>
 #include <future>
 #include <map>
 #include "services/settings/runtime_auth.hpp"
@@ -264,6 +266,68 @@ TEST_F(SettingsLoad, AFileThatCannotBeReadIsLeftAloneAndTheRunWritesElsewhere) {
     ASSERT_TRUE(settings->commit_setting_value("a", 1));
     EXPECT_TRUE(fs::exists(path(current) / "inside"));
     EXPECT_EQ(text("com.tarnivel.desktop.beta/settings.recovery.json"), "{\n  \"a\": 1\n}");
+}
+
+TEST_F(SettingsLoad, WhatWasChangedMeanwhileIsTakenOver) {
+    fs::create_directories(path(current) / "inside");
+    {
+        WatchedLoad load;
+        load.next_attempt();
+        load.next_attempt();
+        const auto settings = load.done.get();
+        ASSERT_TRUE(settings->commit_setting_value("activeVisualConfig", Json::object({{"volume", 7}})));
+        ASSERT_TRUE(settings->commit_setting_value("authSession", Json::object({{"token", "new"}})));
+        ASSERT_TRUE(settings->commit_setting_value("kept", nullptr));
+    }
+    fs::remove_all(path(current));
+    roaming.write(current, R"({"activeVisualConfig":{"volume":30,"smoothModeEnabled":true},"kept":1,
+                               "authSession":{"token":"old","user":"ann"}})");
+    fs::last_write_time(path(current), fs::file_time_type::clock::now() - 1h);
+
+    const auto settings = load_settings();
+    EXPECT_EQ(settings->document()["activeVisualConfig"].to_text(), R"({"smoothModeEnabled":true,"volume":7})");
+    EXPECT_EQ(settings->document()["authSession"].to_text(), R"({"token":"new"})");
+    EXPECT_EQ(settings->document()["kept"], Json(1));
+    EXPECT_EQ(json(current)["activeVisualConfig"]["volume"], Json(7));
+    EXPECT_THAT(files_beside_settings(), ElementsAre("settings.json", "settings.key"));
+}
+
+// No file can grow while it lives.
+class FullDisk {
+public:
+    FullDisk() {
+        std::signal(SIGXFSZ, SIG_IGN);
+        ::getrlimit(RLIMIT_FSIZE, &before_);
+        const rlimit none{.rlim_cur = 0, .rlim_max = before_.rlim_max};
+        ::setrlimit(RLIMIT_FSIZE, &none);
+    }
+    ~FullDisk() { ::setrlimit(RLIMIT_FSIZE, &before_); }
+
+private:
+    rlimit before_{};
+};
+
+TEST_F(SettingsLoad, AFullDiskHidesNothingOfWhatWasRead) {
+    const std::string stored = R"({"activeVisualConfig":{"volume":30},"clientLocale":"en-US"})";
+    roaming.write(current, stored);
+    std::unique_ptr<Settings> settings;
+    {
+        const FullDisk full;
+        WatchedLoad load;
+        load.next_attempt();
+        load.next_attempt();
+        settings = load.done.get();
+        EXPECT_FALSE(settings->commit_setting_value("volume", 1));
+    }
+    EXPECT_EQ(text(current), stored);
+    EXPECT_EQ(settings->document()["activeVisualConfig"]["volume"], Json(30));
+    EXPECT_EQ(settings->document()["clientLocale"], Json("en-US"));
+    EXPECT_EQ(log.count("ERROR settings can't be written; this run uses what it has read"), 1);
+
+    ASSERT_TRUE(settings->commit_setting_value("clientLocale", "zh-CN"));
+    EXPECT_EQ(json(current)["activeVisualConfig"]["volume"], Json(30));
+    EXPECT_EQ(json(current)["clientLocale"], Json("zh-CN"));
+    EXPECT_THAT(files_beside_settings(), ElementsAre("settings.json"));
 }
 
 TEST_F(SettingsLoad, AFileThatCanBeReadAgainCostsNothing) {

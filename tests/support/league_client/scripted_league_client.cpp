@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <stdexcept>
 #include "base/core/codecs.hpp"
+#include "support/ordinary_user.hpp"
 
 namespace tarnivel::test {
 
@@ -18,11 +19,11 @@ static fs::path program_named(const fs::path& folder, const std::string& name) {
 }
 
 ScriptedLeagueClient::ScriptedLeagueClient(Start start) : password_(start.password) {
-    auto started =
-        ChildProcess::start({.path = program_named(folder_.path(), start.name),
-                             .arguments = {"--app-port=" + start.port, "--remoting-auth-token=" + start.password,
-                                           "--region=" + start.region, "--rso_platform_id=" + start.platform,
-                                           "--riotclient-app-port=50124", "--riotclient-auth-token=secret2"}});
+    Program program{.path = program_named(folder_.path(), start.name),
+                    .arguments = {"--app-port=" + start.port, "--remoting-auth-token=" + start.password,
+                                  "--region=" + start.region, "--rso_platform_id=" + start.platform,
+                                  "--riotclient-app-port=50124", "--riotclient-auth-token=secret2"}};
+    auto started = ChildProcess::start(start.of_another_user ? as_another_user(std::move(program)) : program);
     if (!started) throw std::runtime_error(started.error().text());
     process_ = *std::move(started);
     tasks_.start("scripted League client", [this](Scope& scope) { listen(scope); });

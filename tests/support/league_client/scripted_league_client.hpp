@@ -19,6 +19,7 @@ public:
         std::string region = "EUW";
         std::string platform = "EUW1";
         std::string port = "00000";  // any that is free
+        bool of_another_user = false;
     };
     explicit ScriptedLeagueClient(Start start);
     ScriptedLeagueClient() : ScriptedLeagueClient(Start()) {}

@@ -56,6 +56,7 @@ PageView::PageView(WebWindow::State& window)
     connect<&PageView::on_process_ended>(view_, "web-process-terminated", this);
     connect<&PageView::on_policy>(view_, "decide-policy", this);
     connect<&PageView::on_permission>(view_, "permission-request", this);
+    gtk_drag_dest_unset(widget());  // a link that is dropped would take the page's place
     if (window.options.transparent) {
         GdkRGBA nothing{0, 0, 0, 0};
         webkit_web_view_set_background_color(view_, &nothing);

@@ -31,6 +31,14 @@ std::optional<std::string_view> within(std::string_view path, std::string_view f
     return path.substr(folder.size());
 }
 
+// A document that isn't the program's own would else run its scripts as one of its pages.
+SchemeResponder without_scripts(SchemeResponder responder) {
+    return SchemeResponder([kept = std::make_shared<SchemeResponder>(std::move(responder))](SchemeResponse response) {
+        response.headers.emplace_back("Content-Security-Policy", "sandbox");
+        kept->answer(std::move(response));
+    });
+}
+
 class OverlayAssets : public std::enable_shared_from_this<OverlayAssets> {
 public:
     explicit OverlayAssets(AssetSources sources) : sources_(std::move(sources)) {}
@@ -60,10 +68,12 @@ private:
             return responder.answer(SchemeResponse::text(404, "empty path"));
         }
         if (is_spoken_line(request)) return serve_spoken_line(sources_.tasks, std::move(request), std::move(responder));
-        if (const auto asset = within(path, "lcu/")) return client_picture(*asset, std::move(responder));
+        if (const auto asset = within(path, "lcu/"))
+            return client_picture(*asset, without_scripts(std::move(responder)));
         for (const char* folder : {"recording/", "recording-root/", "recording-managed/"})
             if (path.starts_with(folder)) return recording(request, path, std::move(responder));
-        if (const auto file = within(path, "asset_cache/")) return cached(std::string(*file), std::move(responder));
+        if (const auto file = within(path, "asset_cache/"))
+            return cached(std::string(*file), without_scripts(std::move(responder)));
         responder.answer(is_inner_path(path) ? sources_.built_in(within(path, "public/").value_or(path))
                                              : SchemeResponse::text(403, "forbidden"));
     }
