@@ -252,14 +252,16 @@ struct WatchedLoad {
         ASSERT_TRUE(clock.wait_for_sleepers(1));
         clock.advance(1ms);
     }
+    std::unique_ptr<Settings> after_three_attempts() {
+        next_attempt();
+        next_attempt();
+        return done.get();
+    }
 };
 
 TEST_F(SettingsLoad, AFileThatCannotBeReadIsLeftAloneAndTheRunWritesElsewhere) {
     fs::create_directories(path(current) / "inside");
-    WatchedLoad load;
-    load.next_attempt();
-    load.next_attempt();
-    const auto settings = load.done.get();
+    const auto settings = WatchedLoad().after_three_attempts();
     EXPECT_EQ(settings->document().to_json(), Json::object());
     EXPECT_THAT(log.lines(), ElementsAre(HasSubstr("ERROR settings load failed; continuing with empty document err=")));
 
@@ -271,10 +273,7 @@ TEST_F(SettingsLoad, AFileThatCannotBeReadIsLeftAloneAndTheRunWritesElsewhere) {
 TEST_F(SettingsLoad, WhatWasChangedMeanwhileIsTakenOver) {
     fs::create_directories(path(current) / "inside");
     {
-        WatchedLoad load;
-        load.next_attempt();
-        load.next_attempt();
-        const auto settings = load.done.get();
+        const auto settings = WatchedLoad().after_three_attempts();
         ASSERT_TRUE(settings->commit_setting_value("activeVisualConfig", Json::object({{"volume", 7}})));
         ASSERT_TRUE(settings->commit_setting_value("authSession", Json::object({{"token", "new"}})));
         ASSERT_TRUE(settings->commit_setting_value("kept", nullptr));
@@ -313,10 +312,7 @@ TEST_F(SettingsLoad, AFullDiskHidesNothingOfWhatWasRead) {
     std::unique_ptr<Settings> settings;
     {
         const FullDisk full;
-        WatchedLoad load;
-        load.next_attempt();
-        load.next_attempt();
-        settings = load.done.get();
+        settings = WatchedLoad().after_three_attempts();
         EXPECT_FALSE(settings->commit_setting_value("volume", 1));
     }
     EXPECT_EQ(text(current), stored);

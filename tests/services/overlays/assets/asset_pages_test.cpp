@@ -44,13 +44,16 @@ TEST_F(AssetPages, APictureOfTheClientRunsNoScriptAsAPage) {
     TaskPool tasks;
     application->serve_scheme(
         "tarn-overlay",
-        serve_overlay_assets(
-            {.tasks = tasks,
-             .built_in = [](std::string_view) { return SchemeResponse::text(404, "not found"); },
-             .data_folder = [&]() -> Result<std::filesystem::path> { return folder.path(); },
-             .data_folders = [] { return std::vector<std::filesystem::path>(); },
-             .client = [] { return std::optional(bridge::LcuConnection{.password = "secret", .port = 50123}); },
-             .http = [&]() -> HttpClient* { return &http; }}));
+        serve_overlay_assets({.tasks = tasks,
+                              .built_in = [](std::string_view) { return SchemeResponse::text(404, "not found"); },
+                              .data_folder = [&]() -> Result<std::filesystem::path> { return folder.path(); },
+                              .data_folders = [] { return std::vector<std::filesystem::path>(); },
+                              .client =
+                                  [] {
+                                      return std::optional(bridge::LcuConnection{
+                                          .password = "secret", .protocol = "https", .port = 50123});
+                                  },
+                              .http = [&]() -> HttpClient* { return &http; }}));
     int shown = 0;
     const auto loaded = [&](const WebWindow&, const WindowEvent& event) {
         if (event.kind == WindowEvent::Kind::load_failed) finish(event.reason);
