@@ -40,7 +40,7 @@ TEST_F(AssetPages, APictureOfTheClientRunsNoScriptAsAPage) {
     folder.write("asset_cache/x.svg", hostile);
     test::ScriptedHttp http;
     http.answer("GET https://127.0.0.1:50123/lol-game-data/assets/x.svg",
-                {.headers = {{"Content-Type", "image/svg+xml"}}, .body = hostile});
+                {.status = 200, .headers = {{"Content-Type", "image/svg+xml"}}, .body = hostile});
     TaskPool tasks;
     application->serve_scheme(
         "tarn-overlay",
