@@ -18,7 +18,6 @@ struct PassPlayer {
     std::optional<double> latest_event;  // its number
     std::optional<AliveCounts> alive;    // only of two full teams in which nobody's state is in doubt
 };
-PassPlayer watch_player(const Json& snapshot, const Json& entry);
 
 // What conditions are held against
 struct ConditionContext {

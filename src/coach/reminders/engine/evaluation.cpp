@@ -7,6 +7,7 @@
 #include "base/game/player_lookup.hpp"
 #include "coach/reminders/conditions/rule_metrics.hpp"
 #include "coach/reminders/conditions/rule_players.hpp"
+#include "coach/reminders/conditions/watched_player.hpp"
 #include "coach/reminders/engine/current_rules.hpp"
 #include "coach/reminders/engine/custom_notices.hpp"
 #include "coach/reminders/engine/delivery_limits.hpp"

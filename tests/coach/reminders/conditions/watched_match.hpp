@@ -1,5 +1,6 @@
 #pragma once
 #include "coach/reminders/conditions/condition_context.hpp"
+#include "coach/reminders/conditions/watched_player.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::coach {

@@ -1,4 +1,4 @@
-#include "coach/reminders/conditions/condition_context.hpp"
+#include "coach/reminders/conditions/watched_player.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "coach/reminders/conditions/alive.hpp"
