@@ -30,7 +30,7 @@
             await invoke("plugin:event|unlisten", { event });
         };
     };
-    const receive = (event, payload) => {
+    const hear = (event, payload) => {
         const value = parse(payload);
         for (const { handler } of [...(listeners.get(event)?.handlers ?? [])]) {
             try {
@@ -39,6 +39,12 @@
                 reportError(error);
             }
         }
+    };
+
+    // Events in their order, each as two lines: its name and its payload.
+    const receive = (events) => {
+        const lines = events.split("\n");
+        for (let at = 0; at + 1 < lines.length; at += 2) hear(lines[at], lines[at + 1]);
     };
 
     const operation = (name) => (args) => invoke("plugin:window|" + name, args);

@@ -19,7 +19,7 @@ struct WindowEvent {
         load_started,
         load_finished,
         load_failed,    // also when an error was the answer; not for a load that another one replaced
-        process_ended,  // the page's web process crashed, or used too much memory
+        process_ended,  // the page's web process crashed, or used too much memory; the page is loaded again
         moved,
         resized,
         scale_changed,

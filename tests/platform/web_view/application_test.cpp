@@ -111,14 +111,12 @@ TEST_F(Applications, ComeBackAfterTheirWebProcessDied) {
         if (ready.size() == 2) end_web_processes();
         if (ready.size() == 4) finish("done");
     };
-    auto reload = [&](const WebWindow& window, WindowEvent& event) {
-        if (event.kind != WindowEvent::Kind::process_ended) return;
-        ended.insert(window.label() + " " + event.reason);
-        EXPECT_TRUE(window.reload());
+    auto note = [&](const WebWindow& window, WindowEvent& event) {
+        if (event.kind == WindowEvent::Kind::process_ended) ended.insert(window.label() + " " + event.reason);
     };
     run([&] {
-        open({.label = "a", .on_event = reload});
-        open({.label = "b", .on_event = reload});
+        open({.label = "a", .on_event = note});
+        open({.label = "b", .on_event = note});
     });
     EXPECT_EQ(ended, (std::multiset<std::string>{"a crashed", "b crashed"})) << "they share a process";
     EXPECT_EQ(ready, (std::multiset<std::string>{"a", "a", "b", "b"}));

@@ -66,6 +66,7 @@ PageView::PageView(WebWindow::State& window)
 
 PageView::~PageView() {
     application_.pages->forget_view(view_);
+    if (restart_) g_source_remove(restart_);
     g_signal_handlers_disconnect_by_data(view_, this);
     g_signal_handlers_disconnect_by_data(content_, this);
     for (auto& [id, waiting] : waiting_) webkit_script_message_reply_unref(waiting.reply);
@@ -98,15 +99,42 @@ void PageView::show_document(const std::string& html) {
     webkit_web_view_load_html(view_, html.c_str(), nullptr);
 }
 
-// The payload travels as a value, never as a part of the script.
+// A page that can't keep up gets all that has come meanwhile at once, and draws once for it. Else each event of a flood
+// would wait in the page's process, for minutes and in hundreds of megabytes.
 void PageView::deliver(const std::string& event, const std::string& payload) {
+    constexpr int at_once = 16;
+    fmt::format_to(std::back_inserter(events_), "{}\n{}\n", event, payload);
+    if (*hearing_ < at_once) hand_over_events();
+}
+
+// They travel as a value, never as a part of the script.
+void PageView::hand_over_events() {
     GVariantDict values;
     g_variant_dict_init(&values, nullptr);
-    g_variant_dict_insert(&values, "event", "s", event.c_str());
-    g_variant_dict_insert(&values, "payload", "s", payload.c_str());
-    webkit_web_view_call_async_javascript_function(view_, "window.tarnivel?.receive(event, payload)", -1,
-                                                   g_variant_dict_end(&values), nullptr, nullptr, nullptr, nullptr,
-                                                   nullptr);
+    g_variant_dict_insert(&values, "events", "s", std::exchange(events_, {}).c_str());
+    GVariant* arguments = g_variant_ref_sink(g_variant_dict_end(&values));  // the engine reads it and leaves it
+    ++*hearing_;
+    call_function("window.tarnivel?.receive(events)", arguments, [this, hearing = std::weak_ptr(hearing_)] {
+        const auto count = hearing.lock();
+        if (!count) return;  // another page is there by now, or none
+        --*count;
+        if (!events_.empty()) hand_over_events();
+    });
+    g_variant_unref(arguments);
+}
+
+// Tells when the function has ended, in whatever way.
+void PageView::call_function(const char* body, GVariant* arguments, std::function<void()> ended) {
+    auto done = [](GObject* view, GAsyncResult* result, void* kept) {
+        finish<Json>(kept, [&](GError** error) -> Result<Json> {
+            Ref<JSCValue>::take(
+                webkit_web_view_call_async_javascript_function_finish(WEBKIT_WEB_VIEW(view), result, error));
+            return Json();
+        });
+    };
+    webkit_web_view_call_async_javascript_function(
+        view_, body, -1, arguments, nullptr, nullptr, nullptr, done,
+        keep<Json>([ended = std::move(ended)](const Result<Json>&) { ended(); }));
 }
 
 void PageView::evaluate(const std::string& script, Answered<Json> answered) {
@@ -201,9 +229,8 @@ void PageView::on_load(WebKitLoadEvent event) {
         window_.tell(started);
     } else if (event == WEBKIT_LOAD_COMMITTED) {
         committed_url_ = url;
-        auto facts = window_.facts.lock();
-        facts->url = url;
-        facts->events.clear();
+        window_.facts.lock()->url = url;
+        forget_listeners();
     } else if (event == WEBKIT_LOAD_FINISHED && !failed_) {
         if (const unsigned status = status_of_page(); status >= 400) {
             tell_failure(url, fmt::format("status {}", status));
@@ -230,20 +257,11 @@ void PageView::tell_failure(const std::string& url, const std::string& reason) {
 void PageView::tell_when_scripts_have_run(const std::string& url) {
     constexpr const char* script =
         "if (document.readyState !== 'complete') await new Promise((loaded) => addEventListener('load', loaded));";
-    auto loaded = [this, url, load = std::weak_ptr(load_)](const Result<Json>&) {
+    call_function(script, nullptr, [this, url, load = std::weak_ptr(load_)] {
         if (load.expired()) return;  // the window shows something else by now, or is gone
         WindowEvent finished{.kind = WindowEvent::Kind::load_finished, .url = url};
         window_.tell(finished);
-    };
-    auto done = [](GObject* view, GAsyncResult* result, void* kept) {
-        finish<Json>(kept, [&](GError** error) -> Result<Json> {
-            Ref<JSCValue>::take(
-                webkit_web_view_call_async_javascript_function_finish(WEBKIT_WEB_VIEW(view), result, error));
-            return Json();
-        });
-    };
-    webkit_web_view_call_async_javascript_function(view_, script, -1, nullptr, nullptr, nullptr, nullptr, done,
-                                                   keep<Json>(loaded));
+    });
 }
 
 gboolean PageView::on_load_failed(WebKitLoadEvent, char* url, GError* error) {
@@ -258,8 +276,35 @@ gboolean PageView::on_load_failed(WebKitLoadEvent, char* url, GError* error) {
 void PageView::on_process_ended(WebKitWebProcessTerminationReason reason) {
     static constexpr const char* reasons[] = {"crashed", "exceeded_memory_limit", "terminated"};
     WindowEvent ended{.kind = WindowEvent::Kind::process_ended, .url = committed_url_, .reason = reasons[reason]};
-    window_.facts.lock()->events.clear();
+    forget_listeners();
     window_.tell(ended);
+    start_again();
+}
+
+// Without a process the window would show the last picture of its page for good. One that ends right after its start
+// would only keep the machine busy.
+void PageView::start_again() {
+    constexpr int rest_sec = 10;
+    const gint64 rested_at = restarted_at_ + rest_sec * G_USEC_PER_SEC;
+    if (!restarted_at_ || g_get_monotonic_time() >= rested_at) return load_again();
+    auto load_later = [](void* self) -> gboolean {
+        static_cast<PageView*>(self)->restart_ = 0;
+        static_cast<PageView*>(self)->load_again();
+        return G_SOURCE_REMOVE;
+    };
+    if (!restart_) restart_ = g_timeout_add_seconds(rest_sec, load_later, this);
+}
+
+void PageView::load_again() {
+    restarted_at_ = g_get_monotonic_time();
+    // What stood in for a page is gone with the process.
+    application_.is_own_page(committed_url_) ? reload() : load(window_.options.page);
+}
+
+void PageView::forget_listeners() {
+    window_.facts.lock()->events.clear();
+    events_.clear();
+    hearing_ = std::make_shared<int>(0);
 }
 
 gboolean PageView::on_policy(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) {

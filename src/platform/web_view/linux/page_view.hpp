@@ -26,6 +26,9 @@ public:
 
 private:
     void add_scripts();
+    void hand_over_events();
+    void forget_listeners();
+    void call_function(const char* body, GVariant* arguments, std::function<void()> ended);
 
     gboolean on_message(JSCValue* message, WebKitScriptMessageReply* reply);
     void invoke(std::string command, Json arguments, std::uint64_t id);
@@ -37,6 +40,8 @@ private:
     void tell_failure(const std::string& url, const std::string& reason);
     gboolean on_load_failed(WebKitLoadEvent event, char* url, GError* error);
     void on_process_ended(WebKitWebProcessTerminationReason reason);
+    void start_again();
+    void load_again();
     gboolean on_policy(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type);
     gboolean on_permission(WebKitPermissionRequest* request);
 
@@ -49,6 +54,12 @@ private:
     std::string committed_url_;  // what the page really is; the address that the view reports runs ahead of it
     bool failed_ = false;
     std::shared_ptr<bool> load_;  // one for each load, so that late news of an earlier one is recognised
+
+    gint64 restarted_at_ = 0;  // when it was last loaded again because its process had ended
+    guint restart_ = 0;        // the timer of a page that has to wait for that
+
+    std::string events_;  // that the page is still to hear, each as two lines: its name and its payload
+    std::shared_ptr<int> hearing_ = std::make_shared<int>(0);  // how many times the page has been given some
 
     struct Waiting {
         WebKitScriptMessageReply* reply;

@@ -58,12 +58,8 @@ WindowEventHandler navigation_failure_notice() {
         // The notice itself is no page that could be tried again.
         const bool is_notice = event.url.empty() || event.url.starts_with("about:");
         if (event.kind == WindowEvent::Kind::load_started && !is_notice) *page = event.url;
-        const bool load_failed = event.kind == WindowEvent::Kind::load_failed;
-        // Without a process the window would stay empty for good: the notice starts a new one.
-        if (!load_failed && event.kind != WindowEvent::Kind::process_ended) return;
-        log::warn(log_target,
-                  load_failed ? "overlay navigation failed; showing compact notice"
-                              : "overlay page lost its process; showing compact notice",
+        if (event.kind != WindowEvent::Kind::load_failed) return;
+        log::warn(log_target, "overlay navigation failed; showing compact notice",
                   {{"label", window.label()}, {"status", event.reason}});
         if (!page->empty()) static_cast<void>(window.show_document(overlay_load_failure_page(*page)));
     };

@@ -38,19 +38,12 @@ TEST_F(OverlayPages, TryThemselvesAgainAfterAFailure) {
 TEST_F(OverlayPages, ComeBackAfterTheirProcessHasEnded) {
     pages["index.html"] = page("invoke('started');");
     int starts = 0;
-    WebWindow overlay;
     commands["started"] = [&](Invocation invocation) {
         invocation.resolve({});
         if (++starts == 2) return finish("done");
         end_web_processes();
     };
-    run([&] {
-        overlay = open_overlay();
-        overlay.on_event([&](const WebWindow& window, const WindowEvent& event) {
-            if (event.kind != WindowEvent::Kind::load_finished || !event.url.starts_with("about:")) return;
-            EXPECT_TRUE(window.evaluate("document.querySelector('button').click()"));
-        });
-    });
+    run([&] { open_overlay(); });
     EXPECT_EQ(starts, 2);
 }
 
