@@ -2,7 +2,7 @@ import { useLayoutEffect, useState } from "preact/hooks";
 import { useEvent } from "../shared/hooks";
 import { type Capsule, nameOf, timeLeft } from "./countdowns";
 
-export const Capsules = () => {
+export const Capsules = ({ locale }: { locale: string }) => {
     const [capsules, setCapsules] = useState<Capsule[]>([]);
     const [now, setNow] = useState(0);
     useEvent<{ timers: Capsule[] }>("tarn:coach-reminder-timers-update", ({ timers }) => {
@@ -21,7 +21,7 @@ export const Capsules = () => {
         <ul class="capsules" data-surface="coach-timers">
             {running.map((capsule) => (
                 <li key={capsule.id}>
-                    {nameOf(capsule, document.documentElement.lang)} <b>{timeLeft(capsule, now)}</b>
+                    {nameOf(capsule, locale)} <b>{timeLeft(capsule, now)}</b>
                 </li>
             ))}
         </ul>

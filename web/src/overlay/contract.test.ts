@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { type Guidance, lineOf } from "./contract";
+import { type Guidance, lineOf, textOf } from "./contract";
 
 const card: Guidance = {
     voiceContext: { gameId: "7001", role: "MID" },
@@ -14,4 +14,21 @@ test("a line without a latest beginning may begin for as long as it is true", ()
 test("most cards say nothing", () => {
     for (const speech of [undefined, { enabled: false }, { ...card.speech, suppressionReason: "muted" }, { enabled: true }])
         expect(lineOf({ ...card, speech })).toBeNull();
+});
+
+test("what is read has its place in the order, and an end", () => {
+    const notice = (ruleId: string) => ({ primaryTip: "Ward.", coachNoticeDecision: { ruleId, expiresAtMs: 5000 } });
+    const cards: [Guidance, rank?: number, holdsUntil?: number][] = [
+        [{ ...notice(""), liveQuestionDecision: {} }, 0, 5000],
+        [notice("mine"), 1, 5000],
+        [{ ...notice("mine"), speech: card.speech }, 1, 9000],
+        [notice("mid-teach-3"), 2, 5000],
+        [{ primaryTip: "Sword.", displayMode: "equipment_notice" }, 3, 8100],
+        [{ primaryTip: "Ward.", displayMode: "voice_only" }],
+        [{ primaryTip: "Ward.", show: false }],
+    ];
+    for (const [shown, rank, holdsUntil] of cards) {
+        const text = textOf(shown, 100);
+        expect([text?.rank, text?.holdsUntil]).toEqual([rank, holdsUntil]);
+    }
 });

@@ -1,5 +1,6 @@
 // What the program and the main overlay's page say to each other during a match.
 import type { Line } from "../shared/voice";
+import type { Text } from "./turns";
 
 /** What is to be spoken of a card; the program has decided everything but how it sounds. */
 export interface Speech {
@@ -23,6 +24,8 @@ export interface Guidance {
     teachingSubtitle?: string | null;
     displayDurationMs?: number;
     reminderDecision?: { reminderId?: string };
+    coachNoticeDecision?: { ruleId?: string; expiresAtMs?: number };
+    liveQuestionDecision?: object;
     /** Withdraws the card of this reminder, and no other. */
     clearReminderId?: string;
     statusBubble?: StatusBubble | null;
@@ -53,6 +56,31 @@ export interface ReminderSound {
     fireId?: string;
     ruleId?: string;
 }
+
+const usualDurationMs = 8000;
+const lesson = /^(opening-book|mid-teach|jungle-teach)-/;
+const notices = ["equipment_notice", "ward_notice"];
+
+/** An answer goes before a reminder, then come lessons, then what has merely been noticed. */
+const rankOf = ({ displayMode = "", coachNoticeDecision, liveQuestionDecision }: Guidance) => {
+    if (liveQuestionDecision) return 0;
+    if (notices.includes(displayMode)) return 3;
+    return lesson.test(coachNoticeDecision?.ruleId ?? "") ? 2 : 1;
+};
+
+/** What is to be read of a card; nothing for one that is only spoken. */
+export const textOf = (card: Guidance, now: number): Text | null => {
+    const text = card.displayMode === "voice_only" ? null : card.teachingSubtitle || card.primaryTip;
+    if (!text || card.show === false) return null;
+    const { displayDurationMs: showMs = usualDurationMs, speech, coachNoticeDecision: notice } = card;
+    return {
+        text, showMs,
+        rank: rankOf(card),
+        holdsUntil: speech?.expiresAtMs ?? notice?.expiresAtMs ?? now + showMs,
+        reminderId: card.reminderDecision?.reminderId,
+        voiced: lineOf(card) !== null,
+    };
+};
 
 /** What is to be said of a card; nothing for most. */
 export const lineOf = (card: Guidance): Line | null => {

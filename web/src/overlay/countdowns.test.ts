@@ -7,7 +7,9 @@ test("a countdown is called by its lane, its champion or its label", () => {
     expect(nameOf(capsule, "en-US")).toBe("Drake");
     expect(nameOf({ ...capsule, show: "lane", role: "ADC" }, "zh-CN")).toBe("下路");
     expect(nameOf({ ...capsule, show: "lane", role: null }, "en-US")).toBe("Drake");
-    expect(nameOf({ ...capsule, show: "champion", champion: "game_character_displayname_Ahri" }, "en-US")).toBe("Ahri");
+    const ahri = { ...capsule, show: "champion", championNames: { "zh-CN": "阿狸", "en-US": "Ahri" } };
+    expect(["zh-CN", "en-US"].map((locale) => nameOf(ahri, locale))).toEqual(["阿狸", "Ahri"]);
+    expect(nameOf({ ...ahri, championNames: { "zh-CN": null } }, "zh-CN")).toBe("Drake");
 });
 
 test("the last second is a whole one", () => {

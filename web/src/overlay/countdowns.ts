@@ -2,7 +2,7 @@
 export interface Capsule {
     id: string;
     show?: string;
-    champion?: string | null;
+    championNames?: Record<string, string | null>; // by locale
     role?: string | null;
     label?: string;
     expiresAtMs: number;
@@ -16,9 +16,9 @@ const lanes: Record<string, [chinese: string, english: string]> = {
     SUPPORT: ["辅助", "Support"],
 };
 
-export const nameOf = ({ show, champion, role, label = "" }: Capsule, locale: string) => {
+export const nameOf = ({ show, championNames, role, label = "" }: Capsule, locale: string) => {
     if (show === "lane") return lanes[role ?? ""]?.[locale === "en-US" ? 1 : 0] ?? label;
-    return show === "champion" ? champion?.replace("game_character_displayname_", "") || label : label;
+    return (show === "champion" && championNames?.[locale]) || label;
 };
 
 export const timeLeft = ({ expiresAtMs }: Capsule, now: number) => {

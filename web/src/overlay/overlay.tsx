@@ -1,35 +1,12 @@
-import { useLayoutEffect, useRef, useState } from "preact/hooks";
-import { useEvent } from "../shared/hooks";
+import { useLayoutEffect, useState } from "preact/hooks";
+import { useEvent, useLocale } from "../shared/hooks";
 import { useVoice, voice } from "../shared/speaker";
+import type { Locale } from "../shared/texts";
 import { Capsules } from "./capsules";
-import { type Guidance, lineOf, type ReminderLight, type ReminderSound, type StatusBubble } from "./contract";
+import { type Guidance, type ReminderLight, type ReminderSound, type StatusBubble } from "./contract";
 import { lightsAfter } from "./lights";
+import { useGuidance } from "./guidance";
 import { playReminderSound } from "./reminder_sound";
-
-const usualDurationMs = 8000;
-
-const textOf = (card: Guidance) =>
-    card.displayMode === "voice_only" ? "" : card.teachingSubtitle || card.primaryTip || "";
-
-/** The last card that has something to read, until its time is over or the program takes it away. */
-const useCard = () => {
-    const [shown, setShown] = useState<{ text: string } | null>(null);
-    const reminderId = useRef<string>();
-    const timer = useRef(0);
-    useEvent<[Guidance]>("tarn:live-guidance-update", ([card]) => {
-        const line = lineOf(card);
-        if (line) void voice.say(line).catch(reportError);
-        const text = textOf(card);
-        if (card.show !== false && !text) return;
-        const withdrawn = card.show === false ? card.clearReminderId : undefined;
-        if (withdrawn && withdrawn !== reminderId.current) return;
-        clearTimeout(timer.current);
-        reminderId.current = card.reminderDecision?.reminderId;
-        setShown(card.show === false ? null : { text });
-        timer.current = window.setTimeout(() => setShown(null), card.displayDurationMs ?? usualDurationMs);
-    });
-    return shown;
-};
 
 const useStatus = () => {
     const [bubble, setBubble] = useState<StatusBubble | null>(null);
@@ -65,9 +42,10 @@ const useWatching = () => {
     return inMatch && inFront;
 };
 
-export const Overlay = () => {
+export const Overlay = ({ first }: { first: Locale }) => {
+    const locale = useLocale(first);
     const watching = useWatching();
-    const card = useCard();
+    const text = useGuidance();
     const status = useStatus();
     const lights = useLights();
     useVoice();
@@ -78,9 +56,9 @@ export const Overlay = () => {
     const state = status?.text || status?.title || status?.label;
     return (
         <>
-            {card && (
+            {text && (
                 <p class="guidance" data-surface="live-guidance" role="status">
-                    {card.text}
+                    {text}
                 </p>
             )}
             {(state || lights.length > 0) && (
@@ -93,7 +71,7 @@ export const Overlay = () => {
                     ))}
                 </ul>
             )}
-            <Capsules />
+            <Capsules locale={locale} />
         </>
     );
 };

@@ -9,6 +9,8 @@ export interface Line {
     gameId: string;
     receiptId: string;
     semanticKey: string;
+    /** Called when it is this line's turn; the voice waits for it. */
+    begin?(): Promise<void>;
 }
 
 /** Begins to speak a text; gives a promise of its end. Aborting ends it at once. Rejects where there is no sound. */
@@ -44,20 +46,24 @@ export class Voice {
         for (const [own, stop] of this.claims) if (!token || token === own) stop.abort();
     }
 
-    async say(line: Line) {
-        while (!(await this.settle(line)));
+    /** Why the line was refused; null when it had its turn. */
+    async say(line: Line): Promise<string | null> {
+        for (;;) {
+            const refusal = await this.settle(line);
+            if (refusal !== undefined) return refusal;
+        }
     }
 
-    /** False when the line had to give way before it began. */
+    /** Undefined when the line had to give way before it began. */
     private async settle(line: Line) {
         const token = crypto.randomUUID();
         const stop = new AbortController();
         this.claims.set(token, stop); // the program may take the voice away again before its answer is here
         try {
             const refusal = await this.waitForTurn(line, token);
-            if (!refusal) return await this.play(line, token, stop);
+            if (!refusal) return (await this.play(line, token, stop)) ? null : undefined;
             await this.ports.receipt(line, "skipped", token, refusal);
-            return true;
+            return refusal;
         } finally {
             stop.abort();
             this.claims.delete(token);
@@ -90,6 +96,8 @@ export class Voice {
         const { text, locale = "zh-CN", captionMs } = line;
         const stopped = new Promise<void>((done) => stop.signal.addEventListener("abort", () => done()));
         void this.keepLease(token, stop);
+        await line.begin?.();
+        if (stop.signal.aborted) return false;
         const sound = await this.ports.speak(text, locale, stop.signal).catch(() => null);
         const playbackMode = sound ? "audio" : "caption_only";
         const report = (phase: Phase, reason = "") => this.ports.receipt(line, phase, token, reason, playbackMode);

@@ -3,6 +3,7 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
+#include "base/game/champion_identity.hpp"
 #include "coach/reminders/conditions/rule_players.hpp"
 
 namespace tarnivel::coach {
@@ -19,6 +20,13 @@ std::optional<std::string_view> champion_of(const Json* player) {
     if (!player) return {};
     const std::string_view key = text_of((*player)["rawChampionName"]);
     return key.empty() ? (*player)["championName"].as_text() : key;
+}
+
+// In both languages: the player may change his while the countdown runs.
+Json champion_names(std::optional<std::string_view> champion) {
+    const auto id = champion_id_by_name(champion_key_from_localization_key(champion.value_or("")));
+    const auto name = [&](std::string_view locale) { return id ? champion_localized_name(*id, locale) : std::nullopt; };
+    return Json::object({{"zh-CN", name("zh-CN")}, {"en-US", name("en-US")}});
 }
 
 std::string_view label_of(const Json& rule) {
@@ -47,6 +55,7 @@ std::optional<Json> capsule_payload(const Json& rule, const Json* player, const 
                          {"ruleId", *id},  // by which it goes away with its rule
                          {"show", is_known ? wanted : "label"},
                          {"champion", champion},
+                         {"championNames", champion_names(champion)},
                          {"role", role},
                          {"label", label_of(rule)},
                          {"icon", capsule["icon"]},

@@ -167,7 +167,7 @@ TEST_F(RuleFiring, ASilentOneShowsItsCountdown) {
     EXPECT_EQ(
         notices[0]["capsule"],
         parsed(fmt::format(R"({{"id": "a:Ahri", "rule": "a", "ruleId": "a", "show": "champion", "champion": "Ahri",
-                  "role": "MID", "label": "", "icon": null, "observedAtMs": {}, "expiresAtMs": {}}})",
+                  "championNames": {{"zh-CN": "阿狸", "en-US": "Ahri"}}, "role": "MID", "label": "", "icon": null, "observedAtMs": {}, "expiresAtMs": {}}})",
                            moment, moment + 12'500)));
 }
 

@@ -1,0 +1,18 @@
+/** Where a panel is: its left, top, right and bottom edge. */
+export type Rect = [number, number, number, number];
+export type Panels = Map<string, Rect>;
+
+/**
+ * What both layouts cover. Between a change of the page and its painting nothing else can be seen: what is new isn't
+ * there yet, and what has gone leaves a hole.
+ */
+export const commonTo = (before: Panels, after: Panels): Panels => {
+    const common: Panels = new Map();
+    for (const [id, now] of after) {
+        const was = before.get(id);
+        if (!was) continue;
+        const rect = now.map((edge, side) => (side < 2 ? Math.max(edge, was[side]!) : Math.min(edge, was[side]!))) as Rect;
+        if (rect[0] < rect[2] && rect[1] < rect[3]) common.set(id, rect);
+    }
+    return common;
+};

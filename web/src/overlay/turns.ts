@@ -1,0 +1,80 @@
+/** Something to read at the top of the overlay, where there is room for one text. */
+export interface Text {
+    text: string;
+    /** Its place in the order: 0 goes first. */
+    rank: number;
+    /** How long it stays when nothing else waits. */
+    showMs: number;
+    /** From then on it may not be true any more, so it isn't begun. */
+    holdsUntil: number;
+    reminderId?: string;
+    /** The voice is asked to speak it, and it appears when that begins. */
+    voiced?: boolean;
+}
+
+const leastMs = 2000;
+
+/** Lets texts take turns. The one that is being spoken goes before those that are only read. */
+export class Turns {
+    private waiting: Text[] = [];
+    private spoken: Text | null = null;
+    private shown: { text: Text; since: number; until: number } | null = null;
+
+    add(text: Text, now: number) {
+        const isSame = (other?: Text) => !text.voiced && !other?.voiced && other?.text === text.text;
+        // A card that comes again while it can be read only stays longer.
+        if (isSame(this.shown?.text)) this.shown!.until = now + text.showMs;
+        else this.waiting = [...this.waiting.filter((other) => !isSame(other)), text];
+    }
+
+    /** The voice is ready for this text. Gives the time until both can begin. */
+    speak(text: Text, now: number) {
+        if (!this.waiting.includes(text) && this.shown?.text !== text) return 0; // withdrawn
+        this.spoken = text;
+        return this.shown && this.shown.text !== text ? Math.max(0, this.shown.since + leastMs - now) : 0;
+    }
+
+    /** The voice has done with this text. One that it never began waits like those that are only read. */
+    silence(text: Text) {
+        text.voiced = false;
+        if (this.spoken === text) this.spoken = null;
+    }
+
+    /** Takes away the text of one reminder, or all. */
+    withdraw(reminderId?: string) {
+        const stays = (text?: Text | null) => reminderId !== undefined && text?.reminderId !== reminderId;
+        this.waiting = this.waiting.filter(stays);
+        if (!stays(this.spoken)) this.spoken = null;
+        if (!stays(this.shown?.text)) this.shown = null;
+    }
+
+    /** What is to be read now, and when that may change by itself. */
+    at(now: number): { text: string | null; changesAt: number } {
+        this.waiting = this.waiting.filter((text) => text === this.spoken || text.holdsUntil > now);
+        if (!this.shown || now >= this.shown.since + leastMs) {
+            if (this.shown && this.shown.text !== this.spoken && now >= this.shown.until) this.shown = null;
+            const next = this.next();
+            if (next) this.show(next, now);
+        }
+        return { text: this.shown?.text.text ?? null, changesAt: this.changesAt() };
+    }
+
+    private next() {
+        const now = this.shown?.text;
+        if (this.spoken) return this.spoken === now ? null : this.spoken;
+        const [first] = this.waiting.filter(({ voiced }) => !voiced).sort((a, b) => a.rank - b.rank);
+        return first && (!now || first.rank <= now.rank) ? first : null;
+    }
+
+    private show(text: Text, now: number) {
+        this.waiting = this.waiting.filter((other) => other !== text);
+        this.shown = { text, since: now, until: now + text.showMs };
+    }
+
+    private changesAt() {
+        if (!this.shown) return Infinity;
+        const rested = this.shown.since + leastMs;
+        if (this.next()) return rested;
+        return this.shown.text === this.spoken ? Infinity : Math.max(this.shown.until, rested);
+    }
+}
