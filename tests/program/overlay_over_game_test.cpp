@@ -127,6 +127,19 @@ TEST_P(OverTheGame, NothingIsLeftOfItWhenTheGameEnds) {
     EXPECT_TRUE(soon(2s, [] { return !overlay(); }));
 }
 
+TEST_P(OverTheGame, ItComesBackAsItWasWhenItsProcessIsKilled) {
+    ASSERT_TRUE(lies_at({100, 50, 1280, 720}, 3s));
+    program->wait_until("overlay-main", R"((() => {
+        const light = { sourceKey: "ward", label: "Ward river" };
+        window.tarnivel?.emitTo("overlay-main", "tarn:reminder-light-update", [light]);
+        return document.querySelector(".lights");
+    })() !== null)");
+    program->evaluate("overlay-main", "window.isOld = true");
+    program->end_web_processes();
+    constexpr const char* light = "!window.isOld && document.querySelector('.lights')?.innerText";
+    EXPECT_TRUE(soon(10s, [&] { return program->evaluate_if_there("overlay-main", light) == Json("Ward river"); }));
+}
+
 INSTANTIATE_TEST_SUITE_P(On, OverTheGame,
                          testing::Values(Desktop{"ADesktopThatBlendsWindows", true, "1"},
                                          Desktop{"AFineScreenWithoutACompositor", false, "2"}),

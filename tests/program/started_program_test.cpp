@@ -1,5 +1,7 @@
 #include "support/program/started_program.hpp"
 #include <gtest/gtest.h>
+#include "base/core/atomic_file.hpp"
+#include "base/core/text.hpp"
 
 namespace tarnivel::test {
 namespace {
@@ -30,6 +32,49 @@ TEST(StartedProgram, KeepsASettingThatWasChangedOnItsPage) {
     program.wait_for("main_ready");
     program.evaluate("main", "location.hash = '/settings/coach'");
     program.wait_until("main", "document.querySelector('.switch')?.checked === false");
+}
+
+TEST(StartedProgram, StartsWhenTheAccessibilityBusIsGone) {
+    Profile profile;
+    Display display;
+    TemporaryFolder desktop;
+    const auto start = [&](std::string path, std::vector<std::string> arguments, std::string session_bus) {
+        return ChildProcess::start({.path = std::move(path),
+                                    .arguments = std::move(arguments),
+                                    .environment = {{"DISPLAY", display.name()},
+                                                    {"XDG_RUNTIME_DIR", desktop.path()},
+                                                    {"DBUS_SESSION_BUS_ADDRESS", std::move(session_bus)}}})
+            .value();
+    };
+    ChildProcess session = start("dbus-daemon", {"--session", "--nofork", "--print-address"}, "");
+    const std::string bus(trim(session.read_output(Scope().within(10s)).value()));
+    const ChildProcess accessibility = start("/usr/libexec/at-spi-bus-launcher", {"--launch-immediately"}, bus);
+    const fs::path sockets = desktop.path() / "at-spi";
+    const Scope limit = Scope().within(10s);
+    while (!fs::exists(sockets) || fs::is_empty(sockets)) ASSERT_TRUE(limit.sleep(10ms));
+    ASSERT_TRUE(limit.sleep(200ms)) << "the display is told of the bus";
+    fs::remove_all(sockets);
+
+    StartedProgram program(profile, display, {.environment = {{"DBUS_SESSION_BUS_ADDRESS", bus}}});
+    program.wait_for("main_ready");
+}
+
+TEST(StartedProgram, ShowsItsMainPageAgainWhenItsProcessIsKilled) {
+    Profile profile;
+    Display display;
+    StartedProgram program(profile, display);
+    program.wait_for("main_ready");
+    const auto shows = [&](std::string_view window, std::string_view script, const Json& wanted) {
+        const Scope limit = Scope().within(10s);
+        while (program.evaluate_if_there(window, script) != wanted)
+            if (!limit.sleep(50ms)) return false;
+        return true;
+    };
+    // The engine doesn't survive the end of a process that is still starting.
+    ASSERT_TRUE(shows("overlay-main", "document.readyState", "complete"));
+    program.evaluate("main", "location.hash = '#/settings'; window.isOld = true");
+    program.end_web_processes();
+    EXPECT_TRUE(shows("main", "!window.isOld && !!document.querySelector('h2') && location.hash", "#/settings"));
 }
 
 }

@@ -111,6 +111,19 @@ std::string StartedProgram::picture(std::string_view window) {
     return from_base64(*ask(Json::object({{"window", window}, {"picture", true}})).as_text()).value();
 }
 
+void StartedProgram::end_web_processes() {
+    for (const ProcessEntry& process : list_processes())
+        if (process.name == "WebKitWebProcess") ProcessHandle::open(process.pid).value().end().value();
+}
+
+Json StartedProgram::evaluate_if_there(std::string_view window, std::string_view script) {
+    try {
+        return evaluate(window, script);
+    } catch (const std::runtime_error&) {
+        return {};
+    }
+}
+
 void StartedProgram::give_up(std::string_view what) const {
     throw std::runtime_error(fmt::format("the program did not get to: {}\nIt said:\n{}", what, said_.copy()));
 }

@@ -43,6 +43,9 @@ public:
     // Once the script's value is no longer false, null or empty.
     Json wait_until(std::string_view window, std::string_view script);
     std::string picture(std::string_view window);  // PNG
+    void end_web_processes();                      // as crashes would
+    // The same as evaluate; nothing while the window has no page that could answer.
+    Json evaluate_if_there(std::string_view window, std::string_view script);
 
     const ProcessHandle& process() const { return child_.process(); }
 

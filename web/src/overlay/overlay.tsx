@@ -1,5 +1,5 @@
 import { useLayoutEffect, useState } from "preact/hooks";
-import { useEvent, useLocale } from "../shared/hooks";
+import { useEvent, useKept, useLocale } from "../shared/hooks";
 import { useVoice, voice } from "../shared/speaker";
 import type { Locale } from "../shared/texts";
 import { Capsules } from "./capsules";
@@ -9,7 +9,7 @@ import { useGuidance } from "./guidance";
 import { playReminderSound } from "./reminder_sound";
 
 const useStatus = () => {
-    const [bubble, setBubble] = useState<StatusBubble | null>(null);
+    const [bubble, setBubble] = useKept<StatusBubble | null>("status", null);
     useEvent<[Guidance]>("tarn:live-guidance-update", ([card]) => {
         if (card.statusBubble !== undefined) setBubble(card.statusBubble);
     });
@@ -17,7 +17,7 @@ const useStatus = () => {
 };
 
 const useLights = () => {
-    const [lights, setLights] = useState<ReminderLight[]>([]);
+    const [lights, setLights] = useKept<ReminderLight[]>("lights", []);
     useEvent<[ReminderLight]>("tarn:reminder-light-update", ([change]) =>
         setLights((now) => lightsAfter(now, change, Date.now())),
     );

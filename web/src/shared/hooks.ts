@@ -40,3 +40,10 @@ export const useLocale = (first: Locale) => {
     }, [locale]);
     return locale;
 };
+
+/** State that the program tells only once: it is there again when the page has lost its process. */
+export const useKept = <T>(name: string, first: T) => {
+    const [value, setValue] = useState<T>(() => JSON.parse(sessionStorage.getItem(name) ?? "null") ?? first);
+    useLayoutEffect(() => sessionStorage.setItem(name, JSON.stringify(value)), [value]);
+    return [value, setValue] as const;
+};

@@ -1,6 +1,10 @@
 #include "platform/web_view/linux/sandbox.hpp"
 #include <gdk/gdk.h>
+#include <gio/gio.h>
+#include <array>
 #include <filesystem>
+#include "platform/system/linux/x_connection.hpp"
+#include "platform/web_view/linux/gobject.hpp"
 
 namespace tarnivel {
 
@@ -28,6 +32,18 @@ Result<> check_namespaces() {
                             &status, nullptr);
     return ran && status == 0 ? Result<>() : fail("bwrap can't make one");
 }
+}
+
+void do_without_lost_accessibility_bus() {
+    const auto display = XConnection::open();
+    if (!display) return;
+    const auto atoms = display->atoms(std::array{"AT_SPI_BUS"});
+    const Property named(*display, ask_property(*display, display->root(), atoms[0]));
+    const std::string address(named.text());
+    if (address.empty()) return;
+    const auto reached =
+        Ref<GIOStream>::take(g_dbus_address_get_stream_sync(address.c_str(), nullptr, nullptr, nullptr));
+    if (!reached) g_setenv("AT_SPI_BUS_ADDRESS", "disabled:", TRUE);
 }
 
 Result<> try_sandbox() {

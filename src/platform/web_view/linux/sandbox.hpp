@@ -7,4 +7,8 @@ namespace tarnivel {
 // so it must be known before.
 Result<> try_sandbox();
 
+// The desktop may still name an accessibility bus whose socket somebody has tidied away. Its folder would be missed in
+// every sandbox, so the pages then start without that bus.
+void do_without_lost_accessibility_bus();
+
 }
