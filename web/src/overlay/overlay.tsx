@@ -3,9 +3,9 @@ import { useEvent, useKept, useLocale } from "../shared/hooks";
 import { useVoice, voice } from "../shared/speaker";
 import type { Locale } from "../shared/texts";
 import { Capsules } from "./capsules";
-import { type Guidance, type ReminderLight, type ReminderSound, type StatusBubble } from "./contract";
-import { lightsAfter } from "./lights";
+import type { Guidance, ReminderLight, ReminderSound, StatusBubble } from "./contract";
 import { useGuidance } from "./guidance";
+import { lightsAfter } from "./lights";
 import { playReminderSound } from "./reminder_sound";
 
 const useStatus = () => {
