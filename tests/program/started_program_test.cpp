@@ -72,9 +72,10 @@ TEST(StartedProgram, ShowsItsMainPageAgainWhenItsProcessIsKilled) {
     };
     // The engine doesn't survive the end of a process that is still starting.
     ASSERT_TRUE(shows("overlay-main", "document.readyState", "complete"));
-    program.evaluate("main", "location.hash = '#/settings'; window.isOld = true");
+    program.evaluate("main", "location.hash = '/settings/coach'; window.isOld = true");
     program.end_web_processes();
-    EXPECT_TRUE(shows("main", "!window.isOld && !!document.querySelector('h2') && location.hash", "#/settings"));
+    EXPECT_TRUE(
+        shows("main", "!window.isOld && !!document.querySelector('.switch') && location.hash", "#/settings/coach"));
 }
 
 }
