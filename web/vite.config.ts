@@ -35,7 +35,7 @@ export default defineConfig(({ mode }) => ({
         rollupOptions: {
             input: pagesIn(mode === "gallery" ? "./gallery/" : "./"),
             // The launcher's script keeps its name.
-            output: { entryFileNames: (entry) => (entry.name === "launcher" ? "launcher.js" : "assets/[name]-[hash].js") },
+            output: { experimentalMinChunkSize: 20000, entryFileNames: (entry) => (entry.name === "launcher" ? "launcher.js" : "assets/[name]-[hash].js") },
         },
         target: "safari16",
         // The security policy refuses scripts inside a page and data addresses for most things.

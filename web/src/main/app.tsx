@@ -8,6 +8,7 @@ import { type Locale, useTexts } from "../shared/texts";
 import { ClosePrompt } from "./close_prompt";
 import { ClientState } from "./connection";
 import { hasPartsFor } from "./home";
+import { useEventsThatLead } from "./led_by_events";
 import { useMoment, useTurnToHome } from "./moment";
 import { usePhaseNotices } from "./phase_notices";
 import { hereOf, openPlaces } from "./places";
@@ -74,6 +75,7 @@ export const App = ({ first }: { first: Locale }) => {
     const moment = useMoment();
     const news = useTurnToHome(moment, address, hasPartsFor);
     usePhaseNotices();
+    useEventsThatLead();
     useKeys();
     return (
         <>

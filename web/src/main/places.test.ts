@@ -8,6 +8,9 @@ vi.mock("./areas", () => ({
     ],
 }));
 const { hereOf, lookUp, openPlaces } = await import("./places");
+vi.stubGlobal("window", {});
+const { addressAfter } = await import("./led_by_events");
+const { momentAfter } = await import("./moment");
 const { en } = await import("./texts");
 
 test("a place appears with its first page", () => {
@@ -32,4 +35,19 @@ test("a page knows those beside and above it", () => {
         ],
         parent: { address: "/matches/recorded", name: "Matches" },
     });
+});
+
+test.each([
+    ["tarn:postgame-popup-action", { action: "open-review", gameId: 5210 }, "/matches/5210/review"],
+    ["tarn:postgame-popup-action", { action: "close", gameId: 5210 }, undefined],
+    ["tarn:postgame-popup-action", { action: "login" }, undefined], // no group for accounts yet
+    ["tarn:overlay-open-live-workspace", { championId: 103 }, "/?champion=103"],
+])("%s %o leads to %s", (event, payload, address) => expect(addressAfter(event, payload)).toBe(address));
+
+test("a match's end lasts until the next lobby", () => {
+    const phases = ["None", "Lobby", "ChampSelect", "InProgress", "WaitingForStats", "EndOfGame", "None", "Lobby", "None"];
+    let moment = momentAfter("quiet", "");
+    expect(phases.map((phase) => (moment = momentAfter(moment, phase)))).toEqual(
+        ["quiet", "lobby", "draft", "match", "end", "end", "end", "lobby", "quiet"],
+    );
 });

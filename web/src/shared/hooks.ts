@@ -2,10 +2,10 @@ import { useLayoutEffect, useState } from "preact/hooks";
 import { native } from "./native";
 import { type Locale, speakIn } from "./texts";
 
-// Both begin with the first drawing of the page, not after it: a page hears all that happens from then on, also while
-// its window is still hidden.
-
-/** Hears an event for as long as the component is shown. */
+/**
+ * Hears an event for as long as the component is shown. It begins with the first drawing, not after it: a page hears all
+ * that happens from then on, also while its window is still hidden.
+ */
 export const useEvent = <T>(event: string | undefined, handler: (payload: T) => void) => {
     useLayoutEffect(() => {
         if (!event) return;
@@ -13,21 +13,6 @@ export const useEvent = <T>(event: string | undefined, handler: (payload: T) => 
         listening.catch(reportError);
         return () => void listening.then((stop) => stop()).catch(() => {});
     }, [event]);
-};
-
-/**
- * What a command answers, kept up to date by an event whose first value replaces it. Undefined until the answer is
- * there; null when the program can't tell.
- */
-export const useAnswer = <T>(command: string, event?: string) => {
-    const [value, setValue] = useState<T | null | undefined>();
-    useEvent<[T]>(event, ([next]) => setValue(next));
-    useLayoutEffect(() => {
-        // An event that came first is newer than the answer.
-        const keepNewer = (answer: T | null) => setValue((now) => (now === undefined ? answer : now));
-        native.invoke<T>(command).then(keepNewer, () => keepNewer(null));
-    }, [command]);
-    return [value, setValue] as const;
 };
 
 /** The player's language, which he may change at any time. */

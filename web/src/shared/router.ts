@@ -44,7 +44,8 @@ export const useScrollPosition = <E extends HTMLElement>() => {
         const { current } = element;
         if (!current) return;
         const mine = entry();
-        current.scrollTop = scrolled.get(mine) ?? 0;
+        const before = scrolled.get(mine);
+        if (before) current.scrollTop = before; // has the page laid out at once, which the first picture can't wait for
         const remember = () => scrolled.set(mine, current.scrollTop);
         current.addEventListener("scroll", remember, { passive: true });
         return () => current.removeEventListener("scroll", remember);

@@ -1,6 +1,8 @@
-import { useAnswer, useEvent } from "./hooks";
+import { useEvent } from "./hooks";
 import { native } from "./native";
 import { setVolume, speak } from "./sound";
+import { useSource } from "./source";
+import { visuals } from "./visuals";
 import { Voice } from "./voice";
 
 /** What pages ask of the program's voice and tell it. */
@@ -26,7 +28,7 @@ export const voice = new Voice({
 
 /** Lets the program interrupt the voice, and the player choose how loud it is. */
 export const useVoice = () => {
-    const [visuals] = useAnswer<{ volume?: number }>("settings_get_visuals", "tarn:update-visuals");
-    if (visuals?.volume !== undefined) setVolume(visuals.volume);
+    const { value: volume } = useSource(visuals, (settings) => settings?.volume);
+    if (volume !== undefined) setVolume(volume);
     useEvent<{ token?: string }>("tarn:voice-playback-interrupt", ({ token }) => voice.interrupt(token));
 };

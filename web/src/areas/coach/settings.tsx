@@ -2,13 +2,8 @@ import { call } from "../../shared/call";
 import { Choices, Row, Slider, Switch, useSetting } from "../../shared/parts";
 import { source } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
+import { type Visuals, visuals } from "../../shared/visuals";
 import * as texts from "./texts";
-
-interface Visuals {
-    coachVoiceEnabled: boolean;
-    volume: number;
-}
-const visuals = source<Visuals>({ ask: "settings_get_visuals", event: "tarn:update-visuals", brings: "value" });
 
 const Voice = () => {
     const t = useTexts(texts);
