@@ -103,7 +103,7 @@ TEST_F(BesideTheClient, FindsThePlayersOwnWhateverOthersDo) {
     if (::getuid() == 0) strangers.emplace(ScriptedLeagueClient::Start{.of_another_user = true});
     const ScriptedLeagueClient client;
     EXPECT_EQ(next(listener, "LCU_DIAGNOSTIC", "status", "ready")["port"], Json(client.port()));
-    if (strangers) EXPECT_TRUE(strangers->seen().empty());
+    EXPECT_TRUE(!strangers || strangers->seen().empty());
     SocketListener late;
     EXPECT_EQ(greeting(late).front(), "STATUS");
 }
