@@ -66,6 +66,8 @@ bool RuntimeLoadPolicy::evaluate_smooth_mode(std::optional<double> game_time_sec
 
 // In memory first: a disk that can't be written must not be tried again at every tick.
 void RuntimeLoadPolicy::remember(const std::string& match_key) {
+    const std::lock_guard one_at_a_time(remembering_);
+    if (smooth_mode_history_contains(settings_, match_key)) return;
     Json history = *settings_.read_setting_value(history_key);
     Json::Items keys = history.take_items();
     keys.emplace_back(match_key);

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <deque>
 #include <functional>
+#include <mutex>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -56,6 +57,7 @@ private:
     CurrentMatch current_match_;
     Clock& clock_;
     Guarded<State> state_;
+    std::mutex remembering_;  // the history is read, changed and written as one
     std::atomic<std::uint64_t> generation_ = 0;
 };
 

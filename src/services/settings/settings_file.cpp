@@ -59,6 +59,7 @@ Result<StoredSettings> read_settings_file(const fs::path& path) {
 }
 
 Result<> write_settings_file(const fs::path& path, const SettingsDocument& document) {
+    if (path.empty()) return {};
     SettingsDocument sealed = document;
     if (const Json& plain = document[session_key]; has_secret(plain)) {
         const SecretKey key = TRY(in("seal sign-in for " + path.string(), SecretKey::open_or_create(key_file(path))));

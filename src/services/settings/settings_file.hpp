@@ -18,6 +18,7 @@ Result<StoredSettings> unseal_settings(Json document, const fs::path& path);
 fs::path key_file(fs::path settings_file);  // seals that file's token
 
 Result<StoredSettings> read_settings_file(const fs::path& path);
+// Without a path there is no file: the document lives in memory alone.
 Result<> write_settings_file(const fs::path& path, const SettingsDocument& document);
 
 }

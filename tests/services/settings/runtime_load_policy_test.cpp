@@ -1,5 +1,6 @@
 #include "services/settings/runtime_load_policy.hpp"
 #include <gmock/gmock.h>
+#include <thread>
 #include "support/captured.hpp"
 #include "support/surroundings.hpp"
 
@@ -51,6 +52,23 @@ TEST_F(LoadPolicy, SurvivesARestartThroughAHistoryThatNamesNobody) {
     EXPECT_FALSE(smooth_mode_recorded_for_match(settings, "riot:other", 7));
     EXPECT_FALSE(smooth_mode_recorded_for_match(settings, "riot:me", 0));
     EXPECT_THAT(settings.document().to_pretty_text(), testing::Not(testing::HasSubstr("riot:me")));
+}
+
+TEST_F(LoadPolicy, MatchesThatAreRememberedAtOnceAllStay) {
+    choose(true);
+    static thread_local std::int64_t game = 0;
+    RuntimeLoadPolicy shared(
+        settings, [] { return RuntimeLoadPolicy::Match{.game_id = game, .account_key = "riot:me"}; }, clock);
+    constexpr std::int64_t threads = 8, matches = 4;
+    {
+        std::vector<std::jthread> players;
+        for (std::int64_t player = 0; player < threads; ++player)
+            players.emplace_back([&, player] {
+                for (game = player / 2 * matches + 1; game <= player / 2 * matches + matches; ++game)
+                    shared.evaluate_smooth_mode();
+            });
+    }
+    EXPECT_EQ(history(), threads / 2 * matches) << "each of them once, though two report it";
 }
 
 TEST_F(LoadPolicy, TheHistoryKeepsTheLastSixtyFourMatches) {

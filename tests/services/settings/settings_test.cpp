@@ -40,6 +40,19 @@ TEST_F(SettingsStore, WritesTheWholeDocumentSortedAndForItsOwnerAlone) {
     EXPECT_EQ(found.st_mode & 0777, 0600u);
 }
 
+TEST(SettingsWithoutAPath, LeaveNoFileAnywhere) {
+    const test::TemporaryFolder folder;
+    const fs::path before = fs::current_path();
+    fs::current_path(folder.path());
+    Settings settings("", SettingsDocument());
+    const auto stored = settings.commit_setting_value("authSession", Json::object({{"token", "secret"}}));
+    const bool is_empty = fs::is_empty(folder.path());
+    fs::current_path(before);
+    EXPECT_TRUE(stored);
+    EXPECT_TRUE(is_empty);
+    EXPECT_EQ((*settings.read_setting_value("authSession"))["token"], "secret");
+}
+
 TEST_F(SettingsStore, ReadingTellsAnAbsentKeyFromNullAndKeepsWhatItRead) {
     EXPECT_TRUE(settings.read_setting_value("none"));
     EXPECT_FALSE(settings.read_setting_value("absent"));
