@@ -6,6 +6,7 @@
 #include "coach/runtime/status/status_runtime.hpp"
 #include "game_snapshot.hpp"
 #include "platform/web_view/application.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "services/sidecar/ostrel.hpp"
 #include "support/net/scripted_http.hpp"
 

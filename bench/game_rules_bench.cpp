@@ -3,6 +3,7 @@
 #include "coach/reminders/library/library_loading.hpp"
 #include "coach/reminders/library/reminder_runtime.hpp"
 #include "platform/web_view/application.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/bridge_state.hpp"
 #include "services/settings/settings.hpp"
 

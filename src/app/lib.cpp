@@ -91,7 +91,7 @@ std::pair<int, bool> run_application(settings::Settings& settings, AssetTable pa
                                      const std::function<void(Application&)>& set_up) {
     TaskPool tasks;
     bridge::BridgeState bridge;
-    bridge.inner.lock()->settings = &settings;
+    bridge::begin_with_settings(bridge, settings);
     const CommandAuthority authority;
     commands::CommandRegistry commands(tasks);
 

@@ -5,7 +5,9 @@
 #include "commands/settings/reminder_preferences.hpp"
 #include "commands/settings/setting_commands.hpp"
 #include "commands/settings/visual_effects.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/gameflow.hpp"
+#include "services/bridge/ws_messages.hpp"
 #include "services/companion/window_shell.hpp"
 #include "services/input/input_hook.hpp"
 #include "services/match_store/connected_accounts.hpp"
@@ -49,7 +51,7 @@ SettingServices::SettingServices(const bridge::ServiceContext& context, std::fun
         commands::apply_visual_change(context_, load_policy_, change);
     });
     shortcuts_.saved.add([this](const Json& shortcuts) {
-        context_.bridge.inner.lock()->shortcuts_sync = shortcuts;
+        context_.bridge.area<bridge::WsClients>().lock()->shortcuts = shortcuts;
         input::reload_shortcut_bindings(context_);
     });
     follow_sign_in(sync_tray_menu);

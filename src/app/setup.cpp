@@ -33,6 +33,7 @@
 #include "services/match_store/match_data_start.hpp"
 #include "services/match_store/replay_retention.hpp"
 #include "services/mayhem/mayhem.hpp"
+#include "services/overlays/content/overlay_state.hpp"
 #include "services/overlays/draft/draft_panels.hpp"
 #include "services/overlays/orchestrator/orchestrator.hpp"
 #include "services/overlays/places/window_memories.hpp"
@@ -239,9 +240,9 @@ void Program::run_launcher_startup(Scope& scope) {
 void Program::start_overlay_windows_runtime() {
     if (auto source = component_disabled_by_env(components::overlay_windows)) {
         Json snapshot = disabled_overlay_snapshot(bridge_, *source);
-        auto inner = bridge_.inner.lock();
-        inner->overlay_main_mouse_ignored = true;
-        inner->overlay_runtime_snapshot = std::move(snapshot);
+        const auto overlays = bridge_.area<overlays::OverlayState>().lock();
+        overlays->overlay_main_mouse_ignored = true;
+        overlays->overlay_runtime_snapshot = std::move(snapshot);
     } else {
         overlays::start_overlay_windows(context_);
     }

@@ -4,6 +4,7 @@
 #include "base/game/lane_roles.hpp"
 #include "base/game/player_champion.hpp"
 #include "services/bridge/champion_catalog.hpp"
+#include "services/bridge/draft_choices.hpp"
 
 namespace tarnivel::coach {
 
@@ -60,7 +61,7 @@ std::optional<std::string_view> assigned_lane_label(const Json& player, bool is_
 }
 
 Json build_lane_assignment_lists(const bridge::BridgeState& bridge) {
-    const Json correction = bridge.inner.lock()->lane_correction;
+    const Json correction = bridge.area<bridge::DraftChoices>().lock()->lane_correction;
     Json lists = Json::object();
     for (const char* side : {"myLaneAssignments", "enemyLaneAssignments"}) {
         Json& lanes = lists.set(side, Json::object());

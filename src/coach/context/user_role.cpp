@@ -2,6 +2,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/game/lane_roles.hpp"
 #include "coach/context/lane_authority.hpp"
+#include "services/bridge/draft_choices.hpp"
 
 namespace tarnivel::coach {
 
@@ -25,9 +26,9 @@ std::optional<std::string_view> resolve_user_role(const Json& payload, const bri
     const auto from_payload = role_of_payload(payload);
     if (from_payload && is_official_in_game_payload(payload)) return from_payload;
 
-    const auto inner = bridge.inner.lock();
-    if (auto drafted = normalize_role(inner->draft_focus_role.value_or(""))) return drafted;
-    return from_payload ? from_payload : normalize_role(inner->algo_result["_role"].as_text().value_or(""));
+    const auto choices = bridge.area<bridge::DraftChoices>().lock();
+    if (auto drafted = normalize_role(choices->draft_focus_role.value_or(""))) return drafted;
+    return from_payload ? from_payload : normalize_role(choices->algo_result["_role"].as_text().value_or(""));
 }
 
 }

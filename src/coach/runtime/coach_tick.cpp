@@ -6,6 +6,7 @@
 #include "coach/advice/advice_stages.hpp"
 #include "coach/backend/sidecar_observation.hpp"
 #include "coach/context/lcu_cycle.hpp"
+#include "coach/context/quest_state.hpp"
 #include "coach/context/runtime_features.hpp"
 #include "coach/guidance/decision_records.hpp"
 #include "coach/guidance/economy_overlay.hpp"
@@ -90,16 +91,12 @@ private:
     // Once: whoever comes later finds it in the shared state.
     void tell_to_sign_in() {
         constexpr std::string_view reason = "auth_required";
-        Json state = bridge_.inner.lock()->quest_state;
+        Json state = bridge_.area<SharedQuestState>().lock()->quest_state;
         const bool is_told = std::as_const(state)["unavailable"]["reason"].as_text() == reason;
         if (!is_told) state = quest_planner_status("UNKNOWN", 0, reason, {}, coach_.now_ms());
         coach_.live.lock()->tick.quest_state = state;
         if (is_told) return;
-        {
-            const auto inner = bridge_.inner.lock();
-            inner->quest_state = state;
-            inner->quest_state_updated_at_ms = coach_.now_ms();
-        }
+        *bridge_.area<SharedQuestState>().lock() = {state, coach_.now_ms()};
         bridge::emit_to_all(services_.application, "quest-runtime-state-update", state);
         record_runtime_decision_event(services_, state);
         bridge::broadcast_envelope(bridge_, "QUEST_RUNTIME_STATE_UPDATE", std::move(state));
@@ -254,7 +251,7 @@ private:
 
     void watch_match(const Json& snapshot) {
         const bool in_game = bridge::is_in_game_phase(bridge::current_gameflow_phase(bridge_));
-        const auto queue_id = sidecar::queue_id_of(bridge_.inner.lock()->gameflow_session);
+        const auto queue_id = sidecar::queue_id_of(bridge::current_gameflow_session(bridge_));
         services_.sidecar.update_match(
             snapshot,
             {.in_game = in_game,
@@ -266,9 +263,10 @@ private:
     // Only for the player who was chosen before the game was read, too.
     void publish_selected_player(const TickView& tick) const {
         if (!selected_player_ || selected_player_ != draft::selected_player_context(services_)) return;
-        const Json summoner = bridge_.inner.lock()->current_summoner;
+        const Json summoner = bridge::current_summoner(bridge_);
         Json context = draft::build_selected_context(*selected_player_, tick.client_context, summoner);
-        bridge_.inner.lock()->algo_keyed_cache = {*selected_player_, bridge_.clock().now(), std::move(context)};
+        *bridge_.area<draft::SelectedPlayerAdvice>().lock() = {*selected_player_, bridge_.clock().now(),
+                                                               std::move(context)};
     }
 
     void observe_growth(const TickView& tick) const {

@@ -8,6 +8,7 @@
 #include "coach/runtime/guidance_delivery.hpp"
 #include "coach/runtime/live_state.hpp"
 #include "coach/speech/decision_speech.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/team_strategy_context.hpp"

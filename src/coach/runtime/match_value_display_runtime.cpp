@@ -9,6 +9,7 @@
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/game_window.hpp"
 #include "services/bridge/gameflow.hpp"
+#include "services/overlays/content/overlay_state.hpp"
 #include "services/settings/runtime_auth.hpp"
 #include "services/settings/setting_readers.hpp"
 
@@ -64,14 +65,13 @@ bool overlay_is_visible(const Application& application) {
 }
 
 bool game_window_in_foreground(const bridge::BridgeState& bridge) {
-    const auto inner = bridge.inner.lock();
-    const auto& window = inner->latest_tracked_window;
+    const auto window = bridge::tracked_window(bridge);
     return window && window->is_foreground && !window->is_minimized;
 }
 
 bool scoreboard_tab_gate(const bridge::BridgeState& bridge) {
     const bool is_mayhem = bridge::is_current_session_mayhem(bridge);
-    const bool is_held = bridge.inner.lock()->scoreboard_key_held;
+    const bool is_held = bridge.area<overlays::OverlayState>().lock()->scoreboard_key_held;
     return bridge::in_game_gate(is_held, bridge::is_league_game_process(bridge),
                                 bridge::current_raw_gameflow_phase(bridge), is_mayhem);
 }

@@ -11,9 +11,11 @@
 #include "coach/guidance/economy_overlay.hpp"
 #include "coach/voice/voice_tick.hpp"
 #include "services/bridge/bridge.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/lcu_payload.hpp"
+#include "services/bridge/match_documents.hpp"
 #include "services/bridge/team_strategy_context.hpp"
 #include "services/bridge/ws_messages.hpp"
 
@@ -65,9 +67,9 @@ void emit_teaching(CoachRuntime& coach, Json signal) {
 }
 
 void clear_cached_coach_plan(bridge::BridgeState& bridge) {
-    const auto inner = bridge.inner.lock();
-    inner->coach_plan = {};
-    inner->coach_session_profile = {};
+    const auto documents = bridge.area<bridge::MatchDocuments>().lock();
+    documents->coach_plan = {};
+    documents->coach_session_profile = {};
 }
 
 }

@@ -45,8 +45,8 @@ bool lane_authority_ready(const CoachServices& services, const Json& client_cont
         bridge::current_lcu_connection(services.bridge) || bridge::current_game_id(services.bridge).value_or(0) <= 0 ||
         !has_lane_authority(client_context))
         return false;
-    const auto inner = services.bridge.inner.lock();
-    return !trim(std::as_const(inner->current_summoner)["puuid"].as_text().value_or("")).empty();
+    const Json summoner = bridge::current_summoner(services.bridge);
+    return !trim(summoner["puuid"].as_text().value_or("")).empty();
 }
 
 void clear_live_guidance(const CoachServices& services) {

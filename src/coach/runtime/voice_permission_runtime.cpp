@@ -237,8 +237,8 @@ MayhemVoice voice_permission_for_game(const CoachServices& services, const Guard
     if (game_key.empty() || !settings::mayhem_companion_voice_available(services.settings)) return {};
     MayhemVoice voice{.generation = settings::account_binding_generation()};
     {
-        const auto inner = services.bridge.inner.lock();
-        voice.applies = inner->queue_id == 2400 || inner->queue_id == 3270 || ascii_equal(inner->game_mode, "KIWI");
+        const bridge::GameFacts facts = bridge::current_game_facts(services.bridge);
+        voice.applies = facts.queue == 2400 || facts.queue == 3270 || ascii_equal(facts.mode, "KIWI");
     }
     if (voice.applies) return voice;
     const auto state = live.lock();

@@ -1,5 +1,4 @@
 #include "commands/matches/lcu_runtime.hpp"
-#include <algorithm>
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/lcu/client_link.hpp"
@@ -21,12 +20,7 @@ Json list_lcu_clients(Application& application) {
 Result<Json> select_lcu_client_candidate(Application& application, std::string_view id) {
     auto* link = application.managed().find<lcu::ClientLink>();
     if (!link) return fail("lcu_selection_unavailable");
-    {
-        auto selection = link->selection.lock();
-        if (std::ranges::none_of(selection->choices(), [&](const auto& choice) { return choice.id == id; }))
-            return fail("lcu_selection_expired");
-        selection->selected_id = id;
-    }
+    if (!link->selection.lock()->select(id)) return fail("lcu_selection_expired");
     link->redetect.raise();
     return Json::object({{"success", true}});
 }
@@ -50,7 +44,7 @@ bool redetect_lcu_client(Application& application) {
 
 void add_lcu_runtime_commands(CommandRegistry& registry) {
     registry.add("runtime_get_lcu_diagnostic", [](CommandCall& call) -> Result<Json> {
-        return call.application.managed().get<bridge::BridgeState>().inner.lock()->lcu_diagnostic;
+        return lcu::lcu_detector_status(call.application.managed().get<bridge::BridgeState>());
     });
     registry.add("runtime_request_lcu_redetect", [](CommandCall& call) -> Result<Json> {
         return Json::object({{"success", true}, {"requested", redetect_lcu_client(call.application)}});

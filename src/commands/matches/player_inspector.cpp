@@ -3,6 +3,7 @@
 #include "services/bridge/champ_select.hpp"
 #include "services/lcu/inspector.hpp"
 #include "services/lcu/inspector/page_requests.hpp"
+#include "services/overlays/content/overlay_state.hpp"
 #include "services/settings/overlay_toggles.hpp"
 
 namespace tarnivel::commands {
@@ -17,7 +18,7 @@ lcu::ClientLink& link_of(const CommandCall& call) { return call.application.mana
 bool draft_team_overlay_wanted(const lcu::ClientLink& link) {
     return settings::read_overlay_toggles(link.settings)["draftTeamStandalone"].as_bool() == true &&
            bridge::supported_draft_queue(link.bridge).supported && !bridge::is_current_session_mayhem(link.bridge) &&
-           !link.bridge.inner.lock()->manually_hidden_overlays.contains(draft_team_window);
+           !link.bridge.area<overlays::OverlayState>().lock()->manually_hidden_overlays.contains(draft_team_window);
 }
 
 bool inspector_window_allowed(const CommandCall& call) {

@@ -2,11 +2,14 @@
 #include "coach/quests/training_challenge/prompt.hpp"
 #include "coach/reminders/library/overlay_readiness.hpp"
 #include "services/bridge/bridge.hpp"
+#include "services/bridge/champ_select.hpp"
+#include "services/bridge/draft_choices.hpp"
 #include "services/bridge/draft_session.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/lcu_payload.hpp"
 #include "services/draft/draft_roles.hpp"
 #include "services/draft/lane_corrections.hpp"
+#include "services/overlays/content/overlay_state.hpp"
 #include "services/overlays/content/scenes.hpp"
 #include "services/overlays/orchestrator/runtime_snapshot.hpp"
 #include "services/settings/setting_readers.hpp"
@@ -44,8 +47,8 @@ Json classic_draft_session(const ServiceContext& context, const Json& client) {
 
     const std::string session_key = bridge::ensure_draft_session_id(context.bridge);
     const auto assigned = draft::local_player_assigned_position(client);
-    const std::string role =
-        context.bridge.inner.lock()->draft_focus_role.value_or(std::string(assigned.value_or("UNKNOWN")));
+    const std::string role = context.bridge.area<bridge::DraftChoices>().lock()->draft_focus_role.value_or(
+        std::string(assigned.value_or("UNKNOWN")));
     const Json prompt = coach::build_training_challenge_bp_prompt(context, session_key, assigned.value_or(role),
                                                                   bridge::draft_challenge_decision(context.bridge));
     return Json::object({{"gamePhase", "ChampSelect"},
@@ -72,7 +75,7 @@ Json mayhem_draft_session(const ServiceContext& context, const Json& client, con
                                  {"modeKind", "mayhem"},
                                  {"mayhem", mayhem},
                                  {"sessionKey", text_or(mayhem["sessionKey"], "")},
-                                 {"queueId", context.bridge.inner.lock()->queue_id},
+                                 {"queueId", bridge::current_game_facts(context.bridge).queue},
                                  {"autoOpenBp", true},
                                  {"partialBpReady", false},
                                  {"allyVisibleCount", client["myTeam"].items().size()}});
@@ -109,10 +112,9 @@ constexpr Replay replays[] = {{"coachMode", "coach-mode-update"},
 Json build_overlay_main_bootstrap(const ServiceContext& context) {
     const Json client = bridge::build_lcu_update_payload(context.bridge);
     const Json snapshot = overlays::build_overlay_runtime_snapshot(context, reason);
-    const auto [algo_result, mayhem_data, mouse_ignored] = [&] {
-        const auto inner = context.bridge.inner.lock();
-        return std::tuple(inner->algo_result, inner->mayhem_overlay_data, inner->overlay_main_mouse_ignored);
-    }();
+    const Json mayhem_data = bridge::mayhem_overlay_data(context.bridge);
+    const Json algo_result = context.bridge.area<bridge::DraftChoices>().lock()->algo_result;
+    const bool mouse_ignored = context.bridge.area<overlays::OverlayState>().lock()->overlay_main_mouse_ignored;
     const bool shows_augments = mayhem_data["presentation"].as_text() == "overlay_mayhem_augments";
 
     return Json::object({{"lcuUpdate", client},
@@ -159,7 +161,7 @@ void add_overlay_events(bridge::WebviewEvents& events, const ServiceContext& con
     events.add("lane-correction", [context](const Json& event, const Json::Items&) {
         const auto correction = draft::apply_lane_corrections(event);
         if (!correction) return;
-        context.bridge.inner.lock()->lane_correction = *correction;
+        context.bridge.area<bridge::DraftChoices>().lock()->lane_correction = *correction;
         bridge::emit_to_all(context.application, "lane-correction-update", *correction);
     });
 }

@@ -3,6 +3,7 @@
 #include "base/core/record_reader.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/overlays/content/labels.hpp"
+#include "services/overlays/content/overlay_state.hpp"
 #include "services/overlays/draft/draft_panels.hpp"
 #include "services/overlays/draft/pregame_gestures.hpp"
 #include "services/overlays/places/pregame_layout.hpp"
@@ -12,7 +13,7 @@ namespace tarnivel::commands {
 
 namespace {
 
-using bridge::PregameLayout;
+using overlays::PregameLayout;
 
 constexpr std::uint32_t largest_champion_id = 10000;
 

@@ -1,5 +1,6 @@
 #include "commands/overlay/relay_commands.hpp"
 #include "services/bridge/bridge_state.hpp"
+#include "services/overlays/content/overlay_state.hpp"
 
 namespace tarnivel::commands {
 
@@ -53,7 +54,7 @@ void add_relay_commands(CommandRegistry& registry, const bridge::ServiceContext&
 
     registry.add("overlay_set_collapse_state", [&events, context](CommandCall& call) -> Result<Json> {
         Json payload = call.take("payload");
-        context.bridge.inner.lock()->overlay_collapsed = wants_collapsed(payload);
+        context.bridge.area<overlays::OverlayState>().lock()->overlay_collapsed = wants_collapsed(payload);
         TRY(events.handle_webview_event("overlay-collapse-state", {std::move(payload)}));
         return Json();
     });

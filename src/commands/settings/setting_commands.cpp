@@ -2,6 +2,7 @@
 #include "base/core/text.hpp"
 #include "commands/settings/message_patches.hpp"
 #include "services/bridge/bridge.hpp"
+#include "services/bridge/draft_choices.hpp"
 #include "services/bridge/ws_messages.hpp"
 #include "services/overlays/content/labels.hpp"
 #include "services/overlays/draft/draft_panel_placement.hpp"
@@ -41,7 +42,8 @@ Json set_style_preference(const bridge::ServiceContext& context, std::string_vie
     std::string_view style = trim(text);
     if (style.empty()) style = "balanced";
     const std::string known = to_lower(style);
-    context.bridge.inner.lock()->style_preference = known == "lane" || known == "team" ? known : "balanced";
+    context.bridge.area<bridge::DraftChoices>().lock()->style_preference =
+        known == "lane" || known == "team" ? known : "balanced";
     bridge::emit_to_all(context.application, "set-style-preference", style);
     return Json::object({{"style", style}, {"success", true}});
 }

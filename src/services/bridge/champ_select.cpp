@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/gameflow_phases.hpp"
 
 namespace tarnivel::bridge {
@@ -152,6 +153,11 @@ bool set_team_builder_session(BridgeState& state, Json session) {
     if (!accept_champ_select_session(*inner, session)) return false;
     inner->team_builder_session = std::move(session);
     return true;
+}
+
+GameFacts current_game_facts(const BridgeState& state) {
+    const auto inner = state.inner.lock();
+    return {inner->queue_id, inner->map_id, inner->game_mode};
 }
 
 bool is_current_session_mayhem(const BridgeState& state) { return is_mayhem_session(*state.inner.lock()); }

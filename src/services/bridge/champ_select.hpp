@@ -11,6 +11,7 @@ struct GameFacts {
     std::string mode;
 };
 GameFacts game_facts_of(const Json& gameflow_session);
+GameFacts current_game_facts(const BridgeState& state);  // what counts, from the draft or the game
 
 // The first positive id among the places where the client keeps it; numbers and decimal texts count, floats don't.
 std::optional<std::int64_t> extract_game_id(const Json& value);

@@ -1,6 +1,7 @@
 #include "services/bridge/champion_catalog.hpp"
 #include "base/core/text.hpp"
 #include "base/game/champion_identity.hpp"
+#include "services/bridge/bridge_inner.hpp"
 
 namespace tarnivel::bridge {
 

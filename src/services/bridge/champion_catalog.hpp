@@ -1,10 +1,19 @@
 #pragma once
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <unordered_map>
 #include "services/bridge/bridge_state.hpp"
 
 // The champions as the connected League client names them; those that it hasn't told stand there as the program itself
 // knows them.
 namespace tarnivel::bridge {
 
+struct ChampionEntry {
+    std::string key;
+    std::string name;
+};
 using ChampionEntries = std::unordered_map<std::uint64_t, ChampionEntry>;
 void store_champion_catalog(BridgeState& state, ChampionEntries from_client);
 void insert_champion_catalog_entry(BridgeState& state, std::uint64_t id, ChampionEntry champion);

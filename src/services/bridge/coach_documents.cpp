@@ -3,7 +3,9 @@
 #include <ranges>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/champ_select.hpp"
+#include "services/bridge/match_documents.hpp"
 
 namespace tarnivel::bridge {
 
@@ -241,8 +243,8 @@ void trim_coach_note_history(std::vector<Json>& notes, std::size_t limit) {
 Json live_policy_context(const BridgeState& state) {
     constexpr std::string_view schema = "live_policy_context_v1";
     Json context = Json::object({{"schemaVersion", schema}, {"schema_version", schema}});
-    auto inner = state.inner.lock();
-    const Json& plan = inner->coach_plan;
+    const auto documents = state.area<MatchDocuments>().lock();
+    const Json& plan = documents->coach_plan;
     copy_first_present(context, plan, "focus", {"focus"});
     copy_first_present(context, plan, "authorityPolicy", {"authority_policy", "authorityPolicy"});
     copy_first_present(context, plan, "tacticalIdentity", {"tactical_identity", "tacticalIdentity"});
@@ -250,7 +252,7 @@ Json live_policy_context(const BridgeState& state) {
     return context;
 }
 
-Json cached_quest_progress(const BridgeState& state) { return state.inner.lock()->quest_progress; }
+Json cached_quest_progress(const BridgeState& state) { return state.area<MatchDocuments>().lock()->quest_progress; }
 
 Json quest_progress_for_game(const BridgeState& state, std::optional<std::int64_t> game_id) {
     Json progress = cached_quest_progress(state);

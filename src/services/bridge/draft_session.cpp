@@ -1,6 +1,7 @@
 #include "services/bridge/draft_session.hpp"
 #include <algorithm>
 #include "base/core/text.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/champ_select.hpp"
 
 namespace tarnivel::bridge {
@@ -119,6 +120,8 @@ void preserve_mayhem_ingame_champion(BridgeState& state) {
     inner->mayhem_context_game_id = context_game_id;
     inner->mayhem_session_key = session_key;
 }
+
+Json mayhem_overlay_data(const BridgeState& state) { return state.inner.lock()->mayhem_overlay_data; }
 
 std::uint64_t request_mayhem_refresh(BridgeState& state) {
     std::lock_guard ordered(state.connection_update_lock);

@@ -19,6 +19,7 @@ Result<Json> set_training_challenge_decision(BridgeState& state, std::string_vie
 bool set_mayhem_draft_context(BridgeState& state, const Json& session, Json context);
 Json current_mayhem_draft_context(const BridgeState& state);
 void preserve_mayhem_ingame_champion(BridgeState& state);  // the game starts: only the chosen champion still counts
+Json mayhem_overlay_data(const BridgeState& state);
 std::uint64_t request_mayhem_refresh(BridgeState& state);  // the new data revision
 
 }

@@ -6,16 +6,19 @@ namespace tarnivel::bridge {
 namespace {
 
 std::optional<WindowInfo> followed(const BridgeState& state, std::string_view process) {
-    auto window = state.inner.lock()->latest_tracked_window;
+    auto window = tracked_window(state);
     if (window && !to_lower(window->process_name).contains(process)) window.reset();
     return window;
 }
 
 }
 
+std::optional<WindowInfo> tracked_window(const BridgeState& state) {
+    return state.area<TrackedWindow>().lock()->latest;
+}
+
 bool is_league_game_process(const BridgeState& state) {
-    const auto inner = state.inner.lock();
-    const auto& window = inner->latest_tracked_window;
+    const auto window = tracked_window(state);
     if (!window || !window->is_foreground || window->is_minimized || window->bounds.width < 1 ||
         window->bounds.height < 1)
         return false;

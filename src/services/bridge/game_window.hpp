@@ -1,8 +1,16 @@
 #pragma once
+#include <optional>
 #include <string_view>
+#include "platform/tracker/window_info.hpp"
 #include "services/bridge/bridge_state.hpp"
 
 namespace tarnivel::bridge {
+
+// The window that the tracker follows: an area of the bridge's state
+struct TrackedWindow {
+    std::optional<WindowInfo> latest;
+};
+std::optional<WindowInfo> tracked_window(const BridgeState& state);
 
 // The window that was last followed is the game's own, and it is being played.
 bool is_league_game_process(const BridgeState& state);

@@ -3,9 +3,11 @@
 #include <array>
 #include "base/core/log.hpp"
 #include "base/core/text.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/ws_messages.hpp"
 #include "services/settings/account_identity.hpp"
+#include "services/settings/release_channel.hpp"
 #include "services/settings/settings.hpp"
 
 namespace tarnivel::bridge {
@@ -115,6 +117,13 @@ void adopt_game_facts(BridgeInner& inner, const Json& session, std::optional<std
 
 bool is_riot_platform(std::string_view region) { return !ascii_equal(trim(region), "TENCENT"); }
 
+void begin_with_settings(BridgeState& state, settings::Settings& settings) {
+    const bool is_riot = settings::default_server_is_riot(settings);
+    const auto inner = state.inner.lock();
+    inner->settings = &settings;
+    inner->platform_is_riot = is_riot;
+}
+
 void set_current_lcu_connection(BridgeState& state, std::optional<LcuConnection> connection) {
     std::lock_guard ordered(state.connection_update_lock);
     auto inner = state.inner.lock();
@@ -140,6 +149,8 @@ void set_current_lcu_connection(BridgeState& state, std::optional<LcuConnection>
 std::optional<LcuConnection> current_lcu_connection(const BridgeState& state) {
     return state.inner.lock()->lcu_connection;
 }
+
+Json current_summoner(const BridgeState& state) { return state.inner.lock()->current_summoner; }
 
 bool set_lcu_transport_available(BridgeState& state, const LcuConnection& connection, bool available) {
     auto inner = state.inner.lock();

@@ -1,15 +1,32 @@
 #pragma once
+#include <cstdint>
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <string_view>
+#include "base/core/json.hpp"
 #include "services/bridge/bridge_state.hpp"
 #include "services/bridge/gameflow_phases.hpp"
+#include "services/bridge/lcu_connection.hpp"
+#include "services/bridge/live_game_session.hpp"
+
+namespace tarnivel::settings {
+class Settings;
+}
 
 // What the League client says about itself and the current game, and what follows from it.
 namespace tarnivel::bridge {
 
 bool is_riot_platform(std::string_view region);  // all but "TENCENT", in any case
 
+// Before anything else: the last server family is known from the start.
+void begin_with_settings(BridgeState& state, settings::Settings& settings);
+
 // A changed client empties what belonged to the old one. The last server family is remembered in the settings.
 void set_current_lcu_connection(BridgeState& state, std::optional<LcuConnection> connection);
 std::optional<LcuConnection> current_lcu_connection(const BridgeState& state);
+
+Json current_summoner(const BridgeState& state);  // the player who is signed in to the client; null when unknown
 
 // False when another connection is stored by now, or nothing changes.
 bool set_lcu_transport_available(BridgeState& state, const LcuConnection& connection, bool available);
@@ -33,6 +50,12 @@ Json current_gameflow_session(const BridgeState& state);
 std::optional<std::int64_t> current_game_id(const BridgeState& state);
 std::int64_t current_map_id(const BridgeState& state);       // 0 when it isn't known
 std::string current_game_id_text(const BridgeState& state);  // empty when there is none
+
+struct AuthoritativeGameRecord {
+    std::optional<std::filesystem::path> lockfile_path;
+    std::int64_t game_id = 0;
+    ClientRegionMode region_mode = ClientRegionMode::Unknown;
+};
 
 // The client installation that the running game belongs to, while that game is really being played.
 std::optional<AuthoritativeGameRecord> authoritative_game_record(BridgeState& state);

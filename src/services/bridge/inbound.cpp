@@ -4,6 +4,8 @@
 #include "base/core/log.hpp"
 #include "base/core/text.hpp"
 #include "services/bridge/bridge.hpp"
+#include "services/bridge/draft_session.hpp"
+#include "services/bridge/gameflow.hpp"
 #include "services/bridge/runtime_evidence.hpp"
 #include "services/bridge/ws_messages.hpp"
 
@@ -73,12 +75,12 @@ InboundMessages::InboundMessages(const ServiceContext& context) : context_(conte
             return {};
         });
     add("REQ_LCU_PROFILE", [context](const InboundMessage&, const InboundPeer& peer) -> Result<> {
-        Json summoner = context.bridge.inner.lock()->current_summoner;
+        Json summoner = current_summoner(context.bridge);
         peer.reply(reply_text("LCU_PROFILE_UPDATE", std::move(summoner)));
         return {};
     });
     add("FETCH_MAYHEM_OVERLAY", [context](const InboundMessage&, const InboundPeer& peer) -> Result<> {
-        Json data = context.bridge.inner.lock()->mayhem_overlay_data;
+        Json data = mayhem_overlay_data(context.bridge);
         peer.reply(reply_text("MAYHEM_OVERLAY_DATA", std::move(data)));
         return {};
     });

@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/game/match_context.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/gameflow_phases.hpp"
 

@@ -3,6 +3,7 @@
 #include <string>
 #include <string_view>
 #include <vector>
+#include "base/core/json.hpp"
 #include "services/bridge/bridge_state.hpp"
 
 // The player inspector's document and who looks at it. What is looked up for players who are no longer shown is dropped

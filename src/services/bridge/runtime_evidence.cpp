@@ -4,6 +4,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "services/bridge/coach_documents.hpp"
+#include "services/bridge/match_documents.hpp"
 
 namespace tarnivel::bridge {
 
@@ -168,15 +169,15 @@ bool ingest_runtime_evidence(BridgeState& state, const Json& payload, std::strin
     }
     if (record.is_null() && notes.empty() && !plan && !profile) return false;
 
-    auto inner = state.inner.lock();
+    const auto documents = state.area<MatchDocuments>().lock();
     if (!record.is_null()) {
-        inner->runtime_evidence = std::move(record);
-        inner->runtime_evidence_received_at_ms = now;
+        documents->runtime_evidence = std::move(record);
+        documents->runtime_evidence_received_at_ms = now;
     }
-    for (Json& note : notes) merge_note(inner->coach_notes, std::move(note));
-    trim_coach_note_history(inner->coach_notes, note_limit);
-    if (plan) inner->coach_plan = std::move(*plan);
-    if (profile) inner->coach_session_profile = std::move(*profile);
+    for (Json& note : notes) merge_note(documents->coach_notes, std::move(note));
+    trim_coach_note_history(documents->coach_notes, note_limit);
+    if (plan) documents->coach_plan = std::move(*plan);
+    if (profile) documents->coach_session_profile = std::move(*profile);
     return true;
 }
 
@@ -185,12 +186,12 @@ Json fresh_runtime_evidence(const BridgeState& state, std::uint64_t max_age_ms) 
     Json record;
     std::uint64_t age = 0;
     {
-        auto inner = state.inner.lock();
-        const std::uint64_t received = inner->runtime_evidence_received_at_ms;
-        if (inner->runtime_evidence.is_null() || received == 0) return {};
+        const auto documents = state.area<MatchDocuments>().lock();
+        const std::uint64_t received = documents->runtime_evidence_received_at_ms;
+        if (documents->runtime_evidence.is_null() || received == 0) return {};
         age = ms_since(received, now);
         if (age > max_age_ms) return {};
-        record = inner->runtime_evidence;
+        record = documents->runtime_evidence;
     }
     record.set("cacheAgeMs", age);
     record.set("cacheFreshMaxMs", max_age_ms);
@@ -198,9 +199,9 @@ Json fresh_runtime_evidence(const BridgeState& state, std::uint64_t max_age_ms) 
 }
 
 void clear_runtime_evidence(BridgeState& state) {
-    auto inner = state.inner.lock();
-    inner->runtime_evidence = {};
-    inner->runtime_evidence_received_at_ms = 0;
+    const auto documents = state.area<MatchDocuments>().lock();
+    documents->runtime_evidence = {};
+    documents->runtime_evidence_received_at_ms = 0;
 }
 
 }

@@ -1,5 +1,7 @@
 #pragma once
+#include <cstdint>
 #include <string_view>
+#include "base/core/json.hpp"
 #include "services/bridge/bridge_state.hpp"
 
 namespace tarnivel::bridge {

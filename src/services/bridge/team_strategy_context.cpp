@@ -5,6 +5,7 @@
 #include "base/core/text.hpp"
 #include "base/game/champion_identity.hpp"
 #include "base/game/roles.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/team_strategy_cues.hpp"
 

@@ -1,9 +1,30 @@
 #pragma once
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+#include "base/core/json.hpp"
 #include "services/bridge/bridge_state.hpp"
 
 // The backend's plan for the forming line-up: made during champion select, then told by the live coach and used by live
 // questions. It holds for one role and the same ten champions, and the first match that reads it keeps it.
 namespace tarnivel::bridge {
+
+struct LineupSignature {
+    std::vector<std::string> allies, enemies;  // sorted
+    bool operator==(const LineupSignature&) const = default;
+};
+
+struct TeamStrategyRecord {
+    std::optional<std::int64_t> bound_game_id;
+    LineupSignature lineup;
+    std::string role;
+    std::string voice;
+    std::vector<Json> cues;
+    Json context;
+    bool has_lineup_coach = false;
+};
 
 // The champions of both sides as tokens: their keys in lower case
 struct TeamPicks {

@@ -1,5 +1,5 @@
 #pragma once
-#include "services/bridge/bridge_state.hpp"
+#include "services/bridge/team_strategy_context.hpp"
 
 // The backend's timed voice lines for a line-up. What doesn't fit the match, or can't be spoken well, is left out.
 namespace tarnivel::bridge {

@@ -2,6 +2,7 @@
 #include "base/core/log.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/bridge.hpp"
+#include "services/bridge/game_window.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/tracker_bridge/diagnostics.hpp"
 
@@ -90,11 +91,11 @@ void handle_tracker_event(const ServiceContext& context, const NativeEvent& even
 
     if (event.kind == "target-lost") {
         log::info(target, "tracker_bridge: target lost");
-        state.inner.lock()->latest_tracked_window.reset();
+        state.area<TrackedWindow>().lock()->latest.reset();
     } else if (tells_of_the_target(event.kind) && event.target) {
         log::debug(target, "tracker_bridge: target update",
                    {{"event", event.kind}, {"window", event.target->to_json()}});
-        state.inner.lock()->latest_tracked_window = event.target;
+        state.area<TrackedWindow>().lock()->latest = event.target;
     } else if (event.kind == "native-fatal") {
         log::warn(target, "tracker_bridge: native fatal", {{"code", event.fatal_code}, {"detail", event.fatal_detail}});
     }

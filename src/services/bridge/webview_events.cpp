@@ -2,6 +2,9 @@
 #include "base/core/failures.hpp"
 #include "base/core/text.hpp"
 #include "services/bridge/bridge.hpp"
+#include "services/bridge/draft_choices.hpp"
+#include "services/bridge/draft_session.hpp"
+#include "services/bridge/gameflow.hpp"
 #include "services/bridge/lcu_payload.hpp"
 #include "services/bridge/runtime_evidence.hpp"
 
@@ -30,19 +33,19 @@ void answer_lcu_data(const ServiceContext& context) {
 }
 
 void answer_lcu_profile(const ServiceContext& context) {
-    const Json summoner = context.bridge.inner.lock()->current_summoner;
+    const Json summoner = current_summoner(context.bridge);
     if (summoner.is_null()) return;
     emit_to_all(context.application, "lcu-profile", summoner);
     emit_to_all(context.application, "lcu-profile-update", summoner);
 }
 
 void answer_algo_result(const ServiceContext& context) {
-    Json result = context.bridge.inner.lock()->algo_result;
+    Json result = context.bridge.area<DraftChoices>().lock()->algo_result;
     emit_to_all(context.application, "algo-result", std::move(result));
 }
 
 void answer_mayhem_overlay_data(const ServiceContext& context) {
-    Json data = context.bridge.inner.lock()->mayhem_overlay_data;
+    Json data = mayhem_overlay_data(context.bridge);
     if (!data.is_null()) emit_to_all(context.application, "mayhem-overlay-data", std::move(data));
 }
 
@@ -50,7 +53,7 @@ enum class Role { chosen_by_player, asked_automatically };
 
 void focus_role(const ServiceContext& context, const Json& wanted, Role how) {
     const std::string role = ascii_upper(trim(wanted.as_text().value_or("")));
-    if (!role.empty()) context.bridge.inner.lock()->draft_focus_role = role;
+    if (!role.empty()) context.bridge.area<DraftChoices>().lock()->draft_focus_role = role;
     if (how == Role::chosen_by_player) emit_to_all(context.application, "select-role-for-bp", role);
     emit_to_all(context.application, "draft-focus-role", role);
 }

@@ -7,8 +7,8 @@ namespace {
 // A client whose connection is gone leaves the registry here, when its own task couldn't remove it.
 void queue_for_clients(BridgeState& state, std::string text, bool only_authenticated) {
     const auto shared = std::make_shared<const std::string>(std::move(text));
-    auto inner = state.inner.lock();
-    std::erase_if(inner->ws_clients, [&](const auto& entry) {
+    const auto clients = state.area<WsClients>().lock();
+    std::erase_if(clients->connected, [&](const auto& entry) {
         const WsClient& client = entry.second;
         if (only_authenticated && !client.authenticated) return false;
         return !client.send(shared);
@@ -26,13 +26,13 @@ WsMessage lcu_diagnostic_message(Json diagnostic) { return {"LCU_DIAGNOSTIC", st
 WsMessage shortcuts_sync_message(Json shortcuts) { return {"SHORTCUTS_SYNC", std::move(shortcuts)}; }
 
 std::uint64_t register_ws_client(BridgeState& state, WsClient client) {
-    auto inner = state.inner.lock();
-    const std::uint64_t id = inner->next_ws_client_id++;
-    inner->ws_clients.emplace(id, std::move(client));
+    const auto clients = state.area<WsClients>().lock();
+    const std::uint64_t id = clients->next_id++;
+    clients->connected.emplace(id, std::move(client));
     return id;
 }
 
-void unregister_ws_client(BridgeState& state, std::uint64_t id) { state.inner.lock()->ws_clients.erase(id); }
+void unregister_ws_client(BridgeState& state, std::uint64_t id) { state.area<WsClients>().lock()->connected.erase(id); }
 
 void broadcast(BridgeState& state, const WsMessage& message) { queue_for_clients(state, message.text(), false); }
 

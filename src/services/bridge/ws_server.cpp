@@ -4,6 +4,7 @@
 #include "base/core/hashing.hpp"
 #include "base/core/log.hpp"
 #include "platform/net/loopback_server.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/lcu_payload.hpp"
 #include "services/bridge/own_origins.hpp"
 
@@ -73,7 +74,7 @@ private:
         clients_.lock()->emplace(connection.get(), client);
 
         std::vector<std::string> texts;
-        const auto messages = ws_initial_messages(*state_.inner.lock());
+        const auto messages = ws_initial_messages(state_);
         for (const WsMessage& message : messages) texts.push_back(message.text());
         if (Json payload = build_lcu_update_payload(state_); payload.is_object() && !payload.empty())
             texts.push_back(WsMessage{"LCU_UPDATE", std::move(payload)}.text());
@@ -101,16 +102,18 @@ private:
 
 std::string new_ws_client_key() { return to_base64(random_bytes(32), Base64::url_safe, false); }
 
-std::vector<WsMessage> ws_initial_messages(const BridgeInner& inner) {
-    std::vector<WsMessage> messages{status_message(inner.lcu_connected), lcu_diagnostic_message(inner.lcu_diagnostic),
-                                    shortcuts_sync_message(inner.shortcuts_sync)};
+std::vector<WsMessage> ws_initial_messages(const BridgeState& state) {
+    Json shortcuts = state.area<WsClients>().lock()->shortcuts;
+    const auto inner = state.inner.lock();
+    std::vector<WsMessage> messages{status_message(inner->lcu_connected), lcu_diagnostic_message(inner->lcu_diagnostic),
+                                    shortcuts_sync_message(std::move(shortcuts))};
     const auto add = [&](const char* type, const Json& data) {
         if (!data.is_null()) messages.push_back({type, data});
     };
-    add("CHAMP_SELECT", inner.champ_select_session);
-    if (!inner.raw_gameflow_phase.empty()) add("GAMEFLOW_PHASE", inner.raw_gameflow_phase);
-    add("LCU_PROFILE_UPDATE", inner.current_summoner);
-    add("MAYHEM_OVERLAY_DATA", inner.mayhem_overlay_data);
+    add("CHAMP_SELECT", inner->champ_select_session);
+    if (!inner->raw_gameflow_phase.empty()) add("GAMEFLOW_PHASE", inner->raw_gameflow_phase);
+    add("LCU_PROFILE_UPDATE", inner->current_summoner);
+    add("MAYHEM_OVERLAY_DATA", inner->mayhem_overlay_data);
     return messages;
 }
 

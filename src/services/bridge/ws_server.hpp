@@ -17,7 +17,7 @@ inline constexpr std::uint16_t ws_port = 29150;
 std::string new_ws_client_key();
 
 // What a new client is told first, in this order.
-std::vector<WsMessage> ws_initial_messages(const BridgeInner& inner);
+std::vector<WsMessage> ws_initial_messages(const BridgeState& state);
 
 // Every web page that the user visits could reach the server. Browsers name the page's origin, other programs don't.
 bool is_allowed_origin(std::string_view origin);

@@ -75,6 +75,13 @@ std::vector<ClientChoice> ClientSelectionState::choices() const {
     return shown;
 }
 
+bool ClientSelectionState::select(std::string_view id) {
+    if (std::ranges::none_of(choices(), [&](const ClientChoice& choice) { return choice.id == id; })) return false;
+    selected_id = id;
+    selection_expired = false;
+    return true;
+}
+
 bool ClientSelectionState::update_client_candidates(std::vector<LcuConnection> discovered) {
     const auto before = choices();
     std::vector<ClientCandidate> known;

@@ -31,6 +31,7 @@ struct ClientSelectionState {
     bool selection_expired = false;  // the chosen client has gone
 
     std::vector<ClientChoice> choices() const;
+    bool select(std::string_view id);  // false when it isn't among the choices any more
     // Known clients keep their places and ids; new ones follow. True when the choices changed.
     bool update_client_candidates(std::vector<LcuConnection> discovered);
 };

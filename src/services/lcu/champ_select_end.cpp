@@ -2,6 +2,7 @@
 #include "base/core/log.hpp"
 #include "base/core/text.hpp"
 #include "services/bridge/champ_select.hpp"
+#include "services/bridge/draft_choices.hpp"
 #include "services/bridge/draft_session.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/lcu/announce.hpp"
@@ -22,9 +23,9 @@ void clear_stale_champ_select(ClientLink& link, std::string_view reason) {
     clear_teambuilder_session(link.bridge);
     clear_match_context_caches(link.bridge);
     {
-        auto inner = link.bridge.inner.lock();
-        inner->draft_focus_role.reset();
-        inner->lane_correction = {};
+        const auto choices = link.bridge.area<bridge::DraftChoices>().lock();
+        choices->draft_focus_role.reset();
+        choices->lane_correction = {};
     }
     if (is_pre_match_phase(phase)) bridge::reset_draft_session(link.bridge);
     for (const char* channel : {"champ-select-session", "champ-select", "draft-session-update", "algo-result"})

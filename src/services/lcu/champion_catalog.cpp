@@ -1,6 +1,7 @@
 #include "services/lcu/champion_catalog.hpp"
 #include <set>
 #include "base/core/log.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/champion_catalog.hpp"
 #include "services/bridge/gameflow.hpp"

@@ -1,5 +1,8 @@
 #include "services/lcu/client_data.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/champ_select.hpp"
+#include "services/bridge/draft_choices.hpp"
+#include "services/bridge/match_documents.hpp"
 #include "services/bridge/ws_messages.hpp"
 
 namespace tarnivel::lcu {
@@ -15,8 +18,6 @@ void set_current_summoner(BridgeState& state, Json summoner) {
     }
     bridge::broadcast(state, {"LCU_PROFILE_UPDATE", std::move(summoner)});
 }
-
-Json current_summoner(const BridgeState& state) { return state.inner.lock()->current_summoner; }
 
 bool store_champ_select_session(BridgeState& state, Json session) {
     {
@@ -65,14 +66,8 @@ std::uint32_t bump_champ_select_miss_count(BridgeState& state) {
 void reset_champ_select_miss_count(BridgeState& state) { state.inner.lock()->champ_select_miss_count = 0; }
 
 void clear_match_context_caches(BridgeState& state) {
-    auto inner = state.inner.lock();
-    inner->algo_result = {};
-    inner->coach_plan = {};
-    inner->coach_session_profile = {};
-    inner->coach_notes.clear();
-    inner->quest_progress = {};
-    inner->runtime_evidence = {};
-    inner->runtime_evidence_received_at_ms = 0;
+    state.area<bridge::DraftChoices>().lock()->algo_result = {};
+    *state.area<bridge::MatchDocuments>().lock() = {};
 }
 
 bool store_lcu_runtime_catalog(BridgeState& state, const LcuConnection& connection, Json catalog) {

@@ -1,5 +1,5 @@
 #pragma once
-#include "services/bridge/bridge_state.hpp"
+#include "services/bridge/gameflow.hpp"
 
 // What the League client has told, kept in the bridge state for everybody. Each of these takes the state's lock for
 // itself alone.
@@ -10,7 +10,7 @@ using bridge::LcuConnection;
 
 // Another account, or none, ends what was known of the one before. The local WebSocket clients are told.
 void set_current_summoner(BridgeState& state, Json summoner);
-Json current_summoner(const BridgeState& state);
+using bridge::current_summoner;
 
 // Champion select. A session of a game that has been left already is refused.
 bool store_champ_select_session(BridgeState& state, Json session);

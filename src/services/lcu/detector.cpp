@@ -2,6 +2,7 @@
 #include "base/core/failures.hpp"
 #include "base/core/log.hpp"
 #include "base/core/text.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/tracker_bridge.hpp"

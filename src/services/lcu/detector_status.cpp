@@ -1,5 +1,6 @@
 #include "services/lcu/detector_status.hpp"
 #include <array>
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/ws_messages.hpp"
 
 namespace tarnivel::lcu {
@@ -95,6 +96,8 @@ void mark_selection_required(Json& status) {
     status.set("reason", "lcu_selection_expired");
     if (status["discovery"].is_object()) status.member("discovery").set("status", "selection_required");
 }
+
+Json lcu_detector_status(const bridge::BridgeState& state) { return state.inner.lock()->lcu_diagnostic; }
 
 void set_lcu_detector_status(bridge::BridgeState& state, bool connected, Json status) {
     {

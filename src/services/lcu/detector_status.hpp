@@ -18,6 +18,8 @@ Json build_lcu_detector_status(const DetectorView& view);
 void attach_discovery_sources(Json& status, const DiscoverySources& sources);
 void mark_selection_required(Json& status);  // the client that was chosen has gone, others are there
 
+Json lcu_detector_status(const bridge::BridgeState& state);
+
 // Stores the record and tells the local WebSocket clients.
 void set_lcu_detector_status(bridge::BridgeState& state, bool connected, Json status);
 

@@ -1,6 +1,7 @@
 #include "services/lcu/gameflow.hpp"
 #include "base/core/log.hpp"
 #include "base/core/text.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/gameflow_phases.hpp"

@@ -1,5 +1,6 @@
 #include "services/lcu/identity_retention.hpp"
 #include "base/core/text.hpp"
+#include "services/bridge/game_window.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/lcu/client_data.hpp"
 #include "services/lcu/connection_timeline.hpp"
@@ -9,7 +10,7 @@ namespace tarnivel::lcu {
 
 static bool game_process_running(const bridge::BridgeState& state, bool exit_observed) {
     if (exit_observed) return false;
-    const auto window = state.inner.lock()->latest_tracked_window;
+    const auto window = bridge::tracked_window(state);
     return window && window->process_id > 0 && ascii_equal(window->process_name, "League of Legends.exe");
 }
 

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <array>
 #include "base/core/text.hpp"
+#include "services/bridge/champ_select.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/lcu/announce.hpp"
 #include "services/lcu/concurrent_requests.hpp"
@@ -141,7 +142,7 @@ void clear_player_inspector(ClientLink& link) {
 
 Json empty_inspector_snapshot(const BridgeState& state) {
     const InspectorRoster nobody{.stage = inspector_stage_for_phase(bridge::current_raw_gameflow_phase(state)),
-                                 .queueId = state.inner.lock()->queue_id};
+                                 .queueId = bridge::current_game_facts(state).queue};
     return build_inspector_snapshot(nobody, is_player_inspector_active(state), {}, now_ms(state));
 }
 

@@ -1,6 +1,7 @@
 #include "services/lcu/sgp.hpp"
 #include "base/core/log.hpp"
 #include "base/core/text.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/bridge_state.hpp"
 #include "services/lcu/client_http.hpp"
 #include "services/settings/beta_coach_features.hpp"

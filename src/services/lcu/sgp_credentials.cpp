@@ -1,6 +1,7 @@
 #include "services/lcu/sgp_credentials.hpp"
 #include "base/core/log.hpp"
 #include "base/core/text.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/lcu/client_http.hpp"
 

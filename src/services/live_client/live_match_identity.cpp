@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <array>
 #include "base/core/text.hpp"
-#include "services/bridge/champ_select.hpp"
+#include "services/bridge/gameflow.hpp"
 #include "services/settings/account_identity.hpp"
 
 namespace tarnivel::live_client {
@@ -26,11 +26,9 @@ std::string player_name(const Json& player) {
 LiveMatchIdentity live_match_identity_key(const bridge::BridgeState& state) {
     LiveMatchIdentity identity{settings::current_user_scope_key(), settings::current_account_key(), "",
                                settings::account_binding_generation()};
-    auto inner = state.inner.lock();
-    if (auto id = bridge::extract_game_id(inner->gameflow_session))
-        identity.game = std::to_string(*id);
-    else if (inner->game_instance_marker.instance > 0)
-        identity.game = fmt::format("unidentified:{}", inner->game_instance_marker.instance);
+    identity.game = bridge::current_game_id_text(state);
+    const std::uint64_t instance = state.area<GameInstanceMarker>().lock()->instance;
+    if (identity.game.empty() && instance > 0) identity.game = fmt::format("unidentified:{}", instance);
     return identity;
 }
 

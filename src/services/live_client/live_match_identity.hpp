@@ -1,10 +1,19 @@
 #pragma once
+#include <cstdint>
 #include <optional>
 #include <string>
 #include "base/core/json.hpp"
 #include "services/bridge/bridge_state.hpp"
 
 namespace tarnivel::live_client {
+
+// Tells games apart whose id isn't known: an area of the bridge's state.
+struct GameInstanceMarker {
+    std::optional<std::int64_t> game_id;
+    std::uint64_t instance = 0;
+    bool active = false;
+    std::uint8_t last_transition = 0xFF;  // 0 started, 1 ended, 2 game changed, 0xFF none yet
+};
 
 // The match that a reading of the game belongs to, so that results of one never reach another.
 struct LiveMatchIdentity {

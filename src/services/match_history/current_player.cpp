@@ -1,5 +1,6 @@
 #include "services/match_history/current_player.hpp"
 #include "base/game/match_fields.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/bridge_state.hpp"
 #include "services/match_store/connected_accounts.hpp"
 #include "services/match_store/match_data_hub.hpp"

@@ -1,6 +1,7 @@
 #include "coach/context/lane_assignment.hpp"
 #include <gtest/gtest.h>
 #include "services/bridge/champion_catalog.hpp"
+#include "services/bridge/draft_choices.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::coach {
@@ -32,7 +33,7 @@ TEST(LaneAssignment, CorrectionsNameChampionsAndRolesInOneWay) {
     bridge::BridgeState bridge;
     bridge::insert_champion_catalog_entry(bridge, 266, {"Aatrox", "Aatrox"});
     EXPECT_EQ(build_lane_assignment_lists(bridge).to_text(), R"({"enemyLaneAssignments":{},"myLaneAssignments":{}})");
-    bridge.inner.lock()->lane_correction =
+    bridge.area<bridge::DraftChoices>().lock()->lane_correction =
         parsed(R"({"myLaneAssignments": {"top": 266, "jungle": "99999", "mid": "Ahri", "sup": true, "river": "Vi"}})");
     EXPECT_EQ(build_lane_assignment_lists(bridge)["myLaneAssignments"].to_text(),
               R"({"JUNGLE":null,"MID":"Ahri","SUPPORT":true,"TOP":"Aatrox"})");

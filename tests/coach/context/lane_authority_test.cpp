@@ -1,6 +1,7 @@
 #include "coach/context/lane_authority.hpp"
 #include <gtest/gtest.h>
 #include "coach/context/user_role.hpp"
+#include "services/bridge/draft_choices.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::coach {
@@ -55,11 +56,11 @@ TEST(UserRole, TheRunningGameOutranksTheDraft) {
     Json payload = parsed(R"({"userRole": "nobody", "detectedUserRole": "mid"})");
     EXPECT_EQ(resolve_user_role({}, bridge), std::nullopt);
 
-    bridge.inner.lock()->algo_result = parsed(R"({"_role": "SUPPORT"})");
+    bridge.area<bridge::DraftChoices>().lock()->algo_result = parsed(R"({"_role": "SUPPORT"})");
     EXPECT_EQ(resolve_user_role({}, bridge), "SUPPORT");
     EXPECT_EQ(resolve_user_role(payload, bridge), "MID");
 
-    bridge.inner.lock()->draft_focus_role = "TOP";
+    bridge.area<bridge::DraftChoices>().lock()->draft_focus_role = "TOP";
     EXPECT_EQ(resolve_user_role(payload, bridge), "TOP");
 
     payload.set("laneAuthority", "official_in_game");

@@ -1,6 +1,7 @@
 #include "coach/context/lcu_snapshot.hpp"
 #include <gtest/gtest.h>
 #include "coach/context/lcu_cycle.hpp"
+#include "services/bridge/draft_choices.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::coach {
@@ -97,13 +98,15 @@ TEST(LcuCycle, TheUsersCorrectionDecidesTheRole) {
     EXPECT_EQ(run_lcu_cycle(bridge, {}).role, "UNKNOWN");
     EXPECT_EQ(run_lcu_cycle(bridge, full_match()).role, "MID");
 
-    bridge.inner.lock()->lane_correction = parsed(R"({"myLaneAssignments": {"SUPPORT": "Ahri"}})");
+    bridge.area<bridge::DraftChoices>().lock()->lane_correction =
+        parsed(R"({"myLaneAssignments": {"SUPPORT": "Ahri"}})");
     const LcuCycleResult corrected = run_lcu_cycle(bridge, full_match());
     EXPECT_EQ(corrected.role, "SUPPORT");
     EXPECT_EQ(corrected.context["laneCorrectionsSource"], Json("user_corrections"));
     EXPECT_EQ(corrected.context["laneCorrections"]["myLaneAssignments"]["SUPPORT"], Json("Ahri"));
 
-    bridge.inner.lock()->lane_correction = parsed(R"({"myLaneAssignments": {"SUPPORT": "Ahri", "TOP": "Ahri"}})");
+    bridge.area<bridge::DraftChoices>().lock()->lane_correction =
+        parsed(R"({"myLaneAssignments": {"SUPPORT": "Ahri", "TOP": "Ahri"}})");
     EXPECT_EQ(run_lcu_cycle(bridge, full_match()).role, "UNKNOWN");
 }
 

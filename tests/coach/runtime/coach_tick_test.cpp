@@ -4,6 +4,7 @@
 #include "coach/reminders/library/reminder_runtime.hpp"
 #include "coach/runtime/tip_requests.hpp"
 #include "platform/web_view/application.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/ws_messages.hpp"
 #include "services/sidecar/ostrel.hpp"
 #include "support/captured.hpp"

@@ -2,6 +2,9 @@
 #include <gmock/gmock.h>
 #include "coach/runtime/match_value_display_runtime.hpp"
 #include "coach/runtime/running_coach.hpp"
+#include "services/bridge/bridge_inner.hpp"
+#include "services/bridge/game_window.hpp"
+#include "services/overlays/content/overlay_state.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -120,7 +123,7 @@ TEST(MatchValuePanel, AHeldScoreboardCountsOnce) {
 
 struct ShownMatch : RunningCoach {
     explicit ShownMatch(const char* document = "{}") : RunningCoach(document) {
-        bridge.inner.lock()->latest_tracked_window =
+        bridge.area<bridge::TrackedWindow>().lock()->latest =
             WindowInfo{.process_name = "League of Legends.exe", .is_foreground = true, .bounds = {0, 0, 1920, 1080}};
     }
     bool runs() {
@@ -164,10 +167,10 @@ TEST(MatchValueDisplay, AReleasedScoreboardIsAlwaysTaken) {
 TEST(MatchValueDisplay, TheScoreboardCountsOnlyInTheGamesWindow) {
     ShownMatch match;
     EXPECT_FALSE(scoreboard_tab_gate(match.bridge));
-    match.bridge.inner.lock()->scoreboard_key_held = true;
+    match.bridge.area<overlays::OverlayState>().lock()->scoreboard_key_held = true;
     EXPECT_TRUE(scoreboard_tab_gate(match.bridge));
     EXPECT_TRUE(game_window_in_foreground(match.bridge));
-    match.bridge.inner.lock()->latest_tracked_window->is_minimized = true;
+    match.bridge.area<bridge::TrackedWindow>().lock()->latest->is_minimized = true;
     EXPECT_FALSE(scoreboard_tab_gate(match.bridge));
     EXPECT_FALSE(game_window_in_foreground(match.bridge));
 }

@@ -6,6 +6,7 @@
 #include "coach/reminders/library/reminder_rules_runtime.hpp"
 #include "coach/reminders/library/reminder_session_runtime.hpp"
 #include "coach/runtime/running_coach.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "support/stored_reminders.hpp"
 
 namespace tarnivel::coach {

@@ -3,6 +3,7 @@
 #include "coach/runtime/coach_notices_runtime.hpp"
 #include "coach/runtime/phase_notice_voice.hpp"
 #include "coach/runtime/running_coach.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "support/net/match_story.hpp"
 #include "support/stored_reminders.hpp"
 

@@ -1,6 +1,7 @@
 #include "coach/runtime/rune_reference_runtime.hpp"
 #include <gmock/gmock.h>
 #include "coach/runtime/running_coach.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "services/settings/release_channel.hpp"
 
 namespace tarnivel::coach {

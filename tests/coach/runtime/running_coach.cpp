@@ -3,6 +3,7 @@
 #include "coach/reminders/library/reminder_runtime.hpp"
 #include "coach/runtime/reminder_rules_change.hpp"
 #include "services/bridge/bridge.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/ws_messages.hpp"
 
 namespace tarnivel::coach {

@@ -2,6 +2,7 @@
 #include "coach/runtime/coach_live_context.hpp"
 #include "coach/runtime/running_coach.hpp"
 #include "coach/runtime/sighting_forwarder.hpp"
+#include "services/bridge/match_documents.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -34,8 +35,8 @@ TEST(CoachLiveContext, TellsWhatTheGameKnowsWithoutAnythingElse) {
     RunningCoach coach;
     coach.snapshot = parsed(R"({"gameData": {"gameTime": 612.5}, "activePlayer": {"summonerName": "Me"},
         "allPlayers": [{"summonerName": "Me", "team": "ORDER", "championName": "Vi", "position": "JUNGLE"}]})");
-    coach.bridge.inner.lock()->runtime_evidence = parsed(R"({"cameraView": {"lane": "mid"}})");
-    coach.bridge.inner.lock()->runtime_evidence_received_at_ms = coach.clock.unix_ms_u64();
+    coach.bridge.area<bridge::MatchDocuments>().lock()->runtime_evidence = parsed(R"({"cameraView": {"lane": "mid"}})");
+    coach.bridge.area<bridge::MatchDocuments>().lock()->runtime_evidence_received_at_ms = coach.clock.unix_ms_u64();
     coach.live.lock()->quest_plan = parsed(R"({"laneMatchupPrior": {"x": 1}})");
 
     const CoachLiveContext context = build_coach_live_context(coach.services, coach.live, coach.snapshot);

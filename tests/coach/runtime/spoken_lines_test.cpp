@@ -4,6 +4,7 @@
 #include "coach/runtime/lane_return_timers.hpp"
 #include "coach/runtime/lineup_cues_runtime.hpp"
 #include "coach/runtime/running_coach.hpp"
+#include "services/bridge/bridge_inner.hpp"
 
 namespace tarnivel::coach {
 namespace {

@@ -1,6 +1,7 @@
 #include "coach/runtime/voice_permission_runtime.hpp"
 #include <gmock/gmock.h>
 #include "coach/runtime/running_coach.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "services/settings/account_identity.hpp"
 
 namespace tarnivel::coach {

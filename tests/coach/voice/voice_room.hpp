@@ -7,6 +7,7 @@
 #include "coach/voice/voice_control.hpp"
 #include "coach/voice/voice_tick.hpp"
 #include "platform/web_view/application.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/bridge_state.hpp"
 #include "services/settings/settings.hpp"
 #include "support/captured.hpp"

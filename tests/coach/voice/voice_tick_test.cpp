@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include "coach/voice/voice_interrupts.hpp"
 #include "coach/voice/voice_room.hpp"
+#include "services/bridge/game_window.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -129,7 +130,7 @@ TEST(VoiceInterrupts, TheKeyThatSkipsALineCountsInTheGameOnly) {
     TickRoom room;
     skip_coach_voice_line(room.bridge, room.windows, 5);
     EXPECT_THAT(room.take_news(), IsEmpty());
-    room.bridge.inner.lock()->latest_tracked_window = WindowInfo{
+    room.bridge.area<bridge::TrackedWindow>().lock()->latest = WindowInfo{
         .process_name = "League of Legends.exe", .is_foreground = true, .bounds = {.width = 1280, .height = 720}};
     skip_coach_voice_line(room.bridge, room.windows, 5);
     EXPECT_THAT(room.take_news(), ElementsAre(R"(overlay-main tarn:coach-voice-skip-line {"pressedAtMs":5})"));

@@ -2,7 +2,9 @@
 #include <gmock/gmock.h>
 #include "coach/reminders/library/overlay_readiness.hpp"
 #include "coach/reminders/library/reminder_runtime.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/bridge_state.hpp"
+#include "services/bridge/draft_choices.hpp"
 #include "services/settings/settings.hpp"
 #include "support/pages/page_test.hpp"
 #include "support/parsed.hpp"
@@ -45,7 +47,7 @@ TEST_F(MainBootstrap, DescribesTheDraft) {
         EXPECT_EQ(session["bpFocusedRole"], Json("SUPPORT"));
         EXPECT_EQ(session["sessionKey"], Json(state.inner.lock()->draft_session_id));
     }
-    state.inner.lock()->draft_focus_role = "MID";
+    state.area<bridge::DraftChoices>().lock()->draft_focus_role = "MID";
     EXPECT_EQ(build_overlay_main_bootstrap(context)["draftSession"]["detectedUserRole"], Json("MID"));
 
     state.inner.lock()->mayhem_draft_context = parsed(R"({"isMayhem":true,"sessionKey":"mayhem-7"})");

@@ -1,4 +1,6 @@
 #include "commands/overlay/pregame.hpp"
+#include "services/bridge/bridge_inner.hpp"
+#include "services/overlays/content/overlay_state.hpp"
 #include "services/overlays/windows/window_drag.hpp"
 #include "support/commands/command_test.hpp"
 #include "support/parsed.hpp"
@@ -6,7 +8,7 @@
 namespace tarnivel::commands {
 namespace {
 
-using bridge::PregameLayout;
+using overlays::PregameLayout;
 
 struct PregameCommands : test::CommandTest {
     PregameCommands() {
@@ -26,7 +28,7 @@ struct PregameCommands : test::CommandTest {
     bool is_manual(std::string_view mode) const {
         return settings.document()[fmt::format("{}PregameManualPlacement", mode)] == Json(true);
     }
-    PregameLayout layout() const { return state.inner.lock()->pregame_layout; }
+    PregameLayout layout() const { return state.area<overlays::OverlayState>().lock()->pregame_layout; }
 
     int shown = 0;
     PointerState pointer;
@@ -68,7 +70,8 @@ TEST_F(PregameCommands, OpenTheMainWindowAtAChampion) {
 }
 
 TEST_F(PregameCommands, LeaveTheWindowWhereTheUserPutsIt) {
-    state.inner.lock()->pregame_layout = {PregameLayout::Mode::docked, PregameLayout::View::full};
+    state.area<overlays::OverlayState>().lock()->pregame_layout = {PregameLayout::Mode::docked,
+                                                                   PregameLayout::View::full};
     EXPECT_EQ(call("overlay_begin_rift_pregame_drag", "{}", "overlay-main"), "draft_team_drag_not_pressed");
     EXPECT_FALSE(is_manual("rift")) << "nothing was dragged";
     pointer.primary_down = true;

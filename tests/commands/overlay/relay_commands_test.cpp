@@ -2,6 +2,9 @@
 #include <gmock/gmock.h>
 #include "commands/overlay/main_bootstrap.hpp"
 #include "commands/overlay/overlay_state.hpp"
+#include "services/bridge/bridge_inner.hpp"
+#include "services/bridge/draft_choices.hpp"
+#include "services/overlays/content/overlay_state.hpp"
 #include "support/commands/command_test.hpp"
 
 namespace tarnivel::commands {
@@ -48,10 +51,10 @@ TEST_F(RelayCommands, AnswerOrPassOn) {
         EXPECT_EQ(call(c.command, c.arguments), "null") << c.command;
         EXPECT_EQ(take_events(), c.events) << c.command;
     }
-    const auto inner = state.inner.lock();
-    EXPECT_EQ(inner->draft_focus_role, "TOP");
-    EXPECT_TRUE(inner->overlay_collapsed);
-    EXPECT_EQ(inner->lane_correction["myLaneAssignments"]["mid"], Json("Ahri"));
+    const auto choices = state.area<bridge::DraftChoices>().lock();
+    EXPECT_EQ(choices->draft_focus_role, "TOP");
+    EXPECT_TRUE(state.area<overlays::OverlayState>().lock()->overlay_collapsed);
+    EXPECT_EQ(choices->lane_correction["myLaneAssignments"]["mid"], Json("Ahri"));
 }
 
 TEST_F(RelayCommands, StandBesideTheStateThatPagesRead) {

@@ -1,5 +1,7 @@
 #include "commands/overlay/surface_reports.hpp"
 #include "platform/web_view/window_state.hpp"
+#include "services/bridge/bridge_inner.hpp"
+#include "services/bridge/game_window.hpp"
 #include "services/overlays/places/workspace.hpp"
 #include "services/overlays/windows/window_factory.hpp"
 #include "support/commands/command_test.hpp"
@@ -17,7 +19,8 @@ struct SurfaceReports : test::CommandTest {
         const auto inner = state.inner.lock();
         inner->raw_gameflow_phase = "InProgress";
         inner->map_id = 11;
-        inner->latest_tracked_window = WindowInfo{.handle = "0x7", .kind = "game", .is_foreground = true};
+        state.area<bridge::TrackedWindow>().lock()->latest =
+            WindowInfo{.handle = "0x7", .kind = "game", .is_foreground = true};
     }
 
     std::string report(std::string_view surfaces, int sequence, std::string_view more = "",
@@ -48,7 +51,7 @@ TEST_F(SurfaceReports, CountOnlyFromTheMainOverlayInAMatch) {
     EXPECT_EQ(report(panel, 2), "false") << "an old one";
     clock.advance(1200ms);
     EXPECT_EQ(report("[]", 3, R"(,"renewOnly":true)"), "false") << "too late";
-    state.inner.lock()->latest_tracked_window->is_foreground = false;
+    state.area<bridge::TrackedWindow>().lock()->latest->is_foreground = false;
     EXPECT_EQ(report(panel, 4), "false");
 }
 

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include "coach/reminders/library/coach_reminder_library_runtime.hpp"
 #include "commands/settings/reminder_preferences.hpp"
+#include "services/bridge/draft_choices.hpp"
 #include "support/commands/command_test.hpp"
 
 namespace tarnivel::commands {
@@ -62,7 +63,7 @@ TEST_F(SettingCommands, AnswerThePageAndTellAllWindows) {
         EXPECT_EQ(call(c.command, c.arguments), c.answer) << c.command;
         EXPECT_EQ(take_events(), c.events) << c.command;
     }
-    EXPECT_EQ(state.inner.lock()->style_preference, "team");
+    EXPECT_EQ(state.area<bridge::DraftChoices>().lock()->style_preference, "team");
 }
 
 TEST_F(SettingCommands, LeaveADraftPanelItsOwnSwitchAlone) {

@@ -1,5 +1,6 @@
 #include "services/bridge/champ_select.hpp"
 #include <gmock/gmock.h>
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/draft_session.hpp"
 #include "support/parsed.hpp"
 

@@ -1,8 +1,10 @@
 #include "services/bridge/gameflow.hpp"
 #include <gmock/gmock.h>
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/ws_messages.hpp"
 #include "services/settings/account_identity.hpp"
+#include "services/settings/settings.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::bridge {
@@ -44,6 +46,19 @@ TEST_F(Gameflow, ReadsALaggingPhaseAsChampSelectDuringADraft) {
     state.inner.lock()->champ_select_session = parsed(R"({"x":1})");
     EXPECT_EQ(current_gameflow_phase(state), "ChampSelect");
     EXPECT_EQ(current_raw_gameflow_phase(state), " Lobby ");
+}
+
+TEST_F(Gameflow, KnowsTheLastServerFamilyFromTheStart) {
+    for (const char* last : {"riot", "tencent"}) {
+        BridgeState started{clock};
+        settings::Settings settings("",
+                                    settings::SettingsDocument(Json::object({{"mayhemLastConnectedServer", last}})));
+        begin_with_settings(started, settings);
+        started.inner.lock()->mayhem_overlay_data = parsed(R"({"x":1})");
+        set_current_lcu_connection(started, client(1, last == std::string("riot") ? "EUW" : "TENCENT"));
+        EXPECT_FALSE(started.inner.lock()->mayhem_overlay_data.is_null()) << last << ": the same family as before";
+        EXPECT_EQ(started.inner.lock()->platform_revision, 0u) << last;
+    }
 }
 
 TEST_F(Gameflow, ForgetsWhatBelongedToAnotherClient) {

@@ -1,6 +1,7 @@
 #include "services/bridge/runtime_evidence.hpp"
 #include <gmock/gmock.h>
 #include "services/bridge/coach_documents.hpp"
+#include "services/bridge/match_documents.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::bridge {
@@ -12,7 +13,7 @@ struct RuntimeEvidence : testing::Test {
 
     Json after(const char* payload, const char* kind = "status_signal") {
         ingest_runtime_evidence(state, parsed(payload), kind);
-        return state.inner.lock()->runtime_evidence;
+        return state.area<MatchDocuments>().lock()->runtime_evidence;
     }
 };
 
@@ -53,14 +54,15 @@ TEST_F(RuntimeEvidence, KeepsPlansAndNotes) {
     const char* document =
         R"({"data":{"coachPlan":{"planId":"p1","focus":"farm"},"coachNotes":["hi",{"id":"n","text":"a"}]}})";
     after(document, "realtime_tip");
-    EXPECT_TRUE(state.inner.lock()->coach_plan.is_null());
-    EXPECT_EQ(state.inner.lock()->coach_notes.size(), 2u);
-    EXPECT_TRUE(state.inner.lock()->runtime_evidence.is_null());
+    EXPECT_TRUE(state.area<MatchDocuments>().lock()->coach_plan.is_null());
+    EXPECT_EQ(state.area<MatchDocuments>().lock()->coach_notes.size(), 2u);
+    EXPECT_TRUE(state.area<MatchDocuments>().lock()->runtime_evidence.is_null());
 
     after(document, "algo_realtime");
-    EXPECT_EQ(state.inner.lock()->coach_plan, parsed(R"({"focus":"farm","planId":"p1","plan_id":"p1"})"));
+    EXPECT_EQ(state.area<MatchDocuments>().lock()->coach_plan,
+              parsed(R"({"focus":"farm","planId":"p1","plan_id":"p1"})"));
     after(R"({"coachNote":{"id":"n","text":"b"}})");
-    const auto notes = state.inner.lock()->coach_notes;
+    const auto notes = state.area<MatchDocuments>().lock()->coach_notes;
     ASSERT_EQ(notes.size(), 2u);
     EXPECT_EQ(notes[1]["text"].as_text(), "b");
     EXPECT_EQ(live_policy_context(state)["focus"].as_text(), "farm");
@@ -91,7 +93,7 @@ TEST(CoachDocuments, KeepTheLastDisplayedNote) {
 
 TEST(CoachDocuments, GiveProgressOfTheAskedGameOnly) {
     BridgeState state;
-    state.inner.lock()->quest_progress = parsed(R"({"gameId":"0","game_id":42})");
+    state.area<MatchDocuments>().lock()->quest_progress = parsed(R"({"gameId":"0","game_id":42})");
     EXPECT_FALSE(quest_progress_for_game(state, 42).is_null());
     EXPECT_TRUE(quest_progress_for_game(state, 43).is_null());
     EXPECT_FALSE(quest_progress_for_game(state, {}).is_null());

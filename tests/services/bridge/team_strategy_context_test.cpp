@@ -1,6 +1,7 @@
 #include "services/bridge/team_strategy_context.hpp"
 #include <gmock/gmock.h>
 #include <cmath>
+#include "services/bridge/bridge_inner.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::bridge {

@@ -3,6 +3,7 @@
 #include "platform/system/child_process.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/bridge.hpp"
+#include "services/bridge/game_window.hpp"
 #include "services/bridge/tracker_bridge/diagnostics.hpp"
 #include "services/settings/settings.hpp"
 
@@ -46,13 +47,13 @@ TEST_F(TrackerBridgeTest, KeepsTheWindowAndTellsThePages) {
     client.process_name = "LeagueClientUx.exe";
     const auto before = game_window_process_timeline()["recent"].size();
     handle_tracker_event(context, {.kind = "target-found", .target = client});
-    EXPECT_EQ(state.inner.lock()->latest_tracked_window, client);
+    EXPECT_EQ(state.area<TrackedWindow>().lock()->latest, client);
     EXPECT_EQ(game_window_process_timeline()["recent"].size(), before);
 
     handle_tracker_event(context, {.kind = "native-fatal", .fatal_code = "display"});
-    EXPECT_TRUE(state.inner.lock()->latest_tracked_window);
+    EXPECT_TRUE(state.area<TrackedWindow>().lock()->latest);
     handle_tracker_event(context, {.kind = "target-lost", .previous_target = game_window(1)});
-    EXPECT_FALSE(state.inner.lock()->latest_tracked_window);
+    EXPECT_FALSE(state.area<TrackedWindow>().lock()->latest);
     EXPECT_THAT(recent_kinds(1), ElementsAre("target-lost"));
     EXPECT_THAT(events, ElementsAre("overlay-target-changed target-found", "overlay-target-changed native-fatal",
                                     "overlay-target-changed target-lost"));
@@ -72,7 +73,7 @@ TEST_F(TrackerBridgeTest, NoticesTheEndOfTheGamesProcess) {
         return test();
     };
     const auto show = [&](const WindowInfo& window) {
-        state.inner.lock()->latest_tracked_window = window;
+        state.area<TrackedWindow>().lock()->latest = window;
         watch.window_changed();
     };
     const auto start_game = [] { return ChildProcess::start({.path = "/bin/sleep", .arguments = {"100"}}).value(); };

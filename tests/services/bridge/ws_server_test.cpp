@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include "platform/net/web_socket.hpp"
 #include "services/bridge/bridge.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "services/settings/settings.hpp"
 #include "support/captured.hpp"
 #include "support/net/raw_socket.hpp"
@@ -83,7 +84,7 @@ TEST_F(WsServerTest, RefusesPagesOfOtherOriginsBeforeTheUpgrade) {
         const auto refused = connect({{"Origin", origin}});
         EXPECT_EQ(refused ? "let in" : refused.error().text(), "status 403") << origin;
     }
-    EXPECT_TRUE(state.inner.lock()->ws_clients.empty());
+    EXPECT_TRUE(state.area<WsClients>().lock()->connected.empty());
     for (const char* origin : {"http://localhost:5173", "https://127.0.0.1", "http://[::1]:80", "tarnivel://localhost",
                                "tarn-overlay://localhost"})
         EXPECT_TRUE(connect({{"Origin", origin}})) << origin;
@@ -167,13 +168,14 @@ TEST_F(WsServerTest, KeepsSomeMessagesForClientsThatKnowTheKey) {
 TEST_F(WsServerTest, ForgetsClientsThatGo) {
     Client client = greeted();
     const Client other = greeted();
-    EXPECT_EQ(state.inner.lock()->ws_clients.size(), 2u);
+    EXPECT_EQ(state.area<WsClients>().lock()->connected.size(), 2u);
     client.reset();
-    for (int i = 0; i < 1000 && state.inner.lock()->ws_clients.size() > 1; ++i) std::this_thread::sleep_for(5ms);
-    EXPECT_EQ(state.inner.lock()->ws_clients.size(), 1u);
+    for (int i = 0; i < 1000 && state.area<WsClients>().lock()->connected.size() > 1; ++i)
+        std::this_thread::sleep_for(5ms);
+    EXPECT_EQ(state.area<WsClients>().lock()->connected.size(), 1u);
     EXPECT_THAT(told(other), IsEmpty());
     server.reset();
-    EXPECT_TRUE(state.inner.lock()->ws_clients.empty());
+    EXPECT_TRUE(state.area<WsClients>().lock()->connected.empty());
     broadcast(state, {"STATUS", "connected"});
 }
 

@@ -1,6 +1,7 @@
 #include "services/lcu/champ_select.hpp"
 #include <gmock/gmock.h>
 #include "base/core/text.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "services/lcu/mayhem_select.hpp"
 #include "support/parsed.hpp"
 

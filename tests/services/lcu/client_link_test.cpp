@@ -1,5 +1,6 @@
 #include "services/lcu/client_link.hpp"
 #include <gmock/gmock.h>
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/lcu/client_http.hpp"
 #include "support/client_link/running_link.hpp"

@@ -1,5 +1,6 @@
 #include "services/lcu/detector.hpp"
 #include <gmock/gmock.h>
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/lcu/client_data.hpp"
 #include "services/lcu/client_http.hpp"
@@ -36,7 +37,8 @@ TEST(CandidateSelection, RemembersTheChoiceForAsLongAsTheClientRuns) {
     EXPECT_EQ(selection.lock()->choices()[0], (ClientChoice{first, "EUW", false})) << "known ones keep their place";
     EXPECT_EQ(selection.lock()->choices()[1].region, "CN");
 
-    selection.lock()->selected_id = first;
+    EXPECT_FALSE(selection.lock()->select("gone"));
+    EXPECT_TRUE(selection.lock()->select(first));
     EXPECT_EQ(choose({client_at(1), client_at(2)}), "1");
     EXPECT_EQ(choose({client_at(2)}), "expired");
     EXPECT_EQ(choose({client_at(2), client_at(3)}), "expired");
@@ -44,6 +46,22 @@ TEST(CandidateSelection, RemembersTheChoiceForAsLongAsTheClientRuns) {
     EXPECT_TRUE(selection.lock()->selection_expired) << "a client is still running";
     EXPECT_EQ(choose({}, 0), "none");
     EXPECT_EQ(choose({client_at(2)}), "2");
+}
+
+TEST(CandidateSelection, AnotherClientCanBeChosenAfterTheChosenOneHasClosed) {
+    Guarded<ClientSelectionState> selection;
+    auto choose = [&](std::vector<LcuConnection> clients) {
+        auto result = found(std::move(clients));
+        choose_client_connection(result, selection);
+        return result.selected ? result.selected->port : 0;
+    };
+    choose({client_at(1), client_at(2), client_at(3)});
+    const std::string first = selection.lock()->choices()[0].id;
+    selection.lock()->select(first);
+    EXPECT_EQ(choose({client_at(2), client_at(3)}), 0);
+    const std::string third = selection.lock()->choices()[1].id;
+    selection.lock()->select(third);
+    EXPECT_EQ(choose({client_at(2), client_at(3)}), 3);
 }
 
 TEST(CandidateSelection, TakesTheInstallPathThatTheUserEntered) {

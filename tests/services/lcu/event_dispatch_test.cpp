@@ -1,6 +1,7 @@
 #include "services/lcu/event_dispatch.hpp"
 #include <gmock/gmock.h>
 #include "base/core/text.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/lcu/client_http.hpp"
 #include "services/lcu/ws.hpp"

@@ -1,5 +1,6 @@
 #include "services/lcu/gameflow.hpp"
 #include <gmock/gmock.h>
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/lcu/champ_select_probe.hpp"

@@ -1,5 +1,6 @@
 #include "services/lcu/mayhem_ingame.hpp"
 #include <gtest/gtest.h>
+#include "services/bridge/bridge_inner.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::lcu {

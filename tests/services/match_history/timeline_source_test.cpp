@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include "base/core/atomic_file.hpp"
 #include "platform/system/runtime_env.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/lcu/client_data.hpp"
 #include "services/lcu/lcu_sgp_circuit.hpp"

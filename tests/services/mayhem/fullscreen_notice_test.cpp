@@ -1,6 +1,7 @@
 #include "services/mayhem/fullscreen_notice.hpp"
 #include <gtest/gtest.h>
 #include "platform/web_view/application.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/bridge_state.hpp"
 #include "support/surroundings.hpp"
 

@@ -1,6 +1,7 @@
 #pragma once
 #include <gtest/gtest.h>
 #include "platform/web_view/application.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/bridge_state.hpp"
 #include "services/bridge/init_script.hpp"
 #include "services/bridge/service_context.hpp"

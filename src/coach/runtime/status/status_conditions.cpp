@@ -47,7 +47,7 @@ StatusConditions read_status_conditions(const CoachServices& services, std::stri
         .requests_are_ready = requests_are_ready,
         .locale = settings::client_locale_from_settings(settings),
         .transport_generation = bridge::lcu_transport_status(services.bridge).generation,
-        .map_id = services.bridge.inner.lock()->map_id};
+        .map_id = bridge::current_map_id(services.bridge)};
     if (!conditions.smooth_mode) conditions.bridge_context = bridge::fresh_runtime_evidence(services.bridge);
     return conditions;
 }

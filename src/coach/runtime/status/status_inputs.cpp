@@ -6,6 +6,7 @@
 #include "base/game/player_lookup.hpp"
 #include "coach/backend/sidecar_observation.hpp"
 #include "coach/facts/live_champion_state.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/bridge_state.hpp"
 #include "services/evidence/runtime_authority.hpp"
 #include "services/settings/runtime_load_policy.hpp"

@@ -1,6 +1,7 @@
 #include "services/bridge/tracker_bridge/diagnostics.hpp"
 #include <atomic>
 #include "base/core/text.hpp"
+#include "services/bridge/game_window.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/tracker_bridge.hpp"
 #include "services/diagnostics/recording_events.hpp"
@@ -77,7 +78,7 @@ bool game_process_exit_observed() { return crash_confirmed; }
 void GameProcessWatch::run(const Scope& scope) {
     for (;;) {
         if (watched_ && !watched_->exited && !watched_->process.running()) note_exit();
-        const auto current = GameWindowSummary::of(state_.inner.lock()->latest_tracked_window);
+        const auto current = GameWindowSummary::of(tracked_window(state_));
         note_window(current);
 
         TimePoint again = Scope::never;

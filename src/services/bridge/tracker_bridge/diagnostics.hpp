@@ -4,6 +4,7 @@
 #include <string>
 #include "base/core/async.hpp"
 #include "platform/system/process_snapshot.hpp"
+#include "platform/tracker/window_info.hpp"
 #include "services/bridge/bridge_state.hpp"
 
 // What became of the game's window and process, for support: a match without data often began with a crash.

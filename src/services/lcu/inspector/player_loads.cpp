@@ -1,6 +1,7 @@
 #include "services/lcu/inspector/player_loads.hpp"
 #include <array>
 #include "base/core/log.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/lcu/client_http.hpp"
 #include "services/lcu/concurrent_requests.hpp"

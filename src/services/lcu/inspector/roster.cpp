@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
+#include "services/bridge/champ_select.hpp"
 #include "services/bridge/gameflow.hpp"
 
 namespace tarnivel::lcu {
@@ -105,7 +106,7 @@ bool same_puuid(const Json& value, std::string_view puuid) {
 }
 
 std::optional<std::string> current_summoner_puuid(const bridge::BridgeState& state) {
-    return normalize_puuid(state.inner.lock()->current_summoner["puuid"]);
+    return normalize_puuid(bridge::current_summoner(state)["puuid"]);
 }
 
 std::string session_phase_or_current(const Json& session, const bridge::BridgeState& state) {
@@ -119,7 +120,7 @@ std::int64_t champ_select_queue_id(const Json& session, const bridge::BridgeStat
             if (*id > 0) return *id;
             break;
         }
-    return state.inner.lock()->queue_id;
+    return bridge::current_game_facts(state).queue;
 }
 
 InspectorRoster build_champ_select_roster(const Json& session, std::int64_t queue_id, const Puuid& local_puuid) {

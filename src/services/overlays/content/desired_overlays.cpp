@@ -9,6 +9,7 @@
 #include "services/bridge/tracker_bridge.hpp"
 #include "services/overlays/content/game_gates.hpp"
 #include "services/overlays/content/labels.hpp"
+#include "services/overlays/content/overlay_state.hpp"
 #include "services/overlays/content/postgame_popup.hpp"
 #include "services/settings/overlay_toggles.hpp"
 #include "services/settings/runtime_auth.hpp"
@@ -76,10 +77,10 @@ bool build_overlay_phase_allowed(std::string_view phase, std::int64_t map_id, bo
 
 bool is_rift_draft_queue(const bridge::BridgeState& state, bool is_mayhem) {
     if (is_mayhem) return false;
-    const auto inner = state.inner.lock();
-    if (inner->map_id >= 1) return inner->map_id == summoners_rift;
-    if (inner->queue_id >= 1) return contains(rift_draft_queues, inner->queue_id);
-    return contains(rift_draft_modes, ascii_upper(trim(inner->game_mode)));
+    const bridge::GameFacts facts = bridge::current_game_facts(state);
+    if (facts.map >= 1) return facts.map == summoners_rift;
+    if (facts.queue >= 1) return contains(rift_draft_queues, facts.queue);
+    return contains(rift_draft_modes, ascii_upper(trim(facts.mode)));
 }
 
 bool draft_overlays_eligible(const settings::Settings& settings, const bridge::BridgeState& state) {
@@ -99,7 +100,7 @@ LabelSet desired_overlays_for_phase(const settings::Settings& settings, const br
     want(labels, "overlay-mayhem", live && moment.is_mayhem && toggles.mayhem && moment.mayhem_augment_ready);
     // The build panel of this mode stands in the main overlay.
     want(labels, "overlay-main", is_mayhem_game_in_progress(state));
-    const bool scoreboard_held = state.inner.lock()->scoreboard_key_held;
+    const bool scoreboard_held = state.area<OverlayState>().lock()->scoreboard_key_held;
     want(labels, "overlay-economy",
          toggles.economy && live && scoreboard_held && bridge::is_league_game_process(state));
     want(labels, "overlay-postgame",
@@ -113,8 +114,8 @@ void hide_pregame_overlays_when_client_inactive(const bridge::BridgeState& state
                                                 const std::function<bool(std::string_view label)>& is_focused,
                                                 LabelSet& labels) {
     if (moment.phase != "ChampSelect" || moment.is_mayhem) return;
-    const bridge::PregameLayout layout = state.inner.lock()->pregame_layout;
-    const bool docked = layout.mode == bridge::PregameLayout::Mode::docked;
+    const PregameLayout layout = state.area<OverlayState>().lock()->pregame_layout;
+    const bool docked = layout.mode == PregameLayout::Mode::docked;
     const auto is_panel = [](const std::string& label) { return draft_panel_from_label(label).has_value(); };
     if (!docked && std::ranges::none_of(labels, is_panel)) return;
     const auto client = bridge::followed_league_client(state);

@@ -6,6 +6,10 @@
 #include <vector>
 #include "services/bridge/bridge_state.hpp"
 
+namespace tarnivel::settings {
+class Settings;
+}
+
 // Which overlays the moment calls for. Nothing here touches a window.
 namespace tarnivel::overlays {
 

@@ -51,7 +51,7 @@ std::optional<std::string> in_game_tracked_window(const settings::Settings& sett
                                                   const bridge::BridgeState& state) {
     if (!settings::is_runtime_authenticated(settings) || !is_live_phase(bridge::current_gameflow_phase(state)))
         return {};
-    const auto window = state.inner.lock()->latest_tracked_window;
+    const auto window = bridge::tracked_window(state);
     if (!window || window->kind != "game" || !window->is_foreground || window->is_minimized) return {};
     return window->handle;
 }

@@ -3,6 +3,11 @@
 #include <string>
 #include <string_view>
 #include "services/bridge/bridge_state.hpp"
+#include "services/bridge/game_window.hpp"
+
+namespace tarnivel::settings {
+class Settings;
+}
 
 // Whether there is a match for the overlays to be in.
 namespace tarnivel::overlays {

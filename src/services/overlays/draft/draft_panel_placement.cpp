@@ -3,8 +3,10 @@
 #include "platform/web_view/application.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/champ_select.hpp"
+#include "services/lcu/client_data.hpp"
 #include "services/overlays/content/desired_overlays.hpp"
 #include "services/overlays/content/labels.hpp"
+#include "services/overlays/content/overlay_state.hpp"
 #include "services/overlays/places/panel_rects.hpp"
 #include "services/overlays/places/window_memories.hpp"
 #include "services/overlays/windows/window_placement.hpp"
@@ -31,7 +33,7 @@ std::optional<Bounds> visible_overlay_main_bounds(const bridge::ServiceContext& 
 }
 
 std::optional<std::int64_t> draft_game_id(const bridge::ServiceContext& context) {
-    return bridge::session_game_id(context.bridge.inner.lock()->champ_select_session);
+    return bridge::session_game_id(lcu::current_primary_champ_select_session(context.bridge));
 }
 
 // The window that comes next shows up where the user dropped the panel.
@@ -105,7 +107,7 @@ private:
 Result<> check_draft_panel_placement(const bridge::ServiceContext& context, const WebWindow& caller, int panel) {
     const std::string& label = caller.label();
     if (label != main_overlay && label != label_of(panel)) return fail("draft_panel_window_only");
-    const bool hidden = context.bridge.inner.lock()->manually_hidden_overlays.contains(label);
+    const bool hidden = context.bridge.area<OverlayState>().lock()->manually_hidden_overlays.contains(label);
     if (hidden || !caller.is_visible().value_or(false) || !draft_overlays_eligible(context.settings, context.bridge))
         return fail("draft_team_not_visible");
     return {};

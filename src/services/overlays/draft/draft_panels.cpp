@@ -6,6 +6,7 @@
 #include "services/bridge/draft_session.hpp"
 #include "services/overlays/content/desired_overlays.hpp"
 #include "services/overlays/content/labels.hpp"
+#include "services/overlays/content/overlay_state.hpp"
 #include "services/overlays/windows/window_factory.hpp"
 #include "services/settings/overlay_toggles.hpp"
 
@@ -135,7 +136,7 @@ bool draft_panel_enabled(const settings::Settings& settings, int panel) {
 
 Result<> require_active_draft_panel(const bridge::ServiceContext& context, const WebWindow& caller, int panel) {
     TRY(require_rift_draft(context));
-    const bool hidden = context.bridge.inner.lock()->manually_hidden_overlays.contains(caller.label());
+    const bool hidden = context.bridge.area<OverlayState>().lock()->manually_hidden_overlays.contains(caller.label());
     if (draft_panel_from_label(caller.label()) != panel || hidden || !draft_panel_enabled(context.settings, panel))
         return fail("draft_panel_inactive");
     return {};

@@ -12,12 +12,10 @@ Json build_client_context_object(const bridge::BridgeState& state) {
     Json context = Json::object({{"allyVisibleCount", client["myTeam"].items().size()},
                                  {"enemyVisibleCount", (enemies ? *enemies : client["theirTeam"]).items().size()},
                                  {"champSelectContextActive", bridge::has_champ_select_session(state)}});
-    {
-        const auto inner = state.inner.lock();
-        context.set("queueId", inner->queue_id);
-        context.set("mapId", inner->map_id);
-        context.set("gameMode", inner->game_mode);
-    }
+    const bridge::GameFacts facts = bridge::current_game_facts(state);
+    context.set("queueId", facts.queue);
+    context.set("mapId", facts.map);
+    context.set("gameMode", facts.mode);
     if (const Json* queue = client.find("queueId")) context.set("queueId", *queue);
     for (const char* key : {"gamePhase", "rawGamePhase", "laneAuthority", "laneAuthorityReason"})
         context.set(key, client[key]);
@@ -28,17 +26,18 @@ Json build_mayhem_context_object(const bridge::BridgeState& state) {
     const Json draft = bridge::current_mayhem_draft_context(state);
     const Json* champion = draft.find("championRef");
     const bool is_mayhem = bridge::is_current_session_mayhem(state) || draft["isMayhem"].as_bool().value_or(false);
-    const auto inner = state.inner.lock();
+    const bridge::GameFacts facts = bridge::current_game_facts(state);
+    const Json shown = bridge::mayhem_overlay_data(state);
     return Json::object({{"isMayhem", is_mayhem},
-                         {"queueId", inner->queue_id},
-                         {"mapId", inner->map_id},
-                         {"gameMode", inner->game_mode},
+                         {"queueId", facts.queue},
+                         {"mapId", facts.map},
+                         {"gameMode", facts.mode},
                          {"sessionKey", draft["sessionKey"]},
                          {"phase", draft["phase"]},
                          {"championRef", champion ? *champion : draft["championKey"]},
                          {"draftSlotCount", draft["draftSlotHeroes"].items().size()},
-                         {"augmentOverlayVisible", mayhem_overlay_should_show(inner->mayhem_overlay_data)},
-                         {"augmentPresentation", inner->mayhem_overlay_data["presentation"]}});
+                         {"augmentOverlayVisible", mayhem_overlay_should_show(shown)},
+                         {"augmentPresentation", shown["presentation"]}});
 }
 
 }

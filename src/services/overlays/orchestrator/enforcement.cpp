@@ -2,7 +2,9 @@
 #include <algorithm>
 #include <cmath>
 #include "base/core/log.hpp"
+#include "services/bridge/draft_session.hpp"
 #include "services/input/input_hook.hpp"
+#include "services/overlays/content/overlay_state.hpp"
 #include "services/overlays/places/mayhem_surfaces.hpp"
 #include "services/overlays/windows/window_factory.hpp"
 
@@ -34,7 +36,7 @@ bool OverlayEnforcement::Target::is_same_as(const Target& other) const {
 }
 
 bool OverlayEnforcement::is_wanted(std::string_view label, const LabelSet& desired) const {
-    return desired.contains(label) && !bridge_.inner.lock()->manually_hidden_overlays.contains(label);
+    return desired.contains(label) && !bridge_.area<OverlayState>().lock()->manually_hidden_overlays.contains(label);
 }
 
 void OverlayEnforcement::hide_unwanted(const LabelSet& desired) {
@@ -75,7 +77,7 @@ OverlayEnforcement::Target OverlayEnforcement::find_target(std::string_view labe
     if (rect) found.bounds = physical(*rect, window ? std::max(window->scale, 0.1) : 1);
     if (label != "overlay-mayhem") return found;
 
-    const Json data = bridge_.inner.lock()->mayhem_overlay_data;
+    const Json data = bridge::mayhem_overlay_data(bridge_);
     if (const auto exact = stored_mayhem_overlay_position(data); exact && rect) found.bounds = exact;
     found.eligible =
         desktop_.overlay_visibility_state(label) == Visibility::visible || mayhem_overlay_should_show(data);
@@ -86,7 +88,7 @@ void OverlayEnforcement::keep_visible(std::string_view label, OverlayEnforcement
     state.attempts = 0;
     state.next_attempt_at.reset();
     state.told = false;
-    const bool main_ignored = bridge_.inner.lock()->overlay_main_mouse_ignored;
+    const bool main_ignored = bridge_.area<OverlayState>().lock()->overlay_main_mouse_ignored;
     if (auto applied = desktop_.apply_overlay_mouse_policy(label, overlay_mouse_policy_for(label, true, main_ignored));
         !applied) {
         log::warn(target, "orchestrator: visible input policy failed",

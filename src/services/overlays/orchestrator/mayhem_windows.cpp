@@ -1,8 +1,10 @@
 #include "services/overlays/orchestrator/mayhem_windows.hpp"
 #include <cmath>
 #include "base/core/log.hpp"
+#include "services/bridge/draft_session.hpp"
 #include "services/overlays/content/labels.hpp"
 #include "services/overlays/content/overlay_pages.hpp"
+#include "services/overlays/content/overlay_state.hpp"
 #include "services/overlays/content/surface_visuals.hpp"
 #include "services/overlays/places/workspace.hpp"
 
@@ -71,7 +73,7 @@ void MayhemWindows::precreate_mayhem_main_overlay(std::string_view phase) {
 void MayhemWindows::reposition_mayhem_augment_overlay() {
     const auto logical = mayhem_overlay_ingame_rect(parts_.bridge, parts_.desktop.monitors());
     if (!logical) return;
-    const auto physical = stored_mayhem_overlay_position(parts_.bridge.inner.lock()->mayhem_overlay_data);
+    const auto physical = stored_mayhem_overlay_position(bridge::mayhem_overlay_data(parts_.bridge));
     const bool same_place = augment_logical_ && rects_nearly_equal(*logical, *augment_logical_);
     const bool same_pixels = physical.has_value() == augment_physical_.has_value() &&
                              (!physical || rects_nearly_equal(*physical, *augment_physical_));
@@ -100,7 +102,7 @@ void MayhemWindows::follow_mayhem_main_layout() {
     const auto window = parts_.desktop.placement(main_overlay);
     if (!game || !window) return;
     const double factor = surface_visual_scale(parts_.settings, "mayhem-build").value_or(1);
-    const bool collapsed = parts_.bridge.inner.lock()->overlay_collapsed;
+    const bool collapsed = parts_.bridge.area<OverlayState>().lock()->overlay_collapsed;
     const auto rect =
         main_layout_.mayhem_build_panel_rect(*game, window->rect, parts_.memories.load_window_memories(main_key),
                                              parts_.memories.reference_viewport(main_key), collapsed, factor);
@@ -112,7 +114,7 @@ void MayhemWindows::follow_mayhem_main_layout() {
 
 void MayhemWindows::note_augments_shown() {
     augment_logical_ = mayhem_overlay_ingame_rect(parts_.bridge, parts_.desktop.monitors());
-    augment_physical_ = stored_mayhem_overlay_position(parts_.bridge.inner.lock()->mayhem_overlay_data);
+    augment_physical_ = stored_mayhem_overlay_position(bridge::mayhem_overlay_data(parts_.bridge));
 }
 
 void MayhemWindows::forget_places() {

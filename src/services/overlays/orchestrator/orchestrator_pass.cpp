@@ -2,12 +2,14 @@
 #include "base/core/log.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "services/bridge/champ_select.hpp"
+#include "services/bridge/draft_session.hpp"
 #include "services/bridge/game_window.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/tracker_bridge.hpp"
 #include "services/overlays/content/build_overlay.hpp"
 #include "services/overlays/content/game_gates.hpp"
 #include "services/overlays/content/labels.hpp"
+#include "services/overlays/content/overlay_state.hpp"
 #include "services/overlays/content/postgame_popup.hpp"
 #include "services/overlays/content/scenes.hpp"
 #include "services/overlays/content/surface_visuals.hpp"
@@ -36,8 +38,7 @@ Json listed(const auto& labels) { return std::vector<std::string>(labels.begin()
 
 // In front, minimised or not.
 bool is_game_in_front(const bridge::BridgeState& state, bool even_minimised) {
-    const auto inner = state.inner.lock();
-    const auto& window = inner->latest_tracked_window;
+    const auto window = bridge::tracked_window(state);
     return window && window->is_foreground && (even_minimised || !window->is_minimized);
 }
 
@@ -49,7 +50,7 @@ OrchestratorPass::OrchestratorPass(const Parts& parts)
       enforcement_(parts.desktop, reveal_, parts.bridge),
       pregame_(parts.desktop, reveal_, parts.bridge, parts.settings),
       mayhem_({parts.desktop, reveal_, parts.bridge, parts.settings, parts.memories, parts.workspace}) {
-    previous_.mouse_ignored = parts.bridge.inner.lock()->overlay_main_mouse_ignored;
+    previous_.mouse_ignored = parts.bridge.area<OverlayState>().lock()->overlay_main_mouse_ignored;
 }
 
 bool OrchestratorPass::Inputs::is_live_mayhem() const { return moment.is_mayhem && is_live_phase(moment.phase); }
@@ -83,7 +84,7 @@ void OrchestratorPass::run() {
         apply_mouse_policy(inputs, now);
     } else if (changed || now.mayhem_build_visible != previous_.mayhem_build_visible) {
         reconcile(inputs, now, section);
-        now.mouse_ignored = parts_.bridge.inner.lock()->overlay_main_mouse_ignored;
+        now.mouse_ignored = parts_.bridge.area<OverlayState>().lock()->overlay_main_mouse_ignored;
     } else {
         enforce(inputs, now, section);
     }
@@ -94,7 +95,7 @@ void OrchestratorPass::run() {
 
 OrchestratorPass::Inputs OrchestratorPass::read_inputs() {
     const bridge::BridgeState& state = parts_.bridge;
-    const bool scoreboard_held = state.inner.lock()->scoreboard_key_held;
+    const bool scoreboard_held = state.area<OverlayState>().lock()->scoreboard_key_held;
     Inputs inputs{.authenticated = settings::is_runtime_authenticated(parts_.settings),
                   .in_game = is_overlay_game_in_progress(state),
                   .mayhem_game = is_mayhem_game_in_progress(state),
@@ -114,7 +115,7 @@ bool OrchestratorPass::read_augment_readiness(const Inputs& inputs) {
     const bool possible = inputs.authenticated && inputs.is_live_mayhem();
     const bool known = possible && mayhem_overlay_ingame_rect(parts_.bridge, parts_.desktop.monitors());
     const GameWindowState window = game_window_state(parts_.bridge);
-    const bool wants_to_show = known && mayhem_overlay_should_show(parts_.bridge.inner.lock()->mayhem_overlay_data);
+    const bool wants_to_show = known && mayhem_overlay_should_show(bridge::mayhem_overlay_data(parts_.bridge));
     augment_latch_ = mayhem_augment_latch(augment_latch_, possible, window, wants_to_show);
     return augment_latch_ && known && window == GameWindowState::usable;
 }
@@ -141,9 +142,9 @@ bool OrchestratorPass::inputs_changed(const Inputs& inputs) const {
 void OrchestratorPass::hand_over_manual_hide(const Inputs& inputs) {
     const bool begins = !previous_.in_game || !previous_.moment.is_mayhem;
     if (!inputs.mayhem_game || inputs.scene != previous_.scene || !begins) return;
-    const auto inner = parts_.bridge.inner.lock();
-    if (inner->manually_hidden_overlays.erase(std::string(main_overlay)) > 0)
-        inner->manually_hidden_overlays.emplace(mayhem_build);
+    const auto overlays = parts_.bridge.area<OverlayState>().lock();
+    if (overlays->manually_hidden_overlays.erase(std::string(main_overlay)) > 0)
+        overlays->manually_hidden_overlays.emplace(mayhem_build);
 }
 
 // --- What is wanted ---
@@ -240,11 +241,11 @@ void OrchestratorPass::begin_scene(const Inputs& inputs, const LabelSet& desired
                                visuals->at_pointer("/overlaySurfaceVisuals/mayhem-build/startHidden").as_bool() == true;
     const bool ignored = default_mouse_ignored_for_phase(phase, is_mayhem);
     {
-        const auto inner = parts_.bridge.inner.lock();
-        inner->manually_hidden_overlays.clear();
-        if (starts_hidden) inner->manually_hidden_overlays.emplace(inputs.mayhem_game ? mayhem_build : main_overlay);
-        inner->overlay_collapsed = false;
-        inner->overlay_main_mouse_ignored = ignored;
+        const auto overlays = parts_.bridge.area<OverlayState>().lock();
+        overlays->manually_hidden_overlays.clear();
+        if (starts_hidden) overlays->manually_hidden_overlays.emplace(inputs.mayhem_game ? mayhem_build : main_overlay);
+        overlays->overlay_collapsed = false;
+        overlays->overlay_main_mouse_ignored = ignored;
     }
     if (starts_hidden && !inputs.mayhem_game && desired.contains(main_overlay))
         mayhem_.precreate_mayhem_main_overlay(phase);
@@ -261,9 +262,9 @@ OrchestratorPass::Followed OrchestratorPass::now_followed(const Inputs& inputs, 
                  .mayhem_game = inputs.mayhem_game,
                  .desired = std::move(desired)};
     {
-        const auto inner = parts_.bridge.inner.lock();
-        now.manually_hidden = inner->manually_hidden_overlays;
-        now.mouse_ignored = inner->overlay_main_mouse_ignored;
+        const auto overlays = parts_.bridge.area<OverlayState>().lock();
+        now.manually_hidden = overlays->manually_hidden_overlays;
+        now.mouse_ignored = overlays->overlay_main_mouse_ignored;
     }
     if (inputs.mayhem_game) {
         now.mayhem_build_visible = inputs.toggles.bp && surface_visual_visible(parts_.settings, mayhem_build) &&
@@ -360,7 +361,7 @@ void OrchestratorPass::publish_overlay_runtime_snapshot(const Inputs& inputs, co
     Json snapshot = compose_overlay_runtime_snapshot(sources, inputs.moment, desired,
                                                      inputs.authenticated ? reason : "auth_required");
     add_mayhem_snapshot_fields(sources, parts_.desktop.monitors(), snapshot);
-    parts_.bridge.inner.lock()->overlay_runtime_snapshot = snapshot;
+    parts_.bridge.area<OverlayState>().lock()->overlay_runtime_snapshot = snapshot;
 
     constexpr std::string_view channel = "overlay-runtime-snapshot";
     parts_.desktop.emit_to_window(main_overlay, channel, snapshot);

@@ -1,12 +1,13 @@
 #include "services/overlays/orchestrator/pregame_surface.hpp"
 #include <algorithm>
 #include <cmath>
+#include "services/overlays/content/overlay_state.hpp"
 
 namespace tarnivel::overlays {
 
 namespace {
 
-using Layout = bridge::PregameLayout;
+using Layout = PregameLayout;
 
 constexpr std::string_view window = "overlay-main";
 constexpr double margin = 8, least_width = 120, least_height = 80;
@@ -23,7 +24,7 @@ Json PregameSurface::LayoutState::to_json() const {
 }
 
 void PregameSurface::layout_overlay_main_surfaces() {
-    const Layout layout = bridge_.inner.lock()->pregame_layout;
+    const Layout layout = bridge_.area<OverlayState>().lock()->pregame_layout;
     if (layout.mode == Layout::Mode::none) return;
     const auto window_place = desktop_.placement(window);
     if (!window_place) return;
@@ -71,7 +72,7 @@ AnchoredRect PregameSurface::rescaled(const Layout& layout, const LogicalRect& c
 }
 
 void PregameSurface::leave() {
-    bridge_.inner.lock()->pregame_layout = {};
+    bridge_.area<OverlayState>().lock()->pregame_layout = {};
     if (pending_ && pending_->place.is_rail) reveal_.apply_overlay_min_size(window, false);
     pending_.reset();
 }

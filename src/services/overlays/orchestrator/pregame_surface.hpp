@@ -1,4 +1,5 @@
 #pragma once
+#include "services/overlays/content/overlay_state.hpp"
 #include "services/overlays/orchestrator/overlay_desktop.hpp"
 #include "services/overlays/orchestrator/reveal.hpp"
 #include "services/overlays/places/pregame_rects.hpp"
@@ -17,10 +18,9 @@ public:
     void leave();  // the draft
 
 private:
-    std::optional<AnchoredRect> wanted_place(const bridge::PregameLayout& layout, const LogicalRect& current,
+    std::optional<AnchoredRect> wanted_place(const PregameLayout& layout, const LogicalRect& current,
                                              double scale) const;
-    AnchoredRect rescaled(const bridge::PregameLayout& layout, const LogicalRect& current, double scale,
-                          double before) const;
+    AnchoredRect rescaled(const PregameLayout& layout, const LogicalRect& current, double scale, double before) const;
 
     OverlayDesktop& desktop_;
     OverlayReveal& reveal_;
@@ -28,7 +28,7 @@ private:
     const settings::Settings& settings_;
 
     struct LayoutState {
-        bridge::PregameLayout layout;
+        PregameLayout layout;
         AnchoredRect place;
         double scale = 1;
         bool operator==(const LayoutState&) const = default;

@@ -2,11 +2,13 @@
 #include "base/core/env_flags.hpp"
 #include "base/core/log.hpp"
 #include "services/bridge/champ_select.hpp"
+#include "services/bridge/draft_session.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/player_inspector.hpp"
 #include "services/bridge/tracker_bridge.hpp"
 #include "services/overlays/content/desired_overlays.hpp"
 #include "services/overlays/content/overlay_pages.hpp"
+#include "services/overlays/content/overlay_state.hpp"
 #include "services/overlays/places/mayhem_surfaces.hpp"
 #include "services/overlays/places/pregame_rects.hpp"
 #include "services/overlays/windows/window_factory.hpp"
@@ -86,7 +88,7 @@ RevealOutcome OverlayReveal::create_and_show(std::string_view label, std::string
 }
 
 RevealOutcome OverlayReveal::show(std::string_view label, std::string_view failure, TimePoint started) {
-    const bool click_through = bridge_.inner.lock()->overlay_main_mouse_ignored;
+    const bool click_through = bridge_.area<OverlayState>().lock()->overlay_main_mouse_ignored;
     const auto shown = desktop_.show_overlay_window(label, click_through);
     if (!shown && shown.error().cause() == still_starting) return RevealOutcome::not_shown;
     record_reveal_receipt(label, shown ? "reveal_returned" : "reveal_failed", started);
@@ -99,7 +101,7 @@ bool OverlayReveal::prepare_existing_overlay(std::string_view label, std::string
     const auto rect = place_of(label, phase);
     if (!rect) return false;
     if (label == "overlay-mayhem") {
-        const Json data = bridge_.inner.lock()->mayhem_overlay_data;
+        const Json data = bridge::mayhem_overlay_data(bridge_);
         if (desktop_.overlay_visibility_state(label) != Visibility::visible && !mayhem_overlay_should_show(data))
             return false;
         if (const auto exact = stored_mayhem_overlay_position(data)) {

@@ -2,9 +2,11 @@
 #include "platform/web_view/application.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/champ_select.hpp"
+#include "services/bridge/draft_session.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/overlays/content/game_gates.hpp"
 #include "services/overlays/content/labels.hpp"
+#include "services/overlays/content/overlay_state.hpp"
 #include "services/overlays/content/scenes.hpp"
 #include "services/overlays/content/surface_visuals.hpp"
 #include "services/overlays/orchestrator/context_objects.hpp"
@@ -35,8 +37,8 @@ Json standalone_panels(const settings::Settings& settings) {
 void add_current_state(const SnapshotSources& sources, Json& snapshot) {
     const bridge::BridgeState& state = sources.bridge;
     const auto [hidden, mouse_ignored] = [&] {
-        const auto inner = state.inner.lock();
-        return std::pair(inner->manually_hidden_overlays, inner->overlay_main_mouse_ignored);
+        const auto overlays = state.area<OverlayState>().lock();
+        return std::pair(overlays->manually_hidden_overlays, overlays->overlay_main_mouse_ignored);
     }();
     Json visible = Json::array();
     for (const Json& label : std::as_const(snapshot)["desiredOverlays"].items())
@@ -80,7 +82,7 @@ std::pair<OverlayMoment, LabelSet> decide_now(const bridge::ServiceContext& cont
     moment.mayhem_augment_ready = settings::is_runtime_authenticated(context.settings) && moment.is_mayhem &&
                                   is_live_phase(moment.phase) && game_window_state(state) == GameWindowState::usable &&
                                   mayhem_overlay_ingame_rect(state, monitors) &&
-                                  mayhem_overlay_should_show(state.inner.lock()->mayhem_overlay_data);
+                                  mayhem_overlay_should_show(bridge::mayhem_overlay_data(state));
     LabelSet desired = desired_overlays_for_phase(context.settings, state, moment);
     const auto is_focused = [&](std::string_view label) {
         const auto window = context.application.window(label);
@@ -108,7 +110,8 @@ Json refreshed(const SnapshotSources& sources, Json snapshot, std::string_view r
 
 Json compose_overlay_runtime_snapshot(const SnapshotSources& sources, const OverlayMoment& moment,
                                       const LabelSet& desired, std::string_view reason) {
-    const bool main_hidden = sources.bridge.inner.lock()->manually_hidden_overlays.contains("overlay-main");
+    const bool main_hidden =
+        sources.bridge.area<OverlayState>().lock()->manually_hidden_overlays.contains("overlay-main");
     Json snapshot = Json::object(
         {{"schemaVersion", "overlay_runtime_snapshot_v1"},
          {"scene",
@@ -133,7 +136,7 @@ Json compose_overlay_runtime_snapshot(const SnapshotSources& sources, const Over
 void add_mayhem_snapshot_fields(const SnapshotSources& sources, const Monitors& monitors, Json& snapshot) {
     for (const std::string_view member : mayhem_members) snapshot.erase(member);
     if (!is_mayhem_game_in_progress(sources.bridge)) return;
-    const bool hidden = sources.bridge.inner.lock()->manually_hidden_overlays.contains("mayhem-build");
+    const bool hidden = sources.bridge.area<OverlayState>().lock()->manually_hidden_overlays.contains("mayhem-build");
     snapshot.set("captionIdentityGeneration", settings::account_binding_generation());
     snapshot.set("mayhemBuildVisible", read_orchestrator_toggles(sources.settings).bp &&
                                            surface_visual_visible(sources.settings, "mayhem-build") && !hidden);
@@ -145,7 +148,7 @@ Json build_overlay_runtime_snapshot(const bridge::ServiceContext& context, std::
     const SnapshotSources sources{context.settings, context.bridge,
                                   context.application.managed().find<WindowMemoryStore>()};
     const Monitors monitors = current_monitors();
-    Json snapshot = context.bridge.inner.lock()->overlay_runtime_snapshot;
+    Json snapshot = context.bridge.area<OverlayState>().lock()->overlay_runtime_snapshot;
     if (!snapshot.empty()) {
         snapshot = refreshed(sources, std::move(snapshot), reason);
     } else {

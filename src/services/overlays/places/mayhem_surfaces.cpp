@@ -1,6 +1,7 @@
 #include "services/overlays/places/mayhem_surfaces.hpp"
 #include <algorithm>
 #include <cmath>
+#include "services/bridge/draft_session.hpp"
 #include "services/bridge/game_window.hpp"
 
 namespace tarnivel::overlays {
@@ -57,7 +58,7 @@ std::optional<Bounds> stored_mayhem_overlay_position(const Json& data) {
 
 std::optional<LogicalRect> mayhem_overlay_ingame_rect(const bridge::BridgeState& state, const Monitors& monitors) {
     if (game_window_state(state) == GameWindowState::minimized) return {};
-    const Json data = state.inner.lock()->mayhem_overlay_data;
+    const Json data = bridge::mayhem_overlay_data(state);
     if (!offers_augments(data)) return {};
     auto rect = rect_of(data.at_pointer("/runtime/debug/overlayBounds"));
     if (!rect) return {};

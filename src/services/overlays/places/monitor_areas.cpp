@@ -64,7 +64,7 @@ double scale_at_rect(const Monitors& monitors, const Bounds& bounds) {
 }
 
 LogicalRect game_monitor_work_area(const bridge::BridgeState& state, const Monitors& monitors) {
-    const auto window = state.inner.lock()->latest_tracked_window;
+    const auto window = bridge::tracked_window(state);
     return window ? monitor_work_area_at(monitors, window->bounds) : primary_monitor_workspace_rect(monitors);
 }
 

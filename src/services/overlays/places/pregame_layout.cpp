@@ -1,5 +1,6 @@
 #include "services/overlays/places/pregame_layout.hpp"
 #include "base/core/log.hpp"
+#include "services/overlays/content/overlay_state.hpp"
 #include "services/settings/settings.hpp"
 
 namespace tarnivel::overlays {
@@ -11,14 +12,14 @@ constexpr log::Target mayhem_target{"tarnivel_app_lib::overlays::mayhem_pregame_
 
 }
 
-void set_pregame_layout(bridge::BridgeState& state, const bridge::PregameLayout& layout) {
-    state.inner.lock()->pregame_layout = layout;
+void set_pregame_layout(bridge::BridgeState& state, const PregameLayout& layout) {
+    state.area<OverlayState>().lock()->pregame_layout = layout;
 }
 
 void leave_dock(bridge::BridgeState& state) {
-    using Mode = bridge::PregameLayout::Mode;
-    const auto inner = state.inner.lock();
-    if (inner->pregame_layout.mode == Mode::docked) inner->pregame_layout.mode = Mode::floating;
+    using Mode = PregameLayout::Mode;
+    const auto overlays = state.area<OverlayState>().lock();
+    if (overlays->pregame_layout.mode == Mode::docked) overlays->pregame_layout.mode = Mode::floating;
 }
 
 void persist_rift_pregame_placement(settings::Settings& settings, bool manual) {

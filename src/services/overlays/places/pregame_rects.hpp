@@ -3,12 +3,17 @@
 #include <optional>
 #include <string_view>
 #include "services/bridge/bridge_state.hpp"
+#include "services/overlays/content/overlay_state.hpp"
 #include "services/overlays/places/monitor_areas.hpp"
+
+namespace tarnivel::settings {
+class Settings;
+}
 
 // Size and place of the main overlay during a draft. Areas are what it must stay inside, a monitor's work area.
 namespace tarnivel::overlays {
 
-using PregameView = bridge::PregameLayout::View;
+using PregameView = PregameLayout::View;
 inline constexpr std::array<std::string_view, 4> pregame_view_names{"compact", "expanded", "full", "rail"};
 
 // How large the user likes this overlay's text: 0.85 to 1.2.

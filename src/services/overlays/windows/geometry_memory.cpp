@@ -3,6 +3,7 @@
 #include "services/bridge/gameflow.hpp"
 #include "services/overlays/content/game_gates.hpp"
 #include "services/overlays/content/labels.hpp"
+#include "services/overlays/content/overlay_state.hpp"
 #include "services/overlays/content/scenes.hpp"
 #include "services/overlays/places/panel_rects.hpp"
 #include "services/overlays/places/pregame_layout.hpp"
@@ -59,15 +60,15 @@ private:
     }
 
     bool is_placed_by_hand() const {
-        using Layout = bridge::PregameLayout;
-        const Layout layout = context_.bridge.inner.lock()->pregame_layout;
+        using Layout = PregameLayout;
+        const Layout layout = context_.bridge.area<OverlayState>().lock()->pregame_layout;
         const bool is_rail = layout.mode == Layout::Mode::floating && layout.view == Layout::View::rail;
         return layout.mode != Layout::Mode::docked && !is_rail && rift_pregame_manual_placement(context_.settings);
     }
 
     // The game's window may be another size the next time.
     void in_mayhem_match() const {
-        const bool folded = context_.bridge.inner.lock()->overlay_collapsed;
+        const bool folded = context_.bridge.area<OverlayState>().lock()->overlay_collapsed;
         if (folded || is_compact_panel_size(rect_.width, rect_.height)) return;
         const auto key = overlay_memory_key(label_, phase_, is_mayhem_);
         if (const auto game = game_client_bounds(context_.bridge, current_monitors()))

@@ -5,6 +5,7 @@
 #include "services/overlays/content/build_overlay.hpp"
 #include "services/overlays/content/game_gates.hpp"
 #include "services/overlays/content/labels.hpp"
+#include "services/overlays/content/overlay_state.hpp"
 #include "services/overlays/content/scenes.hpp"
 #include "services/overlays/content/surface_visuals.hpp"
 #include "services/overlays/places/mayhem_surfaces.hpp"
@@ -73,8 +74,8 @@ private:
     }
 
     LogicalRect in_rift_draft() const {
-        using Layout = bridge::PregameLayout;
-        const Layout layout = context_.bridge.inner.lock()->pregame_layout;
+        using Layout = PregameLayout;
+        const Layout layout = context_.bridge.area<OverlayState>().lock()->pregame_layout;
         const double scale = pregame_visual_scale(context_.settings);
         const LogicalRect area = game_monitor_work_area(context_.bridge, monitors_);
         if (layout.mode == Layout::Mode::docked)

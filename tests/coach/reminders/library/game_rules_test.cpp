@@ -3,6 +3,7 @@
 #include "coach/reminders/library/reminder_runtime.hpp"
 #include "coach/reminders/packs/pack_rules.hpp"
 #include "platform/web_view/application.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/bridge_state.hpp"
 #include "services/settings/settings.hpp"
 #include "support/parsed.hpp"

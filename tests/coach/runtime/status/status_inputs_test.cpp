@@ -1,5 +1,6 @@
 #include "coach/runtime/status/status_inputs.hpp"
 #include <gtest/gtest.h>
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/bridge_state.hpp"
 #include "support/parsed.hpp"
 

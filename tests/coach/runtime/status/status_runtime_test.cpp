@@ -5,6 +5,8 @@
 #include "coach/runtime/status/status_delivery.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/bridge.hpp"
+#include "services/bridge/bridge_inner.hpp"
+#include "services/bridge/draft_choices.hpp"
 #include "services/live_client/recording_live_client.hpp"
 #include "services/sidecar/ostrel.hpp"
 #include "support/net/scripted_http.hpp"
@@ -172,7 +174,7 @@ TEST(StatusRuntime, TheStageRunsOnARealMatch) {
     application.managed().manage(std::make_shared<ReminderRuntime>());
     bridge::BridgeState bridge;
     bridge.inner.lock()->raw_gameflow_phase = "InProgress";
-    bridge.inner.lock()->draft_focus_role = "JUNGLE";
+    bridge.area<bridge::DraftChoices>().lock()->draft_focus_role = "JUNGLE";
     settings::Settings settings("", settings::SettingsDocument(Json::object()));
     TaskPool tasks;
     const bridge::ServiceContext context{application, bridge, settings, tasks};

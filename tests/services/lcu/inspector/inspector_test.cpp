@@ -1,5 +1,6 @@
 #include "services/lcu/inspector.hpp"
 #include <gmock/gmock.h>
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/lcu/client_http.hpp"
 #include "services/lcu/inspector/page_requests.hpp"

@@ -1,5 +1,6 @@
 #include "services/lcu/inspector/roster.hpp"
 #include <gmock/gmock.h>
+#include "services/bridge/bridge_inner.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::lcu {

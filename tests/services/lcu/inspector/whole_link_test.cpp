@@ -2,6 +2,7 @@
 #include "base/core/codecs.hpp"
 #include "base/core/text.hpp"
 #include "platform/net/loopback_server.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/player_inspector.hpp"
 #include "services/lcu/client_http.hpp"
 #include "support/client_link/running_link.hpp"

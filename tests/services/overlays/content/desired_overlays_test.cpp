@@ -1,5 +1,8 @@
 #include "services/overlays/content/desired_overlays.hpp"
 #include <gmock/gmock.h>
+#include "services/bridge/bridge_inner.hpp"
+#include "services/bridge/game_window.hpp"
+#include "services/overlays/content/overlay_state.hpp"
 #include "services/settings/settings.hpp"
 #include "support/parsed.hpp"
 
@@ -47,8 +50,8 @@ TEST(DesiredOverlays, FollowPhaseModeAndSwitches) {
     };
     for (const Case& c : cases) {
         bridge::BridgeState state;
-        state.inner.lock()->latest_tracked_window = game;
-        state.inner.lock()->scoreboard_key_held = c.scoreboard;
+        state.area<bridge::TrackedWindow>().lock()->latest = game;
+        state.area<OverlayState>().lock()->scoreboard_key_held = c.scoreboard;
         EXPECT_EQ(listed(desired_overlays_for_phase(settings_with(c.toggles), state, c.moment)), c.expected) << c.name;
         EXPECT_EQ(listed(desired_overlays_for_phase(settings_with(c.toggles, false), state, c.moment)), "") << c.name;
     }
@@ -64,7 +67,7 @@ TEST(DesiredOverlays, KeepTheMayhemPanelWhateverTheSwitchSays) {
 }
 
 TEST(DesiredOverlays, LeaveWithTheClientsWindow) {
-    using Mode = bridge::PregameLayout::Mode;
+    using Mode = PregameLayout::Mode;
     struct Case {
         const char* name;
         Mode mode;
@@ -86,10 +89,10 @@ TEST(DesiredOverlays, LeaveWithTheClientsWindow) {
             hide_pregame_overlays_when_client_inactive(
                 state, {.phase = "ChampSelect"}, [&](std::string_view label) { return label == c.focused; }, labels);
         };
-        state.inner.lock()->pregame_layout.mode = c.mode;
+        state.area<OverlayState>().lock()->pregame_layout.mode = c.mode;
         hide();
         EXPECT_EQ(labels.size(), 3u) << "without a window";
-        state.inner.lock()->latest_tracked_window = WindowInfo{
+        state.area<bridge::TrackedWindow>().lock()->latest = WindowInfo{
             .process_name = "LeagueClientUx.exe", .is_foreground = c.foreground, .is_minimized = c.minimized};
         hide();
         EXPECT_EQ(listed(labels), c.expected) << c.name;

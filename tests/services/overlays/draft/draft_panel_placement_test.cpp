@@ -1,5 +1,6 @@
 #include "services/overlays/draft/draft_panel_placement.hpp"
 #include <deque>
+#include "services/bridge/bridge_inner.hpp"
 #include "services/overlays/draft/pregame_gestures.hpp"
 #include "services/overlays/overlay_test.hpp"
 #include "support/parsed.hpp"

@@ -1,4 +1,6 @@
 #include "services/overlays/draft/draft_panels.hpp"
+#include "services/bridge/bridge_inner.hpp"
+#include "services/overlays/content/overlay_state.hpp"
 #include "services/overlays/overlay_test.hpp"
 #include "support/pages/page_test.hpp"
 #include "support/parsed.hpp"
@@ -87,7 +89,7 @@ TEST_F(DraftPanels, RefuseWhatIsNotTheirs) {
     };
     for (const Case& c : cases) EXPECT_EQ(ask(c.window, c.request), c.answer) << c.window << c.request;
 
-    state.inner.lock()->manually_hidden_overlays.emplace("overlay-draft-bp");
+    state.area<OverlayState>().lock()->manually_hidden_overlays.emplace("overlay-draft-bp");
     EXPECT_EQ(ask("overlay-draft-bp", R"({"kind":"read"})"), "draft_panel_inactive");
     set_phase("InProgress");
     EXPECT_EQ(ask("overlay-draft-bp", R"({"kind":"read"})"), "rift_draft_only");

@@ -1,5 +1,7 @@
 #include "services/overlays/orchestrator/enforcement.hpp"
 #include <gmock/gmock.h>
+#include "services/bridge/bridge_inner.hpp"
+#include "services/overlays/content/overlay_state.hpp"
 #include "services/overlays/scripted_desktop.hpp"
 #include "support/captured.hpp"
 
@@ -81,12 +83,12 @@ TEST_F(Enforcement, BringsBackWhatSomethingElseHid) {
 
 TEST_F(Enforcement, LeavesToTheUserWhatHeHid) {
     pass();
-    bridge.inner.lock()->manually_hidden_overlays.insert("overlay-main");
+    bridge.area<OverlayState>().lock()->manually_hidden_overlays.insert("overlay-main");
     pass();
     pass();
     EXPECT_FALSE(is_shown());
     EXPECT_THAT(enforcement.visible(), IsEmpty());
-    bridge.inner.lock()->manually_hidden_overlays.clear();
+    bridge.area<OverlayState>().lock()->manually_hidden_overlays.clear();
     pass();
     EXPECT_TRUE(is_shown());
 }

@@ -1,6 +1,9 @@
 #include "services/overlays/orchestrator/orchestrator_pass.hpp"
 #include <gmock/gmock.h>
+#include "services/bridge/bridge_inner.hpp"
+#include "services/bridge/game_window.hpp"
 #include "services/bridge/player_inspector.hpp"
+#include "services/overlays/content/overlay_state.hpp"
 #include "services/overlays/orchestrator/exit_guard.hpp"
 #include "services/overlays/scripted_desktop.hpp"
 #include "services/settings/settings.hpp"
@@ -33,10 +36,10 @@ struct Orchestrator : testing::Test {
         const auto inner = state.inner.lock();
         inner->raw_gameflow_phase = phase;
         inner->map_id = map;
-        inner->latest_tracked_window = WindowInfo{.process_name = "League of Legends.exe",
-                                                  .kind = "game",
-                                                  .is_foreground = true,
-                                                  .bounds = {100, 50, 1280, 720}};
+        state.area<bridge::TrackedWindow>().lock()->latest = WindowInfo{.process_name = "League of Legends.exe",
+                                                                        .kind = "game",
+                                                                        .is_foreground = true,
+                                                                        .bounds = {100, 50, 1280, 720}};
     }
     // Of the snapshots that the main overlay's page got since the last call
     std::vector<std::string> take_reasons() {
@@ -45,7 +48,7 @@ struct Orchestrator : testing::Test {
             if (event == "main overlay-runtime-snapshot") reasons.emplace_back(payload["reason"].as_text().value());
         return reasons;
     }
-    Json snapshot() const { return state.inner.lock()->overlay_runtime_snapshot; }
+    Json snapshot() const { return state.area<OverlayState>().lock()->overlay_runtime_snapshot; }
     bool is_shown(std::string_view label = "overlay-main") const {
         return desktop.overlay_visibility_state(label) == OverlayDesktop::Visibility::visible;
     }
@@ -87,7 +90,7 @@ TEST_F(Orchestrator, KeepsTheOverlayOnTheGame) {
     pass.run();
     desktop.take();
     const auto move_game = [&](int x) {
-        state.inner.lock()->latest_tracked_window->bounds.x = x;
+        state.area<bridge::TrackedWindow>().lock()->latest->bounds.x = x;
         pass.run();
         return desktop.take();
     };
@@ -112,7 +115,7 @@ TEST_F(Orchestrator, FollowsTheUsersHand) {
     play("InProgress");
     pass.run();
     take_reasons();
-    state.inner.lock()->manually_hidden_overlays.insert("overlay-main");
+    state.area<OverlayState>().lock()->manually_hidden_overlays.insert("overlay-main");
     pass.run();
     EXPECT_FALSE(is_shown());
     EXPECT_THAT(take_reasons(), ElementsAre("manual_visibility"));
@@ -132,7 +135,7 @@ TEST_F(Orchestrator, GivesTheMouseBackWhenAsked) {
     pass.run();
     desktop.take();
     take_reasons();
-    state.inner.lock()->overlay_main_mouse_ignored = false;
+    state.area<OverlayState>().lock()->overlay_main_mouse_ignored = false;
     pass.run();
     EXPECT_THAT(desktop.take(), ElementsAre("accept mouse all", "script main"));
     EXPECT_THAT(take_reasons(), ElementsAre("mouse_policy"));
@@ -149,7 +152,7 @@ TEST_F(Orchestrator, TellsThePageOnceThatTheScoreboardIsHeld) {
         return held;
     };
     for (const bool held : {true, true, false, false}) {
-        state.inner.lock()->scoreboard_key_held = held;
+        state.area<OverlayState>().lock()->scoreboard_key_held = held;
         pass.run();
     }
     EXPECT_THAT(told(), ElementsAre(true, false));
@@ -161,12 +164,12 @@ TEST_F(Orchestrator, HandsAHiddenStartOverToTheMayhemPanel) {
     state.inner.lock()->queue_id = 2400;
     pass.run();
     EXPECT_FALSE(is_shown());
-    EXPECT_THAT(state.inner.lock()->manually_hidden_overlays, ElementsAre("overlay-main"));
+    EXPECT_THAT(state.area<OverlayState>().lock()->manually_hidden_overlays, ElementsAre("overlay-main"));
 
     state.inner.lock()->raw_gameflow_phase = "InProgress";
     pass.run();
     EXPECT_TRUE(is_shown());
-    EXPECT_THAT(state.inner.lock()->manually_hidden_overlays, ElementsAre("mayhem-build"));
+    EXPECT_THAT(state.area<OverlayState>().lock()->manually_hidden_overlays, ElementsAre("mayhem-build"));
     EXPECT_EQ(snapshot()["mayhemBuildVisible"], Json(false));
     EXPECT_EQ(snapshot()["mayhemBuildInitialPosition"], parsed(R"({"x":882.0,"y":150.0})"));
 }

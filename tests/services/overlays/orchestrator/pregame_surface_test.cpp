@@ -1,5 +1,7 @@
 #include "services/overlays/orchestrator/pregame_surface.hpp"
 #include <gmock/gmock.h>
+#include "services/bridge/game_window.hpp"
+#include "services/overlays/content/overlay_state.hpp"
 #include "services/overlays/scripted_desktop.hpp"
 #include "services/settings/settings.hpp"
 #include "support/parsed.hpp"
@@ -10,16 +12,16 @@ namespace {
 
 using testing::ElementsAre;
 using testing::IsEmpty;
-using Layout = bridge::PregameLayout;
+using Layout = PregameLayout;
 
 struct Surface : testing::Test {
     Surface() {
         desktop.windows["overlay-main"].place.rect = {700, 300, 320, 400};
-        state.inner.lock()->latest_tracked_window =
+        state.area<bridge::TrackedWindow>().lock()->latest =
             WindowInfo{.process_name = "LeagueClientUx.exe", .bounds = {100, 50, 1280, 720}};
     }
     std::vector<std::string> show(Layout::Mode mode, Layout::View view) {
-        state.inner.lock()->pregame_layout = {mode, view};
+        state.area<OverlayState>().lock()->pregame_layout = {mode, view};
         surface.layout_overlay_main_surfaces();
         return desktop.take();
     }
@@ -38,7 +40,7 @@ TEST_F(Surface, StandsBesideTheClientAndFollowsIt) {
     EXPECT_THAT(show(Layout::Mode::docked, Layout::View::expanded), ElementsAre("move main"));
     EXPECT_EQ(place(), (LogicalRect{1392, 62, 320, 400}));
     EXPECT_THAT(show(Layout::Mode::docked, Layout::View::expanded), IsEmpty());
-    state.inner.lock()->latest_tracked_window->bounds.x = 50;
+    state.area<bridge::TrackedWindow>().lock()->latest->bounds.x = 50;
     EXPECT_THAT(show(Layout::Mode::docked, Layout::View::expanded), ElementsAre("move main"));
     EXPECT_EQ(desktop.events.size(), 2u);
     EXPECT_EQ(desktop.events.back().second["docked"], Json(true));
@@ -61,7 +63,7 @@ TEST_F(Surface, ShrinksToARailAndBack) {
     desktop.take();
     surface.leave();
     EXPECT_THAT(desktop.take(), ElementsAre("usual size main"));
-    EXPECT_EQ(state.inner.lock()->pregame_layout, Layout());
+    EXPECT_EQ(state.area<OverlayState>().lock()->pregame_layout, Layout());
     surface.leave();
     EXPECT_THAT(desktop.take(), IsEmpty());
 }

@@ -1,5 +1,6 @@
 #include "services/overlays/places/mayhem_surfaces.hpp"
 #include <gtest/gtest.h>
+#include "services/bridge/bridge_inner.hpp"
 #include "services/overlays/orchestrator/mayhem_windows.hpp"
 #include "support/parsed.hpp"
 

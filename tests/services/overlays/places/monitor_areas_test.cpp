@@ -1,5 +1,6 @@
 #include "services/overlays/places/monitor_areas.hpp"
 #include <gtest/gtest.h>
+#include "services/bridge/game_window.hpp"
 
 namespace tarnivel::overlays {
 namespace {
@@ -36,7 +37,7 @@ TEST(MonitorAreas, KnowWhatTheGameDrawsIn) {
     for (const Case& c : cases) {
         bridge::BridgeState state;
         EXPECT_EQ(game_client_bounds(state, monitors), std::nullopt);
-        state.inner.lock()->latest_tracked_window = c.window;
+        state.area<bridge::TrackedWindow>().lock()->latest = c.window;
         EXPECT_EQ(game_client_bounds(state, monitors), c.expected) << c.name;
     }
 }

@@ -1,5 +1,7 @@
 #include "services/overlays/places/panel_rects.hpp"
 #include <gtest/gtest.h>
+#include "services/bridge/bridge_inner.hpp"
+#include "services/bridge/game_window.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::overlays {
@@ -54,7 +56,7 @@ TEST(PanelRects, FollowTheGameInAMatch) {
     EXPECT_EQ(rect(false), (LogicalRect{1537, 263, 360, 380})) << "without a game, on the monitor";
     EXPECT_EQ(rect(true), (LogicalRect{1517, 187, 380, 440}));
 
-    state.inner.lock()->latest_tracked_window = game_at({100, 50, 1280, 720});
+    state.area<bridge::TrackedWindow>().lock()->latest = game_at({100, 50, 1280, 720});
     EXPECT_EQ(rect(false), (LogicalRect{1002, 59, 360, 380})) << "not begun: above the game's controls";
     state.inner.lock()->raw_gameflow_phase = "InProgress";
     EXPECT_EQ(rect(false), (LogicalRect{100, 50, 1280, 720})) << "the whole game";

@@ -1,4 +1,7 @@
 #include "platform/web_view/window_state.hpp"
+#include "services/bridge/bridge_inner.hpp"
+#include "services/bridge/game_window.hpp"
+#include "services/overlays/content/overlay_state.hpp"
 #include "services/overlays/overlay_test.hpp"
 #include "services/overlays/places/workspace.hpp"
 #include "services/overlays/windows/window_placement.hpp"
@@ -6,7 +9,7 @@
 namespace tarnivel::overlays {
 namespace {
 
-using Layout = bridge::PregameLayout;
+using Layout = PregameLayout;
 
 struct GeometryMemory : OverlayTest {
     GeometryMemory() {
@@ -80,7 +83,7 @@ TEST_F(GeometryMemory, KeepsTheMainOverlaysPlaceInADraftOnlyWhenItIsTheUsersOwn)
     constexpr std::string_view key = "overlay-main:rift:champselect";
     const auto kept = [&](bool manual, const Layout& layout) {
         settings.commit_setting_value("riftPregameManualPlacement", manual).value();
-        state.inner.lock()->pregame_layout = layout;
+        state.area<OverlayState>().lock()->pregame_layout = layout;
         return remembered("overlay-main", {100, 100, 320, 400}, key).has_value();
     };
     EXPECT_FALSE(kept(false, {Layout::Mode::floating, Layout::View::expanded}));
@@ -93,7 +96,7 @@ TEST_F(GeometryMemory, MeasuresTheMayhemPanelAgainstTheGame) {
     {
         const auto inner = state.inner.lock();
         inner->queue_id = 2400;
-        inner->latest_tracked_window =
+        state.area<bridge::TrackedWindow>().lock()->latest =
             WindowInfo{.process_name = "League of Legends.exe", .bounds = {100, 50, 1280, 720}};
     }
     set_phase("GameStart");

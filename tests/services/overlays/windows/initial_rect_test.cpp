@@ -1,4 +1,7 @@
 #include <gtest/gtest.h>
+#include "services/bridge/bridge_inner.hpp"
+#include "services/bridge/game_window.hpp"
+#include "services/overlays/content/overlay_state.hpp"
 #include "services/overlays/overlay_test.hpp"
 #include "services/overlays/places/panel_rects.hpp"
 #include "services/overlays/places/pregame_rects.hpp"
@@ -19,7 +22,7 @@ struct InitialRect : OverlayTest {
     }
     void remember(std::string_view key, const LogicalRect& rect) { memories.remember_window_geometry(key, rect); }
     void track(const char* process, const Bounds& bounds = {100, 50, 1280, 720}) {
-        state.inner.lock()->latest_tracked_window =
+        state.area<bridge::TrackedWindow>().lock()->latest =
             WindowInfo{.process_name = process, .kind = "game", .bounds = bounds};
     }
 };
@@ -41,8 +44,8 @@ TEST_F(InitialRect, PutsTheDraftWhereItWasAskedFor) {
     settings.commit_setting_value("riftPregameManualPlacement", true).value();
     EXPECT_EQ(place("overlay-main", "ChampSelect"), (LogicalRect{500, 200, 320, 400}));
 
-    using Layout = bridge::PregameLayout;
-    state.inner.lock()->pregame_layout = {Layout::Mode::docked, Layout::View::compact};
+    using Layout = PregameLayout;
+    state.area<OverlayState>().lock()->pregame_layout = {Layout::Mode::docked, Layout::View::compact};
     track("LeagueClientUx.exe", {100, 50, 700, 600});
     EXPECT_EQ(place("overlay-main", "ChampSelect"),
               anchored_draft_panel_rect(LogicalRect{100, 50, 700, 600}, PregameView::compact, area, {}, 1).rect);

@@ -1,6 +1,7 @@
 #include "services/overlays/windows/window_factory.hpp"
 #include <gmock/gmock.h>
 #include "platform/web_view/window_state.hpp"
+#include "services/bridge/game_window.hpp"
 #include "services/overlays/overlay_test.hpp"
 #include "support/captured.hpp"
 
@@ -59,12 +60,13 @@ TEST_F(Factory, MakesWindowsThatLeaveTheGameAlone) {
 TEST_F(Factory, HasUnpinnedPanelsFollowTheClient) {
     const WebWindow panel = create("overlay-draft-bp"), lane = create("overlay-lane");
     EXPECT_GT(panel.state()->options.layer, lane.state()->options.layer);
-    state.inner.lock()->latest_tracked_window = WindowInfo{.handle = "0x2a", .process_name = "LeagueClientUx.exe"};
+    state.area<bridge::TrackedWindow>().lock()->latest =
+        WindowInfo{.handle = "0x2a", .process_name = "LeagueClientUx.exe"};
     EXPECT_TRUE(factory.set_overlay_topmost(panel, false));
     EXPECT_EQ(panel.state()->facts.lock()->stays_above, 0x2aU);
 
     ASSERT_TRUE(settings.commit_setting_value("draftBpPinned", false));
-    state.inner.lock()->latest_tracked_window->handle = "0x2b";
+    state.area<bridge::TrackedWindow>().lock()->latest->handle = "0x2b";
     factory.reassert_overlay_topmost(panel, true);
     factory.reassert_overlay_topmost(lane, true);
     EXPECT_EQ(panel.state()->facts.lock()->stays_above, 0x2bU);

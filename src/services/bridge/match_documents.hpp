@@ -1,0 +1,19 @@
+#pragma once
+#include <cstdint>
+#include <vector>
+#include "base/core/json.hpp"
+
+namespace tarnivel::bridge {
+
+// What pages, local clients and the backend have told about the match that is being prepared or played: an area of the
+// bridge's state.
+struct MatchDocuments {
+    Json coach_plan;
+    Json coach_session_profile;
+    std::vector<Json> coach_notes;
+    Json quest_progress;
+    Json runtime_evidence;
+    std::uint64_t runtime_evidence_received_at_ms = 0;
+};
+
+}
