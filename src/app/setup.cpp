@@ -3,6 +3,7 @@
 #include "base/core/log.hpp"
 #include "coach/runtime/realtime_coach.hpp"
 #include "coach/runtime/voice_control_runtime.hpp"
+#include "commands/account/referral.hpp"
 #include "commands/matches/lcu_runtime.hpp"
 #include "commands/matches/match_data_commands.hpp"
 #include "commands/matches/player_inspector.hpp"
@@ -12,6 +13,7 @@
 #include "commands/overlay/relay_commands.hpp"
 #include "commands/overlay/surface_reports.hpp"
 #include "commands/program/developer_commands.hpp"
+#include "commands/program/renderer_reports.hpp"
 #include "commands/program/window_commands.hpp"
 #include "commands/settings/client_locale_commands.hpp"
 #include "platform/system/runtime_env.hpp"
@@ -264,6 +266,8 @@ void Program::register_commands() {
     commands::add_surface_report_commands(commands_, context_);
     commands::add_pregame_commands(commands_, context_, [this] { return windows_.restore_main_window_from_tray(); });
     commands::add_developer_commands(commands_);
+    commands::add_renderer_report_commands(commands_);
+    commands::add_referral_commands(commands_, bridge_);
     coach::add_live_coach_operations(voice_control_);
     commands_.add("coach_voice_control", [this](CommandCall& call) {
         return voice_control_.coach_voice_control(call.window.label(), call["payload"]);

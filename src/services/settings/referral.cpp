@@ -35,8 +35,8 @@ ReferralDeviceProof referral_device_proof(const Json& current_summoner) {
     return proof;
 }
 
-void ReferralDeviceProof::write(JsonWriter& writer) const {
-    writer.object().member("puuid", puuid).member("machine_guid_hash", machine_guid_hash).end();
+Json ReferralDeviceProof::to_json() const {
+    return Json::object({{"puuid", puuid}, {"machine_guid_hash", machine_guid_hash}});
 }
 
 Result<fs::path> install_ref_path() {

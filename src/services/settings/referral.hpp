@@ -11,7 +11,7 @@ struct ReferralDeviceProof {
     std::string puuid;              // of the account signed in to the League client; empty when unknown
     std::string machine_guid_hash;  // tells machines apart without naming them; empty when unknown
 
-    void write(JsonWriter& writer) const;  // as one object
+    Json to_json() const;
 };
 ReferralDeviceProof referral_device_proof(const Json& current_summoner);
 
