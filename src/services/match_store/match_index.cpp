@@ -50,6 +50,11 @@ Result<std::optional<Json>> select_summary(Database& database, std::string_view 
                            {std::string(account_key), game_id});
 }
 
+// What is to be completed. A damaged one counts as none, so that what comes now takes its place.
+std::optional<Json> known_summary(Database& database, std::string_view account_key, std::int64_t game_id) {
+    return select_summary(database, account_key, game_id).value_or(std::nullopt);
+}
+
 Result<std::optional<Json>> list_local_match_index(Database& database, std::string_view account_key) {
     List list = TRY(read_list(database, account_key));
     if (!list.has_rows) return std::nullopt;
@@ -89,10 +94,10 @@ Result<> store_match_summary(std::string_view account_key, std::string_view sour
     const std::int64_t game_id = json_record_game_id(summary);
     Database database = TRY(open_match_data_hub());
     return database.transaction([&]() -> Result<> {
-        const std::optional<Json> known = TRY(select_summary(database, account_key, game_id));
+        const std::optional<Json> known = known_summary(database, account_key, game_id);
         const Json merged = known ? merged_match_summary(*known, summary) : summary;
         TRY(upsert_match_index(database, account_key, source, TRY(match_index_entry(merged))));
-        if (TRY(select_derived_product(database, account_key, 0, history_meta))) return {};
+        if (select_derived_product(database, account_key, 0, history_meta).value_or(std::nullopt)) return {};
         // A list that only has what was looked at has never been synced, however new its rows are.
         return replace_derived_product(database, account_key, 0,
                                        history_meta_product(Json::object({{"lastSyncTime", 0}})));
@@ -105,7 +110,7 @@ Result<> complete_match_summaries(std::string_view account_key, std::span<const 
     return database.transaction([&]() -> Result<> {
         for (const Json& addition : additions) {
             const std::int64_t game_id = json_record_game_id(addition);
-            const std::optional<Json> known = TRY(select_summary(database, account_key, game_id));
+            const std::optional<Json> known = known_summary(database, account_key, game_id);
             if (!known) continue;
             TRY(database.run("UPDATE match_index SET summary_blob=?3 WHERE account_key=?1 AND game_id=?2",
                              {std::string(account_key), game_id, encode_blob(merged_match_summary(*known, addition))}));

@@ -98,6 +98,13 @@ TEST(MatchIndex, OneDamagedMatchCostsOnlyItself) {
     EXPECT_EQ(list_recent_match_summaries(account, 100).value().size(), 1u);
     EXPECT_FALSE(read_match_summary(account, 2));
     EXPECT_TRUE(read_match_summary(account, 1).value());
+
+    // Others are completed all the same, and the match itself can be stored again.
+    const Json additions[] = {parsed(R"({"gameId":2,"more":1})"), parsed(R"({"gameId":3,"more":1})")};
+    ASSERT_TRUE(complete_match_summaries(account, additions));
+    EXPECT_EQ(read_match_summary(account, 3).value().value()["more"], 1);
+    ASSERT_TRUE(store_match_summary(account, "lcu", parsed(R"({"gameId":2,"again":1})")));
+    EXPECT_EQ(read_match_summary(account, 2).value().value()["again"], 1);
 }
 
 TEST(MatchIndex, RecentMatchesAreThoseOfTheUsualMap) {
