@@ -11,7 +11,8 @@ const codes = {
     lcu_credentials_unavailable: "clientClosed",
     not_available: "notAvailable",
     timed_out: "tooSlow",
-    network: "noNetwork",
+    timeout: "tooSlow",
+    connect: "noNetwork",
 } as const;
 
 export const zh = {
