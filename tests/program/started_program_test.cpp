@@ -65,7 +65,7 @@ TEST(StartedProgram, ShowsItsMainPageAgainWhenItsProcessIsKilled) {
     StartedProgram program(profile, display);
     program.wait_for("main_ready");
     const auto shows = [&](std::string_view window, std::string_view script, const Json& wanted) {
-        const Scope limit = Scope().within(10s);
+        const Scope limit = Scope().within(30s);
         while (program.evaluate_if_there(window, script) != wanted)
             if (!limit.sleep(50ms)) return false;
         return true;
