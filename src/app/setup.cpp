@@ -5,6 +5,7 @@
 #include "coach/runtime/voice_control_runtime.hpp"
 #include "commands/account/referral.hpp"
 #include "commands/matches/lcu_runtime.hpp"
+#include "commands/matches/local_matches_commands.hpp"
 #include "commands/matches/match_data_commands.hpp"
 #include "commands/matches/player_inspector.hpp"
 #include "commands/overlay/main_bootstrap.hpp"
@@ -32,6 +33,7 @@
 #include "services/input/input_hook.hpp"
 #include "services/lcu/client_link.hpp"
 #include "services/live_client/recording_live_client.hpp"
+#include "services/match_history/local_matches.hpp"
 #include "services/match_store/match_data_start.hpp"
 #include "services/match_store/replay_retention.hpp"
 #include "services/mayhem/mayhem.hpp"
@@ -200,6 +202,8 @@ void Program::start_components() {
                  [this](Scope& scope) { bridge::run_ws_server(scope, bridge_, inbound_, ws_client_key_); });
     connect_client_followers(context_);
     lcu::start_lcu_detector(context_);
+    application_.managed().manage(
+        std::make_shared<match_history::LocalMatches>(application_.managed().get<lcu::ClientLink>()));
     if (runs(components::overlay_tracker))
         if (auto started = bridge::init_tracker_bridge(context_); !started)
             log::warn(target, "overlay-tracker init failed", {{"err", started.error().text()}});
@@ -255,6 +259,7 @@ void Program::register_commands() {
     using commands::CommandCall;
     commands::add_lcu_runtime_commands(commands_);
     commands::add_player_inspector_commands(commands_);
+    commands::add_local_matches_commands(commands_);
     commands::add_match_data_commands(commands_);
     commands::add_window_commands(commands_, windows_, scale_);
     commands::add_client_locale_commands(commands_, settings_, [this] { tray_.sync(); });

@@ -196,6 +196,12 @@ Result<> list_match(std::string_view puuid, std::string_view source, const Json&
     return stored;
 }
 
+Result<> add_to_stored_matches(std::string_view puuid, std::span<const Json> additions) {
+    TRY(match_store::complete_match_summaries(settings::account_key_for_puuid(puuid), additions));
+    ++revision;
+    return {};
+}
+
 std::uint64_t history_revision() { return revision; }
 
 bool local_history_refresh_due(std::string_view puuid, std::uint64_t now_ms) {
@@ -212,14 +218,14 @@ bool history_needs_timeline_enrichment(const LocalMatchHistory& history) {
     return !matches_without_analysis(history).empty();
 }
 
-std::vector<const Json*> matches_without_analysis(const LocalMatchHistory& history) {
-    std::vector<const Json*> found;
+std::vector<std::size_t> matches_without_analysis(const LocalMatchHistory& history) {
+    std::vector<std::size_t> found;
     std::size_t samples = 0;
-    for (const Json& match : history.matches) {
-        if (samples >= timeline_enrich_limit()) break;
-        if (!is_gpi_sample(match)) continue;
-        ++samples;
-        if (needs_timeline_analysis(match)) found.push_back(&match);
+    const std::size_t limit = timeline_enrich_limit();
+    for (std::size_t place = 0; place < history.matches.size() && samples < limit; ++place) {
+        const Json& match = history.matches[place];
+        samples += is_gpi_sample(match);
+        if (needs_timeline_analysis(match)) found.push_back(place);
     }
     return found;
 }

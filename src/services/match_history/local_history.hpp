@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -42,13 +43,15 @@ Json read_offline_local_matches(const std::optional<match_store::LastConnectedAc
 Result<> persist_local_history(const LocalMatchHistory& history);
 // One match alone, out of details from that source.
 Result<> list_match(std::string_view puuid, std::string_view source, const Json& record);
+// What was found out about matches of the list: each record has a match's id and the members to add.
+Result<> add_to_stored_matches(std::string_view puuid, std::span<const Json> additions);
 std::uint64_t history_revision();  // grows with every change of a stored list
 
 // Whether the stored list is older than a minute, or lacks what timelines tell about its newest matches.
 bool local_history_refresh_due(std::string_view puuid, std::uint64_t now_ms);
 bool is_freshly_synced(const LocalMatchHistory& history, std::uint64_t now_ms);
 bool history_needs_timeline_enrichment(const LocalMatchHistory& history);
-std::vector<const Json*> matches_without_analysis(const LocalMatchHistory& history);
+std::vector<std::size_t> matches_without_analysis(const LocalMatchHistory& history);  // their places
 std::size_t timeline_enrich_limit();  // how many of the newest matches that count are completed
 
 // What any list has of a match, whoever's it is; older files are searched too.

@@ -1,0 +1,32 @@
+#pragma once
+#include <map>
+#include <string>
+#include <string_view>
+#include "services/match_history/live_history.hpp"
+
+namespace tarnivel::match_history {
+
+// Renews stored match lists in the background: one task for each account, and a minute's rest after it has ended. Pages
+// hear by events how it went.
+class HistoryRefresh {
+public:
+    explicit HistoryRefresh(lcu::ClientLink& link) : link_(link) {}
+
+    // True when one is running afterwards.
+    bool maybe_start_background_history_refresh(std::string_view puuid);
+
+private:
+    struct Refresh {
+        bool is_running = false;
+        TimePoint ended_at;
+    };
+
+    std::optional<LocalMatchHistory> try_until_done(const Scope& scope, const std::string& puuid);
+    std::optional<LocalMatchHistory> refresh_once(const Scope& scope, const BoundAccount& account, bool only_timelines);
+    void tell_pages(std::string_view puuid, const std::optional<LocalMatchHistory>& list, std::int64_t started_at);
+
+    lcu::ClientLink& link_;
+    Guarded<std::map<std::string, Refresh>> refreshes_;  // by puuid in lower case
+};
+
+}

@@ -1,0 +1,187 @@
+#include "services/match_history/live_history.hpp"
+#include <algorithm>
+#include <map>
+#include "base/core/log.hpp"
+#include "base/game/match_fields.hpp"
+#include "base/game/match_order.hpp"
+#include "base/game/match_queues.hpp"
+#include "base/game/match_record.hpp"
+#include "services/bridge/gameflow.hpp"
+#include "services/lcu/client_link.hpp"
+#include "services/lcu/concurrent_requests.hpp"
+#include "services/lcu/lcu_sgp_circuit.hpp"
+#include "services/lcu/sgp_credentials.hpp"
+#include "services/match_history/duo_partners.hpp"
+#include "services/match_history/history_sources.hpp"
+#include "services/match_history/lcu_timeline_source.hpp"
+#include "services/match_history/match_detail.hpp"
+#include "services/match_history/match_list_record.hpp"
+#include "services/match_store/match_index.hpp"
+#include "services/settings/account_identity.hpp"
+
+namespace tarnivel::match_history {
+
+namespace {
+
+constexpr log::Target target{"tarnivel_app_lib::commands::lcu"};
+
+constexpr ClientHistorySize current_mode_size{.target = 100, .completed = 12};
+constexpr std::size_t timelines_at_once = 4;
+constexpr auto longest_timeline = 35s;
+
+struct LiveRows {
+    Json::Items rows;
+    std::string source;
+};
+
+Json::Items rows_from_sgp(lcu::ClientLink& link, const Scope& scope, const BoundAccount& account,
+                          const QueueIds& extra_queues, std::size_t wanted) {
+    if (lcu::sgp_circuit_open(link)) {
+        log::info(target, "get-local-matches: SGP circuit open, skipping SGP history");
+        return {};
+    }
+    lcu::recover_sgp_tokens(link, scope);
+    if (!lcu::current_sgp_access(link.bridge)) return {};
+    return fetch_sgp_history(link, scope, account, extra_queues, wanted);
+}
+
+LiveRows choose_rows(lcu::ClientLink& link, const Scope& scope, const BoundAccount& account,
+                     const LiveHistorySettings& settings) {
+    const QueueIds extra_queues = extra_history_queue_ids(link.bridge);
+    const std::size_t wanted = settings.max_candidates;
+    LiveRows live{{}, "sgp"};
+    if (settings.sgp_first) live.rows = rows_from_sgp(link, scope, account, extra_queues, wanted);
+    if (live.rows.empty())
+        live = {fetch_client_history(link, scope, account, extra_queues, {wanted, settings.completed}),
+                settings.sgp_first ? "lcu" : "lcu-light"};
+
+    // The service is late with what is being played now, and doesn't know every mode.
+    if (live.source == "sgp" && !has_extra_queue_game(live.rows, extra_queues)) {
+        Json::Items more = fetch_client_history(link, scope, account, extra_queues, current_mode_size);
+        if (has_extra_queue_game(more, extra_queues)) {
+            append_rows(live.rows, std::move(more));
+            live.source += "+lcu-current-mode";
+        }
+    }
+    if (has_extra_queue_game(live.rows, extra_queues) && !live.source.contains("current-mode"))
+        live.source += "+current-mode";
+
+    dedup_by_game_id(live.rows);
+    std::ranges::stable_sort(live.rows, newest_match_first);
+    if (live.rows.size() > wanted) {
+        log::debug(target, "get-local-matches: truncating live candidate pool",
+                   {{"before", live.rows.size()}, {"max_candidates", wanted}});
+        live.rows.resize(wanted);
+    }
+    return live;
+}
+
+Json list_record(const Json& row, std::string_view puuid, const Json* stored) {
+    const std::int64_t game_id = match_game_id(row);
+    if (names_one_player(row)) {
+        // Such a row knows little. What was known before is better.
+        Json record = build_local_match_record(row, puuid);
+        return stored ? match_store::merged_match_summary(std::move(record), *stored) : record;
+    }
+    const auto timeline = load_stored_timeline(game_id, puuid);
+    Json record = build_local_match_record(row, puuid, timeline ? &timeline->document : nullptr);
+    return stored ? match_store::merged_match_summary(*stored, record) : record;
+}
+
+// The sources forget Mayhem matches that they once told.
+void keep_stored_mayhem_matches(Json::Items& records, const std::map<std::int64_t, const Json*>& stored,
+                                std::size_t maximum) {
+    std::map<std::int64_t, const Json*> missing = stored;
+    for (const Json& record : records) missing.erase(listed_game_id(record));
+    for (const auto& [game_id, match] : missing)
+        if ((*match)["queueId"].as_i64() == mayhem_queue) records.push_back(*match);
+    std::ranges::stable_sort(records, newest_match_first_strict);
+    if (records.size() > maximum) records.resize(maximum);
+}
+
+// The match's id and what the second record says more than the first, or otherwise
+Json additions(const Json& before, const Json& after) {
+    Json more = Json::object();
+    for (const auto& [key, value] : after.members())
+        if (before[key] != value) more.set(key, value);
+    if (!more.empty()) more.set("gameId", listed_game_id(after));
+    return more;
+}
+
+// Full details are needed: in a row that names the player alone there is no opponent to compare him with.
+Json with_timeline(lcu::ClientLink& link, const Scope& scope, std::string_view puuid, const Json& match) {
+    const std::int64_t game_id = listed_game_id(match);
+    auto detail = lookup_match_detail_cache(game_id, puuid);
+    if (!detail)
+        if (auto fetched = fetch_match_detail(link, scope, game_id); fetched && !names_one_player(fetched->detail))
+            detail = {std::move(fetched->detail), std::move(fetched->source)};
+    if (!detail) return match;
+    const Scope limited = scope.within(longest_timeline);
+    Json completed = fetch_timeline_with_sgp_refresh(link, limited, match, detail->document, puuid);
+    if (limited.check()) return completed;
+    if (scope.check()) log::warn(target, "get-local-matches: timeline enrichment item timed out");
+    return match;
+}
+
+}
+
+std::optional<LocalMatchHistory> collect_live_history(lcu::ClientLink& link, const Scope& scope,
+                                                      const BoundAccount& account,
+                                                      const LiveHistorySettings& settings) {
+    const auto is_bound = [&] { return scope.check() && account_still_bound(link.bridge, account); };
+    if (!is_bound()) return {};
+    LiveRows live = choose_rows(link, scope, account, settings);
+    if (live.rows.empty() || !is_bound()) return {};
+
+    const std::size_t kept = std::min(live.rows.size(), std::max(settings.completed, timeline_enrich_limit()));
+    persist_match_details_batch({live.rows.data(), kept}, account.puuid,
+                                live.source == "sgp" ? "sgp-history" : "lcu-history");
+
+    const auto stored = load_stored_history(account.puuid);
+    std::map<std::int64_t, const Json*> known;
+    if (stored)
+        for (const Json& match : stored->matches) known.emplace(listed_game_id(match), &match);
+
+    LocalMatchHistory history{.puuid = account.puuid,
+                              .source = live.source,
+                              .last_sync_time = link.bridge.clock().unix_ms(),
+                              .scanned_matches = static_cast<std::int64_t>(live.rows.size())};
+    for (const Json& row : live.rows) {
+        if (!is_bound()) return {};
+        const auto before = known.find(match_game_id(row));
+        history.matches.push_back(list_record(row, account.puuid, before == known.end() ? nullptr : before->second));
+    }
+    keep_stored_mayhem_matches(history.matches, known, settings.max_candidates);
+    history.duo_partners = compute_duo_partners(link.bridge, live.rows, account.puuid);
+
+    if (!is_bound()) return {};
+    if (const auto saved = persist_local_history(history); !saved)
+        log::warn(target, "get-local-matches: cache persist failed", {{"err", saved.error().text()}});
+    return history;
+}
+
+bool complete_timelines(lcu::ClientLink& link, const Scope& scope, const BoundAccount& account,
+                        LocalMatchHistory& history) {
+    const std::vector<std::size_t> incomplete = matches_without_analysis(history);
+    for (std::size_t begin = 0; begin < incomplete.size(); begin += timelines_at_once) {
+        if (bridge::is_game_running_phase(bridge::current_gameflow_phase(link.bridge))) break;
+        const std::size_t count = std::min(timelines_at_once, incomplete.size() - begin);
+        const log::Fields batch = {{"batch_start", begin}, {"batch_end", begin + count}, {"total", incomplete.size()}};
+        log::info(target, "get-local-matches: timeline enrichment batch started", batch);
+        Json::Items found(count);
+        lcu::run_together(link.tasks, "match timelines", count, [&](std::size_t index) {
+            Json& match = history.matches[incomplete[begin + index]];
+            Json completed = with_timeline(link, scope, account.puuid, match);
+            found[index] = additions(match, completed);
+            match = std::move(completed);
+        });
+        if (!scope.check() || !account_still_bound(link.bridge, account)) return false;
+        std::erase_if(found, [](const Json& each) { return each.empty(); });
+        if (const auto stored = add_to_stored_matches(account.puuid, found); !stored)
+            log::warn(target, "get-local-matches: cached timeline persist failed", {{"err", stored.error().text()}});
+        log::info(target, "get-local-matches: timeline enrichment batch completed", batch);
+    }
+    return scope.check() && account_still_bound(link.bridge, account);
+}
+
+}

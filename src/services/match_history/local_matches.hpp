@@ -1,0 +1,45 @@
+#pragma once
+#include "services/match_history/history_read_gate.hpp"
+#include "services/match_history/history_refresh.hpp"
+#include "services/match_history/local_history.hpp"
+
+namespace tarnivel::match_history {
+
+// The match list as pages ask for it: at once from what is stored, and renewed behind their backs. One managed object.
+class LocalMatches {
+public:
+    explicit LocalMatches(lcu::ClientLink& link) : link_(link), refresh_(link) {}
+
+    // "local_matches_cache_busy" and "local_matches_account_changed" mean: ask again.
+    Result<Json> page(const Scope& scope, HistoryPage page);
+
+private:
+    struct OfflineKey {
+        std::string user_scope;
+        HistoryPage page;
+        auto operator<=>(const OfflineKey&) const = default;
+    };
+    struct ConnectedKey {
+        std::string puuid;
+        HistoryPage page;
+        std::uint64_t revision = 0;  // a read that began before a change doesn't serve who asks after it
+        bool outside_game = true;
+        auto operator<=>(const ConnectedKey&) const = default;
+    };
+    struct StoredPage {
+        std::optional<Json> list;
+        bool refresh_due = false;
+    };
+
+    Result<Json> offline_page(const Scope& scope, HistoryPage page);
+    Result<Json> connected_page(const Scope& scope, const bridge::LcuConnection& connection, HistoryPage page);
+    Result<Json> first_page(const Scope& scope, const BoundAccount& account, HistoryPage page);
+    Result<StoredPage> connected_history_read(const Scope& scope, const std::string& puuid, HistoryPage page);
+
+    lcu::ClientLink& link_;
+    HistoryRefresh refresh_;
+    HistoryReadGate<OfflineKey, Json> offline_reads_;
+    HistoryReadGate<ConnectedKey, StoredPage> connected_reads_;
+};
+
+}
