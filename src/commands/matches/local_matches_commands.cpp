@@ -1,5 +1,6 @@
 #include "commands/matches/local_matches_commands.hpp"
 #include <algorithm>
+#include "base/core/json_fields.hpp"
 #include "base/game/match_record.hpp"
 #include "services/lcu/client_link.hpp"
 #include "services/match_history/local_matches.hpp"

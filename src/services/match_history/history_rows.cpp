@@ -6,7 +6,7 @@
 #include "base/game/match_fields.hpp"
 #include "base/game/match_queues.hpp"
 #include "base/game/match_record.hpp"
-#include "services/bridge/bridge_state.hpp"
+#include "services/bridge/bridge_inner.hpp"
 
 namespace tarnivel::match_history {
 

@@ -50,10 +50,10 @@ LiveRows choose_rows(lcu::ClientLink& link, const Scope& scope, const BoundAccou
     const QueueIds extra_queues = extra_history_queue_ids(link.bridge);
     const std::size_t wanted = settings.max_candidates;
     LiveRows live{{}, "sgp"};
-    if (settings.sgp_first) live.rows = rows_from_sgp(link, scope, account, extra_queues, wanted);
+    if (settings.is_whole) live.rows = rows_from_sgp(link, scope, account, extra_queues, wanted);
     if (live.rows.empty())
         live = {fetch_client_history(link, scope, account, extra_queues, {wanted, settings.completed}),
-                settings.sgp_first ? "lcu" : "lcu-light"};
+                settings.is_whole ? "lcu" : "lcu-light"};
 
     // The service is late with what is being played now, and doesn't know every mode.
     if (live.source == "sgp" && !has_extra_queue_game(live.rows, extra_queues)) {
@@ -144,7 +144,7 @@ std::optional<LocalMatchHistory> collect_live_history(lcu::ClientLink& link, con
 
     LocalMatchHistory history{.puuid = account.puuid,
                               .source = live.source,
-                              .last_sync_time = link.bridge.clock().unix_ms(),
+                              .last_sync_time = settings.is_whole ? link.bridge.clock().unix_ms() : 0,
                               .scanned_matches = static_cast<std::int64_t>(live.rows.size())};
     for (const Json& row : live.rows) {
         if (!is_bound()) return {};

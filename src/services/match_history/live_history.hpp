@@ -14,10 +14,10 @@ namespace tarnivel::match_history {
 struct LiveHistorySettings {
     std::size_t completed;  // for so many of the newest matches the details are fetched and kept
     std::size_t max_candidates;
-    bool sgp_first;
+    bool is_whole;  // also asks the match history service; the list then counts as synced
 };
-inline constexpr LiveHistorySettings thorough_read{.completed = 24, .max_candidates = 300, .sgp_first = true};
-inline constexpr LiveHistorySettings light_read{.completed = 12, .max_candidates = 100, .sgp_first = false};
+inline constexpr LiveHistorySettings thorough_read{.completed = 24, .max_candidates = 300, .is_whole = true};
+inline constexpr LiveHistorySettings light_read{.completed = 12, .max_candidates = 100, .is_whole = false};
 
 // Stores the list and returns it. Nothing, with the stored list as it was, when nobody tells a match or when the
 // account changes meanwhile.

@@ -1,40 +1,24 @@
 #include <gmock/gmock.h>
 #include "base/core/atomic_file.hpp"
 #include "platform/system/runtime_env.hpp"
-#include "services/bridge/bridge_inner.hpp"
-#include "services/bridge/gameflow.hpp"
-#include "services/lcu/client_data.hpp"
 #include "services/lcu/lcu_sgp_circuit.hpp"
 #include "services/match_history/lcu_sgp_detail.hpp"
 #include "services/match_history/lcu_timeline_source.hpp"
-#include "support/client_link/running_link.hpp"
+#include "support/client_link/scripted_player.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::match_history {
 namespace {
 
-const char* const sgp_timeline = "GET https://europe.sgp.invalid/match-history-query/v1/products/lol/EUW_7/DETAILS";
-const char* const sgp_summary = "GET https://europe.sgp.invalid/match-history-query/v1/products/lol/EUW_7/SUMMARY";
+const std::string sgp_timeline = test::ScriptedPlayer::sgp("EUW_7/DETAILS");
+const std::string sgp_summary = test::ScriptedPlayer::sgp("EUW_7/SUMMARY");
 const char* const client_timeline = "/lol-match-history/v1/game-timelines/7";
 const char* const token = "/entitlements/v1/token";
 const char* const two_frames = R"({"frames":[{"timestamp":0},{"timestamp":60000}]})";
 
-// A client of the player p-1 on a western server, and the services that it knows
-struct Player : lcu::ScriptedLink {
-    Player() {
-        lcu::set_current_summoner(bridge, Json::object({{"puuid", "p-1"}}));
-        use_token("old");
-    }
-    void use_token(std::optional<std::string> entitlements) {
-        bridge.inner.lock()->sgp = {std::move(entitlements), "session", "EUW"};
-    }
+struct Player : test::ScriptedPlayer {
     void answer_sgp(std::string_view body, int status = 200) {
         http.answer(sgp_timeline, {.status = status, .body = std::string(body)});
-    }
-    void without_client() {
-        const auto tokens = bridge.inner.lock()->sgp;
-        bridge::set_current_lcu_connection(bridge, {});
-        bridge.inner.lock()->sgp = tokens;
     }
 
     // "source cached failure", or the error

@@ -1,0 +1,91 @@
+#include <gtest/gtest.h>
+#include "services/lcu/client_http.hpp"
+#include "support/client_matches.hpp"
+#include "support/league_client/scripted_league_client.hpp"
+#include "support/program/started_program.hpp"
+
+// The player's matches, as the main page gets them beside a League client that has thirty.
+namespace tarnivel::test {
+namespace {
+
+namespace resource = lcu::resource;
+
+struct Matches : testing::Test {
+    static constexpr std::int64_t count = 30;
+
+    Profile profile;
+    Display display;
+    std::optional<ScriptedLeagueClient> client{std::in_place};
+    std::optional<StartedProgram> program;
+
+    void SetUp() override {
+        Json::Items matches;
+        for (std::int64_t id = count; id >= 1; --id) {
+            matches.push_back(client_match(id));
+            client->answer(resource::game_detail(id), matches.back());
+        }
+        client->answer("/lol-match-history/v1/products/lol/current-summoner/matches", client_history(matches));
+        program.emplace(profile, display, StartedProgram::Options{.environment = {{"TARNIVEL_PERF_SAFE_MODE", "1"}}});
+        program->wait_for("main_ready");
+        program->evaluate("main",
+                          "window.updates = []; tarnivel.listen('tarn:local-matches-updated', ([update]) => "
+                          "updates.push(update)); true");
+        wait_for_connection(true);
+    }
+
+    void wait_for_connection(bool connected) {
+        program->wait_until("main", fmt::format("tarnivel.invoke('runtime_get_lcu_diagnostic').then((v) => window.seen "
+                                                "= v), (window.seen?.status === 'ready') === {}",
+                                                connected));
+    }
+    Json invoke(std::string_view command, std::string_view arguments) {
+        program->evaluate("main", fmt::format("window.outcome = null; tarnivel.invoke('{}', {}).then("
+                                              "value => (window.outcome = value),"
+                                              "error => (window.outcome = {{refused: String(error?.message ?? "
+                                              "error)}})); true",
+                                              command, arguments));
+        return program->wait_until("main", "window.outcome");
+    }
+    Json page(int number) {
+        return invoke("player_inspector_get_local_matches",
+                      fmt::format("{{payload: {{page: {}, pageSize: 20}}}}", number));
+    }
+};
+
+TEST_F(Matches, AreThereAtOnceThenWholeAndStayWithoutAClient) {
+    const Json first = page(2);
+    EXPECT_EQ(first["matches"].size(), 10);
+    EXPECT_EQ(first["total"], 30);
+    EXPECT_EQ(first["source"], "lcu-light");
+    EXPECT_EQ(first["syncStatus"], "light-page-background-refreshing");
+
+    const Json update = program->wait_until("main", "updates[0]");
+    EXPECT_EQ(update["puuid"], "p-1");
+    EXPECT_EQ(update["source"], "lcu");
+    EXPECT_EQ(update["candidateCount"], 30);
+    const Json newest = page(1)["matches"][0], oldest = page(2)["matches"][9];
+    EXPECT_EQ(newest["gameId"], 30);
+    EXPECT_EQ(newest["killParticipation"], 0.75);
+    EXPECT_EQ(oldest["gameId"], 1);
+    EXPECT_EQ(oldest["kills"], 5);
+    EXPECT_TRUE(oldest["killParticipation"].is_null()) << "nobody knows the team's kills";
+
+    client.reset();
+    wait_for_connection(false);
+    const Json offline = page(1);
+    EXPECT_EQ(offline["syncStatus"], "offline-cache");
+    EXPECT_EQ(offline["total"], 30);
+}
+
+TEST_F(Matches, OfOtherPlayersAreShownAndNotListed) {
+    client->answer(resource::game_detail(777), client_match(777, "p-9"));
+    page(1);
+    program->wait_until("main", "updates[0]");
+    const Json others = invoke("player_inspector_load_game", "{request: {gameId: 777}}");
+    EXPECT_EQ(others["success"], true);
+    EXPECT_EQ(others["game"]["participants"].size(), 10);
+    EXPECT_EQ(page(1)["total"], 30);
+}
+
+}
+}
