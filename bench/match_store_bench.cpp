@@ -1,7 +1,5 @@
 #include <benchmark/benchmark.h>
-#include <cstdlib>
-#include <filesystem>
-#include "services/match_store/match_data_start.hpp"
+#include "match_data_folder.hpp"
 #include "services/match_store/match_index.hpp"
 
 // The stored match list, beside what decompressing and parsing the same matches takes: the database should add little.
@@ -22,27 +20,13 @@ Json summary(int game_id) {
     return Json::object({{"gameId", game_id}, {"gameCreation", game_id}, {"participants", std::move(players)}});
 }
 
-// A data folder with these matches, and the connection that the program keeps open.
-class StoredMatches {
+class StoredMatches : MatchDataFolder {
 public:
     StoredMatches() {
-        setenv("APPDATA", folder_.c_str(), 1);
-        running_ = begin_match_data().value();
         Json matches = Json::array();
         for (int id = 1; id <= match_count; ++id) matches.push(summary(id));
         store_match_history_page(account, Json::object({{"matches", std::move(matches)}})).value();
     }
-    ~StoredMatches() {
-        running_.reset();
-        std::filesystem::remove_all(folder_);
-    }
-
-private:
-    std::string folder_ = [] {
-        std::string name = std::filesystem::temp_directory_path() / "match-store-bench-XXXXXX";
-        return std::string(mkdtemp(name.data()));
-    }();
-    std::optional<Database> running_;
 };
 
 void store_matches() { static const StoredMatches stored; }

@@ -36,6 +36,7 @@
 #include "services/match_history/local_matches.hpp"
 #include "services/match_store/match_data_start.hpp"
 #include "services/match_store/replay_retention.hpp"
+#include "services/mayhem/lcu_mayhem_reconcile_runtime.hpp"
 #include "services/mayhem/mayhem.hpp"
 #include "services/overlays/content/overlay_state.hpp"
 #include "services/overlays/draft/draft_panels.hpp"
@@ -202,8 +203,11 @@ void Program::start_components() {
                  [this](Scope& scope) { bridge::run_ws_server(scope, bridge_, inbound_, ws_client_key_); });
     connect_client_followers(context_);
     lcu::start_lcu_detector(context_);
-    application_.managed().manage(
-        std::make_shared<match_history::LocalMatches>(application_.managed().get<lcu::ClientLink>()));
+    auto& client = application_.managed().get<lcu::ClientLink>();
+    auto matches = std::make_shared<match_history::LocalMatches>(client);
+    matches->matches_seen().add(
+        [&client](const match_history::SeenMatches& seen) { mayhem::schedule_mayhem_reconcile(client, seen); });
+    application_.managed().manage(std::move(matches));
     if (runs(components::overlay_tracker))
         if (auto started = bridge::init_tracker_bridge(context_); !started)
             log::warn(target, "overlay-tracker init failed", {{"err", started.error().text()}});

@@ -4,6 +4,7 @@
 #include "base/core/text.hpp"
 #include "base/game/match_fields.hpp"
 #include "base/game/match_queues.hpp"
+#include "base/game/match_record.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/lcu/client_data.hpp"
@@ -17,7 +18,15 @@ constexpr log::Target target{"tarnivel_app_lib::commands::lcu"};
 
 constexpr Duration pauses_before_attempts[] = {0s, 3s, 10s, 20s, 30s};
 constexpr auto rest = 60s;
+constexpr std::size_t most_seen = 100;
 
+}
+
+void HistoryRefresh::tell_of_matches(const BoundAccount& account, std::span<const Json> matches) const {
+    SeenMatches seen{account, {}};
+    for (const Json& match : matches.first(std::min(matches.size(), most_seen)))
+        if (const std::int64_t game_id = listed_game_id(match); game_id >= 1) seen.game_ids.push_back(game_id);
+    if (!account.puuid.empty() && !seen.game_ids.empty()) matches_seen.notify(seen);
 }
 
 bool HistoryRefresh::maybe_start_background_history_refresh(std::string_view puuid) {
@@ -67,6 +76,7 @@ std::optional<LocalMatchHistory> HistoryRefresh::refresh_once(const Scope& scope
     if (!only_timelines) {
         live = collect_live_history(link_, scope, account, thorough_read);
         if (!live) return {};
+        tell_of_matches(account, live->matches);
     }
     // What pages will get next, so that it is the same matches that they find complete.
     auto list = load_stored_history(account.puuid);

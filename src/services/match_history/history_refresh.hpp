@@ -1,8 +1,11 @@
 #pragma once
 #include <map>
+#include <span>
 #include <string>
 #include <string_view>
+#include "base/core/observers.hpp"
 #include "services/match_history/live_history.hpp"
+#include "services/match_history/seen_matches.hpp"
 
 namespace tarnivel::match_history {
 
@@ -11,6 +14,9 @@ namespace tarnivel::match_history {
 class HistoryRefresh {
 public:
     explicit HistoryRefresh(lcu::ClientLink& link) : link_(link) {}
+
+    Observers<const SeenMatches&> matches_seen;
+    void tell_of_matches(const BoundAccount& account, std::span<const Json> matches) const;
 
     // True when one is running afterwards.
     bool maybe_start_background_history_refresh(std::string_view puuid);

@@ -145,14 +145,15 @@ std::optional<LocalMatchHistory> load_stored_history(std::string_view puuid) {
     return read_own_file(puuid);
 }
 
-std::optional<Json> read_cached_local_matches(std::string_view puuid, HistoryPage page, HistoryRows rows) {
+std::optional<CachedMatches> read_cached_local_matches(std::string_view puuid, HistoryPage page, HistoryRows rows,
+                                                       std::uint64_t now_ms) {
     auto history = load_stored_history(puuid);
     if (!history) history = take_over_earlier_list(trim(puuid));
     if (!history || history->matches.empty()) return {};
-    Json list_page = build_local_matches_page(*history, page);
+    CachedMatches cached{build_local_matches_page(*history, page), local_history_refresh_due(*history, now_ms)};
     if (rows == HistoryRows::completed)
-        for (Json& row : list_page.member("matches").items()) row = enrich_local_match_entry(row, history->puuid);
-    return list_page;
+        for (Json& row : cached.page.member("matches").items()) row = enrich_local_match_entry(row, history->puuid);
+    return cached;
 }
 
 Json read_offline_local_matches(const std::optional<match_store::LastConnectedAccount>& account, HistoryPage page) {
@@ -204,9 +205,8 @@ Result<> add_to_stored_matches(std::string_view puuid, std::span<const Json> add
 
 std::uint64_t history_revision() { return revision; }
 
-bool local_history_refresh_due(std::string_view puuid, std::uint64_t now_ms) {
-    const auto history = load_stored_history(puuid);
-    return !history || history_needs_timeline_enrichment(*history) || !is_freshly_synced(*history, now_ms);
+bool local_history_refresh_due(const LocalMatchHistory& history, std::uint64_t now_ms) {
+    return history_needs_timeline_enrichment(history) || !is_freshly_synced(history, now_ms);
 }
 
 bool is_freshly_synced(const LocalMatchHistory& history, std::uint64_t now_ms) {

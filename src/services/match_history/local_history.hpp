@@ -32,9 +32,14 @@ void set_local_matches_sync_status(Json& list_page, std::string_view status, boo
 
 std::optional<LocalMatchHistory> load_stored_history(std::string_view puuid);
 
-// Nothing without matches. The page's rows may be completed from stored details and timelines.
+// A page of the stored list; nothing without matches. Its rows may be completed from stored details and timelines.
 enum class HistoryRows { as_stored, completed };
-std::optional<Json> read_cached_local_matches(std::string_view puuid, HistoryPage page, HistoryRows rows);
+struct CachedMatches {
+    Json page;
+    bool refresh_due = false;
+};
+std::optional<CachedMatches> read_cached_local_matches(std::string_view puuid, HistoryPage page, HistoryRows rows,
+                                                       std::uint64_t now_ms);
 
 // For when no client runs: the list of the account that was connected last. Creates no database.
 Json read_offline_local_matches(const std::optional<match_store::LastConnectedAccount>& account, HistoryPage page);
@@ -47,8 +52,8 @@ Result<> list_match(std::string_view puuid, std::string_view source, const Json&
 Result<> add_to_stored_matches(std::string_view puuid, std::span<const Json> additions);
 std::uint64_t history_revision();  // grows with every change of a stored list
 
-// Whether the stored list is older than a minute, or lacks what timelines tell about its newest matches.
-bool local_history_refresh_due(std::string_view puuid, std::uint64_t now_ms);
+// Whether the list is older than a minute, or lacks what timelines tell about its newest matches.
+bool local_history_refresh_due(const LocalMatchHistory& history, std::uint64_t now_ms);
 bool is_freshly_synced(const LocalMatchHistory& history, std::uint64_t now_ms);
 bool history_needs_timeline_enrichment(const LocalMatchHistory& history);
 std::vector<std::size_t> matches_without_analysis(const LocalMatchHistory& history);  // their places

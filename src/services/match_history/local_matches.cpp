@@ -80,10 +80,11 @@ Result<Json> LocalMatches::connected_page(const Scope& scope, const bridge::LcuC
     const std::string puuid(json_trimmed_string(summoner["puuid"]));
 
     StoredPage stored = TRY(connected_history_read(scope, puuid, page));
-    if (stored.list) {
-        note_page(log::Level::info, "get-local-matches: cache hit", page, *stored.list);
-        const bool refreshing = stored.refresh_due && refresh_.maybe_start_background_history_refresh(puuid);
-        return stored_page(*std::move(stored.list), refreshing);
+    if (stored) {
+        refresh_.tell_of_matches({puuid, connection}, std::as_const(stored->page)["matches"].items());
+        note_page(log::Level::info, "get-local-matches: cache hit", page, stored->page);
+        const bool refreshing = stored->refresh_due && refresh_.maybe_start_background_history_refresh(puuid);
+        return stored_page(std::move(stored->page), refreshing);
     }
     if (!is_outside_game(link_.bridge)) return with_status(empty_page(puuid, page, 0), "cache", false);
     return first_page(scope, {puuid, connection}, page);
@@ -94,15 +95,16 @@ Result<Json> LocalMatches::first_page(const Scope& scope, const BoundAccount& ac
     auto live = collect_live_history(link_, scope, account, light_read);
     const bool refreshing = refresh_.maybe_start_background_history_refresh(account.puuid);
     if (live) {
+        refresh_.tell_of_matches(account, live->matches);
         live->last_sync_time = link_.bridge.clock().unix_ms();
         Json list = build_local_matches_page(*live, page);
         note_page(log::Level::info, "get-local-matches: live light refresh returned rows", page, list);
         return with_status(std::move(list), refreshing ? "light-page-background-refreshing" : "light-page", refreshing);
     }
     log::info(target, "get-local-matches: live history empty, checking cache fallback");
-    if (StoredPage stored = TRY(connected_history_read(scope, account.puuid, page)); stored.list) {
-        note_page(log::Level::info, "get-local-matches: fallback cache hit", page, *stored.list);
-        return stored_page(*std::move(stored.list), refreshing);
+    if (StoredPage stored = TRY(connected_history_read(scope, account.puuid, page))) {
+        note_page(log::Level::info, "get-local-matches: fallback cache hit", page, stored->page);
+        return stored_page(std::move(stored->page), refreshing);
     }
     log::debug(target, "get-local-matches: cache miss", {{"page", page.number}, {"page_size", page.size}});
     return with_status(empty_page(account.puuid, page, link_.bridge.clock().unix_ms()),
@@ -115,10 +117,7 @@ Result<LocalMatches::StoredPage> LocalMatches::connected_history_read(const Scop
     const auto stored = TRY(connected_reads_.read(scope, key, [&] {
         // During a game nothing is worth more than a quick answer.
         const HistoryRows rows = key.outside_game ? HistoryRows::completed : HistoryRows::as_stored;
-        StoredPage read{.list = read_cached_local_matches(puuid, page, rows)};
-        read.refresh_due =
-            read.list && key.outside_game && local_history_refresh_due(puuid, link_.bridge.clock().unix_ms_u64());
-        return read;
+        return read_cached_local_matches(puuid, page, rows, link_.bridge.clock().unix_ms_u64());
     }));
     if (const std::string current = current_puuid(link_.bridge); !current.empty() && current != puuid)
         return fail(account_changed);

@@ -13,6 +13,8 @@ public:
     // "local_matches_cache_busy" and "local_matches_account_changed" mean: ask again.
     Result<Json> page(const Scope& scope, HistoryPage page);
 
+    Observers<const SeenMatches&>& matches_seen() { return refresh_.matches_seen; }
+
 private:
     struct OfflineKey {
         std::string user_scope;
@@ -26,10 +28,7 @@ private:
         bool outside_game = true;
         auto operator<=>(const ConnectedKey&) const = default;
     };
-    struct StoredPage {
-        std::optional<Json> list;
-        bool refresh_due = false;
-    };
+    using StoredPage = std::optional<CachedMatches>;
 
     Result<Json> offline_page(const Scope& scope, HistoryPage page);
     Result<Json> connected_page(const Scope& scope, const bridge::LcuConnection& connection, HistoryPage page);

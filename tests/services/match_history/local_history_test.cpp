@@ -69,14 +69,14 @@ TEST_F(LocalHistory, IsKeptInAFileWhereTheDatabaseFails) {
     ASSERT_TRUE(persist_local_history(history_of(2)));
     EXPECT_EQ(log.count("using legacy JSON fallback"), 1);
     EXPECT_EQ(load_stored_history("p-1").value().matches.size(), 2U);
-    EXPECT_FALSE(read_cached_local_matches("p-2", {}, HistoryRows::as_stored)) << "it is another account's";
+    EXPECT_FALSE(read_cached_local_matches("p-2", {}, HistoryRows::as_stored, 0)) << "it is another account's";
 }
 
 TEST_F(LocalHistory, OfAnEarlierReleaseIsTakenOver) {
     const fs::path earlier = data.path().parent_path() / "Electron" / "match_history.json";
     ASSERT_TRUE(replace_json(earlier, parsed(R"({"puuid":"p-1","lastSyncTime":3,"matches":[{"gameId":1}]})")));
-    EXPECT_FALSE(read_cached_local_matches("p-2", {}, HistoryRows::as_stored));
-    const Json page = read_cached_local_matches("p-1", {}, HistoryRows::as_stored).value();
+    EXPECT_FALSE(read_cached_local_matches("p-2", {}, HistoryRows::as_stored, 0));
+    const Json page = read_cached_local_matches("p-1", {}, HistoryRows::as_stored, 0).value().page;
     EXPECT_EQ(page["source"], "legacy-electron-store");
     EXPECT_EQ(page["scannedMatches"], 1);
     fs::remove(earlier);
@@ -104,9 +104,8 @@ TEST_F(LocalHistory, WithoutAClientShowsTheLastAccount) {
 TEST_F(LocalHistory, IsDueWhenItIsOldOrLacksATimeline) {
     const auto due = [&](LocalMatchHistory history, std::uint64_t now) {
         EXPECT_TRUE(persist_local_history(history));
-        return local_history_refresh_due("p-1", now);
+        return local_history_refresh_due(load_stored_history("p-1").value(), now);
     };
-    EXPECT_TRUE(local_history_refresh_due("p-1", 0)) << "there is none";
     LocalMatchHistory history = history_of(0);
     history.last_sync_time = 1000;
     history.matches = {match(9, R"({"queueId":2400})"), match(8, R"({"gameDuration":200})"), match(7, analysed)};
@@ -121,7 +120,7 @@ TEST_F(LocalHistory, IsDueWhenItIsOldOrLacksATimeline) {
         EXPECT_FALSE(due(history, 1000)) << "only the newest counts";
     }
     ASSERT_TRUE(add_to_stored_matches("p-1", std::vector{changed(parsed(R"({"gameId":6})"), analysed)}));
-    EXPECT_FALSE(local_history_refresh_due("p-1", 1000));
+    EXPECT_FALSE(local_history_refresh_due(load_stored_history("p-1").value(), 1000));
 }
 
 TEST_F(LocalHistory, AsksForSoManyTimelinesAsIsAllowed) {
