@@ -77,15 +77,11 @@ LiveRows choose_rows(lcu::ClientLink& link, const Scope& scope, const BoundAccou
 }
 
 Json list_record(const Json& row, std::string_view puuid, const Json* stored) {
-    const std::int64_t game_id = match_game_id(row);
-    if (names_one_player(row)) {
-        // Such a row knows little. What was known before is better.
-        Json record = build_local_match_record(row, puuid);
-        return stored ? match_store::merged_match_summary(std::move(record), *stored) : record;
-    }
-    const auto timeline = load_stored_timeline(game_id, puuid);
-    Json record = build_local_match_record(row, puuid, timeline ? &timeline->document : nullptr);
-    return stored ? match_store::merged_match_summary(*stored, record) : record;
+    Json record = build_local_match_record(row, puuid);
+    if (!stored) return record;
+    // A row that names the player alone knows little: what was known before is better.
+    return names_one_player(row) ? match_store::merged_match_summary(std::move(record), *stored)
+                                 : match_store::merged_match_summary(*stored, record);
 }
 
 // The sources forget Mayhem matches that they once told.

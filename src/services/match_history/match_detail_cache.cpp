@@ -80,6 +80,11 @@ Result<> write_match_detail_cache(std::int64_t game_id, const Json& detail, std:
                                    .to_text());
 }
 
+void store_derived_products_from_cache(std::int64_t game_id, const Json& detail, std::string_view puuid) {
+    const auto timeline = load_stored_timeline(game_id, puuid);
+    store_gank_profile(game_id, detail, puuid, timeline ? &timeline->document : nullptr);
+}
+
 // From a source that is as good
 bool is_stored_as_well(std::int64_t game_id, std::string_view puuid, std::string_view source) {
     const auto known = match_store::complete_match_source(stored_account_key(puuid), game_id);
@@ -107,17 +112,15 @@ void persist_match_detail(std::int64_t game_id, const Json& detail, std::string_
         log::warn(target, "fetch-match-detail: persist detail cache failed",
                   {{"game_id", game_id}, {"detail_context", context}, {"err", written.error().text()}});
 
-    const auto timeline = load_stored_timeline(game_id, puuid);
-    const Json* frames = timeline ? &timeline->document : nullptr;
     // Other people's matches are looked at too; they don't belong into the player's list.
     if (!trim(puuid).empty() && match_game_id(detail) >= 1 && find_match_participant(detail, puuid))
-        if (const auto listed = list_match(puuid, source, build_local_match_record(detail, puuid, frames)); !listed)
+        if (const auto listed = list_match(puuid, source, build_local_match_record(detail, puuid)); !listed)
             log::warn(target, "fetch-match-detail: upsert match cache failed",
                       {{"game_id", game_id},
                        {"detail_context", context},
                        {"history_source", source},
                        {"err", listed.error().text()}});
-    store_gank_profile(game_id, detail, puuid, frames);
+    store_derived_products_from_cache(game_id, detail, puuid);
 }
 
 void persist_match_details_batch(std::span<const Json> details, std::string_view puuid, std::string_view source) {
@@ -129,8 +132,7 @@ void persist_match_details_batch(std::span<const Json> details, std::string_view
         if (const auto written = write_match_detail_cache(game_id, detail, puuid, source); !written)
             log::warn(target, "get-local-matches: detail cache persist failed",
                       {{"game_id", game_id}, {"err", written.error().text()}});
-        const auto timeline = load_stored_timeline(game_id, puuid);
-        store_gank_profile(game_id, detail, puuid, timeline ? &timeline->document : nullptr);
+        store_derived_products_from_cache(game_id, detail, puuid);
     }
 }
 

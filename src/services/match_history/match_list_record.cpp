@@ -73,22 +73,8 @@ void merge_detail_identity(Json& entry, const Json& record, std::string_view sou
     entry.set("matchContextSummarySource", source);
 }
 
-Json complete_entry(Json entry, const CanonicalRecord& match, std::int64_t game_id, std::string_view puuid) {
-    if (!entry.is_object()) return entry;
-    const auto timeline = load_stored_timeline(game_id, puuid);
-    const Json record = build_local_match_record(match.document, puuid, timeline ? &timeline->document : nullptr);
-    if (record["challengeStats"].is_object()) {
-        entry.set("gpiDetailChallengeStats", record["challengeStats"]);
-        entry.set("gpiDetailChallengeSource", match.source);
-    }
-    merge_detail_identity(entry, record, match.source);
-    if (!timeline) return entry;
-    return build_gpi_timeline_analysis(entry, match.document, timeline->document, timeline->source, puuid);
-}
-
-}
-
-Json build_local_match_record(const Json& detail, std::string_view puuid, const Json* timeline) {
+// All but the scores, which take longer than everything else
+Json unscored_record(const Json& detail, std::string_view puuid) {
     const Json context = build_match_context_from_detail(detail, puuid, "get_local_matches");
     const Json player = build_participant_record(detail, puuid);
     const auto whole = [&](std::string_view key) { return lenient_i64(player[key]); };
@@ -141,13 +127,35 @@ Json build_local_match_record(const Json& detail, std::string_view puuid, const 
         {"spell1Id", whole("spell1Id")},
         {"spell2Id", whole("spell2Id")},
         {"teamId", whole("teamId")},
-        {"matchImpact",
-         derive_match_impact_badges(score_match_impact(detail, timeline), whole("participantId"), whole("championId"),
-                                    whole("teamId"), match_impact_badges_enabled())},
         {"matchContextSummary", match_context_to_json(context)},
     });
     set_lane_opponent(record, detail, context, puuid);
     if (Json items = items_of(player); !items.empty()) record.set("itemIds", std::move(items));
+    return record;
+}
+
+Json complete_entry(Json entry, const CanonicalRecord& match, std::int64_t game_id, std::string_view puuid) {
+    if (!entry.is_object()) return entry;
+    const Json record = unscored_record(match.document, puuid);
+    if (record["challengeStats"].is_object()) {
+        entry.set("gpiDetailChallengeStats", record["challengeStats"]);
+        entry.set("gpiDetailChallengeSource", match.source);
+    }
+    merge_detail_identity(entry, record, match.source);
+    const auto timeline = load_stored_timeline(game_id, puuid);
+    if (!timeline) return entry;
+    return build_gpi_timeline_analysis(entry, match.document, timeline->document, timeline->source, puuid);
+}
+
+}
+
+Json build_local_match_record(const Json& detail, std::string_view puuid) {
+    Json record = unscored_record(detail, puuid);
+    const auto id = [&](std::string_view key) { return *record[key].as_i64(); };
+    const auto timeline = names_one_player(detail) ? std::nullopt : load_stored_timeline(id("gameId"), puuid);
+    const Json scorecard = score_match_impact(detail, timeline ? &timeline->document : nullptr);
+    record.set("matchImpact", derive_match_impact_badges(scorecard, id("participantId"), id("championId"), id("teamId"),
+                                                         match_impact_badges_enabled()));
     return record;
 }
 
@@ -164,7 +172,7 @@ std::optional<Json> local_match_record_for_game(std::string_view account_key, st
     const auto stored = match_store::read_match_summary(account_key, game_id);
     if (stored && *stored) return match ? complete_entry(**stored, *match, game_id, puuid) : **stored;
     if (!match) return {};
-    return complete_entry(build_local_match_record(match->document, puuid, nullptr), *match, game_id, puuid);
+    return complete_entry(build_local_match_record(match->document, puuid), *match, game_id, puuid);
 }
 
 }

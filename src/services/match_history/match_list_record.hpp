@@ -7,8 +7,8 @@
 // A row of the player's match list: one match as he played it.
 namespace tarnivel::match_history {
 
-// Out of the match's details. A timeline makes the scores surer.
-Json build_local_match_record(const Json& detail, std::string_view puuid, const Json* timeline = nullptr);
+// Out of the match's details and, if it is stored, its timeline
+Json build_local_match_record(const Json& detail, std::string_view puuid);
 
 // A stored row, completed with what details and timeline tell where they are stored.
 Json enrich_local_match_entry(const Json& entry, std::string_view puuid);
