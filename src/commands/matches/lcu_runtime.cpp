@@ -1,6 +1,5 @@
 #include "commands/matches/lcu_runtime.hpp"
-#include "services/bridge/bridge.hpp"
-#include "services/bridge/gameflow.hpp"
+#include "services/bridge/bridge_state.hpp"
 #include "services/lcu/client_link.hpp"
 #include "services/lcu/detector_status.hpp"
 
@@ -27,27 +26,12 @@ Result<Json> select_lcu_client_candidate(Application& application, std::string_v
 
 }
 
-bool redetect_lcu_client(Application& application) {
-    const Json diagnostic = Json::object({{"connected", false},
-                                          {"status", "waiting"},
-                                          {"reason", "manual-redetect-requested"},
-                                          {"currentSummoner", nullptr}});
-    auto& bridge = application.managed().get<bridge::BridgeState>();
-    bridge::set_current_lcu_connection(bridge, {});
-    lcu::set_lcu_detector_status(bridge, false, diagnostic);
-    bridge::emit_to_all(application, "lcu-diagnostic", diagnostic);
-
-    auto* link = application.managed().find<lcu::ClientLink>();
-    if (link) link->redetect.raise();
-    return link != nullptr;
-}
-
 void add_lcu_runtime_commands(CommandRegistry& registry) {
     registry.add("runtime_get_lcu_diagnostic", [](CommandCall& call) -> Result<Json> {
         return lcu::lcu_detector_status(call.application.managed().get<bridge::BridgeState>());
     });
     registry.add("runtime_request_lcu_redetect", [](CommandCall& call) -> Result<Json> {
-        return Json::object({{"success", true}, {"requested", redetect_lcu_client(call.application)}});
+        return Json::object({{"success", true}, {"requested", lcu::redetect_lcu_client(call.application)}});
     });
     registry.add("runtime_list_lcu_clients",
                  [](CommandCall& call) -> Result<Json> { return list_lcu_clients(call.application); });

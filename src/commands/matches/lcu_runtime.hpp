@@ -6,7 +6,4 @@ namespace tarnivel::commands {
 // How the program is connected to the League client, and which one when several run.
 void add_lcu_runtime_commands(CommandRegistry& registry);
 
-// Forgets the client and looks for it anew. False when nobody looks.
-bool redetect_lcu_client(Application& application);
-
 }

@@ -8,6 +8,11 @@
 // that they name on this machine.
 namespace tarnivel {
 
+// The parts of such a path; whether it exists doesn't matter, nor does a backslash at its end.
+std::string_view drive_path_name(std::string_view path);              // empty for a drive's root
+std::optional<std::string> drive_path_parent(std::string_view path);  // a drive's root has none
+std::string inside_drive_path(std::string_view folder, std::string_view rest);
+
 // The folder that holds the drives as "c:", "d:" and so on: $TARNIVEL_DRIVES, else the one of the compatibility layer
 // ($WINEPREFIX or its default).
 std::filesystem::path drives_folder();

@@ -131,11 +131,4 @@ std::string manual_install_path_text(const settings::Settings& settings) {
     return std::string(path->as_text().value_or(""));
 }
 
-int install_source_rank(std::string_view source) {
-    constexpr std::array<std::string_view, 6> ranked{"manual",   "running_process", "current_lockfile",
-                                                     "registry", "wegame_scan",     "common_mode"};
-    const auto found = std::ranges::find(ranked, source);
-    return found == ranked.end() ? 9 : static_cast<int>(found - ranked.begin());
-}
-
 }

@@ -34,6 +34,11 @@ struct ClientSelectionState {
     bool select(std::string_view id);  // false when it isn't among the choices any more
     // Known clients keep their places and ids; new ones follow. True when the choices changed.
     bool update_client_candidates(std::vector<LcuConnection> discovered);
+
+    void forget_choice() {
+        selected_id.reset();
+        selection_expired = false;
+    }
 };
 
 // The server that an account plays on, in short: "EUW", "CN"; "UNKNOWN" when neither text is known.
@@ -44,7 +49,5 @@ bool choose_client_connection(DiscoveryResult& result, Guarded<ClientSelectionSt
 
 // Where the player says that the game is installed; empty when nothing was entered.
 std::string manual_install_path_text(const settings::Settings& settings);
-
-int install_source_rank(std::string_view source);  // the most trustworthy first
 
 }

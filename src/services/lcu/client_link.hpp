@@ -74,6 +74,9 @@ struct ClientLink {
 // Looks for the League client and follows it, from now to the end of the program.
 void start_lcu_detector(const bridge::ServiceContext& context);
 
+// Forgets the client and looks for it anew. False when nobody looks.
+bool redetect_lcu_client(Application& application);
+
 // Where the match history services are; the kept or built-in list stays when the backend doesn't answer.
 void refresh_sgp_config(const bridge::ServiceContext& context);
 

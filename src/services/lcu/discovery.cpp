@@ -4,6 +4,7 @@
 #include "base/core/text.hpp"
 #include "platform/system/client_processes.hpp"
 #include "platform/system/drive_paths.hpp"
+#include "services/lcu/install_folders.hpp"
 
 namespace tarnivel::lcu {
 
@@ -165,34 +166,20 @@ std::optional<LcuConnection> parse_lockfile(std::string_view text) {
 }
 
 std::vector<std::string> manual_install_folders_from_path(std::string_view path) {
-    std::string cleaned = replace_all(replace_all(std::string(trim(path)), "\u201c", "\""), "\u201d", "\"");
-    std::string_view text = trim(strip(strip(strip(cleaned, '"'), '\''), '`'));
-    std::string base = replace_all(std::string(text), "/", "\\");
-    const bool has_drive =
-        base.size() >= 3 && ((base[0] | 0x20) >= 'a' && (base[0] | 0x20) <= 'z') && base[1] == ':' && base[2] == '\\';
-    if (!has_drive) return {};
+    std::string base = normalize_install_path(path);
+    if (base.empty()) return {};
     while (base.size() > 3 && base.ends_with('\\')) base.pop_back();
-
-    auto parent = [](const std::string& folder) -> std::optional<std::string> {
-        const std::size_t last = folder.rfind('\\');
-        if (last == folder.size() - 1) return {};  // a drive's root has none
-        return folder.substr(0, last == 2 ? 3 : last);
-    };
-    auto inside = [](const std::string& folder, std::string_view name) {
-        return folder + (folder.ends_with('\\') ? "" : "\\") + std::string(name);
-    };
     if (ascii_lower(base).ends_with(".exe"))
-        if (auto folder = parent(base)) base = *folder;
+        if (auto folder = drive_path_parent(base)) base = std::move(*folder);
 
-    const std::string name = ascii_lower(base.substr(base.rfind('\\') + 1));
-    std::vector<std::string> folders;
-    if (name == "riot client") {
-        if (auto above = parent(base)) folders = {inside(*above, "LeagueClient"), inside(*above, "TCLS\\LeagueClient")};
-    } else if (name == "leagueclient") {
-        folders = {base};
-    } else {
-        folders = {base, inside(base, "LeagueClient"), inside(base, "TCLS\\LeagueClient")};
-    }
+    const std::string name = ascii_lower(drive_path_name(base));
+    if (name == "leagueclient") return {base};
+    const bool beside = name == "riot client";
+    const auto root = beside ? drive_path_parent(base) : base;
+    if (!root) return {};
+    std::vector<std::string> folders{inside_drive_path(*root, "LeagueClient"),
+                                     inside_drive_path(*root, "TCLS\\LeagueClient")};
+    if (!beside) folders.insert(folders.begin(), base);
     return folders;
 }
 
