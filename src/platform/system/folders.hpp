@@ -7,6 +7,9 @@ namespace tarnivel {
 std::filesystem::path home_folder();
 std::filesystem::path temporary_folder();
 
+// Where the desktop and its programs look for settings.
+std::filesystem::path config_folder();
+
 // Where programs keep what follows the user: $APPDATA if it is absolute, else the desktop's folder for settings.
 Result<std::filesystem::path> roaming_folder();
 
