@@ -1,7 +1,11 @@
 #include "app/setting_services.hpp"
 #include "commands/account/auth.hpp"
 #include "commands/postgame/postgame.hpp"
+#include "commands/settings/client_install_commands.hpp"
+#include "commands/settings/debug_tools_commands.hpp"
 #include "commands/settings/launch_on_startup.hpp"
+#include "commands/settings/local_caches.hpp"
+#include "commands/settings/recognition_commands.hpp"
 #include "commands/settings/reminder_preferences.hpp"
 #include "commands/settings/setting_commands.hpp"
 #include "commands/settings/visual_effects.hpp"
@@ -78,6 +82,10 @@ void SettingServices::register_commands(commands::CommandRegistry& registry) {
     commands::add_setting_commands(registry, {context_, visuals_, shortcuts_});
     commands::add_reminder_preference_commands(registry, context_);
     commands::add_launch_on_startup_commands(registry);
+    commands::add_client_install_commands(registry, context_);
+    commands::add_debug_tools_commands(registry, context_);
+    commands::add_local_cache_commands(registry);
+    commands::add_recognition_commands(registry, context_);
     commands::add_auth_commands(registry, context_, session_);
 }
 

@@ -1,4 +1,5 @@
 #include "services/match_store/legacy_import.hpp"
+#include <algorithm>
 #include <array>
 #include <filesystem>
 #include <system_error>
@@ -322,6 +323,14 @@ Result<> import_legacy_json(Database& database, const Scope& scope) {
         {.id = legacy_import_id,
          .prepare = [&](MigrationReport& report) { return LegacyReader(scope, report, data).read_everything(); },
          .write = [&](MigrationReport& report) { return LegacyWriter(database, report, data).write_everything(); }});
+}
+
+bool legacy_files_taken_over() {
+    auto database = open_match_data_hub_read_only();
+    return database && std::ranges::all_of(std::array{legacy_import_id, timeline_backfill_id}, [&](auto id) {
+               const auto entry = migration_status_entry(*database, id);
+               return entry && (*entry)["status"].as_text() == "completed";
+           });
 }
 
 }

@@ -14,4 +14,7 @@ Result<> import_legacy_json(Database& database, const Scope& scope);
 // Cached timelines whose match is known only by the file's name, for the account that has played it.
 Result<> backfill_timelines(Database& database, const Scope& scope);
 
+// Both have been done, so the older files aren't needed any more. False as well while nobody can tell.
+bool legacy_files_taken_over();
+
 }

@@ -1,6 +1,8 @@
 #include "services/mayhem/fullscreen_notice.hpp"
 #include "base/core/log.hpp"
+#include "base/core/text.hpp"
 #include "services/bridge/gameflow.hpp"
+#include "services/settings/settings.hpp"
 
 namespace tarnivel::mayhem {
 
@@ -9,21 +11,76 @@ namespace {
 constexpr std::string_view setting = "mayhemExclusiveFullscreenNotice";
 std::mutex one_change_at_a_time;
 
+struct NoticeRecord {
+    std::optional<std::uint64_t> blockedAtMs;
+    std::optional<std::int64_t> gameId;
+    bool postgameAcknowledged = false;
+    bool champSelectAcknowledged = false;
+    bool suppressed = false;
+};
+
+NoticeRecord load_notice(const settings::Settings& settings) {
+    const auto stored = settings.read_setting_value(setting);
+    const auto is_on = [&](std::string_view key) { return stored[key].as_bool().value_or(false); };
+    return {.blockedAtMs = stored["blockedAtMs"].as_u64(),
+            .gameId = stored["gameId"].as_i64(),
+            .postgameAcknowledged = is_on("postgameAcknowledged"),
+            .champSelectAcknowledged = is_on("champSelectAcknowledged"),
+            .suppressed = is_on("suppressed")};
+}
+
+bool save_notice(settings::Settings& settings, const NoticeRecord& record) {
+    const auto saved = settings.commit_setting_value(
+        setting, Json::object({{"blockedAtMs", record.blockedAtMs},
+                               {"gameId", record.gameId},
+                               {"postgameAcknowledged", record.postgameAcknowledged},
+                               {"champSelectAcknowledged", record.champSelectAcknowledged},
+                               {"suppressed", record.suppressed}}));
+    if (!saved)
+        log::warn({"tarnivel_app_lib::mayhem"}, "mayhem-ocr: failed to persist fullscreen notice state",
+                  {{"error", saved.error().text()}});
+    return saved.has_value();
+}
+
+Json notice_kind(const NoticeRecord& record, const NoticeMoment& moment) {
+    if (!record.blockedAtMs || record.suppressed || moment.in_game) return {};
+    if (moment.phase == "ChampSelect")
+        return moment.window_mode == GameWindowMode::fullscreen && !record.champSelectAcknowledged ? "champ_select"
+                                                                                                   : Json();
+    const bool between_games = one_of(moment.phase, {"None", "Lobby", "EndOfGame", "PreEndOfGame", "WaitingForStats"});
+    return between_games && !record.postgameAcknowledged ? "postgame" : Json();
+}
+
 }
 
 void release_fullscreen_notice(const bridge::ServiceContext& context, const lcu::PhaseReport& report) {
     if (!report.changed || !bridge::is_game_running_phase(report.phase)) return;
     const std::lock_guard lock(one_change_at_a_time);
-    const auto stored = context.settings.read_setting_value(setting);
-    if (!(*stored)["blockedAtMs"].as_u64() ||
-        !lcu::ends_fullscreen_notice({report.old_phase, report.phase}, (*stored)["gameId"].as_i64(),
-                                     bridge::current_game_id(context.bridge)))
+    NoticeRecord record = load_notice(context.settings);
+    if (!record.blockedAtMs || !lcu::ends_fullscreen_notice({report.old_phase, report.phase}, record.gameId,
+                                                            bridge::current_game_id(context.bridge)))
         return;
-    Json record = *stored;
-    record.erase("blockedAtMs");
-    record.erase("gameId");
-    if (auto saved = context.settings.store_setting_value(setting, std::move(record)); !saved)
-        log::warn({"tarnivel_app_lib::mayhem"}, "fullscreen notice was not saved", {{"err", saved.error().text()}});
+    record.blockedAtMs.reset();
+    record.gameId.reset();
+    save_notice(context.settings, record);
+}
+
+Json fullscreen_notice_status(const settings::Settings& settings, const NoticeMoment& moment) {
+    const std::lock_guard lock(one_change_at_a_time);
+    const NoticeRecord record = load_notice(settings);
+    return Json::object({{"captureBlockedByExclusiveFullscreen", record.blockedAtMs.has_value()},
+                         {"exclusiveFullscreenCaptureBlockedAtMs", record.blockedAtMs},
+                         {"exclusiveFullscreenNoticeKind", notice_kind(record, moment)}});
+}
+
+bool acknowledge_fullscreen_notice(settings::Settings& settings, const NoticeReceipt& receipt) {
+    if (!one_of(receipt.kind, {"postgame", "champ_select"})) return false;
+    const std::lock_guard lock(one_change_at_a_time);
+    NoticeRecord record = load_notice(settings);
+    if (record.blockedAtMs != receipt.blocked_at_ms) return false;
+    (receipt.kind == "postgame" ? record.postgameAcknowledged : record.champSelectAcknowledged) = true;
+    record.suppressed |= receipt.suppress;
+    return save_notice(settings, record);
 }
 
 }

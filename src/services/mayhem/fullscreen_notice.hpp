@@ -1,10 +1,31 @@
 #pragma once
+#include <cstdint>
+#include <string_view>
 #include "services/bridge/service_context.hpp"
 #include "services/lcu/gameflow.hpp"
+#include "services/mayhem/game_window_mode.hpp"
 
+// That the game's fullscreen mode hides it from the program is told once a match, until the player has read it or wants
+// to hear no more of it.
 namespace tarnivel::mayhem {
 
-// That the game's fullscreen mode hides it from the program is told once a match; the next match may tell it again.
+// The next match may tell it again.
 void release_fullscreen_notice(const bridge::ServiceContext& context, const lcu::PhaseReport& report);
+
+// When the screen was hidden, and which notice to show now: "postgame", "champ_select" or null.
+struct NoticeMoment {
+    std::string_view phase;  // as the client names it
+    bool in_game = false;
+    std::optional<GameWindowMode> window_mode;
+};
+Json fullscreen_notice_status(const settings::Settings& settings, const NoticeMoment& moment);
+
+// The player has read the notice about that moment. False when it is out of date or can't be stored.
+struct NoticeReceipt {
+    std::string_view kind;
+    std::uint64_t blocked_at_ms = 0;
+    bool suppress = false;  // and wants no more of them
+};
+bool acknowledge_fullscreen_notice(settings::Settings& settings, const NoticeReceipt& receipt);
 
 }

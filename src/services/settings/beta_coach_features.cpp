@@ -4,7 +4,7 @@
 #include <atomic>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
-#include "services/settings/settings.hpp"
+#include "services/settings/debug_tools.hpp"
 
 namespace tarnivel::settings {
 
@@ -90,9 +90,7 @@ std::optional<SettingsDocument> migrate_beta_coach_features(const SettingsDocume
 static std::atomic<bool> raw_capture = false;
 
 bool quest_debug_flags(const Settings& settings) {
-    const auto debugging = settings.read_setting_value("minimapDebugOverlay");
-    const Json* wanted = first_member(*debugging, {"questRawCaptureEnabled", "quest_raw_capture_enabled"});
-    raw_capture = debugging["debugModeEnabled"].as_bool() == true && wanted && wanted->as_bool() == true;
+    raw_capture = read_debug_tools(settings).raw_capture;
     return raw_capture;
 }
 

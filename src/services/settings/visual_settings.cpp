@@ -93,12 +93,22 @@ Result<Json> VisualSettings::apply_visual_settings_patch(Json patch, std::string
     return std::move(change.config);
 }
 
+static SettingValue stored_visuals(const Settings& settings) {
+    auto visuals = settings.read_setting_value("activeVisualConfig");
+    return visuals ? visuals : settings.read_setting_value("visuals");
+}
+
+bool mayhem_ocr_enabled(const Settings& settings) {
+    const auto visuals = stored_visuals(settings);
+    return !smooth_mode_enabled(settings) && visuals["mayhemOcrEnabled"].as_bool() != false &&
+           visuals["mayhemOcrUserOptIn"].as_bool() != false;
+}
+
 MayhemCaptureEngine resolve_mayhem_ocr_engine(const Settings& settings) {
     auto wanted = env("TARNIVEL_MAYHEM_OCR_ENGINE");
     if (!wanted) wanted = env("DOVRANE_MAYHEM_OCR_ENGINE");
     if (const auto engine = parse_mayhem_ocr_engine(wanted.value_or(""))) return *engine;
-    auto visuals = settings.read_setting_value("activeVisualConfig");
-    if (!visuals) visuals = settings.read_setting_value("visuals");
+    const auto visuals = stored_visuals(settings);
     return parse_mayhem_ocr_engine(visuals["mayhemOcrEngine"].as_text().value_or(""))
         .value_or(MayhemCaptureEngine::legacy);
 }

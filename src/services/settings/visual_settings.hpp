@@ -38,5 +38,6 @@ private:
 // Which way of capturing the screen the Mayhem recognition uses: the environment decides, else the settings.
 enum class MayhemCaptureEngine { legacy, region };
 MayhemCaptureEngine resolve_mayhem_ocr_engine(const Settings& settings);
+bool mayhem_ocr_enabled(const Settings& settings);  // unless the user has switched it off
 
 }

@@ -13,6 +13,7 @@ Json SidecarManager::match_context_active(std::uint64_t) const { return missing<
 Json SidecarManager::panel_sightings(const Json&, std::int64_t, std::uint64_t) const {
     return missing<"sidecar: sightings on the minimap", Json>();
 }
+Json SidecarManager::health_payload() const { return missing<"sidecar: its health", Json>(); }
 void SidecarManager::shut_down(const Scope&, std::string_view) { missing<"sidecar: stopping">(); }
 
 }

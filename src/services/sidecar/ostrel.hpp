@@ -27,6 +27,8 @@ public:
     // The enemies that it sees on the minimap at this moment, for that match; null when it sees none.
     Json panel_sightings(const Json& match_context, std::int64_t game_id, std::uint64_t now_ms) const;
 
+    Json health_payload() const;  // how well it sees, for those who look for faults
+
     // For the end of the program: marks it as stopping for this reason, and ends it.
     void shut_down(const Scope& scope, std::string_view reason);
 

@@ -138,6 +138,8 @@ TEST(EventDispatch, CapturesEventsForDevelopersOnly) {
     EXPECT_EQ(sent(resource::gameflow_session), Json());
     const Json on = Json::object({{"debugModeEnabled", true}, {"questRawCaptureEnabled", true}});
     ASSERT_TRUE(client.settings.commit_setting_value("minimapDebugOverlay", on));
+    EXPECT_EQ(sent("/lol-champ-select/v1/session/my-selection"), Json()) << "nobody who may have it is signed in";
+    client.sign_in_tester();
     EXPECT_EQ(sent("/lol-champ-select/v1/session/my-selection"), "/lol-champ-select/v1/session/my-selection");
     EXPECT_EQ(sent("/lol-chat/v1/me"), Json());
 }

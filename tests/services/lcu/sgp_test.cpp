@@ -1,6 +1,5 @@
 #include "services/lcu/sgp.hpp"
 #include <gmock/gmock.h>
-#include "services/settings/beta_coach_features.hpp"
 #include "support/client_link/running_link.hpp"
 
 namespace tarnivel::lcu {
@@ -115,7 +114,7 @@ TEST(Sgp, ShowsAnswersToDevelopersWhoAskForThem) {
     ASSERT_TRUE(fetch_sgp_ranked_stats(program.link, program.scope, access, "a-1"));
     program.settings.commit_setting_value("minimapDebugOverlay",
                                           Json::object({{"debugModeEnabled", true}, {"questRawCaptureEnabled", true}}));
-    ASSERT_TRUE(settings::quest_debug_flags(program.settings));
+    program.sign_in_tester();
     ASSERT_TRUE(fetch_sgp_ranked_stats(program.link, program.scope, access, "a-1"));
     const Json record = captured.pop(Scope().within(10s)).value();
     EXPECT_EQ(record["kind"], "ranked_stats");

@@ -75,6 +75,12 @@ Json LinkSurroundings::next(std::string_view type, const Json& content) {
     return next(type, [&](const Json& found) { return found == content; });
 }
 
+void LinkSurroundings::sign_in_tester() {
+    const Json session = Json::object(
+        {{"authorityVerified", true}, {"authoritySource", "server_users_me"}, {"debugToolsAllowed", true}});
+    settings.commit_setting_value("authSession", session).value();
+}
+
 int LinkSurroundings::count(std::string_view part) const {
     return static_cast<int>(
         std::ranges::count_if(told.lines(), [&](const std::string& line) { return line.contains(part); }));

@@ -39,6 +39,7 @@ struct LinkSurroundings {
     // after ten seconds of real time.
     Json next(std::string_view type, const std::function<bool(const Json&)>& test = {});
     Json next(std::string_view type, const Json& content);
+    void sign_in_tester();
     int count(std::string_view part) const;  // lines that contain it
     bool wait_until(const std::function<bool()>& test);
 

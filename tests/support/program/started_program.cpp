@@ -26,7 +26,7 @@ ChildProcess start(const fs::path& home, const fs::path& milestones, const Displ
                    StartedProgram::Options options) {
     if (getpid() != 1) throw std::logic_error("the whole program is started after enter_own_machine()");
     Program program{.path = std::move(options.executable), .arguments = std::move(options.arguments)};
-    if (program.path.empty()) program.path = TN_PROGRAM_FOR_TESTS;
+    if (program.path.empty()) program.path = StartedProgram::executable_for_tests();
     program.environment = {{"HOME", home},
                            {"APPDATA", home / "roaming"},
                            {"XDG_RUNTIME_DIR", home / "run"},
@@ -43,6 +43,8 @@ ChildProcess start(const fs::path& home, const fs::path& milestones, const Displ
 fs::path Profile::data_folder() const { return folder_.path() / "roaming" / app_identifier; }
 
 std::vector<Json> Profile::journal() const { return read_lines(folder_.path() / "journal"); }
+
+fs::path StartedProgram::executable_for_tests() { return TN_PROGRAM_FOR_TESTS; }
 
 StartedProgram::StartedProgram(Profile& profile, const Display& display, Options options)
     : milestones_(profile.folder_.path() / fmt::format("milestones-{}", ++profile.starts_)),

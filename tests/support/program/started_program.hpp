@@ -35,6 +35,7 @@ public:
         std::filesystem::path executable;  // empty: the program built for tests, whose pages can be read
     };
     StartedProgram(Profile& profile, const Display& display, Options options = {});
+    static std::filesystem::path executable_for_tests();
 
     Json wait_for(std::string_view milestone);  // its record; see services/diagnostics
     int wait_for_end();                         // the exit code
