@@ -8,9 +8,9 @@ namespace {
 
 // web/gallery shows each page and component in all its states. What is wrong with one is said by its own page: script
 // errors, and texts that don't fit. Pictures of all stay in the build folder, for people.
-class Gallery : public PageTest {
+class Gallery : public PageTest, public testing::WithParamInterface<std::tuple<const char*, int>> {
 protected:
-    Gallery() {
+    Gallery() : PageTest(2 * 1440, 2 * 900) {  // a picture shows no more of a page than the screen does
         longest_run = std::chrono::minutes(4);
         other_pages = [](const SchemeRequest& request, SchemeResponder responder) {
             std::string path = request.url.substr(request.url.find("localhost/") + 10);
@@ -34,14 +34,14 @@ protected:
         };
     }
 
-    // What is wrong, as a list of lines.
-    Json faults(const std::string& locale) {
+    // What is wrong, as a list of lines. At 100 percent all samples are drawn, else those that ask for it.
+    Json faults(const char* locale, int percent) {
         const std::string script = R"((async () => {
             const faults = [];
             while (!window.gallery) await new Promise((soon) => setTimeout(soon, 5));
-            for (const name of gallery.names) {
+            for (const name of percent === 100 ? gallery.names : gallery.namesAtEveryScale) {
                 for (const fault of await gallery.check(name, locale)) faults.push(`${name}: ${fault}`);
-                const file = `${name.replace(/[^a-z0-9]+/gi, "-")}.${locale}`;
+                const file = `${name.replace(/[^a-z0-9]+/gi, "-")}.${locale}${percent === 100 ? "" : `.${percent}`}`;
                 await tarnivel.invoke("keep_picture", { name: file }).catch((error) => faults.push(`${name}: ${error}`));
             }
             await tarnivel.invoke("finish", faults);
@@ -49,11 +49,13 @@ protected:
         return run([&] {
             open({.label = "main",
                   .page = "gallery/index.html?test",
-                  .size = {1440, 900},
+                  .size = {14.4 * percent, 9.0 * percent},
                   .decorated = false,
                   .on_event = [&](const WebWindow& window, WindowEvent& event) {
-                      if (event.kind == WindowEvent::Kind::load_finished)
-                          std::ignore = window.evaluate("locale = '" + locale + "';" + script);
+                      if (event.kind != WindowEvent::Kind::load_finished) return;
+                      window.set_zoom(percent / 100.0).value();
+                      std::ignore =
+                          window.evaluate(fmt::format("locale = '{}', percent = {};", locale, percent) + script);
                   }});
         });
     }
@@ -62,15 +64,19 @@ protected:
     inline static const fs::path pictures = root / "pictures";
 };
 
-TEST_F(Gallery, EverySampleIsWholeInChinese) {
-    const Json found = faults("zh-CN");
+TEST_P(Gallery, EverySampleIsWhole) {
+    const auto& [locale, percent] = GetParam();
+    const Json found = faults(locale, percent);
     EXPECT_EQ(found, Json::array({})) << found.to_text();
 }
 
-TEST_F(Gallery, EverySampleIsWholeInEnglish) {
-    const Json found = faults("en-US");
-    EXPECT_EQ(found, Json::array({})) << found.to_text();
-}
+INSTANTIATE_TEST_SUITE_P(In, Gallery,
+                         testing::Combine(testing::Values("zh-CN", "en-US"), testing::Values(100, 50, 200)),
+                         [](const auto& shown) {
+                             const bool is_chinese = std::get<0>(shown.param) == std::string_view("zh-CN");
+                             return fmt::format("{}At{}Percent", is_chinese ? "Chinese" : "English",
+                                                std::get<1>(shown.param));
+                         });
 
 }
 }

@@ -1,5 +1,5 @@
 import { cutTexts } from "./cut_texts";
-import { names } from "./samples";
+import { names, namesAtEveryScale } from "./samples";
 
 // Shows the samples one at a time, each in a page of its own. A test drives the same page through `gallery`.
 
@@ -20,6 +20,7 @@ const show = async (name: string, locale: string) => {
 
 const gallery = {
     names,
+    namesAtEveryScale,
     /** Draws a sample and tells what is wrong with it. */
     async check(name: string, locale: string) {
         document.body.className = "alone";

@@ -25,6 +25,8 @@ export type Sample = {
     after?: () => unknown;
     /** A script error that this sample is about. */
     error?: string;
+    /** Its pictures are also made at the smallest and the largest interface size. */
+    everyScale?: boolean;
 } & (
     { address: string } | { show: () => ComponentChildren }
 );
@@ -40,3 +42,5 @@ export const find = async <E extends Element>(selector: string) => {
         await new Promise((soon) => setTimeout(soon, 5));
     }
 };
+
+export const clickOn = (selector: string) => async () => (await find<HTMLElement>(selector)).click();

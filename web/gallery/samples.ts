@@ -10,3 +10,4 @@ export const samples = new Map<string, Sample>(
     }),
 );
 export const names = [...samples.keys()];
+export const namesAtEveryScale = names.filter((name) => samples.get(name)!.everyScale);

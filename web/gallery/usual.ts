@@ -11,6 +11,17 @@ export const usual: Answers = {
     window_get_display_scale: { userScalePercent: 100, actualScalePercent: 100, autoFitted: false },
     settings_get_launch_on_startup: false,
     settings_get_visuals: { coachVoiceEnabled: true, volume: 50 },
+    settings_get_debug_tools_state: { allowed: false },
+    settings_get_mayhem_ocr_status: { windowMode: null, exclusiveFullscreenNoticeKind: null },
+    settings_get_lcu_region_mode: { mode: "auto", pathOverride: "", pathValidation: { code: "empty" } },
+    settings_list_lcu_install_candidates: { candidates: [] },
+    settings_get_reminder_preferences: {
+        reminderDensity: "standard",
+        reminderLightEnabled: true,
+        laneRecallLightEnabled: true,
+        reminderMultiEnabled: true,
+    },
+    overlay_get_toggles: { bp: true },
     settings_get_beta_coach_features: Object.fromEntries(
         ["TOP", "JUNGLE", "MID", "ADC", "SUPPORT"].map((role) => [role, { liveBubbles: role !== "SUPPORT" }]),
     ),

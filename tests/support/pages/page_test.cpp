@@ -5,18 +5,18 @@
 namespace tarnivel::test {
 
 // One screen for the whole program: the toolkit can't leave the first one it saw.
-Display& PageTest::display() {
-    static Display display;
+Display& PageTest::display(int width, int height) {
+    static Display display(width, height);
     return display;
 }
 
-PageTest::PageTest() {
-    setenv("DISPLAY", display().name().c_str(), 1);
+PageTest::PageTest(int width, int height) {
+    setenv("DISPLAY", display(width, height).name().c_str(), 1);
     // Else a message bus would be started for this screen, and when that ends it ends the test too.
     setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
     setenv("GSETTINGS_BACKEND", "memory", 1);
     setenv("NO_AT_BRIDGE", "1", 1);
-    display().move_pointer(1279, 799);
+    display().move_pointer(width - 1, height - 1);
     ApplicationOptions options{.name = "Test", .identifier = "tarnivel-test"};
     options.pages = [this](SchemeRequest request, SchemeResponder responder) {
         std::string path = request.url.substr(request.url.find("localhost/") + 10);

@@ -9,7 +9,8 @@ namespace tarnivel::test {
 // An application whose pages are given as texts. A page ends the run by invoking "finish" with what it found out.
 class PageTest : public testing::Test {
 protected:
-    PageTest();
+    // The screen stays as large as the program's first test wants it.
+    explicit PageTest(int width = 1280, int height = 800);
 
     // Opens a window of the first page and runs until one calls finish(value).
     Json run(const std::string& script);
@@ -18,7 +19,7 @@ protected:
 
     WebWindow open(WindowOptions options);
     static std::string page(const std::string& script);
-    static Display& display();
+    static Display& display(int width = 1280, int height = 800);
     static void end_web_processes();  // of this test program, as a crash would
 
     std::map<std::string, std::string> pages;

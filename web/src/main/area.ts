@@ -30,6 +30,8 @@ export interface HomePart {
     column: "main" | "notes";
     /** Lower ones stand higher. */
     order: number;
+    /** Seldom has anything to show: the window doesn't turn to Home for it. */
+    rare?: boolean;
     part: ComponentType;
 }
 

@@ -5,7 +5,7 @@ import { Connection } from "./connection";
 
 const parts = areas.flatMap(({ home = [] }) => home).sort((a, b) => a.order - b.order);
 
-export const hasPartsFor = (moment: Moment) => parts.some((part) => part.in.includes(moment));
+export const hasPartsFor = (moment: Moment) => parts.some(({ rare, in: moments }) => !rare && moments.includes(moment));
 
 const Parts = ({ column, moment }: { column: HomePart["column"]; moment: Moment }) => (
     <>

@@ -1,6 +1,7 @@
 import { useLayoutEffect, useState } from "preact/hooks";
 import { useEvent } from "../shared/hooks";
 import { type Capsule, nameOf, timeLeft } from "./countdowns";
+import { Panel } from "./panel";
 
 export const Capsules = ({ locale }: { locale: string }) => {
     const [capsules, setCapsules] = useState<Capsule[]>([]);
@@ -18,12 +19,12 @@ export const Capsules = ({ locale }: { locale: string }) => {
 
     if (!running.length) return null;
     return (
-        <ul class="capsules" data-surface="coach-timers">
+        <Panel list id="coach-timers" class="capsules">
             {running.map((capsule) => (
                 <li key={capsule.id}>
                     {nameOf(capsule, locale)} <b>{timeLeft(capsule, now)}</b>
                 </li>
             ))}
-        </ul>
+        </Panel>
     );
 };

@@ -6,6 +6,7 @@ import { Capsules } from "./capsules";
 import type { Guidance, ReminderLight, ReminderSound, StatusBubble } from "./contract";
 import { useGuidance } from "./guidance";
 import { lightsAfter } from "./lights";
+import { Panel } from "./panel";
 import { playReminderSound } from "./reminder_sound";
 
 const useStatus = () => {
@@ -57,19 +58,19 @@ export const Overlay = ({ first }: { first: Locale }) => {
     return (
         <>
             {text && (
-                <p class="guidance" data-surface="live-guidance" role="status">
+                <Panel id="live-guidance" class="guidance" role="status">
                     {text}
-                </p>
+                </Panel>
             )}
             {(state || lights.length > 0) && (
-                <ul class="lights" data-surface="status-light">
+                <Panel list id="status-light" class="lights">
                     {state && <li data-tone={status?.tone}>{state}</li>}
                     {lights.map(({ sourceKey, color, label }) => (
                         <li key={sourceKey} data-tone={color}>
                             {label}
                         </li>
                     ))}
-                </ul>
+                </Panel>
             )}
             <Capsules locale={locale} />
         </>

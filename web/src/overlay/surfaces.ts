@@ -1,4 +1,5 @@
 import { native } from "../shared/native";
+import { panelVisuals, visuals } from "../shared/visuals";
 import { commonTo, type Panels } from "./panels";
 
 // The program must know where the panels are: it cuts the overlay to them where the desktop can't show it transparent,
@@ -9,6 +10,8 @@ const epoch = Date.now(); // what an earlier page has told counts no longer
 let sequence = 0;
 let visible: Panels = new Map();
 let taken = ""; // the last report that the program has
+
+const scaleOf = (panel: string) => (visuals.known.value ? panelVisuals(visuals.known.value, panel).scale : 1);
 
 const panelsNow = (): Panels =>
     new Map(
@@ -23,7 +26,7 @@ const report = async (panels: Panels) => {
     const viewport = [innerWidth, innerHeight];
     const now = JSON.stringify([[...panels], viewport]);
     const renewOnly = now === taken;
-    const surfaces = renewOnly ? [] : [...panels].map(([id, rect]) => ({ id, rect, scale: 1 }));
+    const surfaces = renewOnly ? [] : [...panels].map(([id, rect]) => ({ id, rect, scale: scaleOf(id) }));
     const payload = { session, epoch, sequence: ++sequence, viewport, surfaces, renewOnly };
     taken = now;
     const accepted = await native.invoke<boolean>("overlay_report_workspace_surfaces", { payload }).catch(() => false);
@@ -48,7 +51,12 @@ const follow = () => {
 /** From now on: with every change of the layout, and often enough that the program trusts the last report. */
 export const keepReporting = () => {
     new ResizeObserver(follow).observe(document.body);
-    new MutationObserver(follow).observe(document.body, { childList: true, subtree: true, characterData: true });
+    new MutationObserver(follow).observe(document.body, {
+        childList: true,
+        subtree: true,
+        characterData: true,
+        attributeFilter: ["style"], // a panel's scale
+    });
     setInterval(() => void report(visible), 1000);
     follow();
 };

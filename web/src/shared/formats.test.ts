@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { dayAndTime, gigabytes, matchTime, signed } from "./formats";
+import { dayAndTime, fileSize, gigabytes, matchTime, signed } from "./formats";
 import { speakIn } from "./texts";
 
 const now = new Date(2026, 2, 4, 10, 0).getTime(); // a Wednesday
@@ -22,5 +22,6 @@ test.each([
 test("numbers", () => {
     speakIn("en-US");
     expect([matchTime(425.9), matchTime(3690), gigabytes(340e6), gigabytes(12.4e9)]).toEqual(["7:05", "61:30", "0.3 GB", "12 GB"]);
+    expect([fileSize(0), fileSize(320e6), fileSize(999.6e6)]).toEqual(["0.0 MB", "320 MB", "1.0 GB"]);
     expect([signed(1320), signed(-45), signed(0.2), signed(-0.26, 1)]).toEqual(["+1,320", "−45", "0", "−0.3"]);
 });

@@ -62,8 +62,10 @@ export const signed = (value: number, digits = 0) => {
 /** `share` of 1. */
 export const percent = (share: number) => `${number(100 * share)}%`;
 
+const inUnit = (size: number, unit: string) => `${number(size, size < 9.95 ? 1 : 0)} ${unit}`;
+
 /** Sizes of files: 0.3 GB, 12 GB. */
-export const gigabytes = (bytes: number) => {
-    const size = bytes / 1e9;
-    return `${number(size, size < 9.95 ? 1 : 0)} GB`;
-};
+export const gigabytes = (bytes: number) => inUnit(bytes / 1e9, "GB");
+
+/** For what may be small: 0.4 MB, 320 MB, 1.2 GB. */
+export const fileSize = (bytes: number) => (bytes < 999.5e6 ? inUnit(bytes / 1e6, "MB") : gigabytes(bytes));

@@ -1,9 +1,27 @@
 import { source } from "./source";
 
+/** How the player wants a panel of the main overlay. */
+export interface PanelVisuals {
+    visible?: boolean;
+    scale?: number | null;
+    /** Where he has put it. */
+    x?: number | null;
+    y?: number | null;
+}
+
 /** Settings of what the player sees and hears during matches. Areas add the members that they need. */
 export interface Visuals {
     coachVoiceEnabled: boolean;
     volume: number;
+    coachBubbleFrequencyMode?: "quiet" | "standard" | "active";
+    overlaySurfaceVisuals?: Partial<Record<string, PanelVisuals>>;
 }
+
+export const panelScales = { smallest: 0.8, largest: 1.5 };
+
+export const panelVisuals = ({ overlaySurfaceVisuals }: Visuals, panel: string) => {
+    const { visible = true, scale } = overlaySurfaceVisuals?.[panel] ?? {};
+    return { visible, scale: Math.min(Math.max(scale ?? 1, panelScales.smallest), panelScales.largest) };
+};
 
 export const visuals = source<Visuals>({ ask: "settings_get_visuals", event: "tarn:update-visuals", brings: "value" });

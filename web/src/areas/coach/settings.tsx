@@ -1,5 +1,5 @@
 import { call } from "../../shared/call";
-import { Choices, Row, Slider, Switch, useSetting } from "../../shared/parts";
+import { Choice, Choices, Row, Slider, Switch, useSetting } from "../../shared/parts";
 import { source } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import { type Visuals, visuals } from "../../shared/visuals";
@@ -9,6 +9,7 @@ const Voice = () => {
     const t = useTexts(texts);
     const { value, failed, save } = useSetting(visuals);
     if (!value) return null;
+    const frequency = value.coachBubbleFrequencyMode ?? "standard";
     const change = (payload: Partial<Visuals>) =>
         save({ ...value, ...payload }, () => call("settings_update_visuals", { payload }), Object.keys(payload)[0]);
     return (
@@ -18,6 +19,14 @@ const Voice = () => {
             </Row>
             <Row label={t.volume} failed={failed === "volume"}>
                 <Slider value={value.volume} change={(volume) => change({ volume })} />
+            </Row>
+            <Row group label={t.frequency} note={t.frequencyNotes[frequency]} failed={failed === "coachBubbleFrequencyMode"}>
+                <Choice
+                    label={t.frequency}
+                    value={frequency}
+                    options={t.frequencies}
+                    change={(coachBubbleFrequencyMode) => change({ coachBubbleFrequencyMode })}
+                />
             </Row>
         </>
     );

@@ -1,8 +1,9 @@
 import { useState } from "preact/hooks";
 import { call } from "../../shared/call";
-import { Choice, Row, Stepper, Switch, useSetting } from "../../shared/parts";
+import { ActionRow, Choice, Row, Stepper, Switch, useSetting } from "../../shared/parts";
 import { source, useSource } from "../../shared/source";
 import { currentLocale, type Locale, useTexts } from "../../shared/texts";
+import type { Visuals } from "../../shared/visuals";
 import * as texts from "./texts";
 
 const Language = () => {
@@ -55,6 +56,20 @@ const Startup = () => {
     );
 };
 
+/** Panels that the player has hidden stay hidden: only their places and sizes are as at first again. */
+const putWindowsBack = async () => {
+    await call("overlay_reset_main_window_bounds");
+    const { overlaySurfaceVisuals = {} } = await call<Visuals>("settings_get_visuals");
+    const asAtFirst = Object.keys(overlaySurfaceVisuals).map((panel) => [panel, { x: null, y: null, scale: null }]);
+    await call("settings_update_visuals", { payload: { overlaySurfaceVisuals: Object.fromEntries(asAtFirst) } });
+};
+
+const Windows = () => {
+    const t = useTexts(texts);
+    const putBack = () => putWindowsBack().then(() => t.windowsAreBack);
+    return <ActionRow label={t.windows} note={t.windowsNote} action={{ text: t.putBack, do: putBack }} />;
+};
+
 const version = source<string>({ ask: "runtime_get_app_version", everyones: true });
 
 const Version = () => {
@@ -73,6 +88,7 @@ export default () => (
         <Language />
         <Scale />
         <Startup />
+        <Windows />
         <Version />
     </>
 );

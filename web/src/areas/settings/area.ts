@@ -2,4 +2,7 @@ import type { Area } from "../../main/area";
 
 const page = () => import("./page");
 
-export default { pages: { "/settings": page, "/settings/:group": page } } satisfies Area;
+export default {
+    pages: { "/settings": page, "/settings/:group": page },
+    settings: { testers: () => import("./testers") },
+} satisfies Area;

@@ -5,11 +5,18 @@ import { type PageProps, type SettingsGroup, settingsGroups } from "../../main/a
 import { areas } from "../../main/areas";
 import { Guard, Link, Page, State } from "../../shared/parts";
 import { GroupContext, SearchContext } from "../../shared/parts/controls";
+import { useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
+import { debugTools } from "./debug_tools";
 import * as texts from "./texts";
 
 const filesOf = (group: SettingsGroup) => areas.flatMap(({ settings }) => settings?.[group] ?? []);
-const groups = settingsGroups.filter((group) => filesOf(group).length > 0);
+const groupsWithRows = settingsGroups.filter((group) => filesOf(group).length > 0);
+
+const useGroups = () => {
+    const { value: isTester = false } = useSource(debugTools, ({ allowed }) => allowed);
+    return groupsWithRows.filter((group) => group !== "testers" || isTester);
+};
 
 type Rows = Partial<Record<SettingsGroup, ComponentType[]>>;
 
@@ -48,10 +55,12 @@ export default ({ group }: PageProps) => {
     const t = useTexts(texts);
     const [search, setSearch] = useState("");
     const field = useRef<HTMLInputElement>(null);
+    const groups = useGroups();
     const open = groups.find((known) => known === group) ?? groups[0]!;
     const searched = search.trim().toLowerCase();
     const shown = searched ? groups : [open];
     const { rows, failed, load } = useRows(shown);
+    const isLoading = shown.some((each) => !rows[each]);
 
     useLayoutEffect(() => {
         const press = (event: KeyboardEvent) => {
@@ -92,7 +101,8 @@ export default ({ group }: PageProps) => {
                 <SearchContext.Provider value={searched}>
                     {shown.map((each) => rows[each] && <Group key={each} name={t.groups[each]} rows={rows[each]} titled={searched !== ""} />)}
                 </SearchContext.Provider>
-                {searched && <State kind="empty" text={t.nothingFound(search.trim())} />}
+                {isLoading && !failed && <State kind="loading" />}
+                {searched && !isLoading && <State kind="empty" text={t.nothingFound(search.trim())} />}
                 {failed && <State kind="failed" action={{ text: t.tryAgain, do: load }} />}
             </div>
         </Page>

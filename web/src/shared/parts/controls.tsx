@@ -1,7 +1,10 @@
 import type { ComponentChildren } from "preact";
 import { createContext } from "preact";
-import { useContext } from "preact/hooks";
+import { useContext, useState } from "preact/hooks";
+import type { Failure } from "../call";
+import { wordsFor } from "../errors";
 import { inOtherLanguage, useTexts } from "../texts";
+import { type Action, Button } from "./button";
 import * as texts from "./texts";
 
 /** What the player searches the settings for, in small letters; empty while he doesn't. */
@@ -15,35 +18,103 @@ const matches = (search: string, ...said: (string | undefined)[]) =>
 /**
  * A setting. While the player searches, it shows only if its label, its note or its group has the word, in either
  * language. A click on the label is one on the control; a control of several buttons (`group`) is no part of its label.
+ * `failed` can say why the setting wasn't saved. A `tall` control stands below the label.
  */
-export const Row = (props: { label: string; note?: string; failed?: boolean; group?: boolean; children: ComponentChildren }) => {
+export const Row = (props: {
+    label: string;
+    note?: string;
+    failed?: boolean | string;
+    group?: boolean;
+    tall?: boolean;
+    children: ComponentChildren;
+}) => {
     const t = useTexts(texts);
     const search = useContext(SearchContext);
     const group = useContext(GroupContext);
     if (!matches(search, props.label, props.note, group)) return null;
     const Tag = props.group ? "div" : "label";
     return (
-        <Tag class="row">
+        <Tag class={props.tall ? "row tall" : "row"}>
             <span>
                 {props.label}
-                {props.failed ? <small class="failed">{t.notSaved}</small> : props.note && <small>{props.note}</small>}
+                {props.failed ? (
+                    <small class="failed">{props.failed === true ? t.notSaved : props.failed}</small>
+                ) : (
+                    props.note && <small>{props.note}</small>
+                )}
             </span>
             {props.children}
         </Tag>
     );
 };
 
-export const Switch = (props: { on: boolean; change: (on: boolean) => void }) => (
-    <input type="checkbox" role="switch" class="switch" checked={props.on} onChange={(event) => props.change(event.currentTarget.checked)} />
+/**
+ * Something that the player does once. `do` gives the sentence that says what has come of it, or nothing if he changed
+ * his mind; `errors` are the row's own sentences for codes.
+ */
+export const ActionRow = (props: {
+    label: string;
+    note?: string;
+    action: { text: string; do: () => Promise<string | undefined> };
+    errors?: Partial<Record<string, string>>;
+}) => {
+    const [busy, setBusy] = useState(false);
+    const [outcome, setOutcome] = useState<string | Failure>();
+    const begin = () => {
+        setBusy(true);
+        props.action
+            .do()
+            .then((done) => done && setOutcome(done), setOutcome)
+            .finally(() => setBusy(false));
+    };
+    const failed = typeof outcome === "object" && wordsFor(outcome, props.errors);
+    return (
+        <Row group label={props.label} note={typeof outcome === "string" ? outcome : props.note} failed={failed}>
+            <Button disabled={busy} do={begin}>
+                {props.action.text}
+            </Button>
+        </Row>
+    );
+};
+
+/** `label` is for one that isn't alone in its row. */
+export const Switch = (props: { on: boolean; label?: string; change: (on: boolean) => void }) => (
+    <input
+        type="checkbox"
+        role="switch"
+        class="switch"
+        aria-label={props.label}
+        checked={props.on}
+        onChange={(event) => props.change(event.currentTarget.checked)}
+    />
 );
 
-export const Choice = <T extends string>(props: { label: string; value: T; options: Record<T, string>; change: (value: T) => void }) => (
+export const Choice = <T extends string>(props: { label: string; value?: T; options: Record<T, string>; change: (value: T) => void }) => (
     <div class="choice" role="radiogroup" aria-label={props.label}>
         {(Object.entries(props.options) as [T, string][]).map(([value, text]) => (
             <button type="button" role="radio" aria-checked={value === props.value} onClick={() => props.change(value)}>
                 {text}
             </button>
         ))}
+    </div>
+);
+
+/** One of several that need a line each, with a note on each. Below them, what adds another one. */
+export const LongChoice = (props: {
+    label: string;
+    value: string;
+    options: readonly { value: string; text: string; note?: string }[];
+    change: (value: string) => void;
+    other?: Action;
+}) => (
+    <div class="long-choice" role="radiogroup" aria-label={props.label}>
+        {props.options.map(({ value, text, note }) => (
+            <button key={value} type="button" role="radio" aria-checked={value === props.value} onClick={() => props.change(value)}>
+                <span>{text}</span>
+                {note && <small>{note}</small>}
+            </button>
+        ))}
+        {props.other && <Button do={props.other.do}>{props.other.text}</Button>}
     </div>
 );
 

@@ -1,6 +1,6 @@
 export { type Action, Button } from "./button";
 export { type Bar, Bars, Form, type Line, TimeChart } from "./charts";
-export { Choice, Choices, Row, Slider, Stepper, Switch } from "./controls";
+export { ActionRow, Choice, Choices, LongChoice, Row, Slider, Stepper, Switch } from "./controls";
 export { LinkToShare } from "./link_to_share";
 export { type Column, List, Table } from "./list";
 export { ask, Notice } from "./notice";

@@ -3,14 +3,25 @@ import { useTexts } from "../texts";
 import { type Action, Button } from "./button";
 import * as texts from "./texts";
 
-/** One line that the player should know of now. */
-export const Notice = (props: { tone: "info" | "warning" | "bad"; text: string; action?: Action; dismiss?: () => unknown }) => {
+/** One line that the player should know of now. `never` is for one that he may not want to see again. */
+export const Notice = (props: {
+    tone: "info" | "warning" | "bad";
+    text: string;
+    action?: Action;
+    dismiss?: () => unknown;
+    never?: () => unknown;
+}) => {
     const t = useTexts(texts);
     return (
         <aside class={`notice ${props.tone}`} role="status">
             <p>{props.text}</p>
             {props.action && <Button do={props.action.do}>{props.action.text}</Button>}
             {props.dismiss && <Button do={props.dismiss}>{t.dismiss}</Button>}
+            {props.never && (
+                <button type="button" class="quiet" onClick={() => void props.never!()}>
+                    {t.never}
+                </button>
+            )}
         </aside>
     );
 };

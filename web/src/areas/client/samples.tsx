@@ -1,0 +1,44 @@
+import { clickOn, find, refused, type Samples } from "../../../gallery/sample";
+
+const riot = "C:\\Riot Games\\League of Legends";
+const wegame = "D:\\WeGameApps\\英雄联盟\\LeagueClient";
+const two = {
+    candidates: [
+        { path: riot, selected: false, isRunning: true, recommended: true },
+        { path: wegame, selected: false, isRunning: false, recommended: false },
+    ],
+};
+const rows = () => find(".row");
+const chosen = (pathOverride: string, code = "ok") => ({ mode: "auto", pathOverride, pathValidation: { code } });
+const blocked = { windowMode: "fullscreen", exclusiveFullscreenNoticeKind: "postgame", exclusiveFullscreenCaptureBlockedAtMs: 1 };
+
+export default {
+    "nothing found": { address: "/settings/client", after: rows },
+    "several clients": {
+        address: "/settings/client",
+        everyScale: true,
+        after: rows,
+        answers: {
+            settings_list_lcu_install_candidates: two,
+            settings_get_lcu_region_mode: chosen(wegame),
+            settings_get_mayhem_ocr_status: { windowMode: "borderless" },
+        },
+    },
+    "a folder that is gone": {
+        address: "/settings/client",
+        after: rows,
+        answers: {
+            settings_list_lcu_install_candidates: two,
+            settings_get_lcu_region_mode: chosen("E:\\Old games\\League", "path-not-found"),
+        },
+    },
+    "the window's mode during a match": {
+        address: "/settings/client",
+        answers: {
+            settings_get_mayhem_ocr_status: { windowMode: "windowed" },
+            settings_set_game_window_mode: refused("game_in_progress"),
+        },
+        after: clickOn('[aria-label="Game window"] button, [aria-label="游戏窗口"] button'),
+    },
+    "a match that the coach couldn't see": { address: "/", answers: { settings_get_mayhem_ocr_status: blocked } },
+} satisfies Samples;

@@ -1,0 +1,70 @@
+import { call } from "../../shared/call";
+import { Row, Stepper, Switch, useSetting } from "../../shared/parts";
+import { source } from "../../shared/source";
+import { useTexts } from "../../shared/texts";
+import { panelScales, panelVisuals, type PanelVisuals, visuals } from "../../shared/visuals";
+import * as texts from "./texts";
+
+type Toggles = Record<"bp", boolean>;
+
+const toggles = source<Toggles>({
+    ask: "overlay_get_toggles",
+    event: "tarn:overlay-toggles-updated",
+    brings: "value",
+    everyones: true,
+});
+
+const MainOverlay = () => {
+    const t = useTexts(texts);
+    const { value, failed, save } = useSetting(toggles);
+    if (!value) return null;
+    const change = (enabled: boolean) => save({ ...value, bp: enabled }, () => call("overlay_set_toggle", { id: "bp", enabled }));
+    return (
+        <Row label={t.overlay} note={t.overlayNote} failed={failed !== undefined}>
+            <Switch on={value.bp} change={change} />
+        </Row>
+    );
+};
+
+const inPercent = (scale: number) => Math.round(100 * scale);
+
+/** The panels that the overlay's page draws; each has its texts under its name. */
+const Panels = () => {
+    const t = useTexts(texts);
+    const { value, failed, save } = useSetting(visuals);
+    if (!value) return null;
+    const change = (panel: string, wanted: PanelVisuals) => {
+        const before = value.overlaySurfaceVisuals;
+        const overlaySurfaceVisuals = { ...before, [panel]: { ...before?.[panel], ...wanted } };
+        const payload = { overlaySurfaceVisuals: { [panel]: wanted } };
+        void save({ ...value, overlaySurfaceVisuals }, () => call("settings_update_visuals", { payload }), panel);
+    };
+    return (
+        <>
+            {Object.entries(t.panels).map(([panel, { name, note }]) => {
+                const { visible, scale } = panelVisuals(value, panel);
+                return (
+                    <Row group label={name} note={note} failed={failed === panel}>
+                        {visible && (
+                            <Stepper
+                                value={inPercent(scale)}
+                                step={10}
+                                from={inPercent(panelScales.smallest)}
+                                to={inPercent(panelScales.largest)}
+                                change={(percent) => change(panel, { scale: percent / 100 })}
+                            />
+                        )}
+                        <Switch label={name} on={visible} change={(shown) => change(panel, { visible: shown })} />
+                    </Row>
+                );
+            })}
+        </>
+    );
+};
+
+export default () => (
+    <>
+        <MainOverlay />
+        <Panels />
+    </>
+);

@@ -1,0 +1,18 @@
+export const zh = {
+    overlay: "对局中的悬浮窗",
+    overlayNote: "关闭后，游戏画面上什么都不显示",
+    panels: {
+        "live-guidance": { name: "教练的话", note: "画面上方的大字" },
+        "status-light": { name: "状态灯", note: "左侧：现在能不能打、该不该回城" },
+        "coach-timers": { name: "倒计时", note: "右侧：你的提醒还有多久" },
+    },
+};
+export const en: typeof zh = {
+    overlay: "Overlay during matches",
+    overlayNote: "Switched off, nothing is shown over the game",
+    panels: {
+        "live-guidance": { name: "What the coach says", note: "Large text at the top" },
+        "status-light": { name: "Status lights", note: "On the left: whether to fight, whether to recall" },
+        "coach-timers": { name: "Countdowns", note: "On the right: how long until your reminders" },
+    },
+};

@@ -1,0 +1,51 @@
+import { call } from "../../shared/call";
+import { Choice, Row, Switch, useSetting } from "../../shared/parts";
+import { source } from "../../shared/source";
+import { useTexts } from "../../shared/texts";
+import * as texts from "./texts";
+
+interface Preferences {
+    reminderDensity: "quiet" | "standard" | "detailed";
+    reminderLightEnabled: boolean;
+    laneRecallLightEnabled: boolean;
+    /** Reminders that say something else in each situation. */
+    reminderMultiEnabled: boolean;
+}
+
+const preferences = source<Preferences>({
+    ask: "settings_get_reminder_preferences",
+    event: "tarn:reminder-preferences-updated",
+    brings: "value",
+    everyones: true,
+});
+
+export default () => {
+    const t = useTexts(texts);
+    const { value, failed, save } = useSetting(preferences);
+    if (!value) return null;
+    const change = (payload: Partial<Preferences>) =>
+        save({ ...value, ...payload }, () => call("settings_update_reminder_preferences", { payload }), Object.keys(payload)[0]);
+    return (
+        <>
+            <Row group label={t.density} note={t.densityNotes[value.reminderDensity]} failed={failed === "reminderDensity"}>
+                <Choice
+                    label={t.density}
+                    value={value.reminderDensity}
+                    options={t.densities}
+                    change={(reminderDensity) => change({ reminderDensity })}
+                />
+            </Row>
+            <Row label={t.branches} note={t.branchesNote} failed={failed === "reminderMultiEnabled"}>
+                <Switch on={value.reminderMultiEnabled} change={(reminderMultiEnabled) => change({ reminderMultiEnabled })} />
+            </Row>
+            <Row label={t.lights} note={t.lightsNote} failed={failed === "reminderLightEnabled"}>
+                <Switch on={value.reminderLightEnabled} change={(reminderLightEnabled) => change({ reminderLightEnabled })} />
+            </Row>
+            {value.reminderLightEnabled && (
+                <Row label={t.recall} note={t.recallNote} failed={failed === "laneRecallLightEnabled"}>
+                    <Switch on={value.laneRecallLightEnabled} change={(laneRecallLightEnabled) => change({ laneRecallLightEnabled })} />
+                </Row>
+            )}
+        </>
+    );
+};
