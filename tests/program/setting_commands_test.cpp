@@ -109,7 +109,11 @@ TEST_F(SettingCommands, ClearingCachesKeepsMatchesThatNothingHasTakenOver) {
     }
     StartedProgram program = start();
     program.wait_for("main_ready");
-    while (fs::exists(data / "match_history.json")) invoke(program, "settings_clear_local_app_cache");
+    const Scope scope = Scope().within(60s);
+    while (fs::exists(data / "match_history.json")) {
+        ASSERT_TRUE(scope.sleep(5ms)) << "it is taken over, and stays";
+        invoke(program, "settings_clear_local_app_cache");
+    }
 }
 
 }

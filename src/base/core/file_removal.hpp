@@ -12,6 +12,7 @@ struct RemovedFiles {
 
 // What can't be deleted stays and isn't counted.
 RemovedFiles remove_regular_file(const std::filesystem::path& path);
-RemovedFiles remove_files_below(const std::filesystem::path& folder);  // in all its folders
+// In all its folders. It may itself be a link, to where the user has more space.
+RemovedFiles remove_files_below(const std::filesystem::path& folder);
 
 }
