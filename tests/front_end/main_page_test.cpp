@@ -56,7 +56,7 @@ TEST_F(MainPage, ChangesItsLanguageWhenTheProgramHas) {
 }
 
 TEST_F(MainPage, ShowsTheSettingsThatThereAreAndPutsBackWhatWasNotSaved) {
-    answer("settings_get_launch_on_startup", Json());  // not an installed copy
+    answer("settings_get_launch_on_startup", Json());  // not known
     answer("settings_get_visuals", Json::object({{"coachVoiceEnabled", true}, {"volume", 50}}));
     commands["settings_update_visuals"] = [](Invocation invocation) {
         EXPECT_EQ(invocation.arguments().to_text(), R"({"payload":{"coachVoiceEnabled":false}})");

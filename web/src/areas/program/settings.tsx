@@ -48,7 +48,7 @@ const launchOnStartup = source<boolean | null>({ ask: "settings_get_launch_on_st
 const Startup = () => {
     const t = useTexts(texts);
     const { value, failed, save } = useSetting(launchOnStartup);
-    if (typeof value !== "boolean") return null; // only an installed copy can be started with the system
+    if (typeof value !== "boolean") return null; // not known
     return (
         <Row label={t.startup} failed={failed !== undefined}>
             <Switch on={value} change={(enabled) => save(enabled, () => call("settings_set_launch_on_startup", { enabled }))} />
