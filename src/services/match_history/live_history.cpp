@@ -34,6 +34,16 @@ struct LiveRows {
     std::string source;
 };
 
+// The client may have changed its player between two answers, before it says so.
+bool is_somebody_elses(const Json& match, std::string_view puuid) {
+    const auto names = [](const Json& id) { return !json_trimmed_string(id).empty(); };
+    const bool names_players =
+        std::ranges::any_of(match["participants"].items(), [&](const Json& each) { return names(each["puuid"]); }) ||
+        std::ranges::any_of(match["participantIdentities"].items(),
+                            [&](const Json& each) { return names(each["player"]["puuid"]); });
+    return names_players && !find_match_participant(match, puuid);
+}
+
 Json::Items rows_from_sgp(lcu::ClientLink& link, const Scope& scope, const BoundAccount& account,
                           const QueueIds& extra_queues, std::size_t wanted) {
     if (lcu::sgp_circuit_open(link)) {
@@ -66,6 +76,7 @@ LiveRows choose_rows(lcu::ClientLink& link, const Scope& scope, const BoundAccou
     if (has_extra_queue_game(live.rows, extra_queues) && !live.source.contains("current-mode"))
         live.source += "+current-mode";
 
+    std::erase_if(live.rows, [&](const Json& row) { return is_somebody_elses(row, account.puuid); });
     dedup_by_game_id(live.rows);
     std::ranges::stable_sort(live.rows, newest_match_first);
     if (live.rows.size() > wanted) {
@@ -106,14 +117,13 @@ Json additions(const Json& before, const Json& after) {
 
 // Full details are needed: in a row that names the player alone there is no opponent to compare him with.
 Json with_timeline(lcu::ClientLink& link, const Scope& scope, std::string_view puuid, const Json& match) {
+    const Scope limited = scope.within(longest_timeline);
     const std::int64_t game_id = listed_game_id(match);
     auto detail = lookup_match_detail_cache(game_id, puuid);
     if (!detail)
-        if (auto fetched = fetch_match_detail(link, scope, game_id); fetched && !names_one_player(fetched->detail))
+        if (auto fetched = fetch_match_detail(link, limited, game_id); fetched && !names_one_player(fetched->detail))
             detail = {std::move(fetched->detail), std::move(fetched->source)};
-    if (!detail) return match;
-    const Scope limited = scope.within(longest_timeline);
-    Json completed = fetch_timeline_with_sgp_refresh(link, limited, match, detail->document, puuid);
+    Json completed = detail ? fetch_timeline_with_sgp_refresh(link, limited, match, detail->document, puuid) : match;
     if (limited.check()) return completed;
     if (scope.check()) log::warn(target, "get-local-matches: timeline enrichment item timed out");
     return match;

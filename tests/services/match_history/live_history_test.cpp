@@ -72,6 +72,12 @@ TEST(LiveHistory, PrefersTheServiceUnlessItHasHoles) {
              player.client_has({client_match(9, "p-1", 2400), client_match(5)});
          },
          "sgp+lcu-current-mode 9 5"},
+        {"the client already plays for somebody else",
+         [](Player& player) {
+             player.use_token({});
+             player.client_has({client_match(6, "p-2")});
+         },
+         "nothing"},
         {"no credentials", [](Player& player) { player.use_token({}); }, "lcu 3"},
     };
     for (const Case& c : cases) {
