@@ -92,11 +92,16 @@ Result<Json> LocalMatches::connected_page(const Scope& scope, const bridge::LcuC
 
 // Nothing is stored yet: a quick look at what the client has, while the whole list is being fetched.
 Result<Json> LocalMatches::first_page(const Scope& scope, const BoundAccount& account, HistoryPage page) {
-    auto live = collect_live_history(link_, scope, account, light_read);
+    const auto live =
+        TRY(first_looks_.get(scope, account.puuid, [&]() -> Result<std::shared_ptr<const LocalMatchHistory>> {
+            auto list = collect_live_history(link_, scope, account, light_read);
+            if (!list) return nullptr;
+            list->last_sync_time = link_.bridge.clock().unix_ms();
+            return std::make_shared<const LocalMatchHistory>(*std::move(list));
+        }));
     const bool refreshing = refresh_.maybe_start_background_history_refresh(account.puuid);
     if (live) {
         refresh_.tell_of_matches(account, live->matches);
-        live->last_sync_time = link_.bridge.clock().unix_ms();
         Json list = build_local_matches_page(*live, page);
         note_page(log::Level::info, "get-local-matches: live light refresh returned rows", page, list);
         return with_status(std::move(list), refreshing ? "light-page-background-refreshing" : "light-page", refreshing);

@@ -1,4 +1,5 @@
 #pragma once
+#include "services/lcu/inspector/shared_work.hpp"
 #include "services/match_history/history_read_gate.hpp"
 #include "services/match_history/history_refresh.hpp"
 #include "services/match_history/local_history.hpp"
@@ -37,6 +38,7 @@ private:
 
     lcu::ClientLink& link_;
     HistoryRefresh refresh_;
+    lcu::SharedLoads<std::shared_ptr<const LocalMatchHistory>> first_looks_;  // by puuid
     HistoryReadGate<OfflineKey, Json> offline_reads_;
     HistoryReadGate<ConnectedKey, StoredPage> connected_reads_;
 };

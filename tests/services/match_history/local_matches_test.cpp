@@ -50,6 +50,24 @@ TEST(LocalMatches, AreShownAtOnceAndRenewedOnceAMinute) {
     player.next_update();
 }
 
+TEST(LocalMatches, PagesThatOpenTogetherShareTheFirstLook) {
+    Player player;
+    player.client_has(3);
+    const std::string detail = player.address(lcu::resource::game_detail(3));
+    player.http.hold(detail);
+    std::vector<std::string> told(2);
+    std::vector<Task> pages;
+    for (std::string& each : told)
+        pages.push_back(player.tasks.start("page", [&](const Scope&) { each = player.page(); }));
+    ASSERT_TRUE(player.http.wait_for(detail));
+    ASSERT_TRUE(player.clock.wait_for_sleepers(2));
+    player.http.answer(detail, test::client_match(3));
+    for (const Task& page : pages) page.join();
+    EXPECT_THAT(told, testing::Each("light-page-background-refreshing 1"));
+    player.next_update();
+    EXPECT_EQ(player.http.times_seen(detail), 1);
+}
+
 TEST(LocalMatches, ARefreshThatFailsSaysSo) {
     Player player;
     EXPECT_EQ(player.page(), "background-refreshing 0");
