@@ -45,14 +45,17 @@ LocalMatchHistory read_history(Json document, std::string_view default_source) {
     return history;
 }
 
+// One match without an id would keep all others from being stored.
 Json history_document(const LocalMatchHistory& history) {
+    Json::Items matches = history.matches;
+    std::erase_if(matches, [](const Json& match) { return match_store::json_record_game_id(match) < 1; });
     return Json::object({{"version", 1},
                          {"puuid", history.puuid},
                          {"lastSyncTime", history.last_sync_time},
                          {"source", history.source},
                          {"scannedMatches", history.scanned_matches},
                          {"duoPartners", history.duo_partners},
-                         {"matches", history.matches}});
+                         {"matches", std::move(matches)}});
 }
 
 // --- Files ---

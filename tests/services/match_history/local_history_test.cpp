@@ -54,12 +54,14 @@ TEST_F(LocalHistory, IsCutIntoPages) {
 TEST_F(LocalHistory, ComesBackWithItsPartners) {
     LocalMatchHistory history = history_of(2);
     history.duo_partners = parsed(R"([{"id":"friend"}])");
+    history.matches.push_back(parsed(R"({"queueId":420})"));
     const std::uint64_t before = history_revision();
     ASSERT_TRUE(persist_local_history(history));
     EXPECT_GT(history_revision(), before);
     const LocalMatchHistory stored = load_stored_history(" p-1 ").value();
     EXPECT_EQ(stored.duo_partners, history.duo_partners);
     EXPECT_EQ(stored.last_sync_time, 5);
+    EXPECT_EQ(stored.matches.size(), 2U) << "without the one that has no id";
     EXPECT_FALSE(load_stored_history("p-2"));
     EXPECT_FALSE(load_stored_history(""));
 }
