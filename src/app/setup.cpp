@@ -9,7 +9,10 @@
 #include "commands/matches/match_data_commands.hpp"
 #include "commands/matches/player_inspector.hpp"
 #include "commands/overlay/main_bootstrap.hpp"
+#include "commands/overlay/main_overlay_bounds.hpp"
+#include "commands/overlay/mayhem_reports.hpp"
 #include "commands/overlay/overlay_state.hpp"
+#include "commands/overlay/picture_commands.hpp"
 #include "commands/overlay/pregame.hpp"
 #include "commands/overlay/relay_commands.hpp"
 #include "commands/overlay/surface_reports.hpp"
@@ -273,6 +276,9 @@ void Program::register_commands() {
     commands::add_relay_commands(commands_, context_, webview_events_);
     commands::add_overlay_state_commands(commands_, context_);
     commands::add_surface_report_commands(commands_, context_);
+    commands::add_main_overlay_bounds_commands(commands_, context_);
+    commands::add_mayhem_report_commands(commands_, context_);
+    commands::add_picture_commands(commands_, bridge_);
     commands::add_pregame_commands(commands_, context_, [this] { return windows_.restore_main_window_from_tray(); });
     commands::add_developer_commands(commands_);
     commands::add_renderer_report_commands(commands_);

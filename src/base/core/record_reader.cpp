@@ -78,6 +78,11 @@ std::vector<std::string> RecordReader::read_texts(std::string_view name, const J
     return found;
 }
 
+void RecordReader::refuse_others(std::initializer_list<std::string_view> known) {
+    for (const auto& [name, value] : record_.members())
+        if (!one_of(name, known)) refuse(name);
+}
+
 void RecordReader::refuse(std::string_view name) { keep(fmt::format("invalid value for field `{}`", name)); }
 
 void RecordReader::keep(std::string failure) {

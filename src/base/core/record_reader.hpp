@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <initializer_list>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -31,6 +32,9 @@ public:
     const Json* find(std::string_view name);
     std::optional<std::string> find_text(std::string_view name);   // or null
     std::vector<std::string> texts_if_any(std::string_view name);  // else none
+
+    // For records in which an unknown member means that the writer means something else by the rest.
+    void refuse_others(std::initializer_list<std::string_view> known);
 
     // For what the caller finds wrong with a member itself.
     void refuse(std::string_view name);

@@ -15,6 +15,9 @@ std::string_view live_answer_receipt(const LiveAnswerHistory& history, const Jso
 // The same for what answers in the Mayhem mode rest on besides
 bool mayhem_question_state(const CoachServices& services, const Json& decision);
 
+// Hands what the player chose among the augments to the question that waits for it. False when none does.
+bool publish_mayhem_answer(const CoachServices& services, const Json& reply);
+
 Json build_live_match_facts(const CoachLiveContext& context, std::uint64_t now_ms);
 
 }

@@ -1,5 +1,4 @@
 #include "commands/overlay/surface_reports.hpp"
-#include <algorithm>
 #include "base/core/record_reader.hpp"
 #include "services/overlays/windows/passive_surfaces.hpp"
 #include "services/overlays/windows/workspace_reports.hpp"
@@ -9,12 +8,6 @@ namespace tarnivel::commands {
 namespace {
 
 constexpr auto either_form = RecordReader::Form::object_or_array;
-
-// A page that says more than is understood here means something else by what it says.
-void refuse_others(RecordReader& read, const Json& record, std::initializer_list<std::string_view> known) {
-    for (const auto& [name, value] : record.members())
-        if (std::ranges::find(known, name) == known.end()) read.refuse(name);
-}
 
 template <std::size_t count>
 std::optional<std::array<double, count>> numbers_of(const Json& list) {
@@ -40,7 +33,7 @@ using PassiveSurface = overlays::PassiveSurfaceReport::Surface;
 
 Result<> read_surface(const Json& record, WorkspaceSurface& surface) {
     RecordReader read(record, either_form);
-    refuse_others(read, record, {"id", "rect", "scale"});
+    read.refuse_others({"id", "rect", "scale"});
     surface.id = read.text("id");
     surface.rect = read_numbers<4>(read, "rect");
     const auto scale = read.value("scale").as_f64();
@@ -70,7 +63,7 @@ std::vector<overlays::PassiveSurfaceReport::Rect> read_rects(RecordReader& read,
 
 Result<> read_surface(const Json& record, PassiveSurface& surface) {
     RecordReader read(record, either_form);
-    refuse_others(read, record, {"id", "rect", "drag", "workspace", "actions", "dragActions"});
+    read.refuse_others({"id", "rect", "drag", "workspace", "actions", "dragActions"});
     surface.id = read.text("id");
     surface.rect = read_numbers<4>(read, "rect");
     surface.drag = read_switch(read, "drag");
@@ -83,7 +76,7 @@ Result<> read_surface(const Json& record, PassiveSurface& surface) {
 template <class Report>
 Result<Report> read_report(const Json& record) {
     RecordReader read(record, either_form);
-    refuse_others(read, record, {"session", "epoch", "sequence", "viewport", "surfaces", "renewOnly"});
+    read.refuse_others({"session", "epoch", "sequence", "viewport", "surfaces", "renewOnly"});
     Report report{.session = read.text("session"),
                   .epoch = read.u64("epoch"),
                   .sequence = read.u64("sequence"),

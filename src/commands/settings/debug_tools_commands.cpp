@@ -1,6 +1,6 @@
 #include "commands/settings/debug_tools_commands.hpp"
 #include "base/core/json_fields.hpp"
-#include "services/overlays/windows/minimap_overlay.hpp"
+#include "services/overlays/windows/manual_overlays.hpp"
 #include "services/settings/auth_session.hpp"
 #include "services/settings/debug_tools.hpp"
 #include "services/settings/setting_readers.hpp"
@@ -41,7 +41,10 @@ Json refusal(const Settings& settings) {
 Json saved_state(const bridge::ServiceContext& context) {
     Json state = debug_tools_state(context.settings);
     // The switch is what counts: the window comes when there is one.
-    (void)overlays::show_minimap_overlay(context, state["minimapDebugOverlayEnabled"].as_bool() == true);
+    if (state["minimapDebugOverlayEnabled"].as_bool() == true)
+        (void)overlays::show_manual_overlay(context, overlays::minimap_overlay);
+    else
+        (void)overlays::hide_manual_overlay(context, overlays::minimap_overlay);
     state.set("success", true);
     return state;
 }

@@ -1,14 +1,20 @@
 #include "commands/settings/debug_tools_commands.hpp"
+#include "services/overlays/windows/window_factory.hpp"
 #include "support/commands/command_test.hpp"
 
 namespace tarnivel::commands {
 namespace {
 
 struct DebugToolsCommands : test::CommandTest {
-    DebugToolsCommands() { add_debug_tools_commands(registry, context); }
+    DebugToolsCommands() {
+        application.managed().lend(factory);
+        add_debug_tools_commands(registry, context);
+    }
     void sign_in(std::string_view session) {
         settings.commit_setting_value("authSession", parse_json(session).value()).value();
     }
+
+    overlays::WindowFactory factory{context, {.is_launcher_active = [] { return false; }}};
 };
 
 TEST_F(DebugToolsCommands, ChangeNothingForOthers) {

@@ -109,6 +109,13 @@ Json StartedProgram::wait_until(std::string_view window, std::string_view script
     give_up(script);
 }
 
+Json StartedProgram::invoke(std::string_view window, std::string_view command, const Json& arguments) {
+    evaluate(window, fmt::format("window.answer = null, tarnivel.invoke('{}', {}).then((value) => "
+                                 "window.answer = [value], (error) => window.answer = [`${{error}}`]), true",
+                                 command, arguments.to_text()));
+    return wait_until(window, "window.answer")[0];
+}
+
 std::string StartedProgram::picture(std::string_view window) {
     return from_base64(*ask(Json::object({{"window", window}, {"picture", true}})).as_text()).value();
 }

@@ -43,6 +43,8 @@ public:
     Json evaluate(std::string_view window, std::string_view script);
     // Once the script's value is no longer false, null or empty.
     Json wait_until(std::string_view window, std::string_view script);
+    // As the window's page calls a command. What fails is a text.
+    Json invoke(std::string_view window, std::string_view command, const Json& arguments = Json::object());
     std::string picture(std::string_view window);  // PNG
     void end_web_processes();                      // as crashes would
     // The same as evaluate; nothing while the window has no page that could answer.

@@ -1,4 +1,5 @@
 #include "services/overlays/assets/asset_protocol.hpp"
+#include <algorithm>
 #include "base/core/log.hpp"
 #include "base/core/missing.hpp"
 #include "base/core/text.hpp"
@@ -87,9 +88,11 @@ private:
 
     void cached(std::string path, SchemeResponder responder) {
         answer_later("cached picture", std::move(responder), [this, path = std::move(path)](const Scope&) {
-            const auto folder = sources_.data_folder();
-            if (!folder) return SchemeResponse::text(404, "app data dir unavailable");
-            return serve_file(*folder / "asset_cache", path);
+            const auto folders = sources_.data_folders();
+            if (folders.empty()) return SchemeResponse::text(404, "app data dir unavailable");
+            const auto holder = std::ranges::find_if(
+                folders, [&](const auto& folder) { return file_beneath(folder / "asset_cache", path).has_value(); });
+            return serve_file((holder == folders.end() ? folders.front() : *holder) / "asset_cache", path);
         });
     }
 
@@ -172,12 +175,14 @@ SchemeHandler serve_overlay_assets(AssetSources sources) {
     };
 }
 
+std::string overlay_asset_url(std::string_view path) { return fmt::format("http://tarn-overlay.localhost/{}", path); }
+
 std::string profile_icon_overlay_url(std::int64_t id) {
-    return fmt::format("http://tarn-overlay.localhost/lcu/lol-game-data/assets/v1/profile-icons/{}.jpg", id);
+    return overlay_asset_url(fmt::format("lcu/lol-game-data/assets/v1/profile-icons/{}.jpg", id));
 }
 
 std::string champion_icon_overlay_url(std::int64_t id) {
-    return fmt::format("http://tarn-overlay.localhost/lcu/lol-game-data/assets/v1/champion-icons/{}.png", id);
+    return overlay_asset_url(fmt::format("lcu/lol-game-data/assets/v1/champion-icons/{}.png", id));
 }
 
 }

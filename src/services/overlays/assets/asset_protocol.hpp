@@ -24,7 +24,8 @@ struct AssetSources {
 };
 SchemeHandler serve_overlay_assets(AssetSources sources);
 
-// Addresses, in the form in which records keep them
+// Addresses, in the form in which records keep them; `addressOf` of the pages' pictures.ts makes them loadable here.
+std::string overlay_asset_url(std::string_view path);
 std::string profile_icon_overlay_url(std::int64_t id);
 std::string champion_icon_overlay_url(std::int64_t id);
 

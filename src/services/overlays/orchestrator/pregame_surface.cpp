@@ -15,12 +15,11 @@ constexpr double margin = 8, least_width = 120, least_height = 80;
 }
 
 Json PregameSurface::LayoutState::to_json() const {
-    const auto& [x, y, width, height] = place.rect;
     return Json::object({{"view", pregame_view_names[static_cast<std::size_t>(layout.view)]},
                          {"docked", layout.mode == Layout::Mode::docked},
                          {"rail", place.is_rail},
                          {"scale", scale},
-                         {"bounds", Json::object({{"x", x}, {"y", y}, {"width", width}, {"height", height}})}});
+                         {"bounds", rect_json(place.rect)}});
 }
 
 void PregameSurface::layout_overlay_main_surfaces() {

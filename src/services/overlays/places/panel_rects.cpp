@@ -1,6 +1,7 @@
 #include "services/overlays/places/panel_rects.hpp"
 #include <algorithm>
 #include <cmath>
+#include "services/bridge/gameflow_phases.hpp"
 #include "services/overlays/content/game_gates.hpp"
 #include "services/overlays/content/labels.hpp"
 #include "services/overlays/content/surface_visuals.hpp"
@@ -93,14 +94,38 @@ std::optional<LogicalRect> clamp_main_overlay_ingame(const settings::Settings& s
     return at_whole_pixels(kept_inside(fitted, primary_monitor_workspace_rect(monitors)));
 }
 
+// Beside the League client
+static SizeBounds client_phase_size_bounds(const LogicalRect& area) {
+    return {.min_width = 430,
+            .min_height = 620,
+            .width = within(std::round(0.26 * area.width), 520, 680),
+            .height = within(std::round(0.68 * area.height), 720, 960)};
+}
+
 std::optional<LogicalRect> clamp_main_overlay_champselect(const Monitors& monitors, const LogicalRect& rect) {
     const LogicalRect area = primary_monitor_workspace_rect(monitors);
-    const double max_width = within(std::round(0.26 * area.width), 520, 680);
-    const double max_height = within(std::round(0.68 * area.height), 720, 960);
+    const auto [min_width, min_height, max_width, max_height] = client_phase_size_bounds(area);
     if (!is_finite(rect) || rect.width < 320 || rect.width > max_width || rect.height < 480 || rect.height > max_height)
         return {};
-    const LogicalRect fitted{rect.x, rect.y, within(rect.width, 430, max_width), within(rect.height, 620, max_height)};
+    const LogicalRect fitted{rect.x, rect.y, within(rect.width, min_width, max_width),
+                             within(rect.height, min_height, max_height)};
     return at_whole_pixels(kept_inside(fitted, area));
+}
+
+LogicalRect clamp_overlay_main_bounds(const Monitors& monitors, std::string_view phase, bool is_mayhem,
+                                      const LogicalRect& wanted) {
+    const LogicalRect area = primary_monitor_workspace_rect(monitors);
+    const SizeBounds bounds = bridge::is_game_running_phase(phase) ? main_overlay_size_bounds(monitors, is_mayhem)
+                                                                   : client_phase_size_bounds(area);
+    const auto fitted = [](double size, double least, double most, double room) {
+        return std::round(within(std::isfinite(size) ? size : least, least, std::min(most, room - 16)));
+    };
+    const LogicalRect usual = default_overlay_panel_rect(monitors, "overlay-main");
+    return at_whole_pixels(
+        kept_inside({std::isfinite(wanted.x) ? wanted.x : usual.x, std::isfinite(wanted.y) ? wanted.y : usual.y,
+                     fitted(wanted.width, bounds.min_width, bounds.width, area.width),
+                     fitted(wanted.height, bounds.min_height, bounds.height, area.height)},
+                    area));
 }
 
 bool remembered_rect_acceptable(const Monitors& monitors, std::string_view label, const LogicalRect& rect) {

@@ -24,6 +24,10 @@ std::optional<LogicalRect> clamp_main_overlay_ingame(const settings::Settings& s
                                                      const LogicalRect& rect, bool is_mayhem);
 std::optional<LogicalRect> clamp_main_overlay_champselect(const Monitors& monitors, const LogicalRect& rect);
 
+// The nearest place and size that the main overlay may be given in this phase. What isn't a number is as at first.
+LogicalRect clamp_overlay_main_bounds(const Monitors& monitors, std::string_view phase, bool is_mayhem,
+                                      const LogicalRect& wanted);
+
 // Whether a window may have this size again. The economy's own scale is taken into account.
 bool remembered_rect_acceptable(const Monitors& monitors, std::string_view label, const LogicalRect& rect);
 bool economy_rect_acceptable(const settings::Settings& settings, const Monitors& monitors, std::string_view label,

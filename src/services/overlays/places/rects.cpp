@@ -1,7 +1,12 @@
 #include "services/overlays/places/rects.hpp"
 #include <algorithm>
+#include "base/core/json.hpp"
 
 namespace tarnivel::overlays {
+
+Json rect_json(const LogicalRect& rect) {
+    return Json::object({{"x", rect.x}, {"y", rect.y}, {"width", rect.width}, {"height", rect.height}});
+}
 
 bool is_finite(const LogicalRect& rect) {
     return std::isfinite(rect.x) && std::isfinite(rect.y) && std::isfinite(rect.width) && std::isfinite(rect.height);

@@ -2,6 +2,10 @@
 #include <cmath>
 #include <optional>
 
+namespace tarnivel {
+class Json;
+}
+
 namespace tarnivel::overlays {
 
 // Places of overlays are computed in logical pixels, which don't depend on a monitor's scale: top left corner on the
@@ -17,6 +21,8 @@ bool rects_nearly_equal(const Rect& a, const Rect& b, double limit = 2) {
     const auto close = [limit](double one, double other) { return std::abs(one - other) < limit; };
     return close(a.x, b.x) && close(a.y, b.y) && close(a.width, b.width) && close(a.height, b.height);
 }
+
+Json rect_json(const LogicalRect& rect);  // {"x", "y", "width", "height"}
 
 bool is_finite(const LogicalRect& rect);
 

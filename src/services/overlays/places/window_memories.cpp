@@ -9,10 +9,6 @@ constexpr log::Target log_target{"tarnivel_app_lib::overlays::window_memories"};
 constexpr std::string_view setting = "windowMemories", viewport_key = "referenceViewport";
 constexpr auto between_writes = 500ms;
 
-Json rect_json(const LogicalRect& rect) {
-    return Json::object({{"x", rect.x}, {"y", rect.y}, {"width", rect.width}, {"height", rect.height}});
-}
-
 std::optional<LogicalRect> read_rect(const Json& value) {
     const auto x = value["x"].as_f64(), y = value["y"].as_f64();
     const auto width = value["width"].as_f64(), height = value["height"].as_f64();
@@ -28,7 +24,9 @@ std::optional<LogicalRect> read_viewport(const Json& memory) {
 }
 
 WindowMemoryStore::WindowMemoryStore(settings::Settings& settings, TaskPool& tasks)
-    : settings_(settings), task_(tasks.start("window memories", [this](Scope& scope) { run(scope); })) {}
+    : settings_(settings),
+      clock_(tasks.clock()),
+      task_(tasks.start("window memories", [this](Scope& scope) { run(scope); })) {}
 
 WindowMemoryStore::~WindowMemoryStore() {
     task_.request_stop();
@@ -60,20 +58,27 @@ std::optional<LogicalRect> WindowMemoryStore::reference_viewport(std::string_vie
     return read_viewport(stored[key]);
 }
 
-void WindowMemoryStore::remember_window_geometry(std::string_view key, const LogicalRect& rect) {
-    memories_.lock()->try_emplace(std::string(key)).first->second.pending = rect;
+bool WindowMemoryStore::remember_window_geometry(std::string_view key, const LogicalRect& rect) {
+    bool at_once = false;
+    {
+        const auto memories = memories_.lock();
+        Memory& memory = memories->try_emplace(std::string(key)).first->second;
+        memory.pending = rect;
+        at_once = memory.may_be_written <= clock_.now();
+    }
     changed_.raise();
+    return at_once;
 }
 
-void WindowMemoryStore::remember_window_geometry_with_viewport(std::string_view key, const LogicalRect& rect,
+bool WindowMemoryStore::remember_window_geometry_with_viewport(std::string_view key, const LogicalRect& rect,
                                                                const LogicalRect& viewport) {
     choose_viewport(key, viewport);
-    remember_window_geometry(key, rect);
+    return remember_window_geometry(key, rect);
 }
 
-void WindowMemoryStore::remember_window_geometry_without_viewport(std::string_view key, const LogicalRect& rect) {
+bool WindowMemoryStore::remember_window_geometry_without_viewport(std::string_view key, const LogicalRect& rect) {
     choose_viewport(key, {});
-    remember_window_geometry(key, rect);
+    return remember_window_geometry(key, rect);
 }
 
 void WindowMemoryStore::choose_viewport(std::string_view key, std::optional<LogicalRect> viewport) {

@@ -22,11 +22,11 @@ public:
     std::optional<LogicalRect> reference_viewport(std::string_view key) const;
 
     // A viewport is what the place was measured against: a game window or a monitor, which may be another one the next
-    // time. Without a word about it the key keeps the one that it has.
-    void remember_window_geometry(std::string_view key, const LogicalRect& rect);
-    void remember_window_geometry_with_viewport(std::string_view key, const LogicalRect& rect,
+    // time. Without a word about it the key keeps the one that it has. True when the place is written at once.
+    bool remember_window_geometry(std::string_view key, const LogicalRect& rect);
+    bool remember_window_geometry_with_viewport(std::string_view key, const LogicalRect& rect,
                                                 const LogicalRect& viewport);
-    void remember_window_geometry_without_viewport(std::string_view key, const LogicalRect& rect);
+    bool remember_window_geometry_without_viewport(std::string_view key, const LogicalRect& rect);
 
 private:
     struct Memory {
@@ -42,6 +42,7 @@ private:
     void choose_viewport(std::string_view key, std::optional<LogicalRect> viewport);
 
     settings::Settings& settings_;
+    Clock& clock_;
     Guarded<std::map<std::string, Memory, std::less<>>> memories_;
     Signal changed_;
     Task task_;

@@ -47,7 +47,7 @@ TEST_F(AssetPages, APictureOfTheClientRunsNoScriptAsAPage) {
         serve_overlay_assets({.tasks = tasks,
                               .built_in = [](std::string_view) { return SchemeResponse::text(404, "not found"); },
                               .data_folder = [&]() -> Result<std::filesystem::path> { return folder.path(); },
-                              .data_folders = [] { return std::vector<std::filesystem::path>(); },
+                              .data_folders = [&] { return std::vector{folder.path()}; },
                               .client =
                                   [] {
                                       return std::optional(bridge::LcuConnection{

@@ -63,6 +63,23 @@ TEST(PanelRects, FollowTheGameInAMatch) {
     EXPECT_EQ(rect(true), (LogicalRect{982, 200, 380, 440}));
 }
 
+TEST(PanelRects, KeepTheMainOverlayWithinWhatThePhaseAllows) {
+    Monitors narrow = full_hd;
+    narrow.front().bounds.width = 400;
+    const struct {
+        const char* phase;
+        bool is_mayhem;
+        LogicalRect wanted, expected;
+        Monitors monitors = full_hd;
+    } cases[] = {{"", false, {NAN, 5000, 9, 5000}, {1471, 312, 430, 720}},
+                 {"ChampSelect", true, {100.4, 0, 600, INFINITY}, {100, 8, 520, 620}},
+                 {"InProgress", false, {0, 0, 5000, 5000}, {8, 8, 720, 749}},
+                 {"Reconnect", true, {100, 100, 5000, 5000}, {100, 100, 460, 520}},
+                 {"", false, {50, 0, 500, 700}, {8, 8, 430, 700}, narrow}};
+    for (const auto& c : cases)
+        EXPECT_EQ(clamp_overlay_main_bounds(c.monitors, c.phase, c.is_mayhem, c.wanted), c.expected) << c.phase;
+}
+
 TEST(PanelRects, KeepWhatTheUserMadeOfTheMainOverlay) {
     const auto settings = settings_of(R"({"activeVisualConfig": {"overlaySurfaceVisuals":
         {"mayhem-build": {"scale": 1.2}, "economy-panel": {"scale": 1.5}}}})");

@@ -5,7 +5,7 @@ export { LinkToShare } from "./link_to_share";
 export { type Column, List, Table } from "./list";
 export { ask, Notice } from "./notice";
 export { Guard, Link, Page, Section } from "./page";
-export { Picture, type PictureOf } from "./picture";
+export { Picture } from "./picture";
 export { Light, Player, Result, type Tone } from "./player";
 export { useSetting } from "./setting";
 export { Await, Failed, State, type StateKind } from "./state";

@@ -1,14 +1,5 @@
 import { useLayoutEffect, useState } from "preact/hooks";
-
-export type PictureOf = "champion" | "item" | "rune" | "spell" | "player";
-type Finder = (of: PictureOf, id: string | number) => Promise<string | undefined>;
-
-let find: Finder = async () => undefined;
-
-/** Says where pictures come from: the address of one, or undefined if there is none. */
-export const findPicturesBy = (finder: Finder) => {
-    find = finder;
-};
+import { pictureAddress, type PictureOf } from "../pictures";
 
 /** Round for players, square for the rest. Its size is fixed from the start; the first letter stands in for it. */
 export const Picture = ({ of, id, name, size = 40 }: { of: PictureOf; id: string | number; name: string; size?: 24 | 28 | 32 | 40 | 64 }) => {
@@ -18,7 +9,7 @@ export const Picture = ({ of, id, name, size = 40 }: { of: PictureOf; id: string
         let wanted = true;
         setThere(false);
         setUrl(undefined);
-        find(of, id).then((found) => wanted && setUrl(found), () => {});
+        void pictureAddress(of, id).then((found) => wanted && setUrl(found));
         return () => void (wanted = false);
     }, [of, id]);
     const [letter = ""] = name.trim();

@@ -7,7 +7,6 @@ import {
     ask, Await, Bars, Button, Choice, Choices, Form, Light, LinkToShare, List, Notice, Picture, Player, Result, Row,
     Section, Slider, State, Stepper, Switch, Table, TimeChart, Video,
 } from "./index";
-import { findPicturesBy } from "./picture";
 
 // Texts of samples, in both languages
 const say = (zh: string, en: string) => (currentLocale() === "en-US" ? en : zh);
@@ -117,15 +116,17 @@ export default {
         ),
     },
     pictures: {
-        show: () => {
-            findPicturesBy(async (_, id) => (id === 2 ? "/missing.png" : new URL("../mark.svg", import.meta.url).href));
-            return (
-                <div class="sample-row">
-                    <Picture of="champion" id={1} name="Ahri" size={64} />
-                    <Picture of="champion" id={2} name="Ahri" size={64} />
-                </div>
-            );
+        answers: {
+            assets_resolve_champion_icon: ({ payload }: { payload: { championId: number } }) => ({
+                localUrl: payload.championId === 1001 ? new URL("../mark.svg", import.meta.url).href : "/missing.png",
+            }),
         },
+        show: () => (
+            <div class="sample-row">
+                <Picture of="champion" id={1001} name="Ahri" size={64} />
+                <Picture of="champion" id={1002} name="Ahri" size={64} />
+            </div>
+        ),
     },
     table: {
         show: () => (

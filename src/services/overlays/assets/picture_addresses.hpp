@@ -1,0 +1,19 @@
+#pragma once
+#include <string>
+#include <string_view>
+#include "base/core/json.hpp"
+#include "services/bridge/bridge_state.hpp"
+
+// Where pages find the pictures of champions and players: with the League client that runs here, else on public hosts.
+// Nothing is asked for; whether a picture is there shows when it is loaded.
+namespace tarnivel::overlays {
+
+// The champion is given by its id, or as an object that has its id, key or name.
+Json resolve_champion_display(const bridge::BridgeState& state, const Json& request);
+
+Json resolve_profile_icon(const Json& request);
+
+// The form under which champions' names are looked up: "Kai'Sa" is "kaisa".
+std::string champion_lookup_key(std::string_view name);
+
+}
