@@ -32,7 +32,7 @@ struct MainOverlayBounds : test::CommandTest {
 TEST_F(MainOverlayBounds, ThePageMovesItsWindowWithinLimits) {
     const double width = answer("get")["bounds"]["width"].as_f64().value();
     const Json moved = answer("update", R"({"payload":{"x":-5000,"y":20,"width":"9","height":1}})");
-    EXPECT_EQ(moved["bounds"], rect_json({8, 20, width, 620}));
+    EXPECT_EQ(moved["bounds"], overlays::rect_json({8, 20, width, 620}));
     EXPECT_EQ(moved["saved"], Json(true));
     EXPECT_EQ(application.window("overlay-main")->outer_position().value().y, 20);
     EXPECT_EQ(answer("get", "{}", "main").to_text(), R"({"error":"overlay_main_only","success":false})");
@@ -59,7 +59,8 @@ TEST_F(MainOverlayBounds, AResetForgetsAllPlacesOfTheUser) {
               (PregameLayout{PregameLayout::Mode::floating, PregameLayout::View::full}));
     const overlays::Monitors monitors = overlays::current_monitors();
     EXPECT_EQ(memories.cached_window_memory("overlay-main"),
-              clamp_overlay_main_bounds(monitors, "", false, default_overlay_panel_rect(monitors, "overlay-main")));
+              overlays::clamp_overlay_main_bounds(monitors, "", false,
+                                                  overlays::default_overlay_panel_rect(monitors, "overlay-main")));
     EXPECT_NE(memories.cached_window_memory("overlay-main:mayhem:ingame"), (LogicalRect{1, 2, 300, 200}));
     EXPECT_EQ(memories.reference_viewport("overlay-main:mayhem:ingame"), std::nullopt);
 }
