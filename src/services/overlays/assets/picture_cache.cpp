@@ -34,6 +34,7 @@ std::optional<fs::path> find_cached_remote_image(std::string_view address) {
     const std::string key = sha1_hex(address);
     for (const fs::path& data : settings::app_data_dir_candidates()) {
         const fs::path folder = data / cache_folder / remote_image_bucket(address);
+        if (!is_there(folder)) continue;
         for (const std::string_view extension : extensions)
             if (fs::path file = folder / fmt::format("{}{}", key, extension); is_there(file)) return file;
     }
@@ -186,12 +187,14 @@ Result<Json> PictureCache::cache_remote_image(const Scope& scope, HttpClient& ht
     if (answered) return TRY(answered->next(scope));
 
     Result<Json> answer = fail("no answer");
-    const AtExit tell([&] {
-        fetching_.lock()->erase(url);
-        own->send(answer);
-    });
-    const auto cached = find_cached_remote_image(url);
-    answer = cached ? cached_image_payload(*cached, true) : fetch_picture(scope, http, url);
+    {
+        const AtExit tell([&] {
+            fetching_.lock()->erase(url);
+            own->send(answer);
+        });
+        const auto cached = find_cached_remote_image(url);
+        answer = cached ? cached_image_payload(*cached, true) : fetch_picture(scope, http, url);
+    }
     return answer;
 }
 

@@ -1,5 +1,6 @@
 #include "services/overlays/assets/picture_cache.hpp"
 #include <gtest/gtest.h>
+#include <latch>
 #include <thread>
 #include "base/core/hashing.hpp"
 #include "support/net/scripted_http.hpp"
@@ -36,10 +37,16 @@ TEST_F(Pictures, OneRequestForAllWhoAskAtOnce) {
     const std::string url = "https://host/img/champion/Ahri.png";
     http.hold("GET " + url);
     Guarded<std::vector<std::string>> answers;
+    std::latch asking(20);
     {
         std::vector<std::jthread> pages;
         for (int i = 0; i < 20; ++i)
-            pages.emplace_back([&] { answers.lock()->push_back(ask(url)["localUrl"].to_text()); });
+            pages.emplace_back([&] {
+                asking.count_down();
+                std::string found = ask(url)["localUrl"].to_text();
+                answers.lock()->push_back(std::move(found));
+            });
+        asking.wait();
         ASSERT_TRUE(http.wait_for("GET " + url));
         answer(url, png);
     }
