@@ -1,4 +1,4 @@
-import { readdirSync } from "node:fs";
+import { readdirSync, readFileSync } from "node:fs";
 import { defineConfig, type Plugin } from "vite";
 
 // Every page beside this file is an entry of its own.
@@ -28,9 +28,22 @@ const firstScriptStaysSmall: Plugin = {
     },
 };
 
+/** "champion-names": what players call the champions, by their ids. The program's whole catalogue is four times as long. */
+const championNames: Plugin = {
+    name: "champion-names",
+    resolveId: (id) => (id === "champion-names" ? "\0champion-names" : undefined),
+    load(id) {
+        if (id !== "\0champion-names") return;
+        type Entry = { champion: { id: number; name_en: string; alias: string } };
+        const catalogue = JSON.parse(readFileSync(new URL("../resources/catalog/champions.json", import.meta.url), "utf8"));
+        const names = Object.values<Entry>(catalogue).map(({ champion }) => [champion.id, [champion.alias, champion.name_en]]);
+        return `export default ${JSON.stringify(Object.fromEntries(names))}`;
+    },
+};
+
 // "vite build --mode gallery" builds the pages that show all others (docs/pages.md).
 export default defineConfig(({ mode }) => ({
-    plugins: mode === "gallery" ? [] : [firstScriptStaysSmall],
+    plugins: mode === "gallery" ? [championNames] : [championNames, firstScriptStaysSmall],
     build: {
         rollupOptions: {
             input: pagesIn(mode === "gallery" ? "./gallery/" : "./"),

@@ -23,6 +23,10 @@ const useConnection = () => {
     return value === undefined && !failure ? null : connectionState(value ?? null, t);
 };
 
+/** Who plays in the League client: empty while it isn't ready, undefined as long as that isn't known. */
+export const usePlayer = () =>
+    useSource(client, ({ status, currentSummoner }) => (status === "ready" ? JSON.stringify(currentSummoner ?? "") : "")).value;
+
 /** In the window's bar: is the client there, and who plays? */
 export const ClientState = () => {
     const state = useConnection();

@@ -11,9 +11,9 @@ const Parts = ({ column, moment }: { column: HomePart["column"]; moment: Moment 
     <>
         {parts
             .filter((part) => part.column === column && part.in.includes(moment))
-            .map(({ part: Part }) => (
-                <Guard>
-                    <Part />
+            .map((part) => (
+                <Guard key={parts.indexOf(part)}>
+                    <part.part />
                 </Guard>
             ))}
     </>

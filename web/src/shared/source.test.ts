@@ -46,6 +46,19 @@ test("an event's value is newer than the answer on its way", async () => {
     expect(volume.known).toEqual({ value: 7 });
 });
 
+test("several events can bring news, but not all that they say is news", async () => {
+    const matches = source<string[]>({ ask: "matches", event: ["updated", "phase"], isNews: (said) => !said.warning });
+    const stop = matches.use(() => {});
+    await answer(0, []);
+    heard.get("updated")!([{ warning: "nothing new" }]);
+    expect(asked).toHaveLength(1);
+    heard.get("phase")!(["Lobby"]);
+    expect(asked).toHaveLength(2);
+    stop();
+    await answer(1, []);
+    expect(heard.size).toBe(0);
+});
+
 test("news while an answer is on its way ask once more", async () => {
     const matches = source<string[]>({ ask: "matches", event: "news" });
     matches.use(() => {});

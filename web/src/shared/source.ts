@@ -11,9 +11,11 @@ export interface Known<T> {
 interface Question<T> {
     ask: string;
     args?: Record<string, unknown>;
-    /** It brings news: ask again. With `brings: "value"` it replaces the answer. */
-    event?: string;
+    /** It brings news, or any of several does: ask again. With `brings: "value"` it replaces the answer. */
+    event?: string | readonly string[];
     brings?: "value";
+    /** Whether there is something new in what an event says. */
+    isNews?: (said: any) => boolean;
     /** Failures that pass by themselves. */
     retry?: string[];
     /** For what comes only once: it outlives a reload of the page. */
@@ -147,16 +149,17 @@ export class Source<T> {
     }
 
     private listen() {
-        const { event, brings } = this.question;
-        if (!event) return;
-        const listening = native.listen(event, (payload) => {
+        const { event = [], brings, isNews } = this.question;
+        const hear = (payload: unknown) => {
+            if (isNews && !isNews(unwrapped(payload))) return;
             if (!brings) return void this.again();
             if (this.savings) return; // its answer knows this too
             this.generation += 1;
-            this.set({ value: unwrapped(payload) });
-        });
+            this.set({ value: unwrapped(payload) as T });
+        };
+        const listening = Promise.all([event].flat().map((name) => native.listen(name, hear)));
         listening.catch(reportError);
-        this.stopListening = () => void listening.then((stop) => stop()).catch(() => {});
+        this.stopListening = () => void listening.then((stops) => stops.forEach((stop) => void stop())).catch(() => {});
     }
 
     private set(known: Known<T>, keep = true) {

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 
 vi.stubGlobal("window", {});
-const files = import.meta.glob<{ zh?: object; en?: object }>(["../**/texts.ts", "./errors.ts", "!./texts.ts"]);
+const files = import.meta.glob<{ zh?: object; en?: object }>(["../**/*texts.ts", "./errors.ts", "!./texts.ts"]);
 const all = await Promise.all(Object.entries(files).map(async ([path, load]) => ({ path, ...(await load()) })));
 
 const saying = (text: unknown): unknown[] => {

@@ -1,4 +1,4 @@
-import type { ComponentChildren, VNode } from "preact";
+import { type ComponentChildren, Fragment, type VNode } from "preact";
 import { useLayoutEffect, useRef } from "preact/hooks";
 
 const step: Partial<Record<string, -1 | 1>> = { ArrowUp: -1, ArrowDown: 1 };
@@ -29,28 +29,34 @@ const End = ({ more, length }: { more: () => unknown; length: number }) => {
 
 /**
  * `row` draws an item and gives it a `key`; `selected` is the key of the one that is shown beside the list. `more`
- * loads what comes next, while the player scrolls; leave it out at the end.
+ * loads what comes next, while the player scrolls; leave it out at the end. `above` draws what stands between an item
+ * and the one before it, such as the day on which both begin to differ.
  */
 export const List = <T,>(props: {
     items: readonly T[];
     row: (item: T) => VNode;
+    above?: (item: T, before?: T) => ComponentChildren;
     selected?: string | number;
     open?: (item: T) => unknown;
     more?: () => unknown;
 }) => (
     <ul class="list" onKeyDown={walk}>
-        {props.items.map((item) => {
+        {props.items.map((item, index) => {
             const row = props.row(item);
+            const above = props.above?.(item, props.items[index - 1]);
             return (
-                <li key={row.key}>
-                    {props.open ? (
-                        <button type="button" class="line" aria-current={row.key === props.selected} onClick={() => void props.open!(item)}>
-                            {row}
-                        </button>
-                    ) : (
-                        <div class="line">{row}</div>
-                    )}
-                </li>
+                <Fragment key={row.key}>
+                    {above && <li class="above">{above}</li>}
+                    <li>
+                        {props.open ? (
+                            <button type="button" class="line" aria-current={row.key === props.selected} onClick={() => void props.open!(item)}>
+                                {row}
+                            </button>
+                        ) : (
+                            <div class="line">{row}</div>
+                        )}
+                    </li>
+                </Fragment>
             );
         })}
         {props.more && <End more={props.more} length={props.items.length} />}

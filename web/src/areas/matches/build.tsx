@@ -1,0 +1,129 @@
+import { useState } from "preact/hooks";
+import { call, Failure } from "../../shared/call";
+import { championName } from "../../shared/champions";
+import { wordsFor } from "../../shared/errors";
+import { Button, Failed, Light, Section, State } from "../../shared/parts";
+import { source, sources, useSource } from "../../shared/source";
+import { useTexts } from "../../shared/texts";
+import "./matches.css";
+import * as buildTexts from "./build_texts";
+import * as texts from "./texts";
+import { roleName } from "./words";
+
+interface Selection {
+    championId: number;
+    championKey: string;
+    championName: string;
+    role: string;
+    enemyKey: string;
+}
+
+const live = source<{ authRequired: boolean; bpSelection?: Selection | null }>({
+    ask: "client_live_get_snapshot",
+    event: ["tarn:champ-select-session", "tarn:gameflow-phase"],
+});
+
+/** What the program writes into the client is in here; nothing else of a build is known. */
+interface Build {
+    recommended_setup?: { runes?: unknown; summoner_spells?: unknown; starter_items?: unknown } | null;
+    recommended_build?: object | null;
+}
+
+const buildFor = sources((request: string) => ({
+    ask: "ranked_get_build_by_hero",
+    args: { payload: JSON.parse(request) },
+})) as (request: string) => ReturnType<typeof source<{ entry: { builds?: Build[] | null } }>>;
+
+type Step = keyof typeof buildTexts.zh.steps;
+interface StepResult {
+    success: boolean;
+    error?: string | null;
+}
+type Results = Partial<Record<Step, StepResult>>;
+
+const steps: readonly Step[] = ["perks", "itemSet", "summonerSpells"];
+
+/** Which of the steps a build has something for. */
+const offered = ({ recommended_setup: setup, recommended_build: items }: Build): Record<Step, boolean> => ({
+    perks: !!setup?.runes,
+    itemSet: !!items || !!setup?.starter_items,
+    summonerSpells: !!setup?.summoner_spells,
+});
+
+const Offer = ({ selection, build }: { selection: Selection; build: Build }) => {
+    const t = useTexts(buildTexts);
+    const [busy, setBusy] = useState(false);
+    const [results, setResults] = useState<Results>({});
+    const [failure, setFailure] = useState<Failure>();
+    const apply = offered(build);
+    const names = steps.filter((step) => apply[step]).map((step) => t.steps[step]);
+
+    const set = async () => {
+        setBusy(true);
+        setFailure(undefined);
+        setResults({});
+        const { championId, championKey } = selection;
+        const payload = { championId, championKey, apply, recommendedSetup: build.recommended_setup, recommendedBuild: build.recommended_build };
+        try {
+            setResults((await call<{ results: Results }>("lcu_apply_bp_recommendation_config", { payload })).results);
+        } catch (error) {
+            // When all steps have failed, each says why.
+            const { results = {} } = ((error as Failure).answer ?? {}) as { results?: Results };
+            if (Object.keys(results).length) setResults(results);
+            else setFailure(error as Failure);
+        } finally {
+            setBusy(false);
+        }
+    };
+    return (
+        <div class="build">
+            <Button main disabled={busy} do={set}>
+                {t.set(...names)}
+            </Button>
+            {failure && <p class="failed">{wordsFor(failure, t.errors)}</p>}
+            <div role="status">
+                {steps.map((step) => {
+                    const result = results[step];
+                    if (!result) return null;
+                    const why = !result.success && (t.errors[result.error ?? ""] ?? t.refused);
+                    return (
+                        <Light tone={result.success ? "go" : "danger"}>
+                            {t.steps[step]}: {why || t.done}
+                        </Light>
+                    );
+                })}
+            </div>
+        </div>
+    );
+};
+
+const BuildFor = ({ selection }: { selection: Selection }) => {
+    const t = useTexts(buildTexts);
+    const { championKey: heroKey, role, enemyKey: enemyHero } = selection;
+    const { value, failure, again } = useSource(buildFor(JSON.stringify({ heroKey, role, enemyHero })));
+    const build = value?.entry.builds?.[0];
+    if (build && Object.values(offered(build)).some(Boolean)) return <Offer selection={selection} build={build} />;
+    if (failure) return <Failed failure={failure} again={again} errors={t.errors} />;
+    return value ? <State kind="empty" text={t.errors.ranked_build_not_found} /> : <State kind="loading" />;
+};
+
+/** In champion select: runes, items and summoner spells by one button, once the champion is certain. */
+export default () => {
+    const t = useTexts(buildTexts);
+    const words = useTexts(texts);
+    const { value, again } = useSource(live, ({ authRequired, bpSelection }) => ({ authRequired, bpSelection }));
+    if (value?.authRequired)
+        return (
+            <Section title={t.title}>
+                <Failed failure={new Failure("auth_required")} again={again} />
+            </Section>
+        );
+    const selection = value?.bpSelection;
+    if (!selection) return null;
+    const name = championName(selection.championId, selection.championName || selection.championKey);
+    return (
+        <Section title={name} note={roleName(selection.role, words)}>
+            <BuildFor key={selection.championId} selection={selection} />
+        </Section>
+    );
+};

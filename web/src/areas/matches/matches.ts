@@ -1,0 +1,89 @@
+import { useLayoutEffect, useRef } from "preact/hooks";
+import { usePlayer } from "../../main/connection";
+import { source, sources, useSource } from "../../shared/source";
+
+export interface Rank {
+    queueType: string;
+    tier?: string | null;
+    division?: string | null;
+    leaguePoints?: number | null;
+    wins?: number | null;
+    losses?: number | null;
+}
+
+/** A match as the list has it. Numbers are 0 and texts empty where they aren't known. */
+export interface Match {
+    gameId: number;
+    gameCreation: number;
+    gameDuration: number;
+    queueId: number;
+    championId: number;
+    championName?: string;
+    opponentChampionId?: number | null;
+    opponentChampion?: string | null;
+    win: boolean;
+    kills: number;
+    deaths: number;
+    assists: number;
+    role?: string;
+    matchImpact?: { score?: number | null } | null;
+}
+
+export interface Partner {
+    id: string;
+    name: string;
+    profileIconId: number;
+    games: number;
+    wins: number;
+}
+
+export interface MatchPage {
+    matches: Match[];
+    page: number;
+    totalPages: number;
+    puuid: string;
+    syncStatus: string;
+    duoPartners?: Partner[];
+    offlineAccount?: { rank?: { queues?: Rank[] } };
+}
+
+export interface ListUpdate {
+    puuid: string;
+    /** The list couldn't be renewed: what is shown stays. */
+    warning?: string;
+}
+
+/** The player's matches, 20 at a time; page 1 has the newest. */
+export const matchPage = sources((page: number) => ({
+    ask: "player_inspector_get_local_matches",
+    args: { payload: { page, pageSize: 20 } },
+    event: ["tarn:local-matches-updated", "tarn:gameflow-phase"],
+    isNews: (said: ListUpdate | string) => typeof said !== "object" || !said?.warning,
+    retry: ["local_matches_cache_busy", "local_matches_account_changed"],
+})) as (page: number) => ReturnType<typeof source<MatchPage>>;
+
+/** The newest matches. Nothing tells that they may be others when the client opens or closes, so it is asked then. */
+export const useNewestMatches = () => {
+    const player = usePlayer();
+    const before = useRef(player);
+    const newest = useSource(matchPage(1));
+    useLayoutEffect(() => {
+        if (before.current !== undefined && before.current !== player) void newest.again();
+        before.current = player;
+    }, [player]);
+    return newest;
+};
+
+const shortestMatchSeconds = 300;
+
+/** Whether the player won; undefined if that isn't known, and for a remake, which nobody wins. */
+export const outcome = ({ championId, gameDuration, win }: Match) =>
+    championId < 1 || (gameDuration > 0 && gameDuration < shortestMatchSeconds) ? undefined : win;
+
+/** The ranks of the player who is signed in to the client. */
+export const ranksOf = sources((puuid: string) => ({
+    ask: "player_profile_get_ranked_stats",
+    args: { expectedPuuid: puuid },
+    event: "tarn:local-matches-updated",
+    retry: ["ranked_account_changed"],
+})) as (puuid: string) => ReturnType<typeof source<{ data: { queues: Rank[] } }>>;

@@ -1,0 +1,26 @@
+export const zh = {
+    ownTeam: "我方",
+    opponents: "对方",
+    reload: "重新读取",
+    hidden: "玩家已隐藏",
+    loading: "加载中",
+    unavailable: "没有找到战绩",
+    choosing: "还没选英雄",
+    won: (wins: number, games: number) => `${games} 局 ${wins} 胜`,
+    noGames: "没有对局",
+    games: "显示哪些对局",
+    queues: { all: "全部对局", q_420: "单双排", q_440: "灵活组排" },
+};
+export const en: typeof zh = {
+    ownTeam: "Your team",
+    opponents: "Opponents",
+    reload: "Look up again",
+    hidden: "Hidden",
+    loading: "Loading",
+    unavailable: "Nothing found",
+    choosing: "No champion yet",
+    won: (wins, games) => `${wins} of ${games} won`,
+    noGames: "No matches",
+    games: "Which matches to show",
+    queues: { all: "All matches", q_420: "Solo/Duo", q_440: "Flex" },
+};
