@@ -140,6 +140,12 @@ TEST_P(OverTheGame, ItComesBackAsItWasWhenItsProcessIsKilled) {
     EXPECT_TRUE(soon(10s, [&] { return program->evaluate_if_there("overlay-main", light) == Json("Ward river"); }));
 }
 
+TEST_P(OverTheGame, PutBackToItsFirstPlaceItStillLiesOnTheGame) {
+    ASSERT_TRUE(lies_at({100, 50, 1280, 720}, 3s));
+    EXPECT_EQ(program->invoke("main", "overlay_reset_main_window_bounds")["mode"], "Game");
+    EXPECT_TRUE(lies_at({100, 50, 1280, 720}, 1s));
+}
+
 INSTANTIATE_TEST_SUITE_P(On, OverTheGame,
                          testing::Values(Desktop{"ADesktopThatBlendsWindows", true, "1"},
                                          Desktop{"AFineScreenWithoutACompositor", false, "2"}),
