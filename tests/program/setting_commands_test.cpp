@@ -23,15 +23,6 @@ struct SettingCommands : testing::Test {
                  .executable = std::move(executable)}};
     }
     fs::path config() const { return profile.data_folder().parent_path() / "config"; }
-
-    // As the page asks. What fails is a text.
-    static Json invoke(StartedProgram& program, std::string_view command, const Json& arguments = Json::object()) {
-        program.evaluate("main",
-                         fmt::format("window.answer = null, tarnivel.invoke('{}', {}).then((value) => "
-                                     "window.answer = [value], (error) => window.answer = [`${{error}}`]), true",
-                                     command, arguments.to_text()));
-        return program.wait_until("main", "window.answer")[0];
-    }
 };
 
 TEST_F(SettingCommands, TheClientsFolderStandsOnceHoweverItWasTyped) {
@@ -42,12 +33,12 @@ TEST_F(SettingCommands, TheClientsFolderStandsOnceHoweverItWasTyped) {
 
     const std::string typed = ascii_upper(fmt::format("\"c:/{}/\"", client.folder().filename().string()));
     const Json saved =
-        invoke(program, "settings_save_lcu_region_mode",
-               Json::object({{"payload", Json::object({{"pathOverride", typed}, {"reconnect", true}})}}));
+        program.invoke("main", "settings_save_lcu_region_mode",
+                       Json::object({{"payload", Json::object({{"pathOverride", typed}, {"reconnect", true}})}}));
     EXPECT_EQ(saved["pathValidation"]["code"], "ok") << saved.to_text();
     EXPECT_EQ(saved["reconnectTriggered"], Json(true));
 
-    const Json found = invoke(program, "settings_list_lcu_install_candidates")["candidates"];
+    const Json found = program.invoke("main", "settings_list_lcu_install_candidates")["candidates"];
     ASSERT_EQ(found.items().size(), 1u) << found.to_text();
     for (const char* mark : {"selected", "isRunning", "recommended"}) EXPECT_EQ(found[0][mark], Json(true)) << mark;
     EXPECT_EQ(found[0]["recommendationReason"], "running_client");
@@ -64,12 +55,12 @@ TEST_F(SettingCommands, TheDesktopStartsTheProgramThatWasSwitchedOn) {
     {
         StartedProgram program = start(executable);
         program.wait_for("main_ready");
-        EXPECT_EQ(invoke(program, "settings_get_launch_on_startup"), Json(false));
+        EXPECT_EQ(program.invoke("main", "settings_get_launch_on_startup"), Json(false));
         const Json on = Json::object({{"enabled", true}});
-        EXPECT_EQ(invoke(program, "settings_set_launch_on_startup", on), Json(true));
+        EXPECT_EQ(program.invoke("main", "settings_set_launch_on_startup", on), Json(true));
         ASSERT_TRUE(fs::remove(entry)) << "by hand";
-        EXPECT_EQ(invoke(program, "settings_get_launch_on_startup"), Json(false));
-        EXPECT_EQ(invoke(program, "settings_set_launch_on_startup", on), Json(true));
+        EXPECT_EQ(program.invoke("main", "settings_get_launch_on_startup"), Json(false));
+        EXPECT_EQ(program.invoke("main", "settings_set_launch_on_startup", on), Json(true));
     }
 
     const Scope scope = Scope().within(20s);
@@ -101,7 +92,7 @@ TEST_F(SettingCommands, ClearingCachesKeepsMatchesThatNothingHasTakenOver) {
         busy.run_script("BEGIN IMMEDIATE").value();
         StartedProgram program = start();
         program.wait_for("main_ready");
-        const Json cleared = invoke(program, "settings_clear_local_app_cache");
+        const Json cleared = program.invoke("main", "settings_clear_local_app_cache");
         EXPECT_EQ(cleared["mayhemCache"]["removedBytes"], Json(5)) << cleared.to_text();
         EXPECT_EQ(cleared["localMatchHistory"]["removed"], Json(false));
         EXPECT_TRUE(fs::exists(precious));
@@ -112,7 +103,7 @@ TEST_F(SettingCommands, ClearingCachesKeepsMatchesThatNothingHasTakenOver) {
     const Scope scope = Scope().within(60s);
     while (fs::exists(data / "match_history.json")) {
         ASSERT_TRUE(scope.sleep(5ms)) << "it is taken over, and stays";
-        invoke(program, "settings_clear_local_app_cache");
+        program.invoke("main", "settings_clear_local_app_cache");
     }
 }
 

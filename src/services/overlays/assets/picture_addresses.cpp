@@ -15,6 +15,14 @@ constexpr std::string_view game_data_host = "https://ddragon.leagueoflegends.com
 constexpr std::string_view community_host = "https://raw.communitydragon.org";
 constexpr std::string_view community_assets = "/latest/plugins/rcp-be-lol-game-data/global/default/v1";
 
+// "Kai'Sa" is "kaisa".
+std::string champion_lookup_key(std::string_view name) {
+    std::string key;
+    for (const char32_t character : characters(to_lower(trim(name))))
+        if (is_letter_or_digit(character)) append_character(key, character);
+    return key;
+}
+
 struct NamedChampion {
     std::optional<std::int64_t> id;
     std::string key;
@@ -101,13 +109,6 @@ std::vector<std::string_view> usable_names(std::string_view key, std::string_vie
     return names;
 }
 
-}
-
-std::string champion_lookup_key(std::string_view name) {
-    std::string key;
-    for (const char32_t character : characters(to_lower(trim(name))))
-        if (is_letter_or_digit(character)) append_character(key, character);
-    return key;
 }
 
 Json resolve_champion_display(const bridge::BridgeState& state, const Json& request) {

@@ -1,6 +1,4 @@
 #pragma once
-#include <string>
-#include <string_view>
 #include "base/core/json.hpp"
 #include "services/bridge/bridge_state.hpp"
 
@@ -12,8 +10,5 @@ namespace tarnivel::overlays {
 Json resolve_champion_display(const bridge::BridgeState& state, const Json& request);
 
 Json resolve_profile_icon(const Json& request);
-
-// The form under which champions' names are looked up: "Kai'Sa" is "kaisa".
-std::string champion_lookup_key(std::string_view name);
 
 }
