@@ -29,17 +29,42 @@ struct OverTheGame : testing::TestWithParam<Desktop> {
         fs::create_directories(profile.data_folder());
         replace_json(profile.data_folder() / "settings.json", parsed(R"({"authSession": {"token": "t"}})")).value();
         replace_file(folder.path() / "authority.pem", local_certificate().certificate).value();
+        start_program();
+        program->wait_until("main", "document.hasFocus()");
+        window.emplace(Bounds{100, 50, 1280, 720}, display.name());
+        client.update(lcu::resource::gameflow_phase, "InProgress");
+        client.update(lcu::resource::gameflow_session, story_session());
+        game.show(story_at(290));
+    }
+
+    void start_program() {
+        program.reset();  // a second copy would give way
         program.emplace(
             profile, display,
             StartedProgram::Options{.environment = {{"GDK_SCALE", GetParam().scale},
                                                     {"TARNIVEL_PERF_SAFE_MODE", "0"},
                                                     {"TARNIVEL_LIVE_CLIENT_CA", folder.path() / "authority.pem"}}});
         program->wait_for("main_ready");
-        program->wait_until("main", "document.hasFocus()");
-        window.emplace(Bounds{100, 50, 1280, 720}, display.name());
-        client.update(lcu::resource::gameflow_phase, "InProgress");
-        client.update(lcu::resource::gameflow_session, story_session());
-        game.show(story_at(290));
+    }
+
+    // A text and a light of the coach, once the text is there. The panels that the page shows then.
+    Json panels_of_a_reminder() {
+        program->wait_until("overlay-main", R"((() => {
+            const light = { sourceKey: "ward", label: "Ward river" };
+            window.tarnivel?.emitTo("overlay-main", "tarn:reminder-light-update", [light]);
+            const card = { primaryTip: "Ward river", displayDurationMs: 60000 };
+            window.tarnivel?.emitTo("overlay-main", "tarn:live-guidance-update", [card]);
+            return document.querySelector(".guidance");
+        })() !== null)");
+        return program->evaluate("overlay-main",
+                                 "[...document.querySelectorAll('[data-surface]')].map((panel) => panel.className)");
+    }
+
+    void click_in_settings(std::string_view group, std::string_view selector) {
+        const std::string control = fmt::format("document.querySelector('{}')", selector);
+        program->evaluate("main", fmt::format("location.hash = '/settings/{}'", group));
+        program->wait_until("main", control + " !== null");
+        program->evaluate("main", control + ".click(), true");
     }
 
     static std::optional<Bounds> overlay() {
@@ -108,6 +133,21 @@ TEST_P(OverTheGame, NothingIsShownWhileThePlayerLooksAtSomethingElse) {
     click_around_panel({100, 50, 1280, 720});
     window->minimise();
     program->wait_until("overlay-main", "!document.querySelector('[data-surface]')");
+}
+
+TEST_P(OverTheGame, APanelThatThePlayerHidesStaysHidden) {
+    const Json both = Json::array({"guidance", "lights"}), text = Json::array({"guidance"});
+    ASSERT_EQ(panels_of_a_reminder(), both);
+    click_in_settings("overlays", "[aria-label=状态灯]");
+    EXPECT_TRUE(soon(1s, [&] {
+        return program->evaluate("overlay-main", "document.querySelector('.lights') === null") == Json(true);
+    }));
+
+    click_in_settings("program", ".row > .button");
+    program->wait_until("main", "document.body.innerText.includes('已经归位')");
+    EXPECT_EQ(panels_of_a_reminder(), text);
+    start_program();
+    EXPECT_EQ(panels_of_a_reminder(), text);
 }
 
 TEST_P(OverTheGame, ItsPageLacksTheKeyThatLeadsToTheSignIn) {

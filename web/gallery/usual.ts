@@ -12,6 +12,7 @@ export const usual: Answers = {
     settings_get_launch_on_startup: false,
     settings_get_visuals: { coachVoiceEnabled: true, volume: 50 },
     settings_get_debug_tools_state: { allowed: false },
+    settings_get_runtime_diagnostics: { version: "2.4.7" },
     settings_get_mayhem_ocr_status: { windowMode: null, exclusiveFullscreenNoticeKind: null },
     settings_get_lcu_region_mode: { mode: "auto", pathOverride: "", pathValidation: { code: "empty" } },
     settings_list_lcu_install_candidates: { candidates: [] },

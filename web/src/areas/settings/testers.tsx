@@ -1,6 +1,7 @@
 import { call, Failure } from "../../shared/call";
 import { copyText } from "../../shared/copy";
 import { ActionRow, Row, Switch, useSetting } from "../../shared/parts";
+import { source, useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import { type DebugTools, debugTools } from "./debug_tools";
 import * as texts from "./tester_texts";
@@ -27,10 +28,14 @@ const Tools = () => {
     );
 };
 
+// Known before the player asks for it: a page may use the clipboard only at once, not after an answer.
+const diagnostics = source<object>({ ask: "settings_get_runtime_diagnostics", every: 2000, everyones: true });
+
 const Diagnostics = () => {
     const t = useTexts(texts);
+    const { value: state } = useSource(diagnostics);
+    if (!state) return null;
     const copy = async () => {
-        const state = await call<object>("settings_get_runtime_diagnostics");
         if (!copyText(JSON.stringify(state, null, 2))) throw new Failure("not_copied");
         return t.copied;
     };
