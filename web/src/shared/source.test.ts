@@ -118,6 +118,21 @@ test("of two quick changes the first answer doesn't take back the second, and a 
     expect(visuals.known.value).toEqual({ a: 1, b: 1 });
 });
 
+test("a failed change doesn't take back the one after it", async () => {
+    const visuals = source<{ a: number; b: number }>({ ask: "visuals" });
+    visuals.use(() => {});
+    await answer(0, { a: 0, b: 0 });
+    const save = (wanted: { a: number; b: number }) =>
+        visuals.save(wanted, () => new Promise((resolve, reject) => asked.push({ resolve: resolve as () => void, reject })));
+    const failing = save({ a: 1, b: 0 }).catch((code) => code);
+    const saving = save({ a: 1, b: 1 });
+    await refuse(1, "disk full");
+    expect([await failing, visuals.known.value]).toEqual(["disk full", { a: 1, b: 1 }]);
+    await answer(2, { a: 0, b: 1 });
+    await saving;
+    expect(visuals.known.value).toEqual({ a: 0, b: 1 });
+});
+
 test("a job is asked about while it runs", async () => {
     const job = source<{ running: boolean }>({ ask: "job", every: 1000, running: ({ running }) => running });
     job.use(() => {});

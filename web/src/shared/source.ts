@@ -91,7 +91,7 @@ export class Source<T> {
             if (order > (this.saved?.order ?? 0)) this.saved = { order, value };
         } catch (failure) {
             failed = true;
-            this.set(before);
+            if (order === this.lastSaving) this.set(before); // else it would take back a later change
             throw failure;
         } finally {
             this.savings -= 1;

@@ -1,3 +1,4 @@
+import { call } from "./call";
 import { source } from "./source";
 
 /** How the player wants a panel of the main overlay. */
@@ -24,4 +25,10 @@ export const panelVisuals = ({ overlaySurfaceVisuals }: Visuals, panel: string) 
     return { visible, scale: Math.min(Math.max(scale ?? 1, panelScales.smallest), panelScales.largest) };
 };
 
-export const visuals = source<Visuals>({ ask: "settings_get_visuals", event: "tarn:update-visuals", brings: "value" });
+// The event and the answer to a change bring what is stored, which lacks all that the player has never chosen.
+export const visuals = source<Visuals>({ ask: "settings_get_visuals", event: "tarn:update-visuals" });
+
+export const changeVisuals = async (payload: Partial<Visuals>) => {
+    await call("settings_update_visuals", { payload });
+    return call<Visuals>("settings_get_visuals");
+};

@@ -2,7 +2,7 @@ import { call } from "../../shared/call";
 import { Choice, Choices, Row, Slider, Switch, useSetting } from "../../shared/parts";
 import { source } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
-import { type Visuals, visuals } from "../../shared/visuals";
+import { changeVisuals, type Visuals, visuals } from "../../shared/visuals";
 import * as texts from "./texts";
 
 const Voice = () => {
@@ -11,7 +11,7 @@ const Voice = () => {
     if (!value) return null;
     const frequency = value.coachBubbleFrequencyMode ?? "standard";
     const change = (payload: Partial<Visuals>) =>
-        save({ ...value, ...payload }, () => call("settings_update_visuals", { payload }), Object.keys(payload)[0]);
+        save({ ...value, ...payload }, () => changeVisuals(payload), Object.keys(payload)[0]);
     return (
         <>
             <Row label={t.voice} failed={failed === "coachVoiceEnabled"}>

@@ -2,7 +2,7 @@ import { call } from "../../shared/call";
 import { Row, Stepper, Switch, useSetting } from "../../shared/parts";
 import { source } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
-import { panelScales, panelVisuals, type PanelVisuals, visuals } from "../../shared/visuals";
+import { changeVisuals, panelScales, panelVisuals, type PanelVisuals, visuals } from "../../shared/visuals";
 import * as texts from "./texts";
 
 type Toggles = Record<"bp", boolean>;
@@ -36,8 +36,8 @@ const Panels = () => {
     const change = (panel: string, wanted: PanelVisuals) => {
         const before = value.overlaySurfaceVisuals;
         const overlaySurfaceVisuals = { ...before, [panel]: { ...before?.[panel], ...wanted } };
-        const payload = { overlaySurfaceVisuals: { [panel]: wanted } };
-        void save({ ...value, overlaySurfaceVisuals }, () => call("settings_update_visuals", { payload }), panel);
+        const saving = () => changeVisuals({ overlaySurfaceVisuals: { [panel]: wanted } });
+        void save({ ...value, overlaySurfaceVisuals }, saving, panel);
     };
     return (
         <>

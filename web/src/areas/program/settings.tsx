@@ -3,7 +3,7 @@ import { call } from "../../shared/call";
 import { ActionRow, Choice, Row, Stepper, Switch, useSetting } from "../../shared/parts";
 import { source, useSource } from "../../shared/source";
 import { currentLocale, type Locale, useTexts } from "../../shared/texts";
-import type { Visuals } from "../../shared/visuals";
+import { changeVisuals, type Visuals } from "../../shared/visuals";
 import * as texts from "./texts";
 
 const Language = () => {
@@ -61,7 +61,7 @@ const putWindowsBack = async () => {
     await call("overlay_reset_main_window_bounds");
     const { overlaySurfaceVisuals = {} } = await call<Visuals>("settings_get_visuals");
     const asAtFirst = Object.keys(overlaySurfaceVisuals).map((panel) => [panel, { x: null, y: null, scale: null }]);
-    await call("settings_update_visuals", { payload: { overlaySurfaceVisuals: Object.fromEntries(asAtFirst) } });
+    await changeVisuals({ overlaySurfaceVisuals: Object.fromEntries(asAtFirst) });
 };
 
 const Windows = () => {

@@ -18,11 +18,12 @@ const matches = (search: string, ...said: (string | undefined)[]) =>
 /**
  * A setting. While the player searches, it shows only if its label, its note or its group has the word, in either
  * language. A click on the label is one on the control; a control of several buttons (`group`) is no part of its label.
- * `failed` can say why the setting wasn't saved. A `tall` control stands below the label.
+ * `failed` can say why the setting wasn't saved; `done` stands in the note's place. A `tall` control is below the label.
  */
 export const Row = (props: {
     label: string;
     note?: string;
+    done?: string;
     failed?: boolean | string;
     group?: boolean;
     tall?: boolean;
@@ -32,6 +33,7 @@ export const Row = (props: {
     const search = useContext(SearchContext);
     const group = useContext(GroupContext);
     if (!matches(search, props.label, props.note, group)) return null;
+    const note = props.done ?? props.note;
     const Tag = props.group ? "div" : "label";
     return (
         <Tag class={props.tall ? "row tall" : "row"}>
@@ -40,7 +42,7 @@ export const Row = (props: {
                 {props.failed ? (
                     <small class="failed">{props.failed === true ? t.notSaved : props.failed}</small>
                 ) : (
-                    props.note && <small>{props.note}</small>
+                    note && <small>{note}</small>
                 )}
             </span>
             {props.children}
@@ -67,9 +69,9 @@ export const ActionRow = (props: {
             .then((done) => done && setOutcome(done), setOutcome)
             .finally(() => setBusy(false));
     };
-    const failed = typeof outcome === "object" && wordsFor(outcome, props.errors);
+    const told = typeof outcome === "object" ? { failed: wordsFor(outcome, props.errors) } : { done: outcome };
     return (
-        <Row group label={props.label} note={typeof outcome === "string" ? outcome : props.note} failed={failed}>
+        <Row group label={props.label} note={props.note} {...told}>
             <Button disabled={busy} do={begin}>
                 {props.action.text}
             </Button>
