@@ -135,7 +135,7 @@ TEST_P(OverTheGame, NothingIsShownWhileThePlayerLooksAtSomethingElse) {
     program->wait_until("overlay-main", "!document.querySelector('[data-surface]')");
 }
 
-TEST_P(OverTheGame, APanelThatThePlayerHidesStaysHidden) {
+TEST_P(OverTheGame, WhatThePlayerHidesStaysHidden) {
     const Json both = Json::array({"guidance", "lights"}), text = Json::array({"guidance"});
     ASSERT_EQ(panels_of_a_reminder(), both);
     click_in_settings("overlays", "[aria-label=状态灯]");
@@ -148,6 +148,10 @@ TEST_P(OverTheGame, APanelThatThePlayerHidesStaysHidden) {
     EXPECT_EQ(panels_of_a_reminder(), text);
     start_program();
     EXPECT_EQ(panels_of_a_reminder(), text);
+
+    ASSERT_TRUE(soon(3s, [] { return overlay().has_value(); }));
+    click_in_settings("overlays", ".row .switch");  // the first is for all of them
+    EXPECT_TRUE(soon(1s, [] { return !overlay(); }));
 }
 
 TEST_P(OverTheGame, ItsPageLacksTheKeyThatLeadsToTheSignIn) {
