@@ -29,22 +29,24 @@ struct OverTheGame : testing::TestWithParam<Desktop> {
         fs::create_directories(profile.data_folder());
         replace_json(profile.data_folder() / "settings.json", parsed(R"({"authSession": {"token": "t"}})")).value();
         replace_file(folder.path() / "authority.pem", local_certificate().certificate).value();
-        start_program();
-        program->wait_until("main", "document.hasFocus()");
-        window.emplace(Bounds{100, 50, 1280, 720}, display.name());
+        start_program_and_game();
         client.update(lcu::resource::gameflow_phase, "InProgress");
         client.update(lcu::resource::gameflow_session, story_session());
         game.show(story_at(290));
     }
 
-    void start_program() {
-        program.reset();  // a second copy would give way
+    // The game last, so that the player looks at it.
+    void start_program_and_game() {
+        window.reset();
+        program.reset();
         program.emplace(
             profile, display,
             StartedProgram::Options{.environment = {{"GDK_SCALE", GetParam().scale},
                                                     {"TARNIVEL_PERF_SAFE_MODE", "0"},
                                                     {"TARNIVEL_LIVE_CLIENT_CA", folder.path() / "authority.pem"}}});
         program->wait_for("main_ready");
+        program->wait_until("main", "document.hasFocus()");
+        window.emplace(Bounds{100, 50, 1280, 720}, display.name());
     }
 
     // A text and a light of the coach, once the text is there. The panels that the page shows then.
@@ -146,7 +148,7 @@ TEST_P(OverTheGame, WhatThePlayerHidesStaysHidden) {
     click_in_settings("program", ".row > .button");
     program->wait_until("main", "document.body.innerText.includes('已经归位')");
     EXPECT_EQ(panels_of_a_reminder(), text);
-    start_program();
+    start_program_and_game();
     EXPECT_EQ(panels_of_a_reminder(), text);
 
     ASSERT_TRUE(soon(3s, [] { return overlay().has_value(); }));
