@@ -16,7 +16,7 @@ target_link_libraries(tn_test_support PUBLIC tn_base_core GTest::gmock PRIVATE $
 
 # Programs whose tests take long run in several parts at once, as the tests "folder/1", "folder/2" and so on.
 set(parts_of_program 5)
-set(parts_of_gallery 3)
+set(parts_of_gallery 4)
 set(parts_of_platform_web_view 2)
 
 function(tn_add_tests folder)
