@@ -10,6 +10,7 @@
 #include "support/league_client/scripted_league_client.hpp"
 #include "support/net/match_story.hpp"
 #include "support/net/scripted_game.hpp"
+#include "support/watch_match/player_stories.hpp"
 
 // Starts Tarnivel beside a League client and a game that only seem to be there, so that anybody can watch it at work:
 // from the lobby through a draft and a match to its end, in about five minutes. Ends with Tarnivel.
@@ -42,14 +43,16 @@ double speed_at(double time) {
 void play(const Scope& scope) {
     auto wait = [&](Duration duration) { return scope.sleep(duration).has_value(); };
     ScriptedLeagueClient client;
-    if (!wait(8s)) return;
+    tell_of_players(client);
+    const Json draft = draft_of_players(story_draft());
+    if (!wait(15s)) return;
     client.update(resource::gameflow_phase, "ChampSelect");
-    client.update(resource::champ_select_session, story_draft());
-    if (!wait(12s)) return;
+    client.update(resource::champ_select_session, draft);
+    if (!wait(20s)) return;
 
     ScriptedGame game;
     game.show(story_at(0));
-    client.update(resource::gameflow_session, story_session());
+    client.update(resource::gameflow_session, session_of_players(story_session(), draft));
     client.remove(resource::champ_select_session);
     client.update(resource::gameflow_phase, "InProgress");
     auto window = std::make_unique<ScriptedGameWindow>(Bounds{160, 90, 1600, 900});
@@ -58,6 +61,7 @@ void play(const Scope& scope) {
         if (!wait(500ms)) return;
     }
     window.reset();
+    tell_of_finished_match(client);
     client.update(resource::gameflow_phase, "EndOfGame");
     if (wait(10s)) client.update(resource::gameflow_phase, "None");
     wait(24h);

@@ -43,8 +43,9 @@ const Day = ({ name, matches, first }: { name: string; matches: readonly Match[]
     );
 };
 
-const Partners = ({ partners = [] }: { partners?: readonly Partner[] }) => {
+const Partners = ({ partners: all = [] }: { partners?: readonly Partner[] }) => {
     const t = useTexts(texts);
+    const partners = all.filter(({ games }) => games > 1);
     if (!partners.length) return null;
     return (
         <Section title={t.partners}>

@@ -9,9 +9,9 @@ import { matchDetail, type MatchDetail, type MatchPlayer, teamsOf } from "./matc
 import { Outcome, Score } from "./match_row";
 import * as matchTexts from "./match_texts";
 import * as texts from "./texts";
-import { roleName } from "./words";
+import { roleName, scoreText } from "./words";
 
-const known = (value: number | undefined, digits = 0) => (value === undefined ? unknown : number(value, digits));
+const known = (value: number | undefined) => (value === undefined ? unknown : number(value));
 
 /** The sum of what all have; undefined if it isn't known of one. */
 const total = (team: readonly MatchPlayer[], key: keyof MatchPlayer["numbers"]) =>
@@ -45,7 +45,7 @@ const Team = ({ team, title }: { team: readonly MatchPlayer[]; title: string }) 
                             ),
                         },
                         { name: t.kda, number: true, of: ({ numbers }) => <Score {...numbers} /> },
-                        { name: t.score, number: true, of: ({ score }) => <b>{known(score, 1)}</b> },
+                        { name: t.score, number: true, of: ({ score }) => <b>{scoreText(score)}</b> },
                         { name: t.damage, number: true, of: ({ numbers }) => known(numbers.damage) },
                         { name: t.gold, number: true, of: ({ numbers }) => known(numbers.gold) },
                         { name: t.minions, number: true, of: ({ numbers }) => known(numbers.minions) },
@@ -82,6 +82,7 @@ const shortestMatchSeconds = 300;
 /** One match with everybody who played it. */
 export default ({ id = "" }: PageProps) => {
     const t = useTexts(matchTexts);
+    const words = useTexts(texts);
     const { value: match, failure, again } = useSource(matchDetail(id));
     if (!match)
         return (
@@ -96,7 +97,8 @@ export default ({ id = "" }: PageProps) => {
     const teams = teamsOf(match);
     const self = teams.flat().find(({ isSelf }) => isSelf);
     const own = self && championName(self.championId, self.championName);
-    const opponent = championName(match.matchContext?.laneOpponent?.championId);
+    const sameRole = teams.slice(1).flat().filter(({ role }) => roleName(role, words) && role === self?.role);
+    const opponent = sameRole.length === 1 ? championName(sameRole[0]!.championId, sameRole[0]!.championName) : "";
     const isRemake = (match.game.gameDuration ?? shortestMatchSeconds) < shortestMatchSeconds;
     const names = self ? [t.ownTeam, t.opponents] : [t.oneTeam, t.otherTeam];
     return (

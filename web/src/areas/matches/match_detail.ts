@@ -26,7 +26,6 @@ export interface MatchDetail {
     };
     matchContext?: {
         focus?: Place | null;
-        laneOpponent?: { championId?: number | null } | null;
         teams?: { ally?: Place[]; enemy?: Place[] };
     };
     matchImpactScorecard?: { participants?: { participantId: number; score?: number | null }[] };

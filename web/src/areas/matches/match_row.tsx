@@ -1,11 +1,11 @@
-import { clockTime, dayAndTime, matchTime, number, unknown } from "../../shared/formats";
+import { clockTime, dayAndTime, matchTime, unknown } from "../../shared/formats";
 import { championName } from "../../shared/champions";
 import { Player, Result } from "../../shared/parts";
 import { useTexts } from "../../shared/texts";
 import { type Match, outcome } from "./matches";
 import "./matches.css";
 import * as texts from "./texts";
-import { roleName } from "./words";
+import { roleName, scoreText } from "./words";
 
 /** Kills, deaths and assists. */
 export const Score = (props: { kills?: number | null; deaths?: number | null; assists?: number | null }) => (
@@ -27,14 +27,13 @@ export const MatchRow = ({ match, ofDay }: { match: Match; ofDay?: boolean }) =>
     const { championId, opponentChampionId, gameCreation, gameDuration } = match;
     const isKnown = championId > 0;
     const opponent = championName(opponentChampionId, match.opponentChampion);
-    const score = match.matchImpact?.score;
     return (
         <div class={`match-row ${ofDay ? "of-day" : ""}`}>
             <Outcome win={outcome(match)} />
             <Player champion={{ id: championId, name: championName(championId, match.championName) || t.champion }} role={roleName(match.role, t)} />
             {opponent ? <Player small champion={{ id: opponentChampionId ?? opponent, name: opponent }} /> : <span />}
             {isKnown ? <Score {...match} /> : <span class="kda">{unknown}</span>}
-            {ofDay && <b>{typeof score === "number" ? number(score, 1) : unknown}</b>}
+            {ofDay && <b>{scoreText(match.matchImpact?.score)}</b>}
             <small>{gameDuration > 0 ? matchTime(gameDuration) : unknown}</small>
             <small>{gameCreation > 0 ? (ofDay ? clockTime : dayAndTime)(gameCreation) : unknown}</small>
         </div>

@@ -17,7 +17,7 @@ export const zh = {
     queues: {
         400: "匹配", 420: "单双排", 430: "匹配", 440: "灵活组排", 450: "极地大乱斗", 480: "快速匹配", 490: "快速匹配", 2400: "海克斯大乱斗",
     } as Partial<Record<number, string>>,
-    otherSource: "有一个数据来源没有回应，这是另一个来源的数据。",
+    otherSource: "有一个数据来源没有回应，可能缺少部分数据。",
     needsClient: "打开 League 客户端并登录后才能读取这一局。",
     failed: "这一局没能读取。",
     again: "重试",
@@ -40,7 +40,7 @@ export const en: typeof zh = {
     kills: (kills) => `${kills} kills`,
     goldOf: (gold) => `${gold} gold`,
     queues: { 400: "Normal", 420: "Solo/Duo", 430: "Normal", 440: "Flex", 450: "ARAM", 480: "Swiftplay", 490: "Quickplay", 2400: "Mayhem" },
-    otherSource: "One source didn't answer; this comes from another.",
+    otherSource: "One source didn't answer, so some numbers may be missing.",
     needsClient: "Open the League client and sign in there to fetch this match.",
     failed: "This match couldn't be fetched.",
     again: "Try again",

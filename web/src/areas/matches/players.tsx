@@ -32,6 +32,8 @@ interface SeenPlayer {
     identity?: { gameName: string } | null;
     ranked?: Rank[];
     recentGames?: RecentGame[];
+    /** What could be read of him: of one whose matches weren't, nobody knows whether he has any. */
+    coverage?: { history: boolean };
 }
 
 interface Players {
@@ -85,7 +87,8 @@ const Line = ({ player, queue }: { player: SeenPlayer; queue: number }) => {
     const games = recentGames.filter(({ queueId }) => !queue || queueId === queue).slice(0, shownGames);
     const decided = games.filter(({ win }) => win !== null);
     const solo = ranked.find(({ queueType }) => queueType === "RANKED_SOLO_5x5");
-    const state = { hidden: t.hidden, visible: t.loading, unavailable: t.unavailable, loaded: "", partial: "" }[status];
+    const unread = player.coverage?.history === false ? t.unavailable : "";
+    const state = { hidden: t.hidden, visible: t.loading, unavailable: t.unavailable, loaded: unread, partial: unread }[status];
     return (
         <div class={`seen-player ${player.isSelf ? "self" : ""}`}>
             <Player

@@ -9,7 +9,7 @@ const match = (gameId: number, hoursAgo: number, championId: number, opponentCha
     return {
         gameId, championId, opponentChampionId, kills, deaths, assists,
         gameCreation: noon - hoursAgo * hour, gameDuration: 1700 + ((gameId * 137) % 600), queueId: 420,
-        championName: "", win: deaths! < 5, role: "MID", matchImpact: { score: 4 + ((gameId * 7) % 50) / 10 }, ...rest,
+        championName: "", win: deaths! < 5, role: "MID", matchImpact: { score: 40 + ((gameId * 7) % 50) }, ...rest,
     };
 };
 const matches = [
@@ -64,10 +64,10 @@ export const detail = (more: object = {}) => ({
         participantIdentities: ids.map((id) => ({ participantId: id, player: { gameName: names[id - 1] } })),
     },
     matchContext: {
-        focus: { participantId: 3 }, laneOpponent: { championId: 134 },
+        focus: { participantId: 3 },
         teams: { ally: ids.slice(0, 5).map(place), enemy: ids.slice(5).map(place) },
     },
-    matchImpactScorecard: { participants: ids.slice(1).map((id) => ({ participantId: id, score: 4 + ((id * 13) % 50) / 10 })) },
+    matchImpactScorecard: { participants: ids.slice(1).map((id) => ({ participantId: id, score: 40 + ((id * 13) % 50) })) },
     warning: null,
     ...more,
 });

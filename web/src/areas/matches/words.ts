@@ -1,3 +1,4 @@
+import { number, unknown } from "../../shared/formats";
 import { useTexts } from "../../shared/texts";
 import type { Rank } from "./matches";
 import * as texts from "./texts";
@@ -32,3 +33,6 @@ export const rankName = ({ tier, division }: Rank) => {
     if (!name) return "";
     return division && division !== "NA" && !withoutDivision.includes(key) ? `${name} ${division}` : name;
 };
+
+/** The program scores from 0 to 100; here, out of ten. */
+export const scoreText = (score: number | null | undefined) => (typeof score === "number" ? number(score / 10, 1) : unknown);
