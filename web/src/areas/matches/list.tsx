@@ -9,30 +9,58 @@ import { MatchRow } from "./match_row";
 import { type ListUpdate, type Match, matchPage, type MatchPage, outcome, type Partner, useNewestMatches } from "./matches";
 import { Ranks } from "./ranks";
 
+// So that the way back from a match leads to the same place of the list.
+let pagesSeen = 1;
+
 /** The pages that the player has scrolled to, as one list: a new match moves the others on, so some may come twice. */
 const useMatches = (newest: MatchPage | undefined) => {
-    const [pages, setPages] = useState(1);
     const [, draw] = useState(0);
     const used = useRef<(() => void)[]>([]);
-    useLayoutEffect(() => () => used.current.forEach((stop) => stop()), []);
+    const use = (page: number) => used.current.push(matchPage(page).use(() => draw((times) => times + 1)));
+    useLayoutEffect(() => {
+        for (let page = 2; page <= pagesSeen; ++page) use(page);
+        return () => used.current.forEach((stop) => stop());
+    }, []);
     const more = () => {
-        used.current.push(matchPage(pages + 1).use(() => draw((times) => times + 1)));
-        setPages(pages + 1);
+        pagesSeen += 1;
+        use(pagesSeen);
+        draw((times) => times + 1);
     };
-    const later = Array.from({ length: pages - 1 }, (_, index) => matchPage(index + 2).known.value);
-    const own = [newest, ...later].filter((page) => page?.puuid === newest?.puuid);
+    const later = Array.from({ length: pagesSeen - 1 }, (_, index) => matchPage(index + 2));
+    const own = [newest, ...later.map(({ known }) => known.value)].filter((page) => page?.puuid === newest?.puuid);
     const matches = new Map(own.flatMap((page) => page?.matches ?? []).map((match) => [match.gameId, match]));
-    const isLoading = later.length > 0 && !later.at(-1);
-    return { matches: [...matches.values()], more: !isLoading && pages < (newest?.totalPages ?? 0) ? more : undefined };
+    const isWhole = later.every(({ known }) => known.value);
+    return {
+        matches: [...matches.values()],
+        more: isWhole && pagesSeen < (newest?.totalPages ?? 0) ? more : undefined,
+        failed: later.find(({ known }) => known.failure && !known.value),
+    };
 };
 
-const dayOf = (match: Match) => (match.gameCreation > 0 ? day(match.gameCreation) : "");
+interface DayOfMatches {
+    name: string;
+    wins: number;
+    losses: number;
+}
 
-const Day = ({ name, matches, first }: { name: string; matches: readonly Match[]; first: boolean }) => {
+/** The day of each match, with its results. */
+const daysOf = (matches: readonly Match[]) => {
+    const days = new Map<string, DayOfMatches>();
+    return new Map(
+        matches.map((match) => {
+            const name = match.gameCreation > 0 ? day(match.gameCreation) : "";
+            const found = days.get(name) ?? { name, wins: 0, losses: 0 };
+            const win = outcome(match);
+            found.wins += Number(win === true);
+            found.losses += Number(win === false);
+            days.set(name, found);
+            return [match, found];
+        }),
+    );
+};
+
+const Day = ({ day: { name, wins, losses }, first }: { day: DayOfMatches; first: boolean }) => {
     const t = useTexts(texts);
-    const results = matches.map(outcome);
-    const wins = results.filter((win) => win === true).length;
-    const losses = results.filter((win) => win === false).length;
     return (
         <header class="match-row of-day">
             <h2>
@@ -80,32 +108,34 @@ const Nothing = ({ page, again }: { page: MatchPage; again: () => unknown }) => 
 export default () => {
     const t = useTexts(texts);
     const { value: newest, failure, again } = useNewestMatches();
-    const { matches, more } = useMatches(newest);
-    const [isOld, setOld] = useState(false);
-    useEvent<[ListUpdate]>("tarn:local-matches-updated", ([update]) => {
-        if (update.puuid === newest?.puuid) setOld(!!update.warning);
-    });
+    const { matches, more, failed } = useMatches(newest);
+    const [update, setUpdate] = useState<ListUpdate>();
+    useEvent<[ListUpdate]>("tarn:local-matches-updated", ([last]) => setUpdate(last));
+    const isOld = !!update?.warning && update.puuid === newest?.puuid;
     const content = () => {
         if (!newest) return failure ? <Failed failure={failure} again={again} errors={t.errors} /> : <State kind="loading" />;
         if (!matches.length) return <Nothing page={newest} again={again} />;
+        const days = daysOf(matches);
         return (
-            <List
-                items={matches}
-                above={(match, before) =>
-                    (!before || dayOf(match) !== dayOf(before)) && (
-                        <Day name={dayOf(match)} first={!before} matches={matches.filter((other) => dayOf(other) === dayOf(match))} />
-                    )
-                }
-                row={(match) => <MatchRow key={match.gameId} match={match} ofDay />}
-                open={({ gameId }) => open(`/matches/${gameId}/players`)}
-                more={more}
-            />
+            <>
+                <List
+                    items={matches}
+                    above={(match, before) => {
+                        const own = days.get(match)!;
+                        return (!before || days.get(before) !== own) && <Day day={own} first={!before} />;
+                    }}
+                    row={(match) => <MatchRow key={match.gameId} match={match} ofDay />}
+                    open={({ gameId }) => open(`/matches/${gameId}/players`)}
+                    more={more}
+                />
+                {failed && <Failed failure={failed.known.failure!} again={failed.again} errors={t.errors} />}
+            </>
         );
     };
     return (
         <Page title={t.title} layout="side">
             <>
-                {isOld && matches.length > 0 && <Notice tone="info" text={t.old} dismiss={() => setOld(false)} />}
+                {isOld && matches.length > 0 && <Notice tone="info" text={t.old} dismiss={() => setUpdate(undefined)} />}
                 {content()}
             </>
             <>

@@ -106,6 +106,14 @@ export default {
         answers: { ...open, player_inspector_get_local_matches: page(), overlay_get_runtime_snapshot: { rawPhase: "Lobby" } },
     },
     "list, client open": { address: "/matches", everyScale: true, answers: { ...open, player_inspector_get_local_matches: page() } },
+    "list, second page failed": {
+        address: "/matches",
+        answers: {
+            ...open,
+            player_inspector_get_local_matches: ({ payload }: { payload: { page: number } }) =>
+                payload.page === 1 ? page({ matches: matches.slice(0, 5), totalPages: 2 }) : refused("local_matches_cache_unavailable"),
+        },
+    },
     "list, client closed": { address: "/matches", answers: { player_inspector_get_local_matches: page(offline) } },
     "list not renewed": {
         address: "/matches",
