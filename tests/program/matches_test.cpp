@@ -15,22 +15,30 @@ struct Matches : testing::Test {
 
     Profile profile;
     Display display;
-    std::optional<ScriptedLeagueClient> client{std::in_place};
+    std::optional<ScriptedLeagueClient> client;
     std::optional<StartedProgram> program;
 
     void SetUp() override {
+        program.emplace(profile, display, StartedProgram::Options{.environment = {{"TARNIVEL_PERF_SAFE_MODE", "1"}}});
+        program->wait_for("main_ready");
+        open_place("settings");  // Home would ask for the matches first
+        program->evaluate("main",
+                          "window.updates = []; tarnivel.listen('tarn:local-matches-updated', ([update]) => "
+                          "updates.push(update)); true");
+
+        client.emplace();
         Json::Items matches;
         for (std::int64_t id = count; id >= 1; --id) {
             matches.push_back(client_match(id));
             client->answer(resource::game_detail(id), matches.back());
         }
         client->answer("/lol-match-history/v1/products/lol/current-summoner/matches", client_history(matches));
-        program.emplace(profile, display, StartedProgram::Options{.environment = {{"TARNIVEL_PERF_SAFE_MODE", "1"}}});
-        program->wait_for("main_ready");
-        program->evaluate("main",
-                          "window.updates = []; tarnivel.listen('tarn:local-matches-updated', ([update]) => "
-                          "updates.push(update)); true");
         wait_for_connection(true);
+    }
+
+    void open_place(std::string_view place) {
+        const std::string link = fmt::format("document.querySelector('.bar a[href=\"#/{}\"]')", place);
+        program->wait_until("main", fmt::format("{0}?.click(), {0}?.ariaCurrent === 'page'", link));
     }
 
     void wait_for_connection(bool connected) {
@@ -75,6 +83,9 @@ TEST_F(Matches, AreThereAtOnceThenWholeAndStayWithoutAClient) {
     const Json offline = page(1);
     EXPECT_EQ(offline["syncStatus"], "offline-cache");
     EXPECT_EQ(offline["total"], 30);
+
+    open_place("matches");
+    program->wait_until("main", "document.querySelectorAll('.line .match-row').length >= 20");
 }
 
 TEST_F(Matches, OfOtherPlayersAreShownAndNotListed) {
