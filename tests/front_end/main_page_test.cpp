@@ -28,7 +28,7 @@ TEST_F(MainPage, ReportsReadyOnceItStandsAndThenFollowsTheConnection) {
         const Json diagnostic = Json::object({{"status", "ready"}, {"currentSummoner", player}});
         invocation.window().evaluate(
             "document.querySelector('nav').innerText.trim()", [=, this](const Result<Json>& places) {
-                EXPECT_EQ(places.value(), Json("Home\nSettings"));  // the others have no page yet
+                EXPECT_EQ(places.value(), Json("Home\nMatches\nSettings"));  // the others have no page yet
                 EXPECT_TRUE(application->emit("tarn:lcu-diagnostic", Json::array({diagnostic})));
             });
         invocation.resolve({});
@@ -72,7 +72,7 @@ TEST_F(MainPage, ShowsTheSettingsThatThereAreAndPutsBackWhatWasNotSaved) {
         voice.click();
         await until(() => shown(".failed"));
         finish([labels, voice.checked]);)");
-    const Json labels = Json::array({"Spoken reminders", "Volume"});
+    const Json labels = Json::array({"Spoken reminders", "Volume", "How often it speaks"});
     EXPECT_EQ(found, Json::array({labels, true})) << found.to_text();
 }
 
@@ -87,7 +87,8 @@ TEST_F(MainPage, FindsSettingsOfAllGroupsInBothLanguagesAndComesBackToThePageBef
         };
         const press = (key) => find("[type=search]").dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true }));
         const seen = () => [...document.querySelectorAll(`.settings-rows :is(h2, .row, .state)`)]
-            .filter((part) => part.checkVisibility()).map((part) => part.innerText.trim());
+            .filter((part) => part.checkVisibility()).map((part) => part.innerText.trim())
+            .filter((text) => text);  // a group that is still being loaded says nothing
         search("音量");
         await until(() => find(".slider"));
         const found = seen();
