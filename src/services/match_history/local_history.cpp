@@ -65,9 +65,10 @@ std::optional<fs::path> match_history_file_path() {
     return folder ? std::optional(*folder / "match_history.json") : std::nullopt;
 }
 
-// A file holds one account's list; another account's is none.
+// A file holds one account's list; another account's is none, nor is nobody's that of a player who isn't known yet.
 std::optional<LocalMatchHistory> read_history_file(const fs::path& path, std::string_view puuid,
                                                    std::string_view default_source) {
+    if (puuid.empty()) return {};
     auto document = read_json(path);
     if (!document || json_trimmed_string((*document)["puuid"]) != puuid) return {};
     return read_history(*std::move(document), default_source);

@@ -85,6 +85,12 @@ TEST_F(LocalHistory, OfAnEarlierReleaseIsTakenOver) {
     EXPECT_EQ(load_stored_history("p-1").value().last_sync_time, 3);
 }
 
+TEST_F(LocalHistory, OfNobodyIsNotTakenForThatOfAPlayerWhoIsntKnownYet) {
+    const fs::path earlier = data.path().parent_path() / "Electron" / "match_history.json";
+    ASSERT_TRUE(replace_json(earlier, parsed(R"({"matches":[{"gameId":1}]})")));
+    EXPECT_FALSE(read_cached_local_matches(" ", {}, HistoryRows::as_stored, 0));
+}
+
 TEST_F(LocalHistory, WithoutAClientShowsTheLastAccount) {
     const Json nobody = read_offline_local_matches({}, {});
     EXPECT_EQ(nobody["syncStatus"], "offline-no-account");
