@@ -29,10 +29,10 @@ interface Build {
     recommended_build?: object | null;
 }
 
-const buildFor = sources((request: string) => ({
+const buildFor = sources<string, { entry: { builds?: Build[] | null } }>((request) => ({
     ask: "ranked_get_build_by_hero",
     args: { payload: JSON.parse(request) },
-})) as (request: string) => ReturnType<typeof source<{ entry: { builds?: Build[] | null } }>>;
+}));
 
 type Step = keyof typeof buildTexts.zh.steps;
 interface StepResult {

@@ -7,6 +7,7 @@ import { useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import { matchDetail, type MatchDetail, type MatchPlayer, teamsOf } from "./match_detail";
 import { Outcome, Score } from "./match_row";
+import { isRemake } from "./matches";
 import * as matchTexts from "./match_texts";
 import * as texts from "./texts";
 import { roleName, scoreText } from "./words";
@@ -77,8 +78,6 @@ const reason = ({ code, answer }: Failure, t: typeof matchTexts.zh) => {
     return /^(match detail source unavailable|LCU credentials unavailable)/.test(said) ? t.needsClient : t.failed;
 };
 
-const shortestMatchSeconds = 300;
-
 /** One match with everybody who played it. */
 export default ({ id = "" }: PageProps) => {
     const t = useTexts(matchTexts);
@@ -99,11 +98,10 @@ export default ({ id = "" }: PageProps) => {
     const own = self && championName(self.championId, self.championName);
     const sameRole = teams.slice(1).flat().filter(({ role }) => roleName(role, words) && role === self?.role);
     const opponent = sameRole.length === 1 ? championName(sameRole[0]!.championId, sameRole[0]!.championName) : "";
-    const isRemake = (match.game.gameDuration ?? shortestMatchSeconds) < shortestMatchSeconds;
     const names = self ? [t.ownTeam, t.opponents] : [t.oneTeam, t.otherTeam];
     return (
         <Page title={own ? (opponent ? t.against(own, opponent) : own) : t.title}>
-            <Facts match={match} win={isRemake ? undefined : self?.win} />
+            <Facts match={match} win={isRemake(match.game.gameDuration) ? undefined : self?.win} />
             {teams.length ? teams.map((team, index) => <Team team={team} title={names[index] ?? t.otherTeam} />) : <State kind="empty" text={t.nobody} />}
         </Page>
     );

@@ -1,4 +1,4 @@
-import { source, sources } from "../../shared/source";
+import { sources } from "../../shared/source";
 
 type Statistics = Partial<Record<string, unknown>>;
 
@@ -33,10 +33,10 @@ export interface MatchDetail {
     warning?: string | null;
 }
 
-export const matchDetail = sources((id: string) => ({
+export const matchDetail = sources<string, MatchDetail>((id) => ({
     ask: "player_inspector_load_game",
     args: { request: { gameId: id } },
-})) as (id: string) => ReturnType<typeof source<MatchDetail>>;
+}));
 
 export interface MatchPlayer {
     id: number;

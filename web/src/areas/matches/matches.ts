@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef } from "preact/hooks";
 import { usePlayer } from "../../main/connection";
-import { source, sources, useSource } from "../../shared/source";
+import { sources, useSource } from "../../shared/source";
 
 export interface Rank {
     queueType: string;
@@ -54,13 +54,13 @@ export interface ListUpdate {
 }
 
 /** The player's matches, 20 at a time; page 1 has the newest. */
-export const matchPage = sources((page: number) => ({
+export const matchPage = sources<number, MatchPage>((page) => ({
     ask: "player_inspector_get_local_matches",
     args: { payload: { page, pageSize: 20 } },
     event: ["tarn:local-matches-updated", "tarn:gameflow-phase"],
     isNews: (said: ListUpdate | string) => typeof said !== "object" || !said?.warning,
     retry: ["local_matches_cache_busy", "local_matches_account_changed"],
-})) as (page: number) => ReturnType<typeof source<MatchPage>>;
+}));
 
 /** The newest matches. Nothing tells that they may be others when the client opens or closes, so it is asked then. */
 export const useNewestMatches = () => {
@@ -74,16 +74,16 @@ export const useNewestMatches = () => {
     return newest;
 };
 
-const shortestMatchSeconds = 300;
+/** Nobody wins a remake, though the client counts it as lost. */
+export const isRemake = (seconds = 0) => seconds > 0 && seconds < 300;
 
-/** Whether the player won; undefined if that isn't known, and for a remake, which nobody wins. */
-export const outcome = ({ championId, gameDuration, win }: Match) =>
-    championId < 1 || (gameDuration > 0 && gameDuration < shortestMatchSeconds) ? undefined : win;
+/** Whether the player won; undefined if that isn't known. */
+export const outcome = ({ championId, gameDuration, win }: Match) => (championId < 1 || isRemake(gameDuration) ? undefined : win);
 
 /** The ranks of the player who is signed in to the client. */
-export const ranksOf = sources((puuid: string) => ({
+export const ranksOf = sources<string, { data: { queues: Rank[] } }>((puuid) => ({
     ask: "player_profile_get_ranked_stats",
     args: { expectedPuuid: puuid },
     event: "tarn:local-matches-updated",
     retry: ["ranked_account_changed"],
-})) as (puuid: string) => ReturnType<typeof source<{ data: { queues: Rank[] } }>>;
+}));
