@@ -4,10 +4,14 @@
 #include "coach/runtime/realtime_coach.hpp"
 #include "coach/runtime/voice_control_runtime.hpp"
 #include "commands/account/referral.hpp"
+#include "commands/matches/build_plan_commands.hpp"
+#include "commands/matches/client_snapshot.hpp"
 #include "commands/matches/lcu_runtime.hpp"
 #include "commands/matches/local_matches_commands.hpp"
 #include "commands/matches/match_data_commands.hpp"
 #include "commands/matches/player_inspector.hpp"
+#include "commands/matches/ranked_build.hpp"
+#include "commands/matches/ranked_stats.hpp"
 #include "commands/overlay/main_bootstrap.hpp"
 #include "commands/overlay/main_overlay_bounds.hpp"
 #include "commands/overlay/mayhem_reports.hpp"
@@ -268,6 +272,10 @@ void Program::register_commands() {
     commands::add_player_inspector_commands(commands_);
     commands::add_local_matches_commands(commands_);
     commands::add_match_data_commands(commands_);
+    commands::add_build_plan_commands(commands_, context_);
+    commands::add_client_snapshot_commands(commands_, context_);
+    commands::add_ranked_build_commands(commands_);
+    commands::add_ranked_stats_commands(commands_);
     commands::add_window_commands(commands_, windows_, scale_);
     commands::add_client_locale_commands(commands_, settings_, [this] { tray_.sync(); });
     setting_services_.register_commands(commands_);

@@ -1,4 +1,5 @@
 #include "services/bridge/player_inspector.hpp"
+#include <algorithm>
 #include <set>
 #include "base/core/text.hpp"
 
@@ -63,6 +64,12 @@ void set_inspector_keep_alive(BridgeState& state, bool on) {
 }
 
 void reset_player_inspector(BridgeState& state) { reset(*state.area<Inspector>().lock()); }
+
+bool is_inspected_player(const BridgeState& state, std::string_view puuid) {
+    const auto inspector = state.area<Inspector>().lock();
+    return !puuid.empty() && std::ranges::any_of(inspector->queryable,
+                                                 [&](const std::string& shown) { return ascii_equal(shown, puuid); });
+}
 
 Json player_inspector_snapshot(const BridgeState& state) { return state.area<Inspector>().lock()->snapshot; }
 void set_player_inspector_snapshot(BridgeState& state, Json snapshot) {

@@ -25,6 +25,9 @@ void set_player_inspector_holder(BridgeState& state, std::string_view holder, bo
 void set_inspector_keep_alive(BridgeState& state, bool on);
 void reset_player_inspector(BridgeState& state);
 
+// Whether the player is among those who are shown, whose data may be looked up; in any ASCII case.
+bool is_inspected_player(const BridgeState& state, std::string_view puuid);
+
 Json player_inspector_snapshot(const BridgeState& state);
 void set_player_inspector_snapshot(BridgeState& state, Json snapshot);
 std::optional<Json> inspector_snapshot_for_key(const BridgeState& state, std::string_view roster_key);

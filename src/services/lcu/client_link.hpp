@@ -66,7 +66,8 @@ struct ClientLink {
     InspectorWork inspector;
     SgpServers sgp_servers;
     Guarded<std::optional<TimePoint>> last_sgp_recovery;
-    Semaphore sgp_renewal{1};  // who fetches a new token while others wait for it
+    Semaphore sgp_renewal{1};        // who fetches a new token while others wait for it
+    Semaphore rune_page_writing{1};  // held from reading the client's pages until the written one is remembered
     Guarded<SgpCircuitState> sgp_circuit;
     std::mutex publishing;  // several threads publish the client's state, and the newest must be told last
 };
