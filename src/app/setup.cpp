@@ -7,6 +7,7 @@
 #include "commands/matches/build_plan_commands.hpp"
 #include "commands/matches/client_snapshot.hpp"
 #include "commands/matches/lcu_runtime.hpp"
+#include "commands/matches/live_history_commands.hpp"
 #include "commands/matches/local_matches_commands.hpp"
 #include "commands/matches/match_data_commands.hpp"
 #include "commands/matches/player_inspector.hpp"
@@ -274,6 +275,7 @@ void Program::register_commands() {
     commands::add_match_data_commands(commands_);
     commands::add_build_plan_commands(commands_, context_);
     commands::add_client_snapshot_commands(commands_, context_);
+    commands::add_live_history_commands(commands_, settings_);
     commands::add_ranked_build_commands(commands_);
     commands::add_ranked_stats_commands(commands_);
     commands::add_window_commands(commands_, windows_, scale_);

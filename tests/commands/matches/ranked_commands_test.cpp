@@ -2,10 +2,13 @@
 #include <thread>
 #include "commands/matches/build_plan_commands.hpp"
 #include "commands/matches/client_snapshot.hpp"
+#include "commands/matches/lcu_runtime.hpp"
+#include "commands/matches/live_history_commands.hpp"
 #include "commands/matches/ranked_build.hpp"
 #include "commands/matches/ranked_stats.hpp"
 #include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/gameflow.hpp"
+#include "services/bridge/player_inspector.hpp"
 #include "services/lcu/client_data.hpp"
 #include "services/lcu/client_http.hpp"
 #include "services/lcu/client_link.hpp"
@@ -26,6 +29,7 @@ struct RankedCommands : test::CommandTest {
         http = client.get();
         application.managed().manage(std::make_shared<lcu::ClientLink>(context, std::move(client)));
         add_build_plan_commands(registry, context);
+        add_lcu_runtime_commands(registry);
         add_client_snapshot_commands(registry, context);
         add_ranked_build_commands(registry);
         add_ranked_stats_commands(registry);
@@ -34,6 +38,7 @@ struct RankedCommands : test::CommandTest {
         bridge::set_current_lcu_connection(state, connection);
         lcu::set_current_summoner(state, parsed(R"({"puuid":"p-1"})"));
     }
+    void sign_in() { settings.commit_setting_value("authSession", parsed(R"({"token":"t"})")).value(); }
     std::string address(std::string_view path) const {
         return fmt::format("GET {}{}", lcu::lcu_base_url(connection), path);
     }
@@ -121,13 +126,31 @@ TEST_F(RankedCommands, AWholeBuildNeedsTheChampionThatThePlayerHas) {
     EXPECT_EQ(result["results"].size(), 2u);
 }
 
+TEST_F(RankedCommands, ChallengesAreShownOnlyOfPlayersWhoAreInspected) {
+    auto profile = [&](std::string_view puuid) {
+        return parsed(call("lcu_runtime_get_visible_challenge_profile", fmt::format(R"({{"puuid":"{}"}})", puuid)));
+    };
+    connect();
+    bridge::set_player_inspector_holder(state, "main", true);
+    ASSERT_TRUE(bridge::begin_inspector_refresh(state, "roster", Json::object(), {"Friend-2"}));
+    http->answer(address("/lol-challenges/v1/summary-player-data/player/friend-2"), parsed(R"({"level":3})"));
+    EXPECT_EQ(profile(" friend-2 ")["data"]["level"], 3);
+    for (const char* stranger : {"", "friend-22"})
+        EXPECT_EQ(profile(stranger)["error"], "player_not_visible_in_current_roster");
+}
+
+TEST_F(RankedCommands, RecordedGamesAreForTheirPlayerAlone) {
+    add_live_history_commands(registry, settings);
+    EXPECT_EQ(call("client_live_get_history", "{}", "overlay-main"), "history_main_window_only");
+    EXPECT_EQ(call("client_live_get_history"), "auth_required");
+    sign_in();
+    EXPECT_EQ(call("client_live_get_history_window", R"({"payload":{}})"), "history_account_unavailable");
+}
+
 TEST_F(RankedCommands, TheSnapshotNamesTheChosenChampionAndItsOpponent) {
     EXPECT_EQ(parsed(call("client_live_get_snapshot")),
               parsed(R"({"schemaVersion":"client_live_snapshot_v1","authRequired":true,"connected":false})"));
-    settings
-        .commit_setting_value("authSession", parsed(R"({"authorityVerified":true,"authoritySource":"server_users_me",
-                                                        "token":"t","debugToolsAllowed":true})"))
-        .value();
+    sign_in();
     connect();
     state.inner.lock()->lcu_connected = true;
     bridge::set_gameflow_phase(state, "ChampSelect", "ws");
