@@ -3,7 +3,6 @@
 #include "base/game/item_sets.hpp"
 #include "base/game/match_fields.hpp"
 #include "services/lcu/build_plan.hpp"
-#include "services/lcu/build_plan_check.hpp"
 #include "services/lcu/client_link.hpp"
 #include "services/lcu/recommended_items_file.hpp"
 
