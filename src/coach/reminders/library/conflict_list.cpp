@@ -1,0 +1,187 @@
+#include "coach/reminders/library/conflict_list.hpp"
+#include <algorithm>
+#include <unordered_map>
+#include "base/core/json_fields.hpp"
+#include "base/core/missing.hpp"
+#include "base/game/player_champion.hpp"
+#include "coach/reminders/library/deck_conflicts.hpp"
+#include "coach/reminders/library/library_queries.hpp"
+#include "coach/reminders/packs/pack_rules.hpp"
+#include "coach/reminders/rules/rule_definition.hpp"
+#include "coach/reminders/rules/rule_scope.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+struct Entry {
+    const Deck& deck;
+    const Json& rule;
+    std::string content = rule_definition_text(rule), trigger = rule_condition_signature(rule);
+    SimilarityProfile text = build_similarity_profile(text_of(rule["text"]));
+    bool from_pack = is_plain_pack_rule(rule), speaks = rule["speak"].as_bool() != false;
+
+    DeckRule as_deck_rule() const { return {deck, rule, text}; }
+};
+
+bool can_meet(const Entry& a, const Entry& b) {
+    return decks_share_champion(a.deck, b.deck) && same_match_scope(a.rule, b.rule);
+}
+
+// Earlier rules under what they could be confused by, so that each rule is compared with few.
+class EarlierRules {
+public:
+    void add(const std::string& key, const Entry& entry) { by_key_[key].push_back(&entry); }
+
+    template <class Test>
+    const Entry* first(const std::vector<std::string>& keys, Test test) const {
+        const Entry* earliest = nullptr;  // entries lie in their order
+        for (const std::string& key : keys) {
+            const auto found = by_key_.find(key);
+            if (found == by_key_.end()) continue;
+            for (const Entry* entry : found->second) {
+                if (earliest && entry >= earliest) break;
+                if (test(*entry)) earliest = entry;
+            }
+        }
+        return earliest;
+    }
+
+private:
+    std::unordered_map<std::string, std::vector<const Entry*>> by_key_;
+};
+
+Json conflict_record(const Entry& entry, std::string_view kind, std::string_view message) {
+    const Json& rule = entry.rule;
+    return Json::object({{"kind", kind},
+                         {"triggerKey", entry.trigger},
+                         {"rule", rule["id"]},
+                         {"ruleName", rule["name"]},
+                         {"ruleText", rule["text"]},
+                         {"conditions", rule["conditions"]},
+                         {"deck", entry.deck.id},
+                         {"deckName", entry.deck.name},
+                         {"message", message}});
+}
+
+Json pair_record(const ReminderLibrary& library, const Entry& entry, const Entry& other, std::string_view kind,
+                 std::string_view message) {
+    Json record = conflict_record(entry, kind, message);
+    record.set("otherRuleId", other.rule["id"]);
+    record.set("otherRuleName", other.rule["name"]);
+    record.set("otherRuleText", other.rule["text"]);
+    record.set("otherDeckId", other.deck.id);
+    record.set("otherDeckName", other.deck.name);
+    record.set("sameDeck", entry.deck.id == other.deck.id);
+    record.set("semanticDuplicate", kind == "semantic" || is_semantic_duplicate(entry.text, other.text));
+    const auto choice = library.conflict_choices.find(entry.trigger);
+    record.set("choice", choice == library.conflict_choices.end() ? Json() : Json(choice->second));
+    if (const Json* logic = entry.rule.find("conditionLogic")) {
+        record.set("conditionLogic", *logic);
+        record.set("op", entry.rule["op"]);
+    }
+    if (kind == "semantic") record.set("merges", true);
+    if (kind == "similar") {
+        const Json& condition = only_condition(entry.rule);
+        record.set("merges", one_of(condition["kind"], {"objective_spawn", "item", "event", "at_time", "interval",
+                                                        "jungle_call", "resource_call"}));
+        if (text_of(condition["kind"]) == "objective_spawn") record.set("objective", condition["objective"]);
+    }
+    return record;
+}
+
+class ConflictSearch {
+public:
+    explicit ConflictSearch(const ReminderLibrary& library) : library_(library) {}
+
+    // Nothing when the rule repeats no earlier one.
+    std::optional<Json> next(const Entry& entry) {
+        const auto buckets = entry.speaks ? similarity_bucket_keys(entry.text) : std::vector<std::string>();
+        std::optional<Json> record = compare(entry, buckets);
+        contents_.add(entry.content, entry);
+        if (entry.from_pack) triggers_.add(entry.trigger, entry);
+        for (const std::string& key : rule_moment_keys(entry.rule, MomentReach::own)) moments_.add(key, entry);
+        for (const std::string& key : buckets) texts_.add(key, entry);
+        return record;
+    }
+
+private:
+    std::optional<Json> compare(const Entry& entry, const std::vector<std::string>& buckets) const {
+        const auto meets = [&](const Entry& other) { return can_meet(entry, other); };
+        const auto meets_elsewhere = [&](const Entry& other) { return entry.deck.id != other.deck.id && meets(other); };
+        const auto sounds_alike = [&](const Entry& other) {
+            return rules_similar(entry.as_deck_rule(), other.as_deck_rule());
+        };
+        const auto same_moment = [&](const Entry& other) {
+            return rules_same_moment(entry.as_deck_rule(), other.as_deck_rule());
+        };
+        if (const Entry* other = contents_.first({entry.content}, meets))
+            return pair_record(library_, entry, *other, "identical", "相同提醒只响一次");
+        if (const Entry* other = entry.from_pack ? triggers_.first({entry.trigger}, meets_elsewhere) : nullptr)
+            return pair_record(library_, entry, *other, "trigger", "同一触发，请选择要念的提醒");
+        if (const Entry* other = texts_.first(buckets, sounds_alike))
+            return pair_record(library_, entry, *other, "semantic", "提醒内容相近，局内60秒内只念排在前面的一条");
+        if (const Entry* other = moments_.first(rule_moment_keys(entry.rule, MomentReach::neighbours), same_moment))
+            return pair_record(library_, entry, *other, "similar", "提醒条件相近");
+        return {};
+    }
+
+    const ReminderLibrary& library_;
+    EarlierRules contents_, triggers_, texts_, moments_;
+};
+
+Result<std::vector<const Deck*>> requested_decks(const ReminderLibrary& library, const Json& request) {
+    std::vector<const Deck*> decks;
+    const auto add = [&](std::string_view id) -> Result<> {
+        const Deck* deck = deck_by_id(library, id);
+        if (!deck) return fail("reminder_deck_missing");
+        if (std::ranges::find(decks, deck) == decks.end()) decks.push_back(deck);
+        return {};
+    };
+    const Json& ids = request["deckIds"];
+    for (const Json& id : ids.items()) {
+        if (!id.is_text()) return fail("invalid_reminder_deck");
+        TRY(add(text_of(id)));
+    }
+    if (const auto id = request["deckId"].as_text()) TRY(add(*id));
+    if (ids.is_array()) return decks;
+
+    const std::string wanted = champion_key_from_alias(text_of(request["championKey"]));
+    for (const Deck& deck : library.decks) {
+        const auto champion = deck_champion_key(deck);
+        if (champion && (wanted.empty() || *champion == wanted) &&
+            std::ranges::find(library.disabled_champion_books, *champion) == library.disabled_champion_books.end())
+            TRY(add(deck.id));
+    }
+    return decks;
+}
+
+}
+
+Result<Json> find_deck_conflicts(const ReminderLibrary& library, const Json& request,
+                                 std::span<const std::string_view> disabled_system_reminders) {
+    if (request.find("item")) return missing<"reminders: conflicts of a pack before it is taken over", Json>();
+    std::vector<Entry> entries;
+    for (const Deck* deck : TRY(requested_decks(library, request)))
+        for (const Json& rule : deck->rules.items())
+            if (rule["enabled"].as_bool() == true) entries.push_back({*deck, rule});
+
+    Json conflicts = Json::array(), choices = Json::object();
+    ConflictSearch search(library);
+    const auto& overrides = library.builtin_overrides;
+    for (const Entry& entry : entries) {
+        const auto family = builtin_family_of_rule(entry.rule);
+        if (family && std::ranges::find(disabled_system_reminders, *family) == disabled_system_reminders.end()) {
+            Json& record = conflicts.push(conflict_record(entry, "builtin", "默认提醒已经会说，这条默认不响"));
+            record.set("builtin", *family);
+            record.set("choice", std::ranges::find(overrides, text_of(entry.rule["id"])) != overrides.end());
+        }
+        if (auto record = search.next(entry)) conflicts.push(*std::move(record));
+    }
+    for (const auto& [trigger, choice] : library.conflict_choices) choices.set(trigger, choice);
+    return Json::object({{"conflicts", std::move(conflicts)},
+                         {"conflictChoices", std::move(choices)},
+                         {"builtinOverrides", overrides}});
+}
+
+}
