@@ -1,0 +1,28 @@
+# For a run of everything from nothing: several sources are compiled as one, which halves the time. After a change that
+# would take longer, so it is off by default.
+option(TN_UNITS "Compile several sources as one" OFF)
+if(NOT TN_UNITS)
+  return()
+endif()
+
+set(lines "")
+get_property(targets DIRECTORY PROPERTY BUILDSYSTEM_TARGETS)
+foreach(target IN LISTS targets)
+  get_target_property(sources ${target} SOURCES)
+  foreach(source IN LISTS sources)
+    if(source MATCHES "^${CMAKE_SOURCE_DIR}/(src|tests)/.*\\.cpp$")
+      string(APPEND lines "${target} ${source}\n")
+    endif()
+  endforeach()
+endforeach()
+file(WRITE ${CMAKE_BINARY_DIR}/sources.txt "${lines}")
+execute_process(COMMAND node ${CMAKE_SOURCE_DIR}/cmake/units.mjs INPUT_FILE ${CMAKE_BINARY_DIR}/sources.txt
+  OUTPUT_VARIABLE units COMMAND_ERROR_IS_FATAL ANY)
+
+string(REGEX MATCHALL "[^\n]+" units "${units}")
+foreach(line IN LISTS units)
+  string(REGEX MATCH "^(.*) (.*)$" matched "${line}")
+  set_source_files_properties(${CMAKE_MATCH_1} PROPERTIES UNITY_GROUP ${CMAKE_MATCH_2})
+endforeach()
+set_target_properties(${targets} PROPERTIES UNITY_BUILD ON UNITY_BUILD_MODE GROUP)
+set_target_properties(tn_headers PROPERTIES UNITY_BUILD OFF)

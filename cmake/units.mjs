@@ -1,0 +1,58 @@
+// Tells which sources may be compiled as one. Reads lines "target source" and prints "source unit". Sources share a unit
+// when neither contains a name that the other keeps to itself, so that each means the same in company as alone.
+import { readFileSync } from "node:fs";
+
+const largest = 12;
+
+const withoutTexts = (line) =>
+    line.replace(/"(\\.|[^"\\])*"|'(\\.|[^'\\])*'/g, "0").replace(/\/\/.*/, "");
+
+// What a source declares for itself alone: in unnamed namespaces, and constants in others. Sources are formatted, so these
+// declarations begin their lines.
+function ownNames(lines) {
+    const names = new Set();
+    let depth = 0;
+    let unnamedFrom = 0;
+    for (const line of lines) {
+        if (line.startsWith("namespace {")) unnamedFrom = depth + 1;
+        else if ((unnamedFrom && depth === unnamedFrom && /^[A-Za-z]/.test(line)) || /^(?:constexpr|const|static) /.test(line)) {
+            const name =
+                /^(?:struct|class|enum class|enum|union|using|concept)\s+(\w+)/.exec(line) ??
+                /(\w+)\s*(?:\(|=|\{|;|\[)/.exec(line.replace(/<[^()]*>/g, ""));
+            if (name && !/^(?:TEST|INSTANTIATE)/.test(name[1])) names.add(name[1]);
+        }
+        depth += (line.match(/\{/g) ?? []).length - (line.match(/\}/g) ?? []).length;
+        if (depth < unnamedFrom) unnamedFrom = 0;
+    }
+    return names;
+}
+
+// X11's headers define words such as None and Bool, which breaks what comes after them.
+const definesWords = /#include (<X11\/|".*\/x_connection\.hpp")/;
+
+function read(path) {
+    const text = readFileSync(path, "utf8");
+    const lines = text.split("\n").map(withoutTexts);
+    const words = new Set(lines.join("\n").match(/[A-Za-z_]\w*/g));
+    return { path, own: ownNames(lines), words, alone: definesWords.test(text) };
+}
+
+const overlaps = (names, words) => [...names].some((name) => words.has(name));
+const fits = (unit, source) =>
+    unit.length < largest &&
+    !source.alone &&
+    !unit[0].alone &&
+    !unit.some((one) => overlaps(one.own, source.words) || overlaps(source.own, one.words));
+
+const unitsOf = new Map();
+for (const line of readFileSync(0, "utf8").split("\n").filter(Boolean)) {
+    const [target, path] = line.split(" ");
+    if (!unitsOf.has(target)) unitsOf.set(target, []);
+    const units = unitsOf.get(target);
+    const source = read(path);
+    const unit = units.find((one) => fits(one, source));
+    if (unit) unit.push(source);
+    else units.push([source]);
+}
+for (const units of unitsOf.values())
+    units.forEach((unit, index) => unit.forEach((source) => console.log(`${source.path} ${index}`)));
