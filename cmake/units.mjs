@@ -27,14 +27,15 @@ function ownNames(lines) {
     return names;
 }
 
-// X11's headers define words such as None and Bool, which breaks what comes after them.
-const definesWords = /#include (<X11\/|".*\/x_connection\.hpp")/;
+// X11's headers define words such as None and Bool, which breaks what comes after them. A library's "main" must not come
+// along with what stands beside it.
+const staysAlone = /#include (<X11\/|".*\/x_connection\.hpp")|^int main\(/m;
 
 function read(path) {
     const text = readFileSync(path, "utf8");
     const lines = text.split("\n").map(withoutTexts);
     const words = new Set(lines.join("\n").match(/[A-Za-z_]\w*/g));
-    return { path, own: ownNames(lines), words, alone: definesWords.test(text) };
+    return { path, own: ownNames(lines), words, alone: staysAlone.test(text) };
 }
 
 const overlaps = (names, words) => [...names].some((name) => words.has(name));
