@@ -7,6 +7,7 @@ set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
 
 option(TN_TESTS "Build the tests" OFF)
 option(TN_BENCH "Build the benchmarks" OFF)
+option(TN_UNITS "Compile several sources as one" OFF)
 set(TN_SANITIZE "" CACHE STRING "Sanitizer of the test builds: address, undefined or thread")
 
 set(CMAKE_CXX_FLAGS_RELEASE "-O2 -g1")
@@ -19,6 +20,9 @@ add_compile_options(-pthread -fno-omit-frame-pointer
 foreach(warning maybe-uninitialized stringop-overflow stringop-overread array-bounds restrict)
   add_compile_options($<$<COMPILE_LANGUAGE:CXX>:-Wno-${warning}>)
 endforeach()
+if(TN_UNITS)  # there, types of unnamed namespaces look as if they stood in a header
+  add_compile_options($<$<COMPILE_LANGUAGE:CXX>:-Wno-subobject-linkage>)
+endif()
 add_link_options(-pthread -rdynamic -Wl,--as-needed)
 if(TN_SANITIZE)
   add_compile_options(-fsanitize=${TN_SANITIZE})

@@ -1,6 +1,5 @@
 # For a run of everything from nothing: several sources are compiled as one, which halves the time. After a change that
 # would take longer, so it is off by default.
-option(TN_UNITS "Compile several sources as one" OFF)
 if(NOT TN_UNITS)
   return()
 endif()
