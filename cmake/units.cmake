@@ -6,6 +6,7 @@ endif()
 
 set(lines "")
 get_property(targets DIRECTORY PROPERTY BUILDSYSTEM_TARGETS)
+list(REMOVE_ITEM targets tn_headers tn_platform_net)  # the latter's sources take long one by one
 foreach(target IN LISTS targets)
   get_target_property(sources ${target} SOURCES)
   foreach(source IN LISTS sources)
@@ -24,4 +25,3 @@ foreach(line IN LISTS units)
   set_source_files_properties(${CMAKE_MATCH_1} PROPERTIES UNITY_GROUP ${CMAKE_MATCH_2})
 endforeach()
 set_target_properties(${targets} PROPERTIES UNITY_BUILD ON UNITY_BUILD_MODE GROUP)
-set_target_properties(tn_headers PROPERTIES UNITY_BUILD OFF)
