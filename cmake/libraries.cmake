@@ -1,12 +1,6 @@
 # One static library for each folder that src/libraries.txt names. Each links the one before it, so it sees all
 # libraries below itself and none above.
 add_library(tn_headers STATIC ${CMAKE_SOURCE_DIR}/src/precompiled.cpp)
-if(CCACHE)
-  # The precompiled header remembers its headers to the letter, so a change in a comment must compile it anew: here the
-  # cache may only go by the files themselves, not by the preprocessed text.
-  list(TRANSFORM CMAKE_CXX_COMPILER_LAUNCHER REPLACE "^env$" "env;CCACHE_DEPEND=1" OUTPUT_VARIABLE launcher)
-  set_target_properties(tn_headers PROPERTIES CXX_COMPILER_LAUNCHER "${launcher}")
-endif()
 target_include_directories(tn_headers PUBLIC ${CMAKE_SOURCE_DIR}/src)
 tn_package(fmt package)
 target_link_libraries(tn_headers PUBLIC ${package} Threads::Threads)

@@ -15,7 +15,7 @@ set_source_files_properties(${CMAKE_SOURCE_DIR}/tests/support/surroundings.cpp P
 target_link_libraries(tn_test_support PUBLIC tn_base_core GTest::gmock PRIVATE ${x11} ${xtst})
 
 # Programs whose tests take long run in several parts at once, as the tests "folder/1", "folder/2" and so on.
-set(parts_of_program 5)
+set(parts_of_program 10)
 set(parts_of_gallery 4)
 set(parts_of_platform_web_view 2)
 
@@ -40,7 +40,7 @@ function(tn_add_tests folder)
   foreach(part RANGE 1 ${parts_of_${name}})
     math(EXPR index "${part} - 1")
     add_test(NAME ${folder}/${part} COMMAND ${name}_tests)
-    set_tests_properties(${folder}/${part} PROPERTIES TIMEOUT 300
+    set_tests_properties(${folder}/${part} PROPERTIES TIMEOUT 300 COST 1000  # these begin first
       ENVIRONMENT "${environment};GTEST_TOTAL_SHARDS=${parts_of_${name}};GTEST_SHARD_INDEX=${index}")
   endforeach()
 endfunction()

@@ -37,18 +37,13 @@ if(MOLD)
   add_link_options(-fuse-ld=mold)
 endif()
 
-# The cache serves every checkout and build folder: paths are made relative to this checkout, and the precompiled
-# header's time stamps don't count.
+# The cache serves every checkout and build folder: paths are made relative to this checkout. It goes by the files that
+# the compiler has read, not by the preprocessed text, which spares reading the precompiled header anew for each source.
+# Headers that change during a compilation must count as too new then, so their time stamps matter.
 find_program(CCACHE ccache)
 if(CCACHE)
-  # Comments don't count for the cache, but GCC knows a precompiled header's parts by their every byte.
-  file(STRINGS ${CMAKE_SOURCE_DIR}/src/precompiled.hpp precompiled REGEX "#include \"")
-  list(TRANSFORM precompiled REPLACE "#include \"(.*)\"" "${CMAKE_SOURCE_DIR}/src/\\1")
-  list(JOIN precompiled ":" precompiled)
-  set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1
-    CCACHE_EXTRAFILES=${precompiled}
-    CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime
-    ${CMAKE_SOURCE_DIR}/cmake/compile ${CCACHE})
+  set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1
+    CCACHE_INODECACHE=1 CCACHE_SLOPPINESS=pch_defines,time_macros ${CMAKE_SOURCE_DIR}/cmake/compile ${CCACHE})
   add_compile_options($<$<COMPILE_LANGUAGE:CXX>:-fpch-preprocess>)
 endif()
 

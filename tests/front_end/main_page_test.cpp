@@ -93,7 +93,7 @@ TEST_F(MainPage, FindsSettingsOfAllGroupsInBothLanguagesAndComesBackToThePageBef
         await until(() => find(".slider"));
         const found = seen();
         search("nothing like it");
-        await until(() => !find(".row"));
+        await until(() => text(".settings-rows").startsWith("Nothing found"));
         found.push(...seen());
         press("Escape");
         await until(() => find("[role=radio]"));

@@ -194,7 +194,7 @@ TEST(StatusRuntime, TheStageRunsOnARealMatch) {
     const auto state = live.lock();
     EXPECT_EQ(state->status.input_counts[static_cast<std::size_t>(SightingSituation::stale)], 1u);
     EXPECT_EQ(state->status.epoch_key, "7:0:JUNGLE:vi:null:null");
-    EXPECT_EQ(state->status.lights_visible, true);
+    EXPECT_EQ(state->status.lights_visible, false) << "the official reminders have lights of their own for a jungler";
 }
 
 }
