@@ -19,14 +19,18 @@ const moments: Partial<Record<string, Moment>> = {
 /** The moment that a phase of the client belongs to. A match's end lasts until the next lobby. */
 export const momentAfter = (before: Moment, phase: string): Moment => moments[phase] ?? (before === "end" ? "end" : "quiet");
 
-const snapshot = source<{ rawPhase?: string }>({
+// The first answer tells of much more; afterwards each event is the phase itself.
+const clientPhase = source<{ rawPhase?: string } | string>({
     ask: "overlay_get_runtime_snapshot",
     event: "tarn:gameflow-phase",
+    brings: "value",
     everyones: true,
 });
 
 export const useMoment = () => {
-    const { value: phase = "" } = useSource(snapshot, ({ rawPhase }) => rawPhase ?? "");
+    const { value: phase = "" } = useSource(clientPhase, (said) =>
+        typeof said === "string" ? said : (said.rawPhase ?? ""),
+    );
     const moment = useRef<Moment>("quiet");
     moment.current = momentAfter(moment.current, phase);
     return moment.current;
