@@ -39,6 +39,7 @@ Result<> StartupLauncher::open_launcher_window() {
         .transparent = true,
         .visible = false,
         .scripts = {"window.tarnivelLauncherIdentity = " + identity.to_text() + ";"},
+        .web_process = "launcher",  // when the main page hangs, this one says so
         .on_event = [this](const WebWindow& window, WindowEvent& event) { handle_window_event(window, event); },
     }));
     parts_.tasks.start("launcher delay", [this](Scope& scope) {
