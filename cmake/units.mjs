@@ -4,8 +4,11 @@ import { readFileSync } from "node:fs";
 
 const largest = 12;
 
-const withoutTexts = (line) =>
-    line.replace(/"(\\.|[^"\\])*"|'(\\.|[^'\\])*'/g, "0").replace(/\/\/.*/, "");
+const withoutTexts = (source) =>
+    source
+        .replace(/R"(\w*)\([^]*?\)\1"/g, "0")
+        .replace(/"(\\.|[^"\\\n])*"|'(\\.|[^'\\\n])*'/g, "0")
+        .replace(/\/\/.*/g, "");
 
 // What a source declares for itself alone: in unnamed namespaces, and constants in others. Sources are formatted, so these
 // declarations begin their lines.
@@ -33,9 +36,9 @@ const staysAlone = /#include (<X11\/|".*\/x_connection\.hpp")|^int main\(/m;
 
 function read(path) {
     const text = readFileSync(path, "utf8");
-    const lines = text.split("\n").map(withoutTexts);
-    const words = new Set(lines.join("\n").match(/[A-Za-z_]\w*/g));
-    return { path, own: ownNames(lines), words, alone: staysAlone.test(text) };
+    const code = withoutTexts(text);
+    const words = new Set(code.match(/[A-Za-z_]\w*/g));
+    return { path, own: ownNames(code.split("\n")), words, alone: staysAlone.test(text) };
 }
 
 const overlaps = (names, words) => [...names].some((name) => words.has(name));
