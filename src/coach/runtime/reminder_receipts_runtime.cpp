@@ -1,12 +1,17 @@
 #include "coach/runtime/reminder_receipts_runtime.hpp"
 #include <cmath>
+#include "base/core/env_flags.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/missing.hpp"
 #include "base/core/text.hpp"
 #include "coach/guidance/decision_records.hpp"
 #include "coach/reminders/engine/delivery_limits.hpp"
 #include "coach/reminders/engine/state.hpp"
+#include "coach/reminders/library/coach_reminder_library_runtime.hpp"
+#include "coach/reminders/library/game_rules.hpp"
 #include "coach/reminders/library/reminder_session_runtime.hpp"
+#include "coach/reminders/library/review_identity.hpp"
+#include "coach/reminders/library/review_reminders.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
 #include "coach/runtime/live_state.hpp"
 #include "services/bridge/gameflow.hpp"
@@ -33,6 +38,32 @@ std::optional<double> estimate_reminder_game_time(const CoachServices& services,
         moment.now_ms - engine.last_now_ms > sample_holds_ms)
         return {};
     return *engine.last_game_time + static_cast<double>(moment.now_ms - engine.last_now_ms) / 1000;
+}
+
+// Tells the review of an earlier match when a reminder that was saved from it plays in this one. `record_of` makes the
+// record of what is in force.
+template <class RecordOf>
+void report_review_reminder(const CoachServices& services, const Moment& moment, std::string_view fire_id,
+                            std::optional<double> game_time, RecordOf record_of) {
+    const auto identity = review_identity(services.settings);
+    if (!identity || !is_switched_on(env_or("TARNIVEL_REVIEW_REMINDER_RECEIPTS", "on")) ||
+        !reminder_runtime_active(services))
+        return;
+    const auto library = current_reminder_library(services);
+    if (!library) return;
+    std::vector<ReviewSource> sources = (*library)->review_sources;
+    std::erase_if(sources, [&](const ReviewSource& source) {
+        return source.account_key != identity->account_key || source.user_scope_key != identity->user_scope_key;
+    });
+    if (sources.empty()) return;
+    const SharedRules rules = load_game_reminder_rules(services);
+    const Json record = record_of(ReviewPlayback{.sources = sources,
+                                                 .rules = *rules,
+                                                 .game_id = moment.game_key,
+                                                 .fire_id = fire_id,
+                                                 .game_time = game_time,
+                                                 .now_ms = moment.now_ms});
+    if (!record.is_null()) missing<"recording: reminders that were saved from a review">();
 }
 
 // Of this match, and in words that are known
@@ -65,7 +96,9 @@ void start_reminder_session(const CoachServices& services, GuardedLiveState& liv
                                          {.surface = window, .game_time = game_time, .now_ms = moment.now_ms});
     }
     if (!started) return;
-    missing<"reminders: rules that a review asked to try">();
+    report_review_reminder(services, moment, started->fire_id, game_time, [&](const ReviewPlayback& playback) {
+        return review_notice_started_record(playback, card, receipt);
+    });
     if (!started->record.is_null())
         record_runtime_decision_event(services, Json::object({{"schemaVersion", "coach_reminder_started_v1"},
                                                               {"kind", "reminder_started"},
@@ -94,6 +127,11 @@ void emit_reminder_sound(const CoachServices& services, const GuardedLiveState& 
                                 {"fireId", report["fireId"]},
                                 {"sound", report["sound"]},
                                 {"status", report["status"]}}));
+    if (text_of(report["status"]) == "played")
+        report_review_reminder(
+            services, moment, text_of(report["fireId"]), game_time, [&](const ReviewPlayback& playback) {
+                return review_sound_started_record(playback, text_of(report["ruleId"]), text_of(report["sound"]));
+            });
 }
 
 }

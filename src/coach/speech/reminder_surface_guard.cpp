@@ -16,7 +16,7 @@ bool has_branches(const Json& rule) { return rule.contains("branches"); }
 bool differ(Json before, Json after) {
     for (Json* rule : {&before, &after})
         if (rule->is_object()) rule->erase("enabled");
-    return before != after;
+    return !json_values_equivalent(before, after);
 }
 
 bool any_changes(const Json& expected, const Json& rules, const std::function<bool(const Json&)>& is_touched) {

@@ -7,6 +7,7 @@
 #include "coach/speech/voice_receipts.hpp"
 #include "coach/voice/panel_reports.hpp"
 #include "coach/voice/postgame_voice.hpp"
+#include "coach/voice/reminder_operations.hpp"
 #include "coach/voice/voice_lease.hpp"
 #include "coach/voice/voice_profile.hpp"
 #include "coach/voice/voice_reports.hpp"
@@ -41,8 +42,6 @@ void add_missing_operations(VoiceControl& control) {
     add(listening, {"live_question_gate"},
         [](Call) -> Result<Json> { return missing<"questions: answers in a match">(); });
     add(input, {"live_question_text"}, [](Call) -> Result<Json> { return missing<"questions: answers in a match">(); });
-    add(both, {"reminders_get", "reminders_save", "reminder_library"},
-        [](Call) -> Result<Json> { return missing<"reminders: library from the pages">(); });
     add(voice_windows::main, {"reminder_books", "reminder_moments"},
         [](Call) -> Result<Json> { return missing<"reminders: books and moments from the pages">(); });
     add(overlay, {"reminder_capture"},
@@ -78,6 +77,9 @@ VoiceControl::VoiceControl(const bridge::ServiceContext& context, VoiceWindows w
         return voice_warmup_texts(call.payload["locale"].as_text().value_or("zh-CN"));
     });
     add("postgame_state", voice_windows::main, read_postgame_state);
+    add("reminders_get", both, read_edited_reminders);
+    add("reminders_save", both, save_edited_reminders);
+    add("reminder_library", both, run_reminder_library);
     add_missing_operations(*this);
 }
 

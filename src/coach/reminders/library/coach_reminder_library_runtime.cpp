@@ -135,6 +135,13 @@ Result<SharedLibrary> commit_reminder_library(const bridge::ServiceContext& cont
     return std::make_shared<const ReminderLibrary>(std::move(stamped));
 }
 
+bool legacy_reminders_changed(const settings::Settings& settings, const ReminderLibrary& library) {
+    if (!library.legacy_fingerprint) return false;
+    const LegacyReminders legacy = legacy_reminders(settings.document());
+    return *library.legacy_fingerprint != (library.schema_version == library_v4 ? legacy_library_fingerprint_v3(legacy)
+                                                                                : legacy_library_fingerprint(legacy));
+}
+
 Result<> advance_reminder_execution_epoch(const bridge::ServiceContext& context) {
     const std::lock_guard one(TRY(runtime_of(context))->library_command_lock);
     const SharedLibrary library = TRY(current_reminder_library(context));

@@ -18,6 +18,9 @@ Result<SharedLibrary> current_reminder_library(const bridge::ServiceContext& con
 Result<SharedLibrary> commit_reminder_library(const bridge::ServiceContext& context, ReminderLibrary changed,
                                               const ReminderLibrary& old);
 
+// Whether somebody has changed the older settings since the library was made of them: an older version of the program.
+bool legacy_reminders_changed(const settings::Settings& settings, const ReminderLibrary& library);
+
 // Every rule of the running match begins anew.
 Result<> advance_reminder_execution_epoch(const bridge::ServiceContext& context);
 

@@ -2,11 +2,12 @@
 #include <algorithm>
 #include <unordered_map>
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/reminders/library/deck_conflicts.hpp"
 #include "coach/reminders/library/library_queries.hpp"
+#include "coach/reminders/library/pack_import.hpp"
 #include "coach/reminders/packs/pack_rules.hpp"
+#include "coach/reminders/packs/share_codes.hpp"
 #include "coach/reminders/rules/rule_definition.hpp"
 #include "coach/reminders/rules/rule_scope.hpp"
 
@@ -130,7 +131,9 @@ private:
     EarlierRules contents_, triggers_, texts_, moments_;
 };
 
-Result<std::vector<const Deck*>> requested_decks(const ReminderLibrary& library, const Json& request) {
+// The previewed deck comes behind those that are named.
+Result<std::vector<const Deck*>> requested_decks(const ReminderLibrary& library, const Json& request,
+                                                 std::string_view previewed) {
     std::vector<const Deck*> decks;
     const auto add = [&](std::string_view id) -> Result<> {
         const Deck* deck = deck_by_id(library, id);
@@ -144,6 +147,7 @@ Result<std::vector<const Deck*>> requested_decks(const ReminderLibrary& library,
         TRY(add(text_of(id)));
     }
     if (const auto id = request["deckId"].as_text()) TRY(add(*id));
+    if (!previewed.empty()) TRY(add(previewed));
     if (ids.is_array()) return decks;
 
     const std::string wanted = champion_key_from_alias(text_of(request["championKey"]));
@@ -156,32 +160,55 @@ Result<std::vector<const Deck*>> requested_decks(const ReminderLibrary& library,
     return decks;
 }
 
-}
+using Families = std::span<const std::string_view>;
 
-Result<Json> find_deck_conflicts(const ReminderLibrary& library, const Json& request,
-                                 std::span<const std::string_view> disabled_system_reminders) {
-    if (request.find("item")) return missing<"reminders: conflicts of a pack before it is taken over", Json>();
+Result<Json> conflicts_in(const ReminderLibrary& library, const Json& request, std::string_view previewed,
+                          Families disabled) {
     std::vector<Entry> entries;
-    for (const Deck* deck : TRY(requested_decks(library, request)))
+    for (const Deck* deck : TRY(requested_decks(library, request, previewed)))
         for (const Json& rule : deck->rules.items())
             if (rule["enabled"].as_bool() == true) entries.push_back({*deck, rule});
 
-    Json conflicts = Json::array(), choices = Json::object();
+    Json conflicts = Json::array();
     ConflictSearch search(library);
     const auto& overrides = library.builtin_overrides;
     for (const Entry& entry : entries) {
         const auto family = builtin_family_of_rule(entry.rule);
-        if (family && std::ranges::find(disabled_system_reminders, *family) == disabled_system_reminders.end()) {
+        if (family && std::ranges::find(disabled, *family) == disabled.end()) {
             Json& record = conflicts.push(conflict_record(entry, "builtin", "默认提醒已经会说，这条默认不响"));
             record.set("builtin", *family);
             record.set("choice", std::ranges::find(overrides, text_of(entry.rule["id"])) != overrides.end());
         }
         if (auto record = search.next(entry)) conflicts.push(*std::move(record));
     }
+    return conflicts;
+}
+
+// What the player should know before he takes a pack over
+Json preview_of(const ReminderLibrary& library, Json pack) {
+    const EarlierDecks earlier = decks_of_pack(library, pack);
+    const auto id_or_null = [](const std::string& id) { return id.empty() ? Json() : Json(id); };
+    return Json::object({{"pack", std::move(pack)},
+                         {"replacesDeckId", id_or_null(earlier.replaced)},
+                         {"updatesDeckId", id_or_null(earlier.updatable)}});
+}
+
+}
+
+Result<Json> find_deck_conflicts(const ReminderLibrary& library, const Json& request, Families disabled) {
+    Json choices = Json::object();
     for (const auto& [trigger, choice] : library.conflict_choices) choices.set(trigger, choice);
-    return Json::object({{"conflicts", std::move(conflicts)},
-                         {"conflictChoices", std::move(choices)},
-                         {"builtinOverrides", overrides}});
+    Json found =
+        Json::object({{"conflictChoices", std::move(choices)}, {"builtinOverrides", library.builtin_overrides}});
+    if (!request.contains("item")) {
+        found.set("conflicts", TRY(conflicts_in(library, request, {}, disabled)));
+        return found;
+    }
+    ReminderLibrary with_pack = library;
+    const std::string deck = TRY(import_pack(with_pack, request));
+    found.set("conflicts", TRY(conflicts_in(with_pack, request, deck, disabled)));
+    found.set("preview", preview_of(library, TRY(decode_pack_code(request))));
+    return found;
 }
 
 }

@@ -41,12 +41,6 @@ bool is_book_owner(const std::string& owner) {
     return owner == "general" || (!owner.empty() && champion_key_from_alias(owner) == owner);
 }
 
-bool is_teaching_card_id(std::string_view id) {
-    for (const std::string_view start : {"opening-book-", "situation-book-"})
-        if (id.starts_with(start)) return is_hex(id.substr(start.size()), card_digest_length);
-    return false;
-}
-
 bool teaching_is_valid(const ReminderLibrary& library) {
     const auto &books = library.disabled_champion_books, &cards = library.disabled_builtin_teaching_cards;
     return books.size() <= most_disabled_books && cards.size() <= most_disabled_cards &&
@@ -83,7 +77,7 @@ bool is_absent_or_canonical(const std::optional<std::string>& champion) {
 bool is_deck(const Deck& deck) {
     return is_rule_id(deck.id) && validate_deck_name(deck.name) && (!deck.champion_key || deck.id != default_deck_id) &&
            is_absent_or_canonical(deck.champion_key) && is_absent_or_canonical(deck.cover_champion) &&
-           (!deck.rank_preset || std::ranges::find(rank_presets, *deck.rank_preset) != rank_presets.end()) &&
+           (!deck.rank_preset || is_rank_preset(*deck.rank_preset)) &&
            deck.mastered_rule_ids.size() <= most_mastered_rules;
 }
 
@@ -166,6 +160,14 @@ Result<> validate_reminder_library(const ReminderLibrary& library) {
         !std::ranges::all_of(templates, is_rule_id))
         return fail("invalid_reminder_favorite");
     return {};
+}
+
+bool is_rank_preset(std::string_view name) { return std::ranges::find(rank_presets, name) != rank_presets.end(); }
+
+bool is_teaching_card_id(std::string_view id) {
+    for (const std::string_view start : {"opening-book-", "situation-book-"})
+        if (id.starts_with(start)) return is_hex(id.substr(start.size()), card_digest_length);
+    return false;
 }
 
 bool is_temporary_rule(const Json& rule) {

@@ -34,12 +34,6 @@ void raise_to_v4(ReminderLibrary& library) {
     library.legacy_fingerprint = std::string(64, '0');  // until it is stored
 }
 
-bool counts_in_matches(const ReminderLibrary& library, DeckId id) {
-    const Deck* deck = id ? deck_by_id(library, *id) : nullptr;
-    return deck && (deck->champion_key ||
-                    std::ranges::find(library.applied_deck_ids, deck->id) != library.applied_deck_ids.end());
-}
-
 void keep_only(std::vector<std::string>& ids, const RuleIds& known) {
     std::erase_if(ids, [&](const std::string& id) { return !known.contains(id); });
 }
@@ -109,7 +103,8 @@ Result<> move_rule_between_decks(ReminderLibrary& library, DeckId from, DeckId t
     ReminderLibrary changed = library;
     TRY(replace_rules(changed, from, std::move(left), CreatorDecks::protected_from_edits));
     TRY(replace_rules(changed, to, std::move(target), CreatorDecks::protected_from_edits));
-    if (counts_in_matches(library, from) || counts_in_matches(library, to)) TRY(bump_execution_epoch(changed));
+    if (deck_counts_in_matches(library, from) || deck_counts_in_matches(library, to))
+        TRY(bump_execution_epoch(changed));
     return finish_edit(library, std::move(changed));
 }
 

@@ -99,6 +99,12 @@ std::vector<const Deck*> find_deck_for_champion(const ReminderLibrary& library,
     return found;
 }
 
+bool deck_counts_in_matches(const ReminderLibrary& library, DeckId id) {
+    const Deck* deck = id ? deck_by_id(library, *id) : nullptr;
+    return deck && (deck->champion_key ||
+                    std::ranges::find(library.applied_deck_ids, deck->id) != library.applied_deck_ids.end());
+}
+
 std::optional<std::string> deck_champion_key(const Deck& deck) { return known_key(deck.champion_key); }
 
 bool book_rule_enabled(const ReminderLibrary& library, const Deck* deck, const Json& rule) {

@@ -32,6 +32,7 @@ Result<Json> find_library_deck(const ReminderLibrary& library, DeckId id);  // i
 std::vector<const Deck*> find_deck_for_champion(const ReminderLibrary& library,
                                                 std::optional<std::string_view> champion);
 std::optional<std::string> deck_champion_key(const Deck& deck);
+bool deck_counts_in_matches(const ReminderLibrary& library, DeckId id);  // it is applied, or a champion's
 
 // Whether a lesson about a champion takes part; `deck` is null for a loose one.
 bool book_rule_enabled(const ReminderLibrary& library, const Deck* deck, const Json& rule);

@@ -77,6 +77,14 @@ Result<Json> pack_rules_for_install(const Json& pack, std::string_view origin) {
     return rules;
 }
 
+Result<> describe_by_pack(Deck& deck, const Json& pack, std::optional<std::string_view> champion) {
+    deck.name = TRY(validate_deck_name(pack["name"]));
+    deck.builtins = texts_of(pack["builtins"]);
+    deck.champion_key = owned(champion);
+    deck.cover_champion = owned(normalize_champion_key_text(text_of(pack["coverChampion"])));
+    return {};
+}
+
 Result<InstalledPack> import_official_pack(ReminderLibrary& library, const Json& request) {
     const auto pack_id = request["packId"].as_text();
     const std::string_view locale = text_of(request["locale"]);
@@ -90,16 +98,11 @@ Result<InstalledPack> import_official_pack(ReminderLibrary& library, const Json&
 
     const Json pack = TRY(check_pack_document(entry["locales"][locale]));
     Json rules = TRY(pack_rules_for_install(pack, official_origin(*pack_id, entry["revision"])));
-    std::string name = TRY(validate_deck_name(pack["name"]));
     ReminderLibrary changed = library;
     const std::string deck_id = random_uuid();
-    changed.decks.push_back({.id = deck_id,
-                             .name = std::move(name),
-                             .rules = Json::array(),
-                             .source = official_source(*pack_id, entry["revision"], pack),
-                             .builtins = texts_of(pack["builtins"]),
-                             .champion_key = owned(pack_scope_champion(pack, {}, PackChampion::of_scope)),
-                             .cover_champion = owned(normalize_champion_key_text(text_of(pack["coverChampion"])))});
+    Deck& deck = changed.decks.emplace_back(Deck{.id = deck_id, .rules = Json::array()});
+    deck.source = official_source(*pack_id, entry["revision"], pack);
+    TRY(describe_by_pack(deck, pack, pack_scope_champion(pack, {}, PackChampion::of_scope)));
     TRY(save_deck_reminders(changed, deck_id, std::move(rules)));
     library = std::move(changed);
     return InstalledPack{deck_id};

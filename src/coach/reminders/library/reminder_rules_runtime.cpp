@@ -26,17 +26,10 @@ Json rule_versions(const Json& rules) {
     return versions;
 }
 
-bool adds_branches(const Json& rules, const Json& current) {
-    return std::ranges::any_of(rules.items(), [&](const Json& rule) {
-        return rule.contains("branches") && (!rule["id"].is_text() || record_by_id(current, rule["id"]).is_null());
-    });
-}
-
-// The edited list doesn't show the loose rules, yet it is saved among them when no deck is switched on.
-Json with_unseen_rules(const Json& rules, const ReminderLibrary& library) {
+Json with_unseen_rules(const Json& rules, const Json& seen, const ReminderLibrary& library) {
     Json all = rules;
     for (const Json& loose : library.loose_rules.items())
-        if (record_by_id(rules, loose["id"]).is_null()) all.push(loose);
+        if (record_by_id(rules, loose["id"]).is_null() && record_by_id(seen, loose["id"]).is_null()) all.push(loose);
     return all;
 }
 
@@ -59,21 +52,34 @@ void publish_reminder_rules_changed(const bridge::ServiceContext& context) {
                                                Json::object({{"versions", rule_versions(*rules)}})));
 }
 
+Json edited_reminder_rules(const bridge::ServiceContext& context) {
+    const auto library = current_reminder_library(context);
+    if (!library || primary_applied_deck_id(**library)) return library_rules_without_context(context);
+    return session_rules_with_base(*lock_reminder_session(context), (*library)->loose_rules);
+}
+
+bool adds_branches(const Json& rules, const Json& current) {
+    return std::ranges::any_of(rules.items(), [&](const Json& rule) {
+        return rule.contains("branches") && (!rule["id"].is_text() || record_by_id(current, rule["id"]).is_null());
+    });
+}
+
 Result<Json> replace_reminder_rules(const bridge::ServiceContext& context, const Json& rules,
                                     const std::optional<Json>& expected) {
     auto* runtime = context.application.managed().find<ReminderRuntime>();
     if (!runtime) return fail("runtime_unavailable");
     const std::lock_guard one(runtime->library_command_lock);
     const std::string key = narration_session_key(context);
-    const Json current = library_rules_without_context(context);
-    if (expected && *expected != current) return fail("reminders_changed");
+    const Json current = edited_reminder_rules(context);
+    // A page gives whole numbers back without their fraction.
+    if (expected && !json_values_equivalent(*expected, current)) return fail("reminders_changed");
     if (!settings::reminder_multi_enabled(context.settings) && adds_branches(rules, current))
         return fail("multi_reminder_paused");
     TRY(check_reminder_numeric_bounds(rules, current));
     TRY(validate_reminder_rules(rules));
-    TRY(write_reminder_rules(context, rules, key, {}));
+    TRY(write_reminder_rules(context, rules, expected.value_or(Json()), key, {}));
     publish_reminder_rules_changed(context);
-    return library_rules_without_context(context);
+    return edited_reminder_rules(context);
 }
 
 std::string narration_session_key(const bridge::ServiceContext& context) {
@@ -84,14 +90,14 @@ std::string narration_session_key(const bridge::ServiceContext& context) {
                        epoch);
 }
 
-Result<> write_reminder_rules(const bridge::ServiceContext& context, const Json& rules, std::string_view session_key,
-                              const std::optional<ReviewSource>& review_source) {
+Result<> write_reminder_rules(const bridge::ServiceContext& context, const Json& rules, const Json& seen,
+                              std::string_view session_key, const std::optional<ReviewSource>& review_source) {
     if (narration_session_key(context) != session_key) return fail("reminders_changed");
     const SharedLibrary library = TRY(current_reminder_library(context));
     const auto deck = primary_applied_deck_id(*library);
     const bool in_game = reminder_runtime_active(context);
     const auto session = lock_reminder_session(context);
-    return save_session_reminders(*session, deck ? rules : with_unseen_rules(rules, *library),
+    return save_session_reminders(*session, deck ? rules : with_unseen_rules(rules, seen, *library),
                                   {.in_game = in_game,
                                    .deck_id = deck,
                                    .review_source = review_source,

@@ -15,7 +15,13 @@ std::vector<std::string> enemy_jungler_warmup_places(const bridge::ServiceContex
 // Gives the running match the rules that are in force now, and tells all pages.
 void publish_reminder_rules_changed(const bridge::ServiceContext& context);
 
-// Saves the edited list and gives what is in force then. Fails with "reminders_changed" when the rules aren't those
+// The list that the player edits. Without a deck that is switched on it is that of the loose rules, which never fire.
+Json edited_reminder_rules(const bridge::ServiceContext& context);
+
+// Whether there are new rules with branches among these
+bool adds_branches(const Json& rules, const Json& current);
+
+// Saves the edited list and gives it back. Fails with "reminders_changed" when the rules aren't those
 // that the editor began with, and with "multi_reminder_paused" for new rules with branches while those are switched
 // off.
 Result<Json> replace_reminder_rules(const bridge::ServiceContext& context, const Json& rules,
@@ -24,9 +30,10 @@ Result<Json> replace_reminder_rules(const bridge::ServiceContext& context, const
 // Names the user, the match and the state of the library. What was begun under another key is out of date.
 std::string narration_session_key(const bridge::ServiceContext& context);
 
-// Rules that have been checked, from whoever took the key when he began. The caller holds the library_command_lock.
+// Rules that have been checked, made of the `seen` ones by somebody who took the key when he began. Loose rules that he
+// didn't see stay. The caller holds the library_command_lock.
 struct ReviewSource;
-Result<> write_reminder_rules(const bridge::ServiceContext& context, const Json& rules, std::string_view session_key,
-                              const std::optional<ReviewSource>& review_source);
+Result<> write_reminder_rules(const bridge::ServiceContext& context, const Json& rules, const Json& seen,
+                              std::string_view session_key, const std::optional<ReviewSource>& review_source);
 
 }

@@ -195,6 +195,11 @@ void mark_session_rule_saved(ReminderSession& session, std::string_view rule_id,
     std::erase_if(session.rules, [&](const Json& rule) { return rule["id"].as_text() == rule_id; });
 }
 
+void set_saved_rule_deck(ReminderSession& session, std::string_view saved_rule_id, std::optional<std::string> deck_id) {
+    for (auto& [id, entry] : session.entries)
+        if (entry.saved_rule_id == saved_rule_id) entry.saved_deck_id = deck_id;
+}
+
 Json reminder_session_snapshot(const ReminderSession& session) {
     Json snapshot = Json::object({{"sessionId", session_id(session)},
                                   {"postGame", is_session_post_game(session)},
@@ -225,6 +230,12 @@ Result<Json> find_failed_draft(const ReminderSession& session, std::string_view 
     for (const Json& draft : session.failed_drafts)
         if (draft["id"].as_text() == draft_id) return draft;
     return fail("reminder_session_missing");
+}
+
+Result<> remove_failed_draft(ReminderSession& session, std::string_view id, std::string_view draft_id) {
+    TRY(find_failed_draft(session, id, draft_id));
+    std::erase_if(session.failed_drafts, [&](const Json& draft) { return draft["id"].as_text() == draft_id; });
+    return {};
 }
 
 }

@@ -65,6 +65,7 @@ enum class CardMatch { own, fallback };  // fallback: the opponent isn't known, 
 void register_teaching_card(ReminderSession& session, const Json& card, CardMatch match, std::string_view role);
 void record_failed_draft(ReminderSession& session, Json draft);
 
+void set_saved_rule_deck(ReminderSession& session, std::string_view saved_rule_id, std::optional<std::string> deck_id);
 void mark_session_rule_saved(ReminderSession& session, std::string_view rule_id, std::optional<std::string> deck_id,
                              std::string saved_rule_id);
 
@@ -75,5 +76,6 @@ Json reminder_session_snapshot(const ReminderSession& session);
 Result<std::optional<Json>> pending_session_rule(const ReminderSession& session, std::string_view id,
                                                  std::string_view rule_id);  // none when its fate is settled
 Result<Json> find_failed_draft(const ReminderSession& session, std::string_view id, std::string_view draft_id);
+Result<> remove_failed_draft(ReminderSession& session, std::string_view id, std::string_view draft_id);
 
 }

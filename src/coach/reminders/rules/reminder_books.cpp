@@ -1,7 +1,9 @@
 #include "coach/reminders/rules/reminder_books.hpp"
 #include <algorithm>
 #include <set>
+#include "base/core/hashing.hpp"
 #include "base/core/json_fields.hpp"
+#include "base/core/missing.hpp"
 #include "base/core/text.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
@@ -47,6 +49,37 @@ void strip_book_identity_conditions(Json& rule, const Json& book) {
     rule.set("conditions", Json(std::move(conditions)));
 }
 
+Json known_champion(const Json& name) {
+    std::string key = champion_key_from_alias(text_of(name));
+    return key.empty() ? Json() : Json(std::move(key));
+}
+
+// The line as the player may have it spoken; null for one that is only shown. What he left as it was needs no check.
+Result<Json> spoken_line(const Json& branch, const Json& spoken) {
+    const Json& current = branch["speak"].as_bool() == false ? Json() : branch["text"];
+    if (spoken.is_null() || spoken == current) return spoken;
+    return missing<"authoring: check of a spoken line">();
+}
+
+Result<> edit_line(Json& branch, const Json& line) {
+    constexpr std::size_t longest_subtitle = 180;
+    if (std::as_const(branch)["id"] != line["id"]) return fail("reminders_changed");
+    if (std::as_const(branch)["teachingPanelOnly"].as_bool() == true) return {};
+    const std::string_view subtitle = trim(text_of(line["subtitle"]));
+    if (subtitle.empty() || count_characters(subtitle) > longest_subtitle) return fail("invalid_teaching_book");
+    Json spoken = TRY(spoken_line(branch, line["spoken"]));
+    const bool is_spoken = !spoken.is_null();
+    branch.set("teachingSubtitle", subtitle);
+    branch.set("text", is_spoken ? std::move(spoken) : Json(subtitle));
+    branch.set("speak", is_spoken);
+    branch.set("showText", true);
+    if (is_spoken)
+        branch.erase("teachingMuteReason");
+    else
+        branch.set("teachingMuteReason", "玩家设为只上字幕");
+    return {};
+}
+
 bool is_sentence(const Json& branch) { return branch["sourceSentence"].as_u64() && branch["sourceText"].is_text(); }
 
 }
@@ -78,6 +111,39 @@ void import_champion_book(Json& sentence, const Json& lesson) {
         if (const Json* value = lesson.find(key)) sentence.set(key, *value);
     if (text_of(std::as_const(sentence)["teachingOrigin"]) == "imported")
         strip_book_identity_conditions(sentence, lesson["championBook"]);
+}
+
+void merge_champion_book(Json& lesson, Json book) {
+    if (std::as_const(lesson)["branches"].is_array()) {
+        const Json replaced = std::as_const(lesson)["championBook"];
+        for (Json& branch : lesson.member("branches").items()) strip_book_identity_conditions(branch, replaced);
+    }
+    lesson.set("championBook", std::move(book));
+}
+
+Result<> apply_teaching_line_edits(Json& lesson, const Json& lines) {
+    const Json& branches = std::as_const(lesson)["branches"];
+    if (!branches.is_array() || !lines.is_array() || branches.size() != lines.size())
+        return fail("invalid_teaching_book");
+    for (std::size_t i = 0; i < lines.size(); ++i) TRY(edit_line(lesson.member("branches").item(i), lines[i]));
+    return {};
+}
+
+std::optional<Json> expand_book_branch(const Json& lesson, const Json& branch) {
+    if (!branch["id"].is_text()) return {};
+    Json rule = branch;
+    rule.set("_logicalRuleId", lesson["id"]);
+    rule.set("_branchId", branch["id"]);
+    for (const char* key : {"championBook", "teachingOrigin"})
+        if (const Json* value = lesson.find(key)) rule.set(key, *value);
+    if (text_of(lesson["teachingOrigin"]) == "builtin_opening") rule.set("sourceText", branch["text"]);
+    return rule;
+}
+
+std::string book_identity_digest(std::string_view base_text, const Json& book) {
+    return sha256_hex(Json::array({base_text.substr(0, base_text.find('@')), known_champion(book["ownChampion"]),
+                                   known_champion(book["laneOpponent"]), book["opponentClass"]})
+                          .to_text());
 }
 
 }

@@ -1,0 +1,100 @@
+#include <algorithm>
+#include "base/core/json_fields.hpp"
+#include "base/core/missing.hpp"
+#include "coach/reminders/library/builtin_templates.hpp"
+#include "coach/reminders/library/coach_reminder_library_runtime.hpp"
+#include "coach/reminders/library/conflict_list.hpp"
+#include "coach/reminders/library/game_rules.hpp"
+#include "coach/reminders/library/library_command.hpp"
+#include "coach/reminders/library/reminder_session_runtime.hpp"
+#include "coach/reminders/library/review_identity.hpp"
+#include "coach/reminders/packs/official_packs.hpp"
+#include "platform/web_view/application.hpp"
+#include "services/bridge/gameflow.hpp"
+#include "services/settings/client_locale.hpp"
+#include "services/settings/setting_readers.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+struct Translation {
+    std::string_view zh, en;
+};
+constexpr Translation translations[] = {
+    {"默认方案", "Default plan"},
+    {"分路未知，按敌方阵容匹配", "Lane unknown, matched against enemy composition"},
+    {"本局位置不适用", "Not applicable at your role this match"},
+    {"已触发，未收到语音开播回执", "Triggered, no speech-start acknowledgement yet"},
+    {"语音已关闭", "Voice is off"},
+    {"本局未触发", "Not triggered this match"},
+    {"只有字幕，未安排口播", "Subtitle only, no speech scheduled"},
+};
+
+void translate(Json& record, std::string_view key) {
+    const auto found = std::ranges::find(translations, text_of(std::as_const(record)[key]), &Translation::zh);
+    if (found != std::end(translations)) record.set(key, found->en);
+}
+
+void translate_session(Json& session) {
+    if (!session.contains("teachingCards")) return;
+    for (Json& card : session.member("teachingCards").items()) {
+        translate(card, "matchFallback");
+        for (Json& sentence : card.member("sentences").items()) translate(sentence, "reason");
+    }
+}
+
+void translate_library(Json& library) {
+    for (Json& deck : library.member("decks").items())
+        if (std::as_const(deck)["id"].as_text() == default_deck_id) translate(deck, "name");
+}
+
+// What is going on beside the session's own record
+void add_moment(Json& session, const bridge::ServiceContext& context) {
+    const bool in_game = bridge::is_in_game_phase(bridge::current_gameflow_phase(context.bridge));
+    session.set("inGame", in_game);
+    if (!missing<"reminders: review after a match", bool>()) session.set("postgameReview", false);
+    if (!in_game) return;
+    const auto match = context.application.managed().get<ReminderRuntime>().match.lock();
+    if (match->game_id == bridge::current_game_id_text(context.bridge) && !match->own_champion.empty())
+        session.set("currentChampionBook", match->own_champion);
+}
+
+}
+
+Result<Json> reminder_library_snapshot(const bridge::ServiceContext& context) {
+    const SharedLibrary library = TRY(current_reminder_library(context));
+    const auto& settings = context.settings;
+    Json session, temporary_rules;
+    {
+        const auto locked = lock_reminder_session(context);
+        mark_session_game_started(*locked, primary_applied_deck_id(*library));
+        session = reminder_session_snapshot(*locked);
+        temporary_rules = session_rules_with_base(*locked, Json::array());
+    }
+    add_moment(session, context);
+    Json shown = reminder_library_json(*library);
+    shown.erase("reviewSources");
+    if (settings::client_locale_from_settings(settings) == "en-US") {
+        translate_session(session);
+        translate_library(shown);
+    }
+    const Json conflicts =
+        TRY(find_deck_conflicts(*library, Json::object(), settings::read_disabled_system_reminders(settings)));
+
+    Json snapshot = Json::object({{"library", std::move(shown)},
+                                  {"session", std::move(session)},
+                                  {"temporaryRules", std::move(temporary_rules)},
+                                  {"packConflicts", conflicts["conflicts"]},
+                                  {"templates", builtin_reminder_templates()},
+                                  {"officialPacks", official_reminder_packs()},
+                                  {"templateTrialAvailable", reminder_runtime_active(context)},
+                                  {"legacyBackupChanged", legacy_reminders_changed(settings, *library)}});
+    if (const auto identity = review_identity(settings))
+        if (auto sources = review_source_entries(*library, identity->account_key, identity->user_scope_key);
+            !sources.empty())
+            snapshot.set("reviewSources", std::move(sources));
+    return snapshot;
+}
+
+}
