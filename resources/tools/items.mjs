@@ -96,14 +96,18 @@ const purchases = (items) => {
   return written({ schemaVersion: "build_purchase_catalog_v1", version: items.version }, { items: records });
 };
 
-const prices = (items) => {
+// What players get for nothing, such as the herald's eye, stands in no shop and on no map.
+const isGiven = (item) => item.gold.total === 0 && !item.gold.purchasable;
+
+const prices = ({ version, items }) => {
   // An object would put its numbers in order; the digest is of the keys in the order of their texts.
-  const list = Object.entries(carried(items)).map(([id, item]) => `${JSON.stringify(id)}:${item.gold.total}`).sort();
+  const priced = Object.entries(items).filter(([, item]) => isCarried(item) || isGiven(item));
+  const list = priced.map(([id, item]) => `${JSON.stringify(id)}:${item.gold.total}`).sort();
   const text = `{${list.join(",")}}`;
   const head = {
     schemaVersion: "item_price_catalog_v1",
-    version: items.version,
-    patch: items.version.split(".").slice(0, 2).join("."),
+    version,
+    patch: version.split(".").slice(0, 2).join("."),
     pricesSha256: digest(text),
   };
   return `${JSON.stringify(head).slice(0, -1)},\n"prices":${text}}\n`;

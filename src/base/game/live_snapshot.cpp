@@ -1,5 +1,7 @@
 #include "base/game/live_snapshot.hpp"
+#include <fmt/format.h>
 #include <algorithm>
+#include "base/core/numbers.hpp"
 
 namespace tarnivel {
 
@@ -8,6 +10,11 @@ std::optional<double> snapshot_game_time(const Json& snapshot) { return snapshot
 std::span<const Json> snapshot_all_players(const Json& snapshot) { return snapshot["allPlayers"].items(); }
 
 std::span<const Json> snapshot_events(const Json& snapshot) { return snapshot["events"]["Events"].items(); }
+
+std::string format_game_clock(double seconds) {
+    const std::int64_t whole = rounded_i64(std::max(0.0, seconds));
+    return fmt::format("{:02}:{:02}", whole / 60, whole % 60);
+}
 
 double active_player_move_speed(const Json& snapshot) {
     constexpr double usual = 325, slowest = 100, fastest = 1500;

@@ -1,6 +1,7 @@
 #pragma once
 #include <optional>
 #include <span>
+#include <string>
 #include <string_view>
 #include "base/core/json.hpp"
 
@@ -16,6 +17,7 @@ inline constexpr std::int64_t summoners_rift = 11;  // the map that the coach kn
 std::optional<double> snapshot_game_time(const Json& snapshot);  // seconds
 std::span<const Json> snapshot_all_players(const Json& snapshot);
 std::span<const Json> snapshot_events(const Json& snapshot);
+std::string format_game_clock(double seconds);          // "04:05"
 double active_player_move_speed(const Json& snapshot);  // what he can count on: map units a second
 
 bool is_classic_match(const Json& snapshot);  // the usual mode on the usual map, and sure of both

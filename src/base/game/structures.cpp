@@ -34,14 +34,15 @@ std::string_view turret_tier(std::string_view lane, std::string_view number) {
     return number == "05" ? "outer" : number == "04" ? "inner" : number == "03" ? "base" : "";
 }
 
-// "Turret_T1_L_03_A", "Barracks_T2_C1"
+// "Turret_T1_L_03_A", "Turret_T200_L_03_A", "Barracks_T2_C1"
 std::optional<Structure> parse_by_digits(std::string_view name, bool is_inhibitor) {
-    if (!drop_prefix(name, is_inhibitor ? "Barracks_T" : "Turret_T") || name.size() < 3 || name[1] != '_' ||
-        (name[0] != '1' && name[0] != '2'))
-        return {};
-    Structure found{.team = name[0] == '1' ? "ORDER" : "CHAOS"};
-    found.lane = name[2] == 'L' ? "TOP" : name[2] == 'C' ? "MID" : name[2] == 'R' ? "BOT" : "";
-    name.remove_prefix(3);
+    if (!drop_prefix(name, is_inhibitor ? "Barracks_T" : "Turret_T")) return {};
+    Structure found{.team = drop_prefix(name, "1_") || drop_prefix(name, "100_")   ? "ORDER"
+                            : drop_prefix(name, "2_") || drop_prefix(name, "200_") ? "CHAOS"
+                                                                                   : ""};
+    if (found.team.empty() || name.empty()) return {};
+    found.lane = name[0] == 'L' ? "TOP" : name[0] == 'C' ? "MID" : name[0] == 'R' ? "BOT" : "";
+    name.remove_prefix(1);
     if (is_inhibitor) {
         found.tier = name.contains('1') ? "inhib" : "";
     } else if (const std::size_t end = name.find('_'); end != name.npos && name.size() >= end + 3) {

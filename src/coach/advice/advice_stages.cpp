@@ -7,7 +7,6 @@ void run_mainline_update_stage(const CoachServices&, const TickView&, std::strin
     missing<"advice: plan of the match">();
 }
 void run_teamfight_profile_stage(const CoachServices&, const TickView&) { missing<"advice: role in fights">(); }
-void run_teamfight_taskbar_stage(const CoachServices&, const TickView&) { missing<"advice: task bar of fights">(); }
 void plan_level_strategies(const CoachServices&, const TickView&) { missing<"advice: strategies by level">(); }
 
 Result<Json> request_opening_teaching(const CoachServices&, const Scope&, const Json&) {

@@ -8,7 +8,6 @@ namespace tarnivel::coach {
 
 void run_mainline_update_stage(const CoachServices& services, const TickView& tick, std::string_view phase);
 void run_teamfight_profile_stage(const CoachServices& services, const TickView& tick);
-void run_teamfight_taskbar_stage(const CoachServices& services, const TickView& tick);
 void plan_level_strategies(const CoachServices& services, const TickView& tick);
 
 // What the backend teaches for the opening of this match

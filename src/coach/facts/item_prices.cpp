@@ -2,10 +2,10 @@
 #include <algorithm>
 #include "base/core/hashing.hpp"
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/resources.hpp"
 #include "base/core/text.hpp"
 #include "base/game/patch_version.hpp"
+#include "coach/facts/item_price_refresh.hpp"
 
 namespace tarnivel::coach {
 
@@ -126,7 +126,7 @@ std::optional<std::string> item_price_game_patch(const Json& version) { return g
 
 ItemPrices item_price_catalog_for_patch(std::string_view patch) {
     if (embedded_price_catalog_matches(patch)) return embedded_item_price_catalog();
-    return missing<"facts: prices of other versions from the backend", ItemPrices>();
+    return item_price_runtime().cached_item_price_catalog(patch);
 }
 
 std::optional<std::int64_t> player_items_value(const ItemPriceCatalog& catalog, const Json& player) {

@@ -11,7 +11,6 @@ namespace tarnivel::coach {
 
 namespace {
 
-constexpr const char* unknown_participant = "participant:unknown";
 constexpr double recent_seconds = 45;
 
 struct KeyRow {
@@ -60,23 +59,10 @@ std::string compact_name_key(std::string_view name) {
     return to_lower(kept);
 }
 
-std::string participant_id(const Json& player, std::string_view team, std::string_view position) {
-    if (auto puuid = json_first_string(player, {"puuid", "PUUID"}); !puuid.empty())
-        return fmt::format("puuid:{}", puuid);
-    if (auto riot = json_first_string(player, {"riotId", "riotIdGameName"}); !riot.empty())
-        return fmt::format("riot:{}", riot);
-    if (auto name = json_first_string(player, {"summonerName"}); !name.empty())
-        return "summoner:" + riot_id_game_name(name);
-    if (team.empty() || position.empty()) return unknown_participant;
-    if (auto key = json_first_string(player, {"championKey", "championId"}); !key.empty())
-        return fmt::format("slot:{}:{}:{}", team, position, key);
-    if (auto name = json_first_string(player, {"championName", "rawChampionName"}); !name.empty())
-        return fmt::format("fallback:{}:{}:{}", team, position, riot_id_game_name(name));
-    return unknown_participant;
-}
+std::string team_text(const Json& player) { return std::string(text_of(player["team"])); }
 
-bool any_known(const std::vector<ParticipantKey>& keys, const std::set<std::string, std::less<>>& known) {
-    return std::ranges::any_of(keys, [&](const ParticipantKey& key) { return known.contains(key.key); });
+std::string position_of(const Json& player) {
+    return std::string(normalize_role_text(text_of(player["position"])).value_or(""));
 }
 
 std::set<std::string, std::less<>> texts_of(const std::vector<ParticipantKey>& keys) {
@@ -84,6 +70,30 @@ std::set<std::string, std::less<>> texts_of(const std::vector<ParticipantKey>& k
     for (const ParticipantKey& key : keys) texts.insert(key.key);
     return texts;
 }
+
+// By which a player is found in the roster. Both teams may have the same champion, so it tells who somebody is only
+// where he has no name of his own.
+class Recognition {
+public:
+    explicit Recognition(const std::vector<ParticipantKey>& keys) : by_name_(std::ranges::any_of(keys, is_own_name)) {
+        add(keys);
+    }
+    bool knows(const std::vector<ParticipantKey>& keys) const {
+        return std::ranges::any_of(keys,
+                                   [&](const ParticipantKey& key) { return counts(key) && known_.contains(key.key); });
+    }
+    void add(const std::vector<ParticipantKey>& keys) {
+        for (const ParticipantKey& key : keys)
+            if (counts(key)) known_.insert(key.key);
+    }
+
+private:
+    static bool is_own_name(const ParticipantKey& key) { return one_of(key.kind, {"summonerName", "riotId"}); }
+    bool counts(const ParticipantKey& key) const { return !by_name_ || is_own_name(key); }
+
+    bool by_name_;
+    std::set<std::string, std::less<>> known_;
+};
 
 std::optional<std::string> champion_of(const ParticipantEntry& player, const Json& snapshot) {
     if (!player.champion_key.empty()) return player.champion_key;
@@ -93,6 +103,22 @@ std::optional<std::string> champion_of(const ParticipantEntry& player, const Jso
     return is_listed ? std::optional(player.champion_name) : std::nullopt;
 }
 
+}
+
+std::string participant_id(const Json& player) {
+    if (auto puuid = json_first_string(player, {"puuid", "PUUID"}); !puuid.empty())
+        return fmt::format("puuid:{}", puuid);
+    if (auto riot = json_first_string(player, {"riotId", "riotIdGameName"}); !riot.empty())
+        return fmt::format("riot:{}", riot);
+    if (auto name = json_first_string(player, {"summonerName"}); !name.empty())
+        return "summoner:" + riot_id_game_name(name);
+    const std::string team = team_text(player), position = position_of(player);
+    if (team.empty() || position.empty()) return std::string(unknown_participant);
+    if (auto key = json_first_string(player, {"championKey", "championId"}); !key.empty())
+        return fmt::format("slot:{}:{}:{}", team, position, key);
+    if (auto name = json_first_string(player, {"championName", "rawChampionName"}); !name.empty())
+        return fmt::format("fallback:{}:{}:{}", team, position, riot_id_game_name(name));
+    return std::string(unknown_participant);
 }
 
 std::vector<std::string> name_key_variants(std::string_view name) {
@@ -117,28 +143,29 @@ std::vector<ParticipantKey> participant_keys(const Json& player) {
 
 std::string participant_team(const Json& snapshot, const Json& player) {
     if (auto team = json_first_string(player, {"team"}); !team.empty()) return std::string(team);
-    const auto own_keys = texts_of(participant_keys(player));
+    const Recognition recognition(participant_keys(player));
     for (const Json& each : snapshot_all_players(snapshot)) {
         const std::string_view team = json_first_string(each, {"team"});
-        if (!team.empty() && any_known(participant_keys(each), own_keys)) return std::string(team);
+        if (!team.empty() && recognition.knows(participant_keys(each))) return std::string(team);
     }
     return {};
 }
 
 ParticipantIndex build_participant_index(const Json& snapshot, const Json& focus_player) {
-    ParticipantIndex index{.focus_team = participant_team(snapshot, focus_player),
-                           .self_keys = texts_of(participant_keys(focus_player))};
+    const std::vector<ParticipantKey> focus_keys = participant_keys(focus_player);
+    Recognition recognition(focus_keys);
+    ParticipantIndex index{.focus_team = participant_team(snapshot, focus_player), .self_keys = texts_of(focus_keys)};
     for (const Json& player : snapshot_all_players(snapshot)) {
-        const std::string team(player["team"].as_text().value_or(""));
-        const std::string position(normalize_role_text(player["position"].as_text().value_or("")).value_or(""));
+        const std::string team = team_text(player);
         const std::vector<ParticipantKey> keys = participant_keys(player);
         ParticipantEntry entry{
-            .participant_id = participant_id(player, team, position),
+            .participant_id = participant_id(player),
             .team = team,
-            .position = position,
+            .position = position_of(player),
             .champion_key = std::string(json_first_string(player, {"championKey", "championId"})),
             .champion_name = std::string(json_first_string(player, {"championName", "summonerName"}))};
-        if (any_known(keys, index.self_keys)) {
+        if (recognition.knows(keys)) {
+            recognition.add(keys);
             if (index.focus_team.empty()) index.focus_team = team;
             index.self_participant_ids.insert(entry.participant_id);
             index.self_keys.merge(texts_of(keys));
@@ -166,27 +193,35 @@ bool is_focus_participant(const ParticipantIndex& index, const ParticipantMatch&
                        : index.self_keys.contains(match.key);
 }
 
+std::optional<double> event_has_time(const Json& event) {
+    return json_first_number({event["EventTime"], event["eventTime"]});
+}
+
+std::vector<std::string_view> event_assisters(const Json& event) {
+    const Json* assisters = first_member(event, {"Assisters", "assisters"});
+    if (!assisters) return {};
+    if (auto joined = assisters->as_text()) return split(*joined, ',');
+    std::vector<std::string_view> names;
+    for (const Json& name : assisters->items()) names.push_back(text_of(name));
+    return names;
+}
+
 bool event_involves_focus_player(const Json& event, const ParticipantIndex& index) {
     auto is_focus = [&](std::string_view name) { return is_focus_participant(index, lookup_participant(index, name)); };
-    if (is_focus(json_first_string(event, {"KillerName", "killerName", "Killer", "killer"}))) return true;
-    const Json* assisters = first_member(event, {"Assisters", "assisters"});
-    if (!assisters) return false;
-    if (auto joined = assisters->as_text()) return std::ranges::any_of(split(*joined, ','), is_focus);
-    return std::ranges::any_of(assisters->items(),
-                               [&](const Json& name) { return is_focus(name.as_text().value_or("")); });
+    return is_focus(json_first_string(event, {"KillerName", "killerName", "Killer", "killer"})) ||
+           std::ranges::any_of(event_assisters(event), is_focus);
 }
 
 std::string event_id_of(const Json& event) {
     if (auto id = json_first_integer(event, {"EventID", "eventId", "event_id"})) return fmt::format("event_id_{}", *id);
     return fmt::format("{}:{}:{}:{}", json_first_string(event, {"EventName", "eventName"}),
-                       json_first_number({event["EventTime"], event["eventTime"]}).value_or(0),
-                       json_first_string(event, {"KillerName", "killerName"}),
+                       event_has_time(event).value_or(0), json_first_string(event, {"KillerName", "killerName"}),
                        json_first_string(event, {"VictimName", "victimName"}));
 }
 
 std::optional<RecentChampionKill> recent_champion_kill(const Json& event, double game_time,
                                                        const ParticipantIndex& index, const Json& snapshot) {
-    const auto time = json_first_number({event["EventTime"], event["eventTime"]});
+    const auto time = event_has_time(event);
     if (json_first_string(event, {"EventName", "eventName"}) != "ChampionKill" || !time ||
         *time < game_time - recent_seconds)
         return {};

@@ -11,6 +11,8 @@
 // player of the match a text means, and whether it is the focus player: the one that the coach serves.
 namespace tarnivel::coach {
 
+inline constexpr std::string_view unknown_participant = "participant:unknown";
+
 struct ParticipantKey {
     std::string key;
     std::string_view kind;
@@ -42,11 +44,14 @@ struct ParticipantMatch {
 ParticipantMatch lookup_participant(const ParticipantIndex& index, std::string_view name);
 bool is_focus_participant(const ParticipantIndex& index, const ParticipantMatch& match);
 
+std::string participant_id(const Json& player);
 std::string participant_team(const Json& snapshot, const Json& player);
 std::vector<ParticipantKey> participant_keys(const Json& player);
 std::vector<std::string> name_key_variants(std::string_view name);
 
 // Events
+std::optional<double> event_has_time(const Json& event);
+std::vector<std::string_view> event_assisters(const Json& event);  // as the event names them
 bool event_involves_focus_player(const Json& event, const ParticipantIndex& index);
 
 struct RecentChampionKill {

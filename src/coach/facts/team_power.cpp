@@ -1,5 +1,8 @@
 #include "coach/facts/team_power.hpp"
+#include <algorithm>
+#include "base/core/json_fields.hpp"
 #include "base/core/missing.hpp"
+#include "base/game/live_snapshot.hpp"
 
 namespace tarnivel::coach {
 
@@ -18,6 +21,25 @@ Json current_team_power_window(const Json&, double) {
     return build_team_power_context("team_power_context_missing");
 }
 
-double team_power_diff(const Json&, const Json&) { return missing<"facts: power of both teams", double>(); }
+std::size_t count_player_items(const Json& player) {
+    return static_cast<std::size_t>(std::ranges::count_if(player["items"].items(), [](const Json& item) {
+        return json_first_integer(item, {"itemID", "itemId", "id"}).value_or(0) > 0;
+    }));
+}
+
+double player_power_score(const Json& player) {
+    const Json& scores = player["scores"];
+    const Json* creeps = first_member(scores, {"creepScore", "creep_score"});
+    return 500 * static_cast<double>(count_player_items(player)) + 300 * scores["kills"].as_f64().value_or(0) +
+           75 * scores["assists"].as_f64().value_or(0) + 20 * (creeps ? creeps->as_f64().value_or(0) : 0) +
+           250 * player["level"].as_f64().value_or(0);
+}
+
+double team_power_diff(const Json& snapshot, const Json& player) {
+    double lead = 0;
+    for (const Json& each : snapshot_all_players(snapshot))
+        lead += text_of(each["team"]) == text_of(player["team"]) ? player_power_score(each) : -player_power_score(each);
+    return lead;
+}
 
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include <cstddef>
 #include <string_view>
 #include "base/core/json.hpp"
 
@@ -10,7 +11,9 @@ Json build_team_power_context(std::string_view reason);  // for when nothing is 
 // The context with the window of this moment as its current one
 Json current_team_power_window(const Json& context, double game_time);
 
-// How much gold's worth the player's team is ahead
+// How strong a player is by his items, kills, creeps and level, and how far his team is ahead by that
+std::size_t count_player_items(const Json& player);
+double player_power_score(const Json& player);
 double team_power_diff(const Json& snapshot, const Json& player);
 
 }

@@ -6,6 +6,5 @@ namespace tarnivel::coach {
 Json build_economy_overlay(const CoachServices&, const TickView&) {
     return missing<"guidance: economy overlay", Json>();
 }
-void clear_item_price_catalog_key() { missing<"guidance: prices of items">(); }
 
 }

@@ -8,10 +8,11 @@
 #include "coach/context/lcu_cycle.hpp"
 #include "coach/context/quest_state.hpp"
 #include "coach/context/runtime_features.hpp"
+#include "coach/facts/item_price_refresh.hpp"
 #include "coach/guidance/decision_records.hpp"
-#include "coach/guidance/economy_overlay.hpp"
 #include "coach/quests/quest_stage.hpp"
 #include "coach/quests/quest_status.hpp"
+#include "coach/runtime/advice/teamfight_taskbar_stage.hpp"
 #include "coach/runtime/advisor_events_runtime.hpp"
 #include "coach/runtime/coach_notices_runtime.hpp"
 #include "coach/runtime/companion_voice_runtime.hpp"
@@ -52,7 +53,7 @@ public:
         scope_.mark_stage("phase_gate");
         const std::string phase = bridge::current_gameflow_phase(bridge_);
         const auto auth = settings::runtime_auth_mode(services_.settings);
-        if (!auth.has_token) clear_item_price_catalog_key();
+        if (!auth.has_token) item_price_runtime().clear_item_price_catalog_key();
         if (!auth.authenticated) return run_signed_out(phase, auth);
 
         const Session session = bridge::current_live_game_session(bridge_);
@@ -241,7 +242,7 @@ private:
         run_mainline_update_stage(services_, tick, phase);
         mark("teamfight_profile", tick);
         run_teamfight_profile_stage(services_, tick);
-        run_teamfight_taskbar_stage(services_, tick);
+        run_teamfight_taskbar_stage(services_, coach_.live, tick);
         plan_strategies(tick);
     }
 

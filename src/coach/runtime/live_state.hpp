@@ -5,6 +5,7 @@
 #include "base/core/async.hpp"
 #include "coach/facts/sightings.hpp"
 #include "coach/facts/status_presence.hpp"
+#include "coach/facts/teamfight_state.hpp"
 #include "coach/guidance/status_authority.hpp"
 #include "coach/jungle/jungle_state.hpp"
 #include "coach/lanes/role_status.hpp"
@@ -52,6 +53,7 @@ struct CoachLiveState {
     GameClock game_clock;
     VoicePlan voice_plan;
     StatusState status;
+    TeamfightFactsState teamfight;
     Json quest_plan;
 
     // Requests that were made for what the screen showed

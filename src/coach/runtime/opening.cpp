@@ -8,6 +8,7 @@
 #include "coach/context/lcu_snapshot.hpp"
 #include "coach/context/runtime_features.hpp"
 #include "coach/context/user_role.hpp"
+#include "coach/facts/item_price_refresh.hpp"
 #include "coach/guidance/economy_overlay.hpp"
 #include "coach/voice/voice_tick.hpp"
 #include "services/bridge/bridge.hpp"
@@ -136,6 +137,7 @@ std::string_view mainline_phase_at(double game_time) {
 }
 
 void emit_economy_overlay(CoachRuntime& coach, const TickView& tick) {
+    item_price_runtime().refresh_item_price_catalog(coach.services, tick.snapshot, tick.client_context);
     Json economy = build_economy_overlay(coach.services, tick);
     if (!economy.is_null()) bridge::emit_to_all(coach.services.application, "economy-data", std::move(economy));
 }

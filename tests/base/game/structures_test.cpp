@@ -18,6 +18,7 @@ TEST(Structures, AreNamedInTwoWays) {
         {"Turret_T1_L_03_A", false, Structure{"ORDER", "TOP", "outer"}},
         {"Turret_T2_C_05_A", false, Structure{"CHAOS", "MID", "outer"}},
         {"Turret_T2_C_01_A", false, Structure{"CHAOS", "MID", "nexus"}},
+        {"Turret_T200_R_01_A", false, Structure{"CHAOS", "BOT", "base"}},
         {"Barracks_T2_R1", true, Structure{"CHAOS", "BOT", "inhib"}},
         {"Turret_T3_L_03_A", false, std::nullopt},
         {"Turret_T1", false, std::nullopt},

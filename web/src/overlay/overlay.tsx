@@ -6,6 +6,7 @@ import { Capsules } from "./capsules";
 import type { Guidance, ReminderLight, ReminderSound, StatusBubble } from "./contract";
 import { useGuidance } from "./guidance";
 import { lightsAfter } from "./lights";
+import { Opponent } from "./opponent/opponent";
 import { Panel } from "./panel";
 import { playReminderSound } from "./reminder_sound";
 
@@ -72,6 +73,7 @@ export const Overlay = ({ first }: { first: Locale }) => {
                     ))}
                 </Panel>
             )}
+            <Opponent />
             <Capsules locale={locale} />
         </>
     );

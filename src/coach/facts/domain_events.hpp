@@ -1,0 +1,37 @@
+#pragma once
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+#include "base/core/json.hpp"
+
+// What happened in a match, as the focus player's side sees it. The game names players and buildings by texts of
+// several kinds; here each kill, tower and great monster is one record that says what it was, whose it is and what it
+// is worth.
+namespace tarnivel::coach {
+
+struct ParticipantIndex;
+
+// {eventType, gameTimeSec, lane, points, label, reason, evidence, domainDedupeKey, …}; the type is one of "tower_taken"
+// (also a plate), "objective_taken", "champion_kill_participated", "player_death", "counter_jungle_camp" and
+// "soft_opportunity". The list is made from the whole match, so make it once for each snapshot and pass it on.
+std::vector<Json> normalize_domain_events(const Json& snapshot, const Json& focus_player);
+std::vector<Json> normalize_domain_events(const Json& snapshot, const ParticipantIndex& index);
+
+std::string_view domain_event_type(const Json& event);
+double domain_event_time(const Json& event);  // 0 where it has none
+
+// What a rule makes of one of the game's events
+struct DomainEventFacts {
+    std::string_view type;
+    std::string_view lane;    // empty for none
+    std::int64_t points = 0;  // for the focus player's side
+    std::string label;
+    std::optional<std::string> reason;  // why it doesn't count
+    Json evidence;
+};
+Json build_domain_event(const Json& event, DomainEventFacts facts);
+
+}

@@ -1,0 +1,135 @@
+#include "coach/facts/item_price_refresh.hpp"
+#include <algorithm>
+#include "base/core/hashing.hpp"
+#include "base/core/log.hpp"
+#include "base/game/patch_version.hpp"
+#include "platform/net/http.hpp"
+#include "services/bridge/bridge_state.hpp"
+#include "services/settings/release_channel.hpp"
+#include "services/settings/runtime_auth.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+constexpr log::Target target{"tarnivel_app_lib::realtime_coach"};
+constexpr Duration first_delay = 60s, longest_delay = 600s, between_logs = 60s;
+
+Result<ItemPriceCatalog> fetch_item_price_catalog(HttpClient& backend, const Scope& scope, HttpRequest request,
+                                                  std::string_view patch) {
+    request.limits = {.connect = 2s, .total = 4s, .body = 131'072};
+    const auto answer = backend.send(scope, std::move(request));
+    if (!answer)
+        return fail(answer.error().cause() == http_failure::too_large ? "catalog_response_too_large"
+                                                                      : "backend_unavailable");
+    if (answer->status != 200) return fail("unexpected_http_status");
+    return parse_item_price_catalog(answer->body, patch);
+}
+
+}
+
+void ItemPriceRuntime::State::set_endpoint(std::optional<Endpoint> next) {
+    if (next == endpoint) return;
+    endpoint = std::move(next);
+    ++generation;
+    requested_patch.reset();
+}
+
+void ItemPriceRuntime::State::request_patch(const std::string& patch, TimePoint now) {
+    if (requested_patch == patch) return;
+    requested_patch = patch;
+    retry_delay = first_delay;
+    next_attempt_at = now;
+    ++generation;
+}
+
+ItemPrices ItemPriceRuntime::State::cached(std::string_view patch) const {
+    if (!endpoint || requested_patch != patch) return {};
+    const auto known = cache.find(endpoint->base_address);
+    if (known == cache.end()) return {};
+    const auto catalog = known->second.find(patch);
+    return catalog == known->second.end() ? nullptr : catalog->second;
+}
+
+std::optional<Error> ItemPriceRuntime::State::finish(std::uint64_t of_generation, Result<ItemPriceCatalog> fetched,
+                                                     TimePoint now) {
+    if (of_generation != generation || !endpoint || !requested_patch) return {};
+    if (fetched) {
+        auto catalog = std::make_shared<const ItemPriceCatalog>(std::move(*fetched));
+        cache[endpoint->base_address][catalog->patch] = std::move(catalog);
+        return {};
+    }
+    next_attempt_at = now + retry_delay;
+    retry_delay = std::min(2 * retry_delay, longest_delay);
+    if (last_failure_logged_at && now - *last_failure_logged_at < between_logs) return {};
+    last_failure_logged_at = now;
+    return std::move(fetched).error();
+}
+
+std::optional<ItemPriceRuntime::Endpoint> ItemPriceRuntime::endpoint_of(const settings::Settings& settings,
+                                                                        const std::optional<std::string>& token) {
+    const auto bases = settings::candidate_api_bases({}, settings);
+    if (!token || bases.empty()) return {};
+    return Endpoint{bases.front(), sha256_hex(*token)};
+}
+
+void ItemPriceRuntime::refresh_item_price_catalog(const CoachServices& services, const Json& snapshot,
+                                                  const Json& client_context) {
+    const Json& client_version = client_context["lcuRuntime"]["gameVersion"];
+    const auto patch = game_patch_version(snapshot, client_version);
+    if (patch && embedded_price_catalog_matches(*patch)) return;
+    const auto token = settings::runtime_auth_token(services.settings);
+    auto endpoint = endpoint_of(services.settings, token);
+    const TimePoint now = services.bridge.clock().now();
+    Request request;
+    {
+        const auto state = state_.lock();
+        state->set_endpoint(std::move(endpoint));
+        if (!state->endpoint || !patch) return;
+        state->request_patch(*patch, now);
+        if (state->in_flight || state->cached(*patch) || now < state->next_attempt_at) return;
+        state->in_flight = true;
+        request = {state->generation, *patch, "", state->endpoint->base_address, *token};
+    }
+    request.version = extract_game_version(snapshot, client_version).value_or(std::nullopt).value_or(*patch);
+    services.tasks.start("item prices", [this, &services, request = std::move(request)](Scope& scope) {
+        fetch(services, scope, request);
+    });
+}
+
+void ItemPriceRuntime::fetch(const CoachServices& services, const Scope& scope, const Request& request) {
+    const AtExit ended([&] { state_.lock()->in_flight = false; });
+    auto fetched = fetch_item_price_catalog(
+        services.backend, scope,
+        {.url = url(request.base_address, {"api", "coach", "item-prices"}, {{"gameVersion", request.version}}),
+         .headers = {{"Authorization", "Bearer " + request.token}}},
+        request.patch);
+    if (scope.stopping()) return;
+    // The user may have signed out meanwhile.
+    auto endpoint = endpoint_of(services.settings, settings::runtime_auth_token(services.settings));
+    std::optional<Error> failure;
+    {
+        const auto state = state_.lock();
+        state->set_endpoint(std::move(endpoint));
+        failure = state->finish(request.generation, std::move(fetched), services.bridge.clock().now());
+    }
+    if (!failure) return;
+    const ItemPrices& bundled = embedded_item_price_catalog();
+    log::warn(target, "item price catalog request failed",
+              {{"reason", failure->cause()},
+               {"game_patch", request.patch},
+               {"bundled_patch", bundled ? Json(bundled->patch) : Json()}});
+}
+
+ItemPrices ItemPriceRuntime::cached_item_price_catalog(std::string_view patch) const {
+    return state_.lock()->cached(patch);
+}
+
+void ItemPriceRuntime::clear_item_price_catalog_key() { state_.lock()->set_endpoint({}); }
+
+ItemPriceRuntime& item_price_runtime() {
+    static ItemPriceRuntime runtime;
+    return runtime;
+}
+
+}

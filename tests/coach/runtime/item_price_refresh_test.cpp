@@ -1,0 +1,90 @@
+#include "coach/facts/item_price_refresh.hpp"
+#include <gmock/gmock.h>
+#include "base/core/hashing.hpp"
+#include "coach/runtime/running_coach.hpp"
+#include "services/settings/release_channel.hpp"
+
+namespace tarnivel::coach {
+namespace {
+
+// During a match of a patch whose prices the program doesn't carry. Each test has one of its own, since prices that
+// were fetched stay until the program ends.
+struct Pricing : RunningCoach {
+    explicit Pricing(std::string its_patch) : patch(std::move(its_patch)) {
+        client_context.set("lcuRuntime", Json::object({{"gameVersion", patch + ".1"}}));
+    }
+    ~Pricing() { item_price_runtime().clear_item_price_catalog_key(); }
+
+    std::string address() const {
+        return "GET " + settings::candidate_api_bases(Json(), settings).front() + "/api/coach/item-prices";
+    }
+    Json catalogue() const {
+        Json prices = Json::object({{"1001", 300}, {"2003", 50}});
+        for (int id = 5000; id < 5100; ++id) prices.set(std::to_string(id), id);
+        const std::string checksum = sha256_hex(prices.to_text());
+        return Json::object({{"schemaVersion", "item_price_catalog_v1"},
+                             {"version", patch + ".1"},
+                             {"patch", patch},
+                             {"pricesSha256", checksum},
+                             {"prices", std::move(prices)}});
+    }
+    void refresh() { item_price_runtime().refresh_item_price_catalog(services, snapshot, client_context); }
+    // How many requests were made after so many seconds more, with a tick in each
+    int after(int seconds) {
+        for (int i = 0; i < seconds; ++i) {
+            clock.advance(1s);
+            refresh();
+            finish_tasks();
+        }
+        return http.times_seen(address());
+    }
+    std::optional<std::int64_t> worth() const {
+        return player_items_gold_value(parsed(R"({"items":[{"itemID":1001,"count":1},{"itemID":2003,"count":3}]})"),
+                                       patch + ".1");
+    }
+
+    const std::string patch;
+};
+
+TEST(ItemPriceRefresh, AsksLessAndLessOftenUntilThereArePrices) {
+    Pricing coach("16.23");
+    coach.http.answer(coach.address(), Json(), 503);
+    EXPECT_EQ(coach.after(1), 1);
+    EXPECT_EQ(coach.after(59), 1);
+    EXPECT_EQ(coach.after(1), 2);
+    EXPECT_EQ(coach.worth(), std::nullopt);
+    coach.http.answer(coach.address(), coach.catalogue());
+    EXPECT_EQ(coach.after(119), 2);
+    EXPECT_EQ(coach.after(1), 3);
+    EXPECT_EQ(coach.worth(), 450);
+    EXPECT_EQ(coach.after(600), 3);
+    EXPECT_EQ(coach.log.count("item price catalog request failed reason=unexpected_http_status"), 2);
+
+    const HttpRequest request = coach.http.seen().front();
+    EXPECT_THAT(request.url, testing::EndsWith("?gameVersion=16.23.1"));
+    EXPECT_EQ(request.headers.front(), std::pair(std::string("Authorization"), std::string("Bearer t")));
+
+    coach.client_context.member("lcuRuntime").set("gameVersion", embedded_item_price_catalog()->version);
+    EXPECT_EQ(coach.after(1), 3) << "the program's own prices serve";
+}
+
+TEST(ItemPriceRefresh, AnAnswerForAnotherUserIsNotKept) {
+    Pricing coach("16.22");
+    coach.http.hold(coach.address());
+    coach.refresh();
+    ASSERT_TRUE(coach.http.wait_for(coach.address()));
+    coach.settings.store_setting_value("authSession", Json::object({{"token", "another"}})).value();
+    coach.http.answer(coach.address(), coach.catalogue());
+    coach.finish_tasks();
+    EXPECT_EQ(coach.worth(), std::nullopt);
+    EXPECT_EQ(coach.after(1), 2);
+    EXPECT_EQ(coach.worth(), 450);
+
+    item_price_runtime().clear_item_price_catalog_key();
+    EXPECT_EQ(coach.worth(), std::nullopt);
+    EXPECT_EQ(coach.after(1), 2) << "they are still there when he signs in again";
+    EXPECT_EQ(coach.worth(), 450);
+}
+
+}
+}

@@ -1,0 +1,42 @@
+import { useLayoutEffect, useState } from "preact/hooks";
+import { useEvent } from "../../shared/hooks";
+import { useTexts } from "../../shared/texts";
+import { Panel } from "../panel";
+import { type CoachReference, cooldownsOf, starterOf } from "./reference";
+import * as texts from "./texts";
+
+/** It comes anew every second, and isn't true any more once that ends. */
+const useReference = () => {
+    const [reference, setReference] = useState<CoachReference | null>(null);
+    useEvent<[CoachReference]>("tarn:coach-reference-update", ([latest]) => setReference(latest.show ? latest : null));
+    useLayoutEffect(() => {
+        if (!reference) return;
+        const end = setTimeout(() => setReference(null), reference.expiresAtMs - Date.now());
+        return () => clearTimeout(end);
+    }, [reference]);
+    return reference;
+};
+
+export const Opponent = () => {
+    const t = useTexts(texts);
+    const reference = useReference();
+    if (!reference?.champion) return null;
+    const { champion, ownSkillUpgrade: upgrade } = reference;
+    const cooldowns = cooldownsOf(reference);
+    return (
+        <Panel list id="starter-reference" class="opponent">
+            <li>{t.against(champion)}</li>
+            {cooldowns.length > 0 && (
+                <li class="cooldowns">
+                    {cooldowns.map((text) => (
+                        <span>{text}</span>
+                    ))}
+                </li>
+            )}
+            {starterOf(reference).map((item) => (
+                <li>{item}</li>
+            ))}
+            {upgrade && <li class="points">{t.points(upgrade.unspentPoints, upgrade.recommendedSlot)}</li>}
+        </Panel>
+    );
+};

@@ -1,0 +1,8 @@
+export const zh = {
+    against: (champion: string) => `对线 ${champion}`,
+    points: (count: number, slot?: string | null) => `${count} 个技能点未加${slot ? `：${slot}` : ""}`,
+};
+export const en: typeof zh = {
+    against: (champion) => `Against ${champion}`,
+    points: (count, slot) => `${count} skill point${count > 1 ? "s" : ""} left${slot ? `: ${slot}` : ""}`,
+};
