@@ -1,6 +1,7 @@
 #include <benchmark/benchmark.h>
 #include "base/core/atomic_file.hpp"
 #include "coach/context/lcu_cycle.hpp"
+#include "coach/facts/domain_events.hpp"
 #include "coach/reminders/library/reminder_runtime.hpp"
 #include "coach/runtime/coach_tick.hpp"
 #include "coach/runtime/status/status_runtime.hpp"
@@ -37,6 +38,13 @@ void status_judgement(benchmark::State& state) {
     CoachLiveState live;
     for (auto _ : state)
         benchmark::DoNotOptimize(judge_status(live, tick, conditions, StatusInputs{.champion_key = "vi"}));
+}
+
+void match_events(benchmark::State& state) {
+    const Json snapshot = late_match();
+    std::size_t count = 0;
+    for (auto _ : state) count = normalize_domain_events(snapshot, snapshot["allPlayers"][0]).size();
+    state.counters["events"] = static_cast<double>(count);
 }
 
 // From the game's answer to the last stage, its parsing included
@@ -77,6 +85,7 @@ void whole_tick(benchmark::State& state) {
 
 BENCHMARK(whole_tick)->Unit(benchmark::kMicrosecond);
 BENCHMARK(lane_picture)->Unit(benchmark::kMicrosecond);
+BENCHMARK(match_events)->Unit(benchmark::kMicrosecond);
 BENCHMARK(status_judgement)->Unit(benchmark::kMicrosecond);
 
 }

@@ -17,7 +17,7 @@ namespace {
 // Null in a tick that has nothing new to show
 Json next_coach_reference(CoachLiveState& state, const TickView& tick, const std::string& game_key) {
     build_teamfight_roster(state.teamfight, game_key, tick.snapshot, tick.client_context, tick.now_ms);
-    return build_coach_reference(state.teamfight, game_key, tick.role, tick.now_ms);
+    return build_coach_reference(state.teamfight, game_key, tick.role, tick.now_ms, state.tick.mainline.opening_facts);
 }
 
 }
