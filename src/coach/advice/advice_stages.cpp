@@ -21,6 +21,8 @@ Json next_teaching_signal(const CoachServices&, const TickView&) {
 Result<std::string> request_realtime_tip(const CoachServices&, const Scope&, const Json&) {
     return missing<"advice: realtime tips">();
 }
-void deliver_realtime_tip(const CoachServices&, const Json&) { missing<"advice: realtime tips">(); }
+void follow_support_decision_pilot(const CoachServices&, const Json&, std::uint64_t) {
+    missing<"advice: trial of a support's decision">();
+}
 
 }

@@ -19,7 +19,7 @@ Json next_teaching_signal(const CoachServices& services, const TickView& tick);
 
 // The backend's answer to a realtime tip request, as text; fails with the request's error.
 Result<std::string> request_realtime_tip(const CoachServices& services, const Scope& scope, const Json& payload);
-// Shows a tip as live guidance.
-void deliver_realtime_tip(const CoachServices& services, const Json& tip);
+// Tries a decision that the backend proposes to a support, and tells the backend what became of it.
+void follow_support_decision_pilot(const CoachServices& services, const Json& tip, std::uint64_t observed_ms);
 
 }

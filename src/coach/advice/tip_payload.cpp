@@ -3,6 +3,7 @@
 #include <array>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
+#include "coach/guidance/guidance_card.hpp"
 
 namespace tarnivel::coach {
 
@@ -16,12 +17,6 @@ Json read_answer(std::string_view answer) {
     if (begin != answer.npos && end != answer.npos && begin < end)
         if (auto document = parse_json(answer.substr(begin, end - begin + 1))) return std::move(*document);
     return Json::object({{"text", answer}});
-}
-
-bool is_suppressed(const Json& candidate, const Json& decision) {
-    if (candidate["suppressed"].as_bool() == true) return true;
-    const Json* display = first_member(candidate, {"shouldDisplay", "should_display"});
-    return (display && display->as_bool() == false) || decision["should_display"].as_bool() == false;
 }
 
 }
@@ -46,7 +41,7 @@ std::optional<Json> build_realtime_tip_payload(std::string_view answer, std::str
         if (!candidate->is_object()) continue;
         const Json* found = first_member(*candidate, {"liveDecision", "live_decision"});
         const Json decision = found ? *found : Json();
-        const bool suppressed = is_suppressed(*candidate, decision);
+        const bool suppressed = !should_display_tip(*candidate);
         if (!suppressed && !status_bubble_text(*candidate)) continue;
 
         Json payload = *candidate;

@@ -1,6 +1,6 @@
 #include "coach/context/runtime_features.hpp"
 #include <algorithm>
-#include "base/core/json_fields.hpp"
+#include "base/core/json_spellings.hpp"
 #include "base/core/text.hpp"
 #include "services/settings/beta_coach_features.hpp"
 #include "services/settings/client_locale.hpp"
@@ -48,13 +48,6 @@ Json flags_by_role(IsOn is_on) {
     return table;
 }
 
-// Old readers know the one spelling, new ones the other.
-void set_both(Json& document, std::string_view snake, std::string_view camel, const Json& policy) {
-    const Json *by_snake = first_member(policy, {snake, camel}), *by_camel = first_member(policy, {camel, snake});
-    document.set(snake, by_snake ? *by_snake : Json());
-    document.set(camel, by_camel ? *by_camel : Json());
-}
-
 }
 
 bool role_feature_enabled(const settings::Settings& settings, std::string_view role, std::string_view feature) {
@@ -80,8 +73,8 @@ Json normalize_ai_feature_policy(const Json& policy) {
                                   {"mayhemCompanionV2", mayhem},
                                   {"reason", reason ? *reason : Json("")}});
     document.set("roles", flags_by_role([&](auto role, auto feature) { return allows(policy, role, feature); }));
-    set_both(document, "updated_at", "updatedAt", policy);
-    set_both(document, "updated_by", "updatedBy", policy);
+    copy_both_spellings(document, policy, "updatedAt", "updated_at");
+    copy_both_spellings(document, policy, "updatedBy", "updated_by");
     return document;
 }
 

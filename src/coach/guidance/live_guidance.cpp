@@ -5,9 +5,10 @@
 
 namespace tarnivel::coach {
 
-void show_live_guidance(const bridge::ServiceContext& context, const Json& card) {
-    bridge::emit_to_all(context.application, "live-guidance-update", card);
+bool show_live_guidance(const bridge::ServiceContext& context, const Json& card) {
+    const bool is_sent = bridge::emit_to_all(context.application, "live-guidance-update", card);
     bridge::broadcast(context.bridge, {"LIVE_GUIDANCE_UPDATE", card});
+    return is_sent;
 }
 
 void publish_live_guidance(const bridge::ServiceContext& context, const LiveGuidanceGate& gate, const Json& card) {

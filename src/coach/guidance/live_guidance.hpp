@@ -15,7 +15,8 @@ struct LiveGuidanceGate {
     std::function<void(const Json& card, std::string_view reason)> record_skipped;
 };
 
-void show_live_guidance(const bridge::ServiceContext& context, const Json& card);
+// The one way of every card. False when the windows didn't get it: then nothing is recorded as shown.
+bool show_live_guidance(const bridge::ServiceContext& context, const Json& card);
 
 // Shows the card or records why not.
 void publish_live_guidance(const bridge::ServiceContext& context, const LiveGuidanceGate& gate, const Json& card);

@@ -1,7 +1,9 @@
 #include "coach/guidance/reminder_light_runtime.hpp"
 #include "platform/web_view/application.hpp"
+#include "services/bridge/bridge.hpp"
 #include "services/bridge/bridge_state.hpp"
 #include "services/bridge/gameflow.hpp"
+#include "services/bridge/ws_messages.hpp"
 #include "services/recording/recording.hpp"
 
 namespace tarnivel::coach {
@@ -20,6 +22,13 @@ void emit_reminder_sounds(const bridge::ServiceContext& context, const std::vect
                                                        {"fireId", reminder["fireId"]},
                                                        {"ruleId", reminder["ruleId"]},
                                                        {"observedAtMs", context.bridge.clock().unix_ms_u64()}})));
+    }
+}
+
+void publish_reminder_lights(const bridge::ServiceContext& context, const std::vector<Json>& lights) {
+    for (const Json& light : lights) {
+        bridge::emit_to_all(context.application, "reminder-light-update", light);
+        bridge::broadcast(context.bridge, {"REMINDER_LIGHT_UPDATE", light});
     }
 }
 

@@ -2,7 +2,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
-#include "base/core/json.hpp"
+#include "coach/guidance/action_decision.hpp"
 
 // Decides which status is shown. A call to act must have been seen twice; what is shown keeps its number until
 // something else is.
@@ -28,7 +28,7 @@ struct StatusAuthorityInput {
 };
 
 // The status to show; null when none is.
-Json decide_status_authority(StatusAuthorityMemory& memory, const Json& status, const StatusAuthorityInput& input);
+Json decide_status_authority(StatusAuthorityMemory& memory, Json status, const StatusAuthorityInput& input);
 
 // Nothing is shown any more. The new number.
 std::uint64_t note_native_clear(StatusAuthorityMemory& memory, std::uint64_t now_ms);
@@ -36,10 +36,5 @@ Json status_authority_epoch_json(const StatusAuthorityMemory& memory);
 
 // Whether a status carries the decision that is shown, and its call to act still holds.
 bool status_authority_revision(const StatusAuthorityMemory& memory, const Json& status, std::uint64_t now_ms);
-
-// What a status calls to do; null when it doesn't.
-const Json& status_action_decision(const Json& status);
-// Until when a status' call to act holds; 0 when it has none.
-std::uint64_t action_decision_expires_at_ms(const Json& status);
 
 }

@@ -17,4 +17,10 @@ Json evaluate_jungle_immediate(const Json&, const TopStatusEvidence&, const Jung
     return missing<"jungle: immediate reactions", Json>();
 }
 
+Json evaluate_jungle_status(const Json&, double) { return missing<"jungle: what a status says of it", Json>(); }
+
+Json build_jungle_live_state(const Json&, const Json&, const Json&, double) {
+    return missing<"jungle: what a status says of it", Json>();
+}
+
 }

@@ -7,7 +7,6 @@
 #include "coach/context/runtime_features.hpp"
 #include "coach/guidance/decision_records.hpp"
 #include "coach/guidance/reminder_light_runtime.hpp"
-#include "coach/guidance/status_display.hpp"
 #include "coach/reminders/conditions/situation.hpp"
 #include "coach/reminders/engine/evaluation.hpp"
 #include "coach/reminders/engine/purchase_advice.hpp"
@@ -15,6 +14,7 @@
 #include "coach/reminders/library/game_rules.hpp"
 #include "coach/reminders/library/reminder_session_runtime.hpp"
 #include "coach/runtime/coach_live_context.hpp"
+#include "coach/runtime/enemy_skills_runtime.hpp"
 #include "coach/runtime/fired_reminders.hpp"
 #include "coach/runtime/live_state.hpp"
 #include "coach/runtime/notice_delivery.hpp"
@@ -65,7 +65,7 @@ public:
         : services_(services), live_(live), tick_(tick) {}
 
     void run() {
-        missing<"guidance: enemy skills">();
+        tell_enemy_skills(services_, live_, tick_);
         const Json opening = tell_opening();
         PassOutcome outcome = evaluate(opening);
         publish_reminder_lights(services_, outcome.lights);

@@ -6,6 +6,7 @@
 #include "coach/facts/sightings.hpp"
 #include "coach/facts/status_presence.hpp"
 #include "coach/facts/teamfight_state.hpp"
+#include "coach/guidance/shown_guidance.hpp"
 #include "coach/guidance/status_authority.hpp"
 #include "coach/jungle/jungle_state.hpp"
 #include "coach/lanes/role_status.hpp"
@@ -41,6 +42,7 @@ struct CoachLiveState {
     LanesState lanes;
     JungleState jungle;
     StatusAuthorityMemory status_authority;
+    ShownGuidance shown;
     std::unique_ptr<ReminderEngineState> reminders;  // never null; only its users know what is in it
     ShortReminderState short_reminder;
     NoticesState notices;
@@ -55,6 +57,7 @@ struct CoachLiveState {
     StatusState status;
     TeamfightFactsState teamfight;
     Json quest_plan;
+    Json enemy_skills;  // as the overlay was told last
 
     // Requests that were made for what the screen showed
     std::vector<std::stop_source> pending_requests;

@@ -1,7 +1,7 @@
 #include "coach/runtime/match_end.hpp"
 #include "base/core/log.hpp"
 #include "coach/guidance/decision_records.hpp"
-#include "coach/guidance/status_display.hpp"
+#include "coach/guidance/reminder_light_runtime.hpp"
 #include "coach/quests/quest_stage.hpp"
 #include "coach/reminders/engine/phase_notices.hpp"
 #include "coach/runtime/request_upkeep.hpp"

@@ -34,7 +34,7 @@ void reset_live_state(const bridge::ServiceContext& context, std::string_view re
         state->jungle.live.reset();
         state->jungle.participation = {};
         state->abort_pending_request_tasks();
-        game_time = state->short_reminder.observed_game_time.value_or(0);
+        game_time = observed_game_time_of(state->short_reminder).value_or(0);
     }
     const std::string_view role =
         resolve_user_role(bridge::build_lcu_update_payload(context.bridge), context.bridge).value_or("");

@@ -3,7 +3,6 @@
 #include "base/core/missing.hpp"
 #include "coach/context/runtime_features.hpp"
 #include "coach/guidance/reminder_light_runtime.hpp"
-#include "coach/guidance/status_display.hpp"
 #include "coach/reminders/engine/notice_record.hpp"
 #include "coach/reminders/engine/phase_notices.hpp"
 #include "coach/reminders/engine/state.hpp"

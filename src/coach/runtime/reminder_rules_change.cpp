@@ -1,5 +1,5 @@
 #include "coach/runtime/reminder_rules_change.hpp"
-#include "coach/guidance/status_display.hpp"
+#include "coach/guidance/reminder_light_runtime.hpp"
 #include "coach/reminders/engine/current_rules.hpp"
 #include "coach/runtime/coach_notices_runtime.hpp"
 #include "coach/runtime/live_state.hpp"

@@ -8,11 +8,10 @@
 #include "coach/context/lane_authority.hpp"
 #include "coach/facts/live_roster_context.hpp"
 #include "coach/facts/team_power.hpp"
-#include "coach/guidance/status_display.hpp"
+#include "coach/guidance/live_guidance.hpp"
 #include "coach/runtime/status/status_delivery.hpp"
-#include "services/bridge/bridge.hpp"
+#include "coach/runtime/status_lights.hpp"
 #include "services/bridge/gameflow.hpp"
-#include "services/bridge/ws_messages.hpp"
 #include "services/settings/account_identity.hpp"
 
 namespace tarnivel::coach {
@@ -57,8 +56,7 @@ void clear_live_guidance(const CoachServices& services) {
     for (const char* key : {"primaryTip", "text", "riskTip", "secondaryTip", "liveDecision", "live_decision",
                             "statusBubble", "status_bubble", "supportDecisionPilot"})
         clear.set(key, Json());
-    bridge::emit_to_all(services.application, "live-guidance-update", clear);
-    bridge::broadcast_envelope(services.bridge, "LIVE_GUIDANCE_UPDATE", std::move(clear));
+    show_live_guidance(services, clear);
 }
 
 // What a change of the requests' context leads to, once their lock is free again.
@@ -138,9 +136,7 @@ void apply_coach_memory_updates(CoachRuntime& coach, const std::vector<MemoryUpd
 void display_status_reason(CoachRuntime& coach, std::string_view reason, std::string_view role, double game_time) {
     const Json nothing;
     const TickView tick{nothing, nothing, role, game_time, coach.now_ms(), {}};
-    StatusClear clear = update_status_display(*coach.live.lock(), tick, reason);
-    coach.services.jobs.add(
-        [services = coach.services, clear = std::move(clear)](const Scope&) { publish_status_clear(services, clear); });
+    queue_status_clear(coach.services, coach.live, update_status_display(*coach.live.lock(), tick, reason));
 }
 
 }

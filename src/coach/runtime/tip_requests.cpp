@@ -6,9 +6,9 @@
 #include "coach/advice/tip_payload.hpp"
 #include "coach/context/quest_state.hpp"
 #include "coach/context/runtime_features.hpp"
+#include "coach/guidance/live_guidance.hpp"
+#include "coach/runtime/advice_display.hpp"
 #include "coach/runtime/request_upkeep.hpp"
-#include "services/bridge/bridge.hpp"
-#include "services/bridge/ws_messages.hpp"
 
 namespace tarnivel::coach {
 
@@ -72,8 +72,8 @@ void take_answer(CoachRuntime& coach, const RequestHandle& handle, const TipRequ
         log::warn(target, "realtime tip request failed",
                   {{"trigger", request.trigger}, {"dedupe_key", request.key}, {"err", answer.error().text()}});
     if (!tip) return;
-    coach.services.jobs.add([services = coach.services, tip = std::move(*tip), token](const Scope&) {
-        if (!token.stop_requested()) deliver_realtime_tip(services, tip);
+    coach.services.jobs.add([&coach, tip = std::move(*tip), trigger = request.trigger, token](const Scope&) {
+        if (!token.stop_requested()) show_realtime_tip(coach, tip, trigger);
     });
 }
 
@@ -115,8 +115,7 @@ void withdraw_short_reminder(const CoachServices& services, const std::string& i
                                {"clearReminderId", id},
                                {"clearReminderObservedAtMs", observed_at_ms},
                                {"updatedAt", services.bridge.clock().unix_ms_u64()}});
-    bridge::emit_to_all(services.application, "live-guidance-update", clear);
-    bridge::broadcast_envelope(services.bridge, "LIVE_GUIDANCE_UPDATE", std::move(clear));
+    show_live_guidance(services, clear);
 }
 
 }

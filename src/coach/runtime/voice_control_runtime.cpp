@@ -1,8 +1,8 @@
 #include "coach/runtime/voice_control_runtime.hpp"
-#include "base/core/missing.hpp"
 #include "coach/reminders/library/reminder_rules_runtime.hpp"
 #include "coach/runtime/advisor_events_runtime.hpp"
 #include "coach/runtime/coach_runtime.hpp"
+#include "coach/runtime/enemy_skills_runtime.hpp"
 #include "coach/runtime/lane_return_timers.hpp"
 #include "coach/runtime/phase_notice_voice.hpp"
 #include "platform/web_view/application.hpp"
@@ -72,8 +72,9 @@ void add_live_coach_operations(VoiceControl& control) {
     control.add("reminder_timer_state", both, of_live_coach(reminder_timer_state));
     control.add("match_value_display_receipt", any, match_value_display_receipt);
     control.add("overlay_tab_hold_state", overlay, overlay_tab_hold_state);
-    control.add("enemy_skill_state", overlay,
-                [](const VoiceCall&) -> Result<Json> { return missing<"guidance: enemy skills">(); });
+    control.add("enemy_skill_state", overlay, of_live_coach([](CoachRuntime& coach, const Json&) -> Result<Json> {
+                    return enemy_skill_state(coach.services, coach.live);
+                }));
     control.add("custom_phase_state", voice_windows::main, custom_phase_state);
     control.add("enemy_jungler_warmup", overlay, enemy_jungler_warmup);
 }

@@ -110,22 +110,17 @@ std::string_view refusal_by_answers(const CoachLiveState& state, const Json& env
     return receipt == "accepted" ? granted : receipt;
 }
 
-bool short_reminder_holds(const CoachLiveState& state, const Json& reminder, std::uint64_t now_ms) {
-    const auto game_time = state.short_reminder.observed_game_time;
-    return game_time && short_reminder_still_current(state.short_reminder, reminder, *game_time, now_ms);
-}
-
 // Reminders, statuses and strategies belong to the plan that the coach follows.
 bool plan_decision_holds(const CoachLiveState& state, const Json& envelope, std::uint64_t now_ms) {
     const Json& context = envelope["voiceContext"];
     const Json& reminder = envelope["reminderDecision"];
     if (text_of(reminder["kind"]) == "supply_planning")
         return reminder["role"].is_text() && reminder["role"] == context["role"] && context["planId"].as_text() == "" &&
-               short_reminder_holds(state, reminder, now_ms);
+               short_reminder_holds(state.short_reminder, reminder, now_ms);
     if (context["role"].as_text() != state.voice_plan.role || context["planId"].as_text() != state.voice_plan.plan_id ||
         envelope["countdownDecision"].is_object())
         return false;
-    if (reminder.is_object()) return short_reminder_holds(state, reminder, now_ms);
+    if (reminder.is_object()) return short_reminder_holds(state.short_reminder, reminder, now_ms);
     if (status_action_decision(envelope).is_object())
         return status_authority_revision(state.status_authority, envelope, now_ms);
     return is_current_strategy_voice_payload(envelope, now_ms);

@@ -220,15 +220,18 @@ std::optional<std::string> coach_note_identity(const Json& note) {
     return fmt::format("fallback:{}|{}|{}", trigger, when, text);
 }
 
+const Json& coach_note_delivery_json(const Json& note) {
+    static const Json none;
+    const Json& delivered = note["deliveredStrategy"];
+    const bool asks = delivered["action"].is_text() && json_is_present(delivered["action"]);
+    return asks && note["displayed"].as_bool() == true ? delivered : none;
+}
+
 void trim_coach_note_history(std::vector<Json>& notes, std::size_t limit) {
     if (notes.size() <= limit) return;
-    auto was_displayed = [](const Json& note) {
-        return json_is_present(note["deliveredStrategy"]["action"]) && note["deliveredStrategy"]["action"].is_text() &&
-               note["displayed"].as_bool() == true;
-    };
     std::size_t kept = notes.size();
     for (std::size_t i = notes.size(); i-- > 0 && kept == notes.size();)
-        if (was_displayed(notes[i])) kept = i;
+        if (!coach_note_delivery_json(notes[i]).is_null()) kept = i;
 
     std::size_t too_many = notes.size() - limit;
     std::size_t index = 0;

@@ -23,6 +23,9 @@ const Json* shown_mainline_of(const Json& brief, const Json* package);
 std::vector<Json> collect_coach_notes(const Json& document);
 std::optional<std::string> coach_note_identity(const Json& note);
 
+// The strategy that a note tells of; null unless it was displayed and asked for something.
+const Json& coach_note_delivery_json(const Json& note);
+
 // Keeps the newest notes, and always the last one whose strategy was displayed.
 void trim_coach_note_history(std::vector<Json>& notes, std::size_t limit);
 

@@ -1,7 +1,7 @@
 #include "services/bridge/runtime_evidence.hpp"
 #include <algorithm>
 #include <array>
-#include "base/core/json_fields.hpp"
+#include "base/core/json_spellings.hpp"
 #include "base/core/numbers.hpp"
 #include "services/bridge/coach_documents.hpp"
 #include "services/bridge/match_documents.hpp"
@@ -39,10 +39,6 @@ const Json* find_in(std::initializer_list<const Json*> places, Keys keys) {
     for (const Json* place : places)
         if (const Json* found = place ? first_object_field(*place, keys) : nullptr) return found;
     return nullptr;
-}
-
-void set_if_missing(Json& object, std::string_view key, const Json& value) {
-    if (!object.contains(key)) object.set(key, value);
 }
 
 Json vision_state_in(const Json& evidence, const Json& root, const Json& payload) {

@@ -13,6 +13,7 @@ void RecordingRuntime::record_live_reminder_moment(std::uint64_t, const Json&, c
     missing<"recording: moments of reminders">();
 }
 void RecordingRuntime::append_runtime_decision_event(Json) { missing<"recording: events of decisions">(); }
+void RecordingRuntime::record_coach_note(Json) { missing<"recording: coach notes">(); }
 Json RecordingRuntime::state_payload() const { return missing<"recording: its state", Json>(); }
 Result<> RecordingRuntime::shut_down(const Scope&, std::string_view) { return missing<"recording: shutdown">(); }
 

@@ -24,6 +24,8 @@ public:
 
     void append_runtime_decision_event(Json event);  // to the recording of the running match, once
 
+    void record_coach_note(Json note);  // likewise
+
     Json state_payload() const;  // what it does at this moment, as pages show it
 
     // Ends a recording that is under way so that its files are whole.

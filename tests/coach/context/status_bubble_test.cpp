@@ -1,6 +1,5 @@
 #include "coach/context/status_bubble.hpp"
 #include <gtest/gtest.h>
-#include "coach/context/status_copy.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::coach {
@@ -49,19 +48,6 @@ TEST(StatusBubble, IsFoundUnderBothNames) {
     EXPECT_EQ(status_state_key(parsed(R"({"statusBubble": null, "status_bubble": {"stateKey": "a"}})")), "");
     EXPECT_EQ(role_decision_of(parsed(R"({"roleDecision": 1, "topDecision": {"action": "x"}})"))["action"], Json("x"));
     EXPECT_TRUE(role_decision_of(parsed(R"({"roleDecision": []})")).is_null());
-}
-
-TEST(StatusCopy, KnowsTheTextsThatAreNotConfirmed) {
-    for (const char* unconfirmed :
-         {"top_status.recall.prepare.mid.v1", "trade_copy.adc.short_trade.missing.self_health.bot",
-          "role_conclusion.missing.self_health+self_resource.mid.mid",
-          "top_status.push_lane.prepare.top.stabilizing.v1", "jungle.supply_check.official.v0",
-          "gank_window_go_top.verifying.v1"})
-        EXPECT_TRUE(is_unconfirmed_copy(unconfirmed)) << unconfirmed;
-    for (const char* confirmed :
-         {"", "top_status.recall.prepare.mid.v2", "top_status.recall.prepare..v1", "top_status.recall.prepare.mid.v1.x",
-          "jungle.supply_check.official.v2", "gank_window_go.top"})
-        EXPECT_FALSE(is_unconfirmed_copy(confirmed)) << confirmed;
 }
 
 }

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { type Guidance, lineOf, textOf } from "./contract";
+import { type Guidance, type StatusLight, lineOf, statusAfter, textOf } from "./contract";
 
 const card: Guidance = {
     voiceContext: { gameId: "7001", role: "MID" },
@@ -31,4 +31,18 @@ test("what is read has its place in the order, and an end", () => {
         const text = textOf(shown, 100);
         expect([text?.rank, text?.holdsUntil]).toEqual([rank, holdsUntil]);
     }
+});
+
+test("a status stays until its time is over or it is taken away", () => {
+    const go: StatusLight = { tone: "go", label: "上路有抓人机会", short: "抓上路 · 继续刷野", until: 3100 };
+    const { until: _, ...bubble } = go;
+    const cases: [Guidance, StatusLight | null][] = [
+        [{ statusBubble: bubble, displayDurationMs: 3000 }, go],
+        [{ statusBubble: { tone: "danger" }, displayDurationMs: 2000 }, { tone: "danger", until: 2100 }],
+        [{ primaryTip: "Ward.", statusBubble: null }, { ...go, until: 1000 }],
+        [{ show: false, clearReminderId: "r" }, { ...go, until: 1000 }],
+        [{ show: false, displayMode: "status_only" }, null],
+        [{ show: false, statusBubble: null }, null],
+    ];
+    for (const [shown, after] of cases) expect(statusAfter({ ...go, until: 1000 }, shown, 100)).toEqual(after);
 });

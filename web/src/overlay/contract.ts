@@ -33,11 +33,18 @@ export interface Guidance {
     voiceContext?: { gameId?: string; role?: string };
 }
 
+export type Tone = "go" | "prepare" | "danger" | "stable" | "muted";
+
+/** What the coach makes of the player's situation: a colour, and in Chinese the situation and what can be done. */
 export interface StatusBubble {
-    tone?: string;
-    title?: string;
-    text?: string;
+    tone?: Tone;
     label?: string;
+    short?: string;
+}
+
+export interface StatusLight extends StatusBubble {
+    tone: Tone;
+    until: number;
 }
 
 /** "tarn:reminder-light-update" */
@@ -66,6 +73,16 @@ const rankOf = ({ displayMode = "", coachNoticeDecision, liveQuestionDecision }:
     if (liveQuestionDecision) return 0;
     if (notices.includes(displayMode)) return 3;
     return lesson.test(coachNoticeDecision?.ruleId ?? "") ? 2 : 1;
+};
+
+/** The end of a status alone; whatever there is to read stays. */
+export const endsStatusOnly = ({ show, displayMode }: Guidance) => show === false && displayMode === "status_only";
+
+/** The status that is on after this card. Most cards are about something else and leave it alone. */
+export const statusAfter = (light: StatusLight | null, card: Guidance, now: number): StatusLight | null => {
+    const { show, statusBubble: bubble, displayDurationMs: showMs = usualDurationMs } = card;
+    if (show === false) return endsStatusOnly(card) || bubble === null ? null : light;
+    return bubble?.tone ? { tone: bubble.tone, label: bubble.label, short: bubble.short, until: now + showMs } : light;
 };
 
 /** What is to be read of a card; nothing for one that is only spoken. */

@@ -1,7 +1,7 @@
 import { useMemo, useState } from "preact/hooks";
 import { useEvent } from "../shared/hooks";
 import { voice } from "../shared/speaker";
-import { type Guidance, lineOf, textOf } from "./contract";
+import { type Guidance, endsStatusOnly, lineOf, textOf } from "./contract";
 import { type Text, Turns } from "./turns";
 
 // Of a line that is refused for one of these, the text isn't true any more either.
@@ -17,7 +17,7 @@ class Reader {
     constructor(private readonly show: (text: string | null) => void) {}
 
     take(card: Guidance) {
-        if (card.show === false) this.turns.withdraw(card.clearReminderId);
+        if (card.show === false && !endsStatusOnly(card)) this.turns.withdraw(card.clearReminderId);
         const text = textOf(card, Date.now());
         if (text) this.turns.add(text, Date.now());
         this.look();

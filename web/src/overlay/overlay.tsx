@@ -3,20 +3,13 @@ import { useEvent, useKept, useLocale } from "../shared/hooks";
 import { useVoice, voice } from "../shared/speaker";
 import type { Locale } from "../shared/texts";
 import { Capsules } from "./capsules";
-import type { Guidance, ReminderLight, ReminderSound, StatusBubble } from "./contract";
+import type { ReminderLight, ReminderSound } from "./contract";
 import { useGuidance } from "./guidance";
 import { lightsAfter } from "./lights";
 import { Opponent } from "./opponent/opponent";
 import { Panel } from "./panel";
 import { playReminderSound } from "./reminder_sound";
-
-const useStatus = () => {
-    const [bubble, setBubble] = useKept<StatusBubble | null>("status", null);
-    useEvent<[Guidance]>("tarn:live-guidance-update", ([card]) => {
-        if (card.statusBubble !== undefined) setBubble(card.statusBubble);
-    });
-    return bubble;
-};
+import { Status, useStatus } from "./status";
 
 const useLights = () => {
     const [lights, setLights] = useKept<ReminderLight[]>("lights", []);
@@ -55,7 +48,6 @@ export const Overlay = ({ first }: { first: Locale }) => {
     useEvent<ReminderSound>("tarn:coach-reminder-sound", (reminder) => void playReminderSound(reminder).catch(reportError));
 
     if (!watching) return null;
-    const state = status?.text || status?.title || status?.label;
     return (
         <>
             {text && (
@@ -63,9 +55,9 @@ export const Overlay = ({ first }: { first: Locale }) => {
                     {text}
                 </Panel>
             )}
-            {(state || lights.length > 0) && (
+            {(status || lights.length > 0) && (
                 <Panel list id="status-light" class="lights">
-                    {state && <li data-tone={status?.tone}>{state}</li>}
+                    {status && <Status {...status} />}
                     {lights.map(({ sourceKey, color, label }) => (
                         <li key={sourceKey} data-tone={color}>
                             {label}

@@ -8,15 +8,24 @@
 
 namespace tarnivel::coach {
 
-// The one small reminder about the player's task that is on display or waits for it
+// The one small reminder about the player's task
 struct ShortReminderState {
-    std::optional<double> observed_game_time;  // when it was last judged
-    Json active;                               // its record; null without one
-    Json decision;                             // for which the backend may be asked for a line; null without one
+    Json decision;   // the one in force; null without one
+    Json displayed;  // the one that the overlay shows; null without one
     std::set<std::string, std::less<>> served;
 };
 bool short_reminder_still_current(const ShortReminderState& state, const Json& decision, double game_time,
                                   std::uint64_t now_ms);
+
+std::optional<double> observed_game_time_of(const ShortReminderState& state);  // when the one in force was judged
+inline bool short_reminder_holds(const ShortReminderState& state, const Json& decision, std::uint64_t now_ms) {
+    const auto game_time = observed_game_time_of(state);
+    return game_time && short_reminder_still_current(state, decision, *game_time, now_ms);
+}
+
+// A line of advice that is shown tells the same: the id of the reminder that has nothing more to say, if there is one.
+std::optional<std::string> withdraw_short_reminder_for_advice(ShortReminderState& state,
+                                                              std::string_view voice_opportunity_key);
 
 // True when it has withdrawn the reminder that was on display.
 bool run_short_reminders(ShortReminderState& state, const TickView& tick, const Json& quest_state);
@@ -24,10 +33,10 @@ bool run_short_reminders(ShortReminderState& state, const TickView& tick, const 
 // The decision, while it is new and holds long enough for an answer; else null.
 const Json& pending_reminder_decision(const ShortReminderState& state);
 
-// What the active reminder is about, so that a change of it shows; null without one.
+// What the decision in force is about, so that a change of it shows; null without one.
 Json short_reminder_task_facts(const ShortReminderState& state);
 std::string short_reminder_id(const ShortReminderState& state);
-// The active reminder as the overlay knows it: its id and when it was observed
+// The reminder that the overlay shows: its id and when it was observed
 std::optional<std::pair<std::string, std::uint64_t>> short_reminder_receipt(const ShortReminderState& state);
 
 }

@@ -27,7 +27,7 @@ void record_evaluation(const Json& decision, const TickView& tick, bool is_uncon
 void keep_unshown(CoachLiveState& state, const TickView& tick, const StatusConditions& conditions,
                   const ChosenStatus& chosen, StatusOutcome& outcome) {
     const std::uint64_t revision = state.status_authority.revision;
-    if (std::exchange(state.status.last_signal_revision, revision) != revision) outcome.note = chosen.decision;
+    if (std::exchange(state.shown.noted_revision, revision) != revision) outcome.note = chosen.decision;
     state.jungle.live.reset();
     state.status.last_occlusion = conditions.status_lights ? chosen.occlusion : Json();
     if (conditions.lights_in_rules) return;
@@ -54,7 +54,7 @@ void show_jungle(CoachLiveState& state, const TickView& tick, const StatusCondit
     if (auto light = build_status_light_entry(status_bubble_of(decision), tick.now_ms, tick.game_time)) {
         if (light->state_key.starts_with("gank") || light->state_key == "countergank")
             state.status.last_gank_light = light;
-        state.status.last_light = std::move(light);
+        state.shown.last_light = std::move(light);
     }
     if (state.jungle.live) update_live_record(*state.jungle.live, decision);
     if (!conditions.status_lights) return;

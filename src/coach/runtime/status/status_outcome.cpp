@@ -1,9 +1,12 @@
 #include "coach/runtime/status/status_outcome.hpp"
 #include "base/core/text.hpp"
 #include "coach/context/job_queue.hpp"
+#include "coach/guidance/coach_note.hpp"
 #include "coach/guidance/decision_records.hpp"
+#include "coach/guidance/reminder_light_runtime.hpp"
 #include "coach/runtime/guidance_delivery.hpp"
 #include "coach/runtime/live_state.hpp"
+#include "coach/runtime/status_lights.hpp"
 #include "platform/web_view/application.hpp"
 
 namespace tarnivel::coach {
@@ -13,17 +16,18 @@ void carry_out(const CoachServices& services, GuardedLiveState& live, const Tick
     static_cast<void>(services.application.emit("tarn:coach-lane-return-timers-update", outcome.lane_return_timers));
 
     for (NoticeCard& notice : outcome.notices) queue_notice_job(services, live, tick, std::move(notice));
-    for (StatusClear& clear : outcome.clears)
-        services.jobs.add(
-            [services, clear = std::move(clear)](const Scope&) { publish_status_clear(services, clear); });
+    for (StatusClear& clear : outcome.clears) queue_status_clear(services, live, std::move(clear));
     if (!outcome.gank_to_show.is_null())
-        services.jobs.add([services, status = std::move(outcome.gank_to_show)](const Scope&) {
-            display_status_lights(services, status);
+        services.jobs.add([services, &live, status = std::move(outcome.gank_to_show)](const Scope&) {
+            display_status_lights(services, live, status);
         });
 
     publish_reminder_lights(services, outcome.reminder_lights);
     for (Json& event : outcome.events) record_runtime_decision_event(services, std::move(event));
-    if (!outcome.note.is_null()) publish_coach_note(services, outcome.note, "status_signal");
+    if (!outcome.note.is_null()) {
+        prepare_display_record(outcome.note);
+        note_status(services, live, std::move(outcome.note));
+    }
     const auto game_id = parse_i64(tick.game_key);
     if (game_id && !outcome.jungle_call.is_null())
         record_native_jungle_call(services, *game_id, tick.game_time, outcome.jungle_call);

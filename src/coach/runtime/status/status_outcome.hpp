@@ -1,7 +1,7 @@
 #pragma once
 #include <vector>
 #include "coach/context/tick_view.hpp"
-#include "coach/guidance/status_display.hpp"
+#include "coach/guidance/guidance_card.hpp"
 #include "coach/runtime/live_state_lock.hpp"
 
 namespace tarnivel::coach {

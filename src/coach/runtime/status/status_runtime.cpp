@@ -193,8 +193,8 @@ private:
             is_jungler() ? is_long_gank_window_status(status) : tick_.role == "TOP" && publication->is_null();
     }
 
-    Json decide(const Json& status) {
-        return decide_status_authority(state_.status_authority, status,
+    Json decide(Json status) {
+        return decide_status_authority(state_.status_authority, std::move(status),
                                        {.role = tick_.role,
                                         .epoch = state_.status.epoch_key,
                                         .observation_key = observation_.key,

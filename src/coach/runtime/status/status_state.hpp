@@ -21,9 +21,8 @@ struct StatusState {
     std::optional<bool> lights_visible;
     std::string epoch_key;  // while it stays the same, the memories hold
     Json last_presence_tracking, last_occlusion;
-    std::optional<StatusLightEntry> last_light, last_gank_light;
+    std::optional<StatusLightEntry> last_gank_light;
     GankDisplayGate gank_display;
-    std::uint64_t last_signal_revision = 0;  // of the status authority, when a note was last published
     GankFollowupState followup;
 };
 

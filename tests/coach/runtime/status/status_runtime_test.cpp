@@ -126,7 +126,7 @@ TEST(StatusDelivery, TheSameGankIsShownAgainOnlyAfterAWhile) {
 
     const StatusOutcome other = match.deliver(parsed(R"({"statusBubble": {"stateKey": "low_health"}})"));
     EXPECT_THAT(reasons(other), ElementsAre("non_gank_jungle_status"));
-    EXPECT_EQ(match.state.status.last_light->action, "survival");
+    EXPECT_EQ(match.state.shown.last_light->action, "survival");
     EXPECT_EQ(match.state.status.last_gank_light->lane, "top");
 }
 

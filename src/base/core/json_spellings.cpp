@@ -1,0 +1,29 @@
+#include "base/core/json_spellings.hpp"
+
+namespace tarnivel {
+
+void copy_both_spellings(Json& target, const Json& source, std::string_view camel, std::string_view snake) {
+    target.set(camel, present_or(source, {camel, snake}, {}));
+    target.set(snake, present_or(source, {snake, camel}, {}));
+}
+
+Json present_or(const Json& object, Keys keys, Json otherwise) {
+    const Json* found = first_member(object, keys);
+    return found ? *found : std::move(otherwise);
+}
+
+bool json_flag(const Json& object, Keys keys) {
+    for (std::string_view key : keys) {
+        const Json& value = object[key];
+        if (const auto flag = value.as_bool()) return *flag;
+        if (value.is_integer()) return value != Json(0);
+        if (one_of(ascii_lower(trim(text_of(value))), {"1", "y", "yes", "true"})) return true;
+    }
+    return false;
+}
+
+void set_if_missing(Json& object, std::string_view key, const Json& value) {
+    if (!object.contains(key)) object.set(key, value);
+}
+
+}

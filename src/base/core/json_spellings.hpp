@@ -1,0 +1,18 @@
+#pragma once
+#include "base/core/json_fields.hpp"
+
+// For documents whose readers know a field as "gameTime" or as "game_time"
+namespace tarnivel {
+
+// Sets a field under both of its names, each from the source's own one, else from the other. Null without either.
+void copy_both_spellings(Json& target, const Json& source, std::string_view camel, std::string_view snake);
+
+// The field under the first name that is there at all, even over a null
+Json present_or(const Json& object, Keys keys, Json otherwise);
+
+// The first that says yes or no: true, false, any integer, or a text that means yes
+bool json_flag(const Json& object, Keys keys);
+
+void set_if_missing(Json& object, std::string_view key, const Json& value);
+
+}

@@ -1,0 +1,39 @@
+#include "coach/runtime/enemy_skills_runtime.hpp"
+#include "base/core/numbers.hpp"
+#include "base/game/patch_version.hpp"
+#include "coach/guidance/enemy_skill_panel.hpp"
+#include "coach/runtime/live_state.hpp"
+#include "platform/web_view/application.hpp"
+#include "services/bridge/gameflow.hpp"
+#include "services/settings/runtime_auth.hpp"
+
+namespace tarnivel::coach {
+
+void tell_enemy_skills(const CoachServices& services, GuardedLiveState& live, const TickView& tick) {
+    Json panel =
+        settings::is_runtime_authenticated(services.settings)
+            ? build_enemy_skill_panel(tick, game_patch_version(tick.snapshot, tick.client_context["lcuRuntime"]))
+            : build_enemy_skill_context(tick.now_ms);
+    {
+        const auto state = live.lock();
+        panel = merge_enemy_skill_context(state->enemy_skills, std::move(panel));
+        state->enemy_skills = panel;
+    }
+    // The overlay takes it as it is, without a list around it. While it isn't there nobody needs it.
+    static_cast<void>(services.application.emit_to("overlay-main", "tarn:coach-enemy-skill-update", panel));
+}
+
+Json enemy_skill_state(const CoachServices& services, const GuardedLiveState& live) {
+    constexpr std::uint64_t fresh_for_ms = 3000;
+    const std::uint64_t now = services.bridge.clock().unix_ms_u64();
+    Json known = live.lock()->enemy_skills;
+    const Json& read = known;
+    const auto observed = read["observedAtMs"].as_u64();
+    const bool is_current = settings::is_runtime_authenticated(services.settings) &&
+                            bridge::is_in_game_phase(bridge::current_gameflow_phase(services.bridge)) &&
+                            read["gameId"].as_text() == bridge::current_game_id_text(services.bridge) && observed &&
+                            ms_since(*observed, now) <= fresh_for_ms;
+    return is_current ? std::move(known) : build_enemy_skill_context(now);
+}
+
+}

@@ -1,0 +1,68 @@
+#include <gtest/gtest.h>
+#include "base/core/atomic_file.hpp"
+#include "services/lcu/client_http.hpp"
+#include "support/certificates.hpp"
+#include "support/game_window/scripted_game_window.hpp"
+#include "support/league_client/scripted_league_client.hpp"
+#include "support/net/match_story.hpp"
+#include "support/net/scripted_game.hpp"
+#include "support/net/socket_listener.hpp"
+#include "support/parsed.hpp"
+#include "support/program/started_program.hpp"
+
+namespace tarnivel::test {
+namespace {
+
+struct StatusLights : testing::Test {
+    StatusLights() {
+        setenv("DISPLAY", display.name().c_str(), 1);
+        fs::create_directories(profile.data_folder());
+        replace_json(profile.data_folder() / "settings.json", parsed(R"({"authSession": {"token": "t"}})")).value();
+        replace_file(folder.path() / "authority.pem", local_certificate().certificate).value();
+    }
+
+    void switch_lights(StartedProgram& program, bool on) {
+        const Json choices = Json::object({{"MID", Json::object({{"statusLights", on}})}});
+        program.invoke("main", "settings_save_beta_coach_features", Json::object({{"payload", choices}}));
+    }
+
+    Profile profile;
+    Display display{1920, 1080};
+    TemporaryFolder folder;
+    ScriptedGame game;
+    ScriptedLeagueClient client;
+};
+
+TEST_F(StatusLights, AnEndSparesTheReminder) {
+    StartedProgram program(profile, display,
+                           {.environment = {{"TARNIVEL_PERF_SAFE_MODE", "0"},
+                                            {"TARNIVEL_LIVE_CLIENT_CA", folder.path() / "authority.pem"}}});
+    program.wait_for("main_ready");
+    SocketListener listener;
+    switch_lights(program, true);
+    const ScriptedGameWindow window({100, 50, 1280, 720}, display.name());
+    client.update(lcu::resource::gameflow_phase, "InProgress");
+    client.update(lcu::resource::gameflow_session, story_session());
+    game.show(story_at(290));
+
+    const auto next_end = [&] {
+        for (;;) {
+            const Json card = listener.next("LIVE_GUIDANCE_UPDATE");
+            const std::string_view key = card["priorityKey"].as_text().value_or("");
+            if (key.starts_with("status_clear:MID:")) return std::string(key.substr(key.rfind(':') + 1));
+        }
+    };
+    program.wait_until("overlay-main", R"((() => {
+        const card = { primaryTip: "Ward river", displayDurationMs: 60000 };
+        window.tarnivel?.emitTo("overlay-main", "tarn:live-guidance-update", [card]);
+        return document.querySelector(".guidance");
+    })() !== null)");
+    EXPECT_NE(next_end(), "status_visibility_changed");
+    switch_lights(program, false);
+    while (next_end() != "status_visibility_changed") {
+    }
+    EXPECT_EQ(program.evaluate("overlay-main", "document.querySelector('.guidance')?.innerText"), Json("Ward river"));
+}
+
+}
+}

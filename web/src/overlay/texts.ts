@@ -1,0 +1,10 @@
+// A status is worded in Chinese only. In English its colour has to say what it is about.
+const zh = {
+    status: { go: "时机已到", prepare: "先作准备", danger: "注意危险", stable: "局面平稳", muted: "暂无动作" },
+};
+
+const en: typeof zh = {
+    status: { go: "Go for it", prepare: "Get ready", danger: "Careful", stable: "All steady", muted: "Nothing to do" },
+};
+
+export const texts = { zh, en };
