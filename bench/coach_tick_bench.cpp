@@ -42,9 +42,14 @@ void status_judgement(benchmark::State& state) {
 
 void match_events(benchmark::State& state) {
     const Json snapshot = late_match();
-    std::size_t count = 0;
-    for (auto _ : state) count = normalize_domain_events(snapshot, snapshot["allPlayers"][0]).size();
-    state.counters["events"] = static_cast<double>(count);
+    for (auto _ : state) benchmark::DoNotOptimize(normalize_domain_events(snapshot, snapshot["allPlayers"][0]));
+}
+
+// In a tick in which nothing new has happened
+void known_match_events(benchmark::State& state) {
+    const Json snapshot = late_match();
+    DomainEventReader reader;
+    for (auto _ : state) benchmark::DoNotOptimize(reader.read(snapshot, snapshot["allPlayers"][0]));
 }
 
 // From the game's answer to the last stage, its parsing included
@@ -86,6 +91,7 @@ void whole_tick(benchmark::State& state) {
 BENCHMARK(whole_tick)->Unit(benchmark::kMicrosecond);
 BENCHMARK(lane_picture)->Unit(benchmark::kMicrosecond);
 BENCHMARK(match_events)->Unit(benchmark::kMicrosecond);
+BENCHMARK(known_match_events)->Unit(benchmark::kMicrosecond);
 BENCHMARK(status_judgement)->Unit(benchmark::kMicrosecond);
 
 }

@@ -2,19 +2,12 @@
 #include <algorithm>
 #include <cmath>
 #include "base/core/json_fields.hpp"
-#include "base/core/numbers.hpp"
-#include "coach/context/status_bubble.hpp"
+#include "base/core/spellings.hpp"
 #include "coach/guidance/status_authority.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
-
-// Readers use either spelling.
-void set_both(Json& object, std::string_view camel, std::string_view snake, const Json& value) {
-    object.set(camel, value);
-    object.set(snake, value);
-}
 
 bool is_team_readiness_gate(std::string_view gate) {
     return one_of(gate, {"carry_alive_near", "nearby_team_ready", "nearby_allies_ready", "ally_participation_ready",

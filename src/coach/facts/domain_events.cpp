@@ -2,6 +2,7 @@
 #include <fmt/format.h>
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/core/spellings.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "coach/facts/domain_event_rules.hpp"
 
@@ -11,12 +12,6 @@ namespace {
 
 constexpr std::string_view schema = "runtime_domain_event_normalizer_v1";
 constexpr std::string_view plate_events = "_tarnivel_plate_events_v1";
-
-// Readers of these records use either spelling.
-void set_both(Json& object, std::string_view camel, std::string_view snake, const Json& value) {
-    object.set(camel, value);
-    object.set(snake, value);
-}
 
 std::string_view source_of(std::string_view event_name) {
     return event_name == "QuestTurretPlateObserved" ? "verified_minimap_plate_counter"
@@ -56,6 +51,17 @@ std::vector<Json> normalize_domain_events(const Json& snapshot, const Participan
     if (snapshot.contains(plate_events) && snapshot["events"]["Events"].is_array())
         std::ranges::stable_sort(records, {}, domain_event_time);
     return records;
+}
+
+std::shared_ptr<const std::vector<Json>> DomainEventReader::read(const Json& snapshot, const Json& focus_player) {
+    const Json &events = snapshot["events"]["Events"], &plates = snapshot[plate_events];
+    ParticipantIndex index = build_participant_index(snapshot, focus_player);
+    if (records_ && events == events_ && plates == plates_ && index == index_) return records_;
+    records_ = std::make_shared<const std::vector<Json>>(normalize_domain_events(snapshot, index));
+    events_ = events;
+    plates_ = plates;
+    index_ = std::move(index);
+    return records_;
 }
 
 std::string_view domain_event_type(const Json& event) { return json_first_string(event, {"eventType", "event_type"}); }

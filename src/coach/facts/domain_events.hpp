@@ -1,24 +1,34 @@
 #pragma once
 #include <cstdint>
+#include <memory>
 #include <optional>
-#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
 #include "base/core/json.hpp"
+#include "coach/facts/participant_index.hpp"
 
 // What happened in a match, as the focus player's side sees it. The game names players and buildings by texts of
 // several kinds; here each kill, tower and great monster is one record that says what it was, whose it is and what it
 // is worth.
 namespace tarnivel::coach {
 
-struct ParticipantIndex;
-
 // {eventType, gameTimeSec, lane, points, label, reason, evidence, domainDedupeKey, …}; the type is one of "tower_taken"
 // (also a plate), "objective_taken", "champion_kill_participated", "player_death", "counter_jungle_camp" and
-// "soft_opportunity". The list is made from the whole match, so make it once for each snapshot and pass it on.
+// "soft_opportunity".
 std::vector<Json> normalize_domain_events(const Json& snapshot, const Json& focus_player);
 std::vector<Json> normalize_domain_events(const Json& snapshot, const ParticipantIndex& index);
+
+// For a match that goes on: the list of the whole match is made anew only when something has happened.
+class DomainEventReader {
+public:
+    std::shared_ptr<const std::vector<Json>> read(const Json& snapshot, const Json& focus_player);
+
+private:
+    Json events_, plates_;
+    ParticipantIndex index_;
+    std::shared_ptr<const std::vector<Json>> records_;
+};
 
 std::string_view domain_event_type(const Json& event);
 double domain_event_time(const Json& event);  // 0 where it has none

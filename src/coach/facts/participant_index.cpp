@@ -126,7 +126,9 @@ std::vector<std::string> name_key_variants(std::string_view name) {
     auto add = [&](std::string key) {
         if (!key.empty() && std::ranges::find(variants, key) == variants.end()) variants.push_back(std::move(key));
     };
+    std::string_view last;
     for (std::string_view candidate : {name, strip_bot_suffix(name), before_tag(name)}) {
+        if (candidate == std::exchange(last, candidate)) continue;  // mostly they are the same
         add(riot_id_game_name(candidate));
         add(compact_name_key(before_tag(strip_bot_suffix(candidate))));
     }

@@ -27,6 +27,7 @@ struct ParticipantEntry {
     std::string champion_name;
     std::string_view key_kind;  // of the name under which the entry stands
     double key_weight = 0;
+    bool operator==(const ParticipantEntry&) const = default;
 };
 
 struct ParticipantIndex {
@@ -34,6 +35,7 @@ struct ParticipantIndex {
     std::set<std::string, std::less<>> self_keys, self_participant_ids;
     std::map<std::string, std::string, std::less<>> team_by_key;
     std::map<std::string, ParticipantEntry, std::less<>> participant_by_key;
+    bool operator==(const ParticipantIndex&) const = default;
 };
 ParticipantIndex build_participant_index(const Json& snapshot, const Json& focus_player);
 

@@ -26,12 +26,26 @@ BuffKind buff_of(const Json& event) {
     return {};
 }
 
-std::vector<const Json*> events_until(const Json& snapshot, double game_time) {
-    std::vector<const Json*> events;
+struct TimedEvent {
+    double time;
+    const Json* event;
+};
+std::vector<TimedEvent> events_until(const Json& snapshot, double game_time) {
+    std::vector<TimedEvent> events;
     for (const Json& event : snapshot_events(snapshot))
-        if (const auto time = event["EventTime"].as_f64(); time >= 0.0 && time <= game_time) events.push_back(&event);
-    std::ranges::stable_sort(events, {}, [](const Json* event) { return (*event)["EventTime"].as_f64(); });
+        if (const auto time = event["EventTime"].as_f64(); time >= 0.0 && time <= game_time)
+            events.push_back({*time, &event});
+    std::ranges::stable_sort(events, {}, &TimedEvent::time);
     return events;
+}
+
+// Earlier deaths have taken away what they could.
+double deaths_matter_since(const TeamfightFactsState& state) {
+    double since = state.last_game_time.value_or(0);
+    for (const auto& [_, buff] : state.objective_buffs)
+        if (std::ranges::any_of(buff.holders, [](const auto& holder) { return holder.second == "held"; }))
+            since = std::min(since, buff.event_time);
+    return since;
 }
 
 // One snapshot after another
@@ -47,10 +61,11 @@ public:
                          time_ - *last_time_ <= longest_step &&
                          ms_since(state.updated_at_ms, now_ms) <= longest_step_ms && before_.is_complete_roster() &&
                          now_.is_complete_roster() && now_.has_all_of(before_);
-        for (const Json* event : events_)
-            if (text_of((*event)["EventName"]) == "ChampionKill")
+        const double since = deaths_matter_since(state);
+        for (const auto& [time, event] : events_)
+            if (time >= since && text_of((*event)["EventName"]) == "ChampionKill")
                 if (const Json* victim = now_.find_unique_player(text_of((*event)["VictimName"])))
-                    deaths_.push_back({time_of(*event), victim});
+                    deaths_.push_back({time, victim});
     }
 
     bool is_continuous() const { return is_continuous_; }
@@ -60,7 +75,7 @@ public:
         if (!is_continuous_)
             for (auto& [_, buff] : state.objective_buffs)
                 for (auto& [key, status] : buff.holders) status = "unknown";
-        for (const Json* event : events_) take(state, *event);
+        for (const TimedEvent& event : events_) take(state, event);
         for (auto& [taken, buff] : state.objective_buffs) note_losses(buff, taken.second);
     }
 
@@ -70,15 +85,13 @@ private:
         const Json* victim;
     };
 
-    static double time_of(const Json& event) { return event["EventTime"].as_f64().value_or(0); }
-
-    void take(TeamfightFactsState& state, const Json& event) const {
-        const BuffKind kind = buff_of(event);
+    void take(TeamfightFactsState& state, const TimedEvent& taken) const {
+        const auto& [at, event] = taken;
+        const BuffKind kind = buff_of(*event);
         if (kind.objective.empty()) return;
-        const Json* killer = now_.find_unique_player(text_of(event["KillerName"]));
+        const Json* killer = now_.find_unique_player(text_of((*event)["KillerName"]));
         const std::string_view team = killer ? text_of((*killer)["team"]) : "";
         if (!is_side(team)) return;
-        const double at = time_of(event);
         const std::pair key{kind.objective, team == "ORDER" ? std::string_view("ORDER") : "CHAOS"};
         const auto known = state.objective_buffs.find(key);
         if (known != state.objective_buffs.end() && known->second.event_time >= at) return;
@@ -130,7 +143,7 @@ private:
     MatchRoster before_, now_;
     std::optional<double> last_time_;
     double time_;
-    std::vector<const Json*> events_;  // in the order of their times
+    std::vector<TimedEvent> events_;  // in order
     std::vector<Death> deaths_;
     bool is_continuous_ = false;
 };

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include "base/core/json_fields.hpp"
+#include "base/core/spellings.hpp"
 
 namespace tarnivel::coach {
 
@@ -45,23 +46,18 @@ Json quest_planner_status(std::string_view role, double game_time, std::string_v
         {"unavailable", Json::object({{"reason", reason.code}, {"message", reason.message}})},
         {"overlay", Json::object({{"mode", "compact"}, {"selectedIndex", 0}, {"selected_index", 0}})},
     });
-    // Readers of both ages know one of the spellings.
-    auto set_both = [&](std::string_view camel, std::string_view snake, const Json& value) {
-        state.set(camel, value);
-        state.set(snake, value);
-    };
-    set_both("schemaVersion", "schema_version", "quest_runtime_state_v1");
-    set_both("planId", "plan_id", first_of(plan, {"planId", "plan_id"}));
-    set_both("gameId", "game_id", first_of(plan, {"gameId", "game_id"}));
-    set_both("gameTime", "game_time", game_time);
-    set_both("updatedAt", "updated_at", now_ms);
-    set_both("currentPhaseId", "current_phase_id", Json());
-    set_both("compactLines", "compact_lines", Json::array());
-    set_both("selectedTaskId", "selected_task_id", Json());
-    set_both("tasksById", "tasks_by_id", Json::object());
-    set_both("recentProgressEvents", "recent_progress_events", Json::array());
-    set_both("recentSoftEvents", "recent_soft_events", Json::array());
-    set_both("aiMethodsByTaskId", "ai_methods_by_task_id", Json::object());
+    set_both(state, "schemaVersion", "schema_version", "quest_runtime_state_v1");
+    set_both(state, "planId", "plan_id", first_of(plan, {"planId", "plan_id"}));
+    set_both(state, "gameId", "game_id", first_of(plan, {"gameId", "game_id"}));
+    set_both(state, "gameTime", "game_time", game_time);
+    set_both(state, "updatedAt", "updated_at", now_ms);
+    set_both(state, "currentPhaseId", "current_phase_id", Json());
+    set_both(state, "compactLines", "compact_lines", Json::array());
+    set_both(state, "selectedTaskId", "selected_task_id", Json());
+    set_both(state, "tasksById", "tasks_by_id", Json::object());
+    set_both(state, "recentProgressEvents", "recent_progress_events", Json::array());
+    set_both(state, "recentSoftEvents", "recent_soft_events", Json::array());
+    set_both(state, "aiMethodsByTaskId", "ai_methods_by_task_id", Json::object());
     return state;
 }
 

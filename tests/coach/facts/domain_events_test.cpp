@@ -144,6 +144,17 @@ TEST(DomainEvents, PlatesComeInTheOrderOfTime) {
                                             R"("objective_taken" null 0 "21:40 secured Baron Nashor")"));
 }
 
+TEST(DomainEvents, OfAMatchAreReadAnewWhenSomethingHappens) {
+    DomainEventReader reader;
+    const Json before = match(R"([{"EventName":"BaronKill","EventTime":1300,"KillerName":"Wolf"}])");
+    const auto first = reader.read(before, player_of(before));
+    EXPECT_EQ(reader.read(Json(before), player_of(before)), first);
+    const Json after = match(R"([{"EventName":"BaronKill","EventTime":1300,"KillerName":"Wolf"},
+                                 {"EventName":"DragonKill","EventTime":1310,"KillerName":"Wolf"}])");
+    EXPECT_THAT(*reader.read(after, player_of(after)), SizeIs(2));
+    EXPECT_EQ(reader.read(after, after["allPlayers"][0])->front()["points"], Json(1)) << "another player";
+}
+
 TEST(DomainEvents, PlatesNeedAProof) {
     const Json fallen = parsed(R"({"EventName":"QuestTurretPlateObserved","EventID":-9000000000170,"TargetLane":"bot",
         "towerKey":"CHAOS:bot:inhibitor","ownerTeam":"CHAOS","remainingAfter":0,
