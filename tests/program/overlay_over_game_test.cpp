@@ -49,7 +49,7 @@ struct OverTheGame : testing::TestWithParam<Desktop> {
         window.emplace(Bounds{100, 50, 1280, 720}, display.name());
     }
 
-    // A text and a light of the coach, once the text is there. The panels that the page shows then.
+    // A text and a light of the coach, once the text is there. Which of both the page shows then.
     Json panels_of_a_reminder() {
         program->wait_until("overlay-main", R"((() => {
             const light = { sourceKey: "ward", label: "Ward river" };
@@ -58,8 +58,8 @@ struct OverTheGame : testing::TestWithParam<Desktop> {
             window.tarnivel?.emitTo("overlay-main", "tarn:live-guidance-update", [card]);
             return document.querySelector(".guidance");
         })() !== null)");
-        return program->evaluate("overlay-main",
-                                 "[...document.querySelectorAll('[data-surface]')].map((panel) => panel.className)");
+        return program->evaluate(
+            "overlay-main", "[...document.querySelectorAll('.guidance, .lights')].map((panel) => panel.className)");
     }
 
     void click_in_settings(std::string_view group, std::string_view selector) {
