@@ -3,7 +3,10 @@
 file(GLOB web_sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/web/*.*)
 file(GLOB_RECURSE web_deep_sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/web/src/* ${CMAKE_SOURCE_DIR}/web/public/*)
 list(FILTER web_deep_sources EXCLUDE REGEX "(\\.test\\.tsx?|/samples\\.tsx)$")
-list(APPEND web_deep_sources ${CMAKE_SOURCE_DIR}/resources/catalog/champions.json)
+foreach(document catalog/champions reminders/item_catalogue reminders/item_categories reminders/conditions
+    reminders/speech_placeholders)
+  list(APPEND web_deep_sources ${CMAKE_SOURCE_DIR}/resources/${document}.json)
+endforeach()
 
 set(web ${CMAKE_BINARY_DIR}/web)
 add_custom_command(OUTPUT ${web}/front_end.S ${web}/front_end.cpp

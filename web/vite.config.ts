@@ -28,22 +28,38 @@ const firstScriptStaysSmall: Plugin = {
     },
 };
 
-/** "champion-names": what players call the champions, by their ids. The program's whole catalogue is four times as long. */
-const championNames: Plugin = {
-    name: "champion-names",
-    resolveId: (id) => (id === "champion-names" ? "\0champion-names" : undefined),
-    load(id) {
-        if (id !== "\0champion-names") return;
+const resource = (path: string) => JSON.parse(readFileSync(new URL(`../resources/${path}`, import.meta.url), "utf8"));
+
+// What pages need of the program's own documents, which are much longer.
+const catalogues: Record<string, () => unknown> = {
+    "champion-names": () => {
         type Entry = { champion: { id: number; name_en: string; alias: string } };
-        const catalogue = JSON.parse(readFileSync(new URL("../resources/catalog/champions.json", import.meta.url), "utf8"));
-        const names = Object.values<Entry>(catalogue).map(({ champion }) => [champion.id, [champion.alias, champion.name_en]]);
-        return `export default ${JSON.stringify(Object.fromEntries(names))}`;
+        const names = Object.values<Entry>(resource("catalog/champions.json")).map(({ champion }) => [champion.id, [champion.alias, champion.name_en]]);
+        return Object.fromEntries(names);
     },
+    "champion-keys": () => {
+        type Entry = { champion: { id: number; key: string } };
+        return Object.values<Entry>(resource("catalog/champions.json")).map(({ champion }) => [champion.key, champion.id]);
+    },
+    "item-names": () => {
+        type Item = { name: string; nameEn: string; kind: string };
+        const items = Object.entries<Item>(resource("reminders/item_catalogue.json").items);
+        return items.map(([id, { name, nameEn }]) => [Number(id), name, nameEn]);
+    },
+    "item-categories": () => resource("reminders/item_categories.json").categories,
+    "reminder-conditions": () => resource("reminders/conditions.json"),
+    "reminder-placeholders": () => resource("reminders/speech_placeholders.json").variables,
+};
+
+const cataloguesOfTheProgram: Plugin = {
+    name: "catalogues",
+    resolveId: (id) => (Object.hasOwn(catalogues, id) ? `\0${id}` : undefined),
+    load: (id) => (id[0] === "\0" && Object.hasOwn(catalogues, id.slice(1)) ? `export default ${JSON.stringify(catalogues[id.slice(1)]!())}` : undefined),
 };
 
 // "vite build --mode gallery" builds the pages that show all others (docs/pages.md).
 export default defineConfig(({ mode }) => ({
-    plugins: mode === "gallery" ? [championNames] : [championNames, firstScriptStaysSmall],
+    plugins: mode === "gallery" ? [cataloguesOfTheProgram] : [cataloguesOfTheProgram, firstScriptStaysSmall],
     build: {
         rollupOptions: {
             input: pagesIn(mode === "gallery" ? "./gallery/" : "./"),

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cstdlib>
 #include <filesystem>
 #include "base/core/atomic_file.hpp"
 #include "support/pages/page_test.hpp"
@@ -40,6 +41,7 @@ protected:
             const faults = [];
             while (!window.gallery) await new Promise((soon) => setTimeout(soon, 5));
             for (const name of percent === 100 ? gallery.names : gallery.namesAtEveryScale) {
+                if (!name.startsWith(begin)) continue;
                 for (const fault of await gallery.check(name, locale)) faults.push(`${name}: ${fault}`);
                 const file = `${name.replace(/[^a-z0-9]+/gi, "-")}.${locale}${percent === 100 ? "" : `.${percent}`}`;
                 await tarnivel.invoke("keep_picture", { name: file }).catch((error) => faults.push(`${name}: ${error}`));
@@ -54,12 +56,15 @@ protected:
                   .on_event = [&](const WebWindow& window, WindowEvent& event) {
                       if (event.kind != WindowEvent::Kind::load_finished) return;
                       window.set_zoom(percent / 100.0).value();
-                      std::ignore =
-                          window.evaluate(fmt::format("locale = '{}', percent = {};", locale, percent) + script);
+                      std::ignore = window.evaluate(fmt::format("locale = '{}', percent = {}, begin = '{}';", locale,
+                                                                percent, samples ? samples : "") +
+                                                    script);
                   }});
         });
     }
 
+    // Who works on one area can have its samples alone.
+    inline static const char* const samples = std::getenv("TARNIVEL_SAMPLES");
     inline static const fs::path root = TN_GALLERY;
     inline static const fs::path pictures = root / "pictures";
 };

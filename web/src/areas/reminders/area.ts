@@ -1,3 +1,11 @@
 import type { Area } from "../../main/area";
 
-export default { settings: { reminders: () => import("./settings") } } satisfies Area;
+export default {
+    pages: {
+        "/reminders": () => import("./library"),
+        "/reminders/lessons": () => import("./lessons"),
+        "/reminders/sharing": () => import("./sharing"),
+        "/reminders/last-match": () => import("./last_match"),
+    },
+    settings: { reminders: () => import("./settings") },
+} satisfies Area;

@@ -51,16 +51,15 @@ export interface Rule {
     /** It holds for the running match alone. */
     sessionOnly?: boolean;
     /** It says something else in each situation; then the rule itself shows what the first of them is. */
-    branches?: (Omit<Rule, "branches"> & {
-        sourceText?: string;
-        teachingSubtitle?: string;
-        teachingPanelOnly?: boolean;
-    })[];
+    branches?: Situation[];
     /** A lesson about a champion; the player's own ones have the origin "imported". */
     championBook?: ChampionBook;
     teachingOrigin?: string;
     [field: string]: unknown;
 }
+
+/** What an adapting reminder says in one situation. */
+export type Situation = Rule & { branches?: never; sourceText?: string; teachingSubtitle?: string; teachingPanelOnly?: boolean };
 
 /** What a plan was installed from. Plans of a creator can only be switched, not edited. */
 export interface DeckSource {
@@ -102,10 +101,7 @@ export interface Library {
     disabledBuiltinTeachingCards?: string[];
 }
 
-/** Two reminders that get into each other's way, or one and the program's own. */
-export type Conflict = {
-    /** The player chooses between two of "trigger"; the others only tell him. */
-    kind: "identical" | "trigger" | "semantic" | "similar" | "builtin";
+interface AnyConflict {
     /** Under it his choice stands in `conflictChoices`: the id of the reminder that is heard, or "both". */
     triggerKey: string;
     rule: string;
@@ -116,29 +112,35 @@ export type Conflict = {
     deckName: string;
     /** Chinese. */
     message: string;
-} & (
-    | {
-          kind: "builtin";
-          /** Which of the program's own reminders says it already. */
-          builtin: "returns" | "opponents" | "opening" | "resources";
-          /** It speaks all the same: its id is in `builtinOverrides`. */
-          choice: boolean;
-      }
-    | {
-          kind: "identical" | "trigger" | "semantic" | "similar";
-          otherRuleId: string;
-          otherRuleName: string | null;
-          otherRuleText: string | null;
-          otherDeckId: string;
-          otherDeckName: string;
-          sameDeck: boolean;
-          semanticDuplicate: boolean;
-          choice: string | null;
-          /** Only one of the two is heard at a time. */
-          merges?: boolean;
-          objective?: string;
-      }
-);
+}
+
+/** A reminder says what the program tells by itself. */
+export interface ConflictWithProgram extends AnyConflict {
+    kind: "builtin";
+    /** Which of the program's own reminders says it already. */
+    builtin: "returns" | "opponents" | "opening" | "resources";
+    /** It speaks all the same: its id is in `builtinOverrides`. */
+    choice: boolean;
+}
+
+/** Two reminders that get into each other's way. */
+export interface ConflictOfTwo extends AnyConflict {
+    /** The player chooses between two of "trigger"; the others only tell him. */
+    kind: "identical" | "trigger" | "semantic" | "similar";
+    otherRuleId: string;
+    otherRuleName: string | null;
+    otherRuleText: string | null;
+    otherDeckId: string;
+    otherDeckName: string;
+    sameDeck: boolean;
+    semanticDuplicate: boolean;
+    choice: string | null;
+    /** Only one of the two is heard at a time. */
+    merges?: boolean;
+    objective?: string;
+}
+
+export type Conflict = ConflictOfTwo | ConflictWithProgram;
 
 export interface Template {
     id: string;
@@ -156,7 +158,8 @@ export interface Pack {
     description: string;
     locale: string;
     scope: { championKeys: string[]; positions: string[] };
-    rules: Omit<Rule, "id" | "enabled">[];
+    /** They get their ids when they are taken over. */
+    rules: Partial<Rule>[];
     coverChampion?: string;
     source?: Partial<DeckSource>;
     [field: string]: unknown;

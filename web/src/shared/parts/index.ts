@@ -4,6 +4,7 @@ export { ActionRow, Choice, Choices, LongChoice, Row, Slider, Stepper, Switch } 
 export { LinkToShare } from "./link_to_share";
 export { type Column, List, Table } from "./list";
 export { ask, Notice } from "./notice";
+export { OneOf, type Option } from "./one_of";
 export { Guard, Link, Page, Section } from "./page";
 export { Picture } from "./picture";
 export { Light, Player, Result, type Tone } from "./player";

@@ -1,0 +1,54 @@
+import categories from "item-categories";
+import items from "item-names";
+import { matchTime } from "../../shared/formats";
+import { currentLocale } from "../../shared/texts";
+import { championNamed } from "./champions";
+import type { zh } from "./condition_texts";
+import { formOf, numberIn, partsOf, slotOf } from "./conditions";
+import type { Condition } from "./reminder_library";
+
+type T = typeof zh;
+
+/** One of two texts that a document has beside each other. */
+export const inLanguage = (zh: string, en: string) => (currentLocale() === "en-US" ? en : zh);
+const itemNamed = (id: unknown) => {
+    const [, zh, en] = items.find(([each]) => each === Number(id)) ?? [];
+    return zh && en ? inLanguage(zh, en) : String(id);
+};
+
+export const wordsOf = (t: T, slot: string) => (t.words as Partial<Record<string, Record<string, string>>>)[slot] ?? {};
+
+/** What stands in a slot. */
+export const shown = (t: T, condition: Condition, slot: string) => {
+    if (slot === "champion") return championNamed(String(condition.championKey));
+    if (slot === "item") return condition.itemId === undefined ? String(condition.nameContains) : itemNamed(condition.itemId);
+    if (slot === "keystone") return String(condition.keystone);
+    const number = numberIn(condition, slot);
+    if (number) return `${number.isMoment ? matchTime(number.value) : number.value}${t.units[number.unit] ?? ""}`;
+    const value = slotOf(slot).read(condition) ?? "any";
+    const category = condition.kind === "item" ? categories[value] : undefined;
+    return category ? inLanguage(category.zh, category.en) : (wordsOf(t, slot)[value] ?? value);
+};
+
+/** What else a condition asks for that its sentence has no slot for. */
+export const more = (t: T, condition: Condition, sentence: string) => {
+    const also = [
+        condition.dragonType && wordsOf(t, "dragonType")[String(condition.dragonType)],
+        condition.turretTier && wordsOf(t, "turretTier")[String(condition.turretTier)],
+        condition.championKey && !sentence.includes("{champion}") && championNamed(String(condition.championKey)),
+    ];
+    return also.filter(Boolean).map((text) => t.also(text as string));
+};
+
+export const sentenceOf = (t: T, condition: Condition) => {
+    const form = formOf(condition);
+    return form && { form, sentence: (t.sentences as Record<string, string>)[form]! };
+};
+
+/** A condition in words. */
+export const describe = (t: T, condition: Condition) => {
+    const found = sentenceOf(t, condition);
+    if (!found) return t.unknown;
+    const parts = partsOf(found.sentence).map((part) => ("slot" in part ? shown(t, condition, part.slot) : part.text));
+    return [...parts, ...more(t, condition, found.sentence)].join("");
+};

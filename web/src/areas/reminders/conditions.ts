@@ -1,0 +1,270 @@
+import kinds from "reminder-conditions";
+import type { Condition } from "./reminder_library";
+
+// What a reminder can wait for, as sentences: each form of a condition has one in `condition_texts.ts`, with a slot in
+// braces for everything that the player can choose.
+
+export const groups = ["time", "own", "players", "objectives", "lineup", "calls", "map"] as const;
+export type Group = (typeof groups)[number];
+
+interface Form {
+    group: Group;
+    /** When it isn't the form's own name. */
+    kind?: string;
+    /** Which conditions of its kind it speaks of: of several forms, the first that fits. */
+    fits?: (condition: Condition) => boolean;
+    /** What differs from the catalogue's first values. */
+    first?: object;
+    /** What a slot offers, where that isn't all that it has words for. */
+    options?: Partial<Record<string, readonly string[]>>;
+    /** The program can't tell it yet, so no new condition is made of it. */
+    waits?: true;
+    /** It only comes with reminders that were made elsewhere. */
+    foreign?: true;
+}
+
+const has = (field: string) => (condition: Condition) => condition[field] !== undefined;
+const is = (field: string, ...values: unknown[]) => (condition: Condition) => values.includes(condition[field]);
+
+const lanes = ["TOP", "JUNGLE", "MID", "ADC", "SUPPORT"];
+const laners = (team: string) => lanes.map((lane) => `${team} ${lane}`);
+const everybody = ["my self", "enemy self", "my any", "enemy any", ...laners("my"), ...laners("enemy")];
+const notTheOpponent = everybody.filter((who) => who !== "enemy self");
+const some = ["gte", "lte"];
+
+export const forms: Record<string, Form> = {
+    at_time: { group: "time" },
+    before_time: { group: "time" },
+    interval: { group: "time" },
+    opening_once: { group: "time" },
+    cannon_wave: { group: "time" },
+    game_phase: { group: "time" },
+
+    gold: { group: "own", kind: "stat", fits: is("metric", "gold"), first: { metric: "gold", value: 1300 }, options: { compare: some } },
+    lane_return: {
+        group: "players",
+        kind: "stat",
+        fits: is("metric", "lane_return"),
+        first: { metric: "lane_return", team: "enemy", compare: "lte", value: 10 },
+        options: { who: everybody.filter((who) => !who.endsWith("any")), compare: some },
+    },
+    stat: { group: "own", options: { metric: ["level", "creepScore", "kills", "deaths", "assists", "kda"], compare: some } },
+    self_vitals: { group: "own" },
+    item_category: { group: "players", kind: "item", fits: has("category") },
+    item: { group: "players" },
+    self_carry: { group: "own" },
+    opp_new_items: { group: "own" },
+    duel_odds: { group: "own" },
+
+    death: { group: "players" },
+    respawn: { group: "players" },
+    life_state: { group: "players", options: { who: notTheOpponent } },
+    respawn_within: { group: "players", options: { who: notTheOpponent } },
+    alive_advantage: { group: "players" },
+    alive_diff: { group: "players", options: { lead: ["ahead", "behind"] } },
+    alive_lead_ending: { group: "players" },
+    team_diff: { group: "players", first: { compare: "gte", value: 10 }, options: { lead: ["ahead", "behind", "apart"] } },
+    feat: {
+        group: "players",
+        kind: "event",
+        fits: is("event", "ChampionKill", "FirstBlood", "Multikill"),
+        first: { event: "ChampionKill" },
+        options: { event: ["ChampionKill", "FirstBlood", "Multikill"] },
+    },
+    ally_ganked: { group: "players" },
+
+    objective_spawn: { group: "objectives" },
+    objective_up: { group: "objectives", kind: "objective_state", fits: is("state", "up") },
+    objective_soon: { group: "objectives", kind: "objective_state", foreign: true },
+    structure_event: {
+        group: "objectives",
+        kind: "event",
+        fits: is("event", "TurretKilled", "InhibKilled"),
+        first: { event: "TurretKilled" },
+        options: { event: ["TurretKilled", "InhibKilled"] },
+    },
+    resource_kill: {
+        group: "objectives",
+        kind: "event",
+        options: { event: ["DragonKill", "HordeKill", "HeraldKill", "BaronKill", "Ace"] },
+    },
+    recent_structure_kill: { group: "objectives" },
+    inhibitor_open: {
+        group: "objectives",
+        kind: "structure_state",
+        fits: is("metric", "inhib_open"),
+        first: { metric: "inhib_open" },
+    },
+    structure_state: { group: "objectives", options: { compare: some } },
+    stakes: { group: "objectives" },
+
+    roster: { group: "lineup", fits: has("championKey") },
+    fast_arrival: { group: "lineup", kind: "roster", fits: has("category"), options: { category: ["fast_arrival", "engage"] } },
+    teleport: { group: "lineup", kind: "roster", fits: has("summoner") },
+    opponent_keystone: { group: "lineup", kind: "roster", fits: has("keystone"), foreign: true },
+    lineup_tag: { group: "lineup", kind: "roster", fits: has("tag"), options: { compare: some } },
+    lineup_phase: { group: "lineup", kind: "roster", fits: (c) => has("phase")(c) && c.position === "any", options: { compare: some } },
+    lineup_jungler: {
+        group: "lineup",
+        kind: "roster",
+        fits: has("phase"),
+        options: { who: [...laners("my"), ...laners("enemy")] },
+    },
+    lineup_damage: { group: "lineup", kind: "roster", fits: has("damage") },
+    lineup_range: { group: "lineup", kind: "roster", fits: has("range"), foreign: true },
+
+    jungle_call: { group: "calls", waits: true },
+    resource_call: { group: "calls", waits: true },
+    flash_down: { group: "calls", waits: true },
+
+    self_travel: { group: "map", waits: true },
+    self_arrive_before_spawn: { group: "map", waits: true },
+    self_area: { group: "map", waits: true },
+    self_left_home: { group: "map", waits: true },
+    base_area: { group: "map", waits: true },
+    near_enemy_structure: { group: "map", waits: true },
+    nearby_count: { group: "map", waits: true, options: { compare: some } },
+    local_count: { group: "map", waits: true },
+    local_fight_odds: { group: "map", waits: true },
+    lane_wave: { group: "map", waits: true },
+    wave_moving: { group: "map", waits: true },
+    lane_over_river: { group: "map", waits: true },
+    ally_area: { group: "map", waits: true },
+    ally_home: { group: "map", kind: "ally_lane_state", fits: is("metric", "home"), waits: true },
+    ally_lane_state: { group: "map", first: { metric: "health", value: 40 }, waits: true },
+    objective_reach: { group: "map", waits: true },
+    enemy_roam: { group: "map", kind: "enemy_role_unseen", fits: is("mode", "roam"), foreign: true },
+    enemy_role_unseen: { group: "map", waits: true },
+    enemy_unseen_count: { group: "map", waits: true, options: { compare: some } },
+    enemy_sighted_area: { group: "map", waits: true, options: { compare: some } },
+    enemy_vitals: { group: "map", waits: true },
+    enemy_jungler_seen: { group: "map", waits: true },
+    enemy_jungler_reach: { group: "map", waits: true },
+    enemy_jungler_unseen: { group: "map", waits: true },
+};
+
+export const kindOf = (form: string) => forms[form]!.kind ?? form;
+
+/** The form that speaks of a condition; none for one that a newer program made. */
+export const formOf = (condition: Condition) =>
+    Object.keys(forms).find((form) => kindOf(form) === condition.kind && (forms[form]!.fits?.(condition) ?? true));
+
+const isOffered = ({ waits, foreign }: Form) => !waits && !foreign;
+
+/** What a new condition can be, by group. */
+export const offered = (group: Group) => Object.keys(forms).filter((form) => forms[form]!.group === group && isOffered(forms[form]!));
+
+export const firstOf = (form: string): Condition => {
+    const kind = kindOf(form);
+    const { editor = {}, numbers } = kinds[kind] ?? {};
+    const usual = editor[form] ?? editor[kind] ?? Object.values(editor)[0] ?? {};
+    const fields = Object.entries({ ...usual, ...forms[form]!.first });
+    return { kind, ...Object.fromEntries(fields.map(([name, value]) => [name, value === "$default" ? numbers![name]!.default : value])) };
+};
+
+/** What the player can choose in a sentence, and how a condition holds it. */
+interface Slot {
+    read: (condition: Condition) => string | undefined;
+    write: (condition: Condition, value: string) => Condition;
+}
+
+const field = (name: string): Slot => ({
+    read: (condition) => (condition[name] === undefined ? undefined : String(condition[name])),
+    write: (condition, value) => ({ ...condition, [name]: value }),
+});
+
+/** One that is left out for "any". */
+const optional = (name: string): Slot => ({
+    read: (condition) => String(condition[name] ?? "any"),
+    write: ({ [name]: _, ...condition }, value) => (value === "any" ? condition : { ...condition, [name]: value }) as Condition,
+});
+
+const flag = (name: string): Slot => ({
+    read: (condition) => String(condition[name]),
+    write: (condition, value) => ({ ...condition, [name]: value === "true" }),
+});
+
+const player: Slot = {
+    read: ({ team = "enemy", position }) => `${team} ${position}`,
+    write: (condition, value) => {
+        const [team, position] = value.split(" ") as [Condition["team"], string];
+        const { championKey: _, ...rest } = condition; // one champion can only be meant of "any"
+        return { ...(position === "any" ? condition : (rest as Condition)), team, position };
+    },
+};
+
+/** Who did it: anybody, unless the players are asked for. */
+const actor: Slot = {
+    read: (condition) => (condition.actorFilter === false ? "anyone" : player.read(condition)),
+    write: (condition, value) => (value === "anyone" ? { ...condition, actorFilter: false } : { ...player.write(condition, value), actorFilter: true }),
+};
+
+const leads = { ahead: ["gte", 1], behind: ["lte", -1], apart: ["abs_gte", 1], behindAtMost: ["gte", -1], aheadAtMost: ["lte", 1] } as const;
+
+/** How one side stands to the other: the condition has a comparison with a number that can be negative. */
+const lead: Slot = {
+    read: ({ compare, value = 0 }) =>
+        compare === "abs_gte" ? "apart" : compare === "gte" ? (value < 0 ? "behindAtMost" : "ahead") : value < 0 ? "behind" : "aheadAtMost",
+    write: (condition, value) => {
+        const [compare, sign] = leads[value as keyof typeof leads];
+        return { ...condition, compare, value: sign * Math.abs(condition.value ?? 0) };
+    },
+};
+
+interface Share {
+    position: string;
+    weight: number;
+}
+
+/** Who is compared with whom. */
+const sides: Slot = {
+    read: ({ my, enemy }) => {
+        if (!my && !enemy) return "any";
+        const [mine, theirs] = [my, enemy] as Share[][];
+        const isUsual = mine?.length === 1 && theirs?.length === 1 && mine[0]!.weight === 1 && theirs[0]!.weight === 1;
+        return isUsual && mine[0]!.position === theirs[0]!.position ? mine[0]!.position : "chosen";
+    },
+    write: (condition, position) => ({ ...condition, my: [{ position, weight: 1 }], enemy: [{ position, weight: 1 }] }),
+};
+
+const slots: Partial<Record<string, Slot>> = {
+    who: player, whose: player, whom: player, actor, lead, sides,
+    side: field("team"), owner: field("team"), power: field("phase"),
+    byTeam: optional("byTeam"), structureTeam: optional("structureTeam"), structureLane: optional("structureLane"),
+    dead: flag("dead"), selfNearby: flag("selfNearby"),
+};
+export const slotOf = (name: string) => slots[name] ?? field(name);
+
+const moments = ["at_time", "before_time", "interval"];
+
+/** A number that a slot holds, and its bounds; `amount` is one without its sign. */
+export const numberIn = (condition: Condition, slot: string) => {
+    const name = slot === "amount" ? "value" : slot;
+    const bounds = kinds[condition.kind]?.numbers?.[name];
+    if (!bounds) return undefined;
+    const isAmount = slot === "amount";
+    const isMoment = moments.includes(condition.kind);
+    const value = Number(condition[name] ?? bounds.default ?? (name === "count" ? 1 : 0));
+    return {
+        value: isAmount ? Math.abs(value) : value,
+        min: isAmount ? Number(condition.kind === "alive_diff") : bounds.min,
+        max: bounds.maxByMetric?.[String(condition.metric)] ?? bounds.max,
+        whole: bounds.integer,
+        isMoment,
+        unit: isMoment ? "" : bounds.unit,
+        write: (to: number): Condition => ({ ...condition, [name]: isAmount && value < 0 ? -to : to }),
+    };
+};
+
+/** The parts of a sentence: texts, and slots by their names. */
+export const partsOf = (sentence: string): ({ slot: string } | { text: string })[] =>
+    sentence
+        .split(/(\{\w+\})/)
+        .filter(Boolean)
+        .map((part) => (part[0] === "{" ? { slot: part.slice(1, -1) } : { text: part }));
+
+export const optionsOf = (form: string, slot: string, words: object): readonly string[] => {
+    const isPlayer = slots[slot] === player;
+    const usual = isPlayer ? everybody : Object.keys(words);
+    return forms[form]!.options?.[isPlayer ? "who" : slot] ?? kinds[kindOf(form)]?.choices?.[slot] ?? usual;
+};

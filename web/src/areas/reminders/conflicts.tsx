@@ -1,0 +1,122 @@
+import { LongChoice, Row, Section, State, Switch } from "../../shared/parts";
+import { sources, useSource } from "../../shared/source";
+import { useTexts } from "../../shared/texts";
+import { describe } from "./condition_words";
+import * as conditionTexts from "./condition_texts";
+import * as texts from "./conflict_texts";
+import { plansInForce } from "./plans";
+import { useAttempts } from "./refusals";
+import { change, type Conflict, type ConflictOfTwo, type ConflictWithProgram, type Snapshot } from "./reminder_library";
+
+const both = "both";
+
+const conflictsAmong = sources<string, { conflicts: Conflict[] }>((deckIds) => ({
+    ask: "coach_voice_control",
+    args: { payload: { op: "reminder_library", action: "pack_conflicts", deckIds: JSON.parse(deckIds) } },
+    event: "tarn:coach-reminder-rules-changed",
+}));
+
+/** What gets into each other's way among the plans that can be heard. */
+export const useConflicts = (snapshot: Snapshot) => {
+    const ids = plansInForce(snapshot).map(({ id }) => id);
+    return useSource(conflictsAmong(JSON.stringify(ids))).value?.conflicts ?? [];
+};
+
+const Choosing = ({ conflict, snapshot }: { conflict: ConflictOfTwo; snapshot: Snapshot }) => {
+    const t = useTexts(texts);
+    const { attempt, notice } = useAttempts();
+    const { triggerKey, choice, rule, otherRuleId } = conflict;
+    const options = [
+        { value: rule, text: conflict.ruleText ?? conflict.ruleName ?? t.unnamed, note: conflict.deckName },
+        { value: otherRuleId, text: conflict.otherRuleText ?? conflict.otherRuleName ?? t.unnamed, note: conflict.otherDeckName },
+        { value: both, text: t.both },
+    ];
+    const choose = (value: string) =>
+        void attempt(() => change("conflict_choices", { choices: { ...snapshot.library.conflictChoices, [triggerKey]: value } }));
+    return (
+        <>
+            <LongChoice label={t.kinds.trigger} value={choice ?? rule} options={options} change={choose} />
+            {notice}
+        </>
+    );
+};
+
+const Builtin = ({ conflict, snapshot }: { conflict: ConflictWithProgram; snapshot: Snapshot }) => {
+    const t = useTexts(texts);
+    const { attempt, notice } = useAttempts();
+    const others = snapshot.library.builtinOverrides.filter((id) => id !== conflict.rule);
+    const turn = (on: boolean) =>
+        void attempt(() => change("conflict_choices", { builtinOverrides: on ? [...others, conflict.rule] : others }));
+    return (
+        <>
+            <Row label={conflict.ruleText ?? conflict.ruleName ?? t.unnamed} note={t.builtins[conflict.builtin]}>
+                <Switch on={conflict.choice} change={turn} />
+            </Row>
+            {notice}
+        </>
+    );
+};
+
+const Pair = ({ conflict }: { conflict: ConflictOfTwo }) => {
+    const t = useTexts(texts);
+    return (
+        <div class="conflict-pair">
+            <p>
+                {conflict.ruleText ?? conflict.ruleName} <small>{conflict.deckName}</small>
+            </p>
+            <p>
+                {conflict.otherRuleText ?? conflict.otherRuleName} <small>{conflict.otherDeckName}</small>
+            </p>
+            <small>{t.kinds[conflict.kind]}</small>
+        </div>
+    );
+};
+
+const When = ({ conflict }: { conflict: Conflict }) => {
+    const t = useTexts(conditionTexts);
+    return <p class="reminder-note">{conflict.conditions.map((condition) => describe(t, condition)).join(" · ")}</p>;
+};
+
+/** Conflicts in words, with the player's choices. */
+export const ConflictList = ({ conflicts, snapshot }: { conflicts: readonly Conflict[]; snapshot: Snapshot }) => {
+    const t = useTexts(texts);
+    const builtins = conflicts.filter((each) => each.kind === "builtin");
+    const ofTwo = conflicts.filter((each) => each.kind !== "builtin");
+    const toChoose = ofTwo.filter((each) => each.kind === "trigger");
+    const others = ofTwo.filter((each) => each.kind !== "trigger");
+    return (
+        <>
+            {toChoose.length > 0 && (
+                <Section title={t.toChoose} note={t.toChooseNote}>
+                    {toChoose.map((conflict) => (
+                        <div key={conflict.triggerKey + conflict.rule} class="conflict">
+                            <When conflict={conflict} />
+                            <Choosing conflict={conflict} snapshot={snapshot} />
+                        </div>
+                    ))}
+                </Section>
+            )}
+            {builtins.length > 0 && (
+                <Section title={t.builtin} note={t.builtinNote}>
+                    {builtins.map((conflict) => (
+                        <Builtin key={conflict.rule} conflict={conflict} snapshot={snapshot} />
+                    ))}
+                </Section>
+            )}
+            {others.length > 0 && (
+                <Section title={t.alike}>
+                    {others.map((conflict) => (
+                        <Pair key={conflict.rule + conflict.otherRuleId} conflict={conflict} />
+                    ))}
+                </Section>
+            )}
+        </>
+    );
+};
+
+export const Conflicts = ({ snapshot }: { snapshot: Snapshot }) => {
+    const t = useTexts(texts);
+    const conflicts = useConflicts(snapshot);
+    if (!conflicts.length) return <State kind="empty" text={t.none} />;
+    return <ConflictList conflicts={conflicts} snapshot={snapshot} />;
+};

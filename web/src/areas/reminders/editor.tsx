@@ -1,0 +1,224 @@
+import placeholders from "reminder-placeholders";
+import { useRef } from "preact/hooks";
+import { Button, Choice, Choices, OneOf, Row, Section } from "../../shared/parts";
+import { back, useDraft } from "../../shared/router";
+import { useTexts } from "../../shared/texts";
+import { ConditionWords, NumberWord } from "./condition";
+import * as conditionTexts from "./condition_texts";
+import { inLanguage } from "./condition_words";
+import { firstOf, groups, offered } from "./conditions";
+import * as texts from "./editor_texts";
+import { useAttempts } from "./refusals";
+import type { Condition, Role, Rule } from "./reminder_library";
+
+const mostConditions = 6;
+const longestText = 200;
+
+/** What a reminder says and waits for: its own, or that of one of its situations. */
+type Body = Pick<Rule, "text" | "op" | "conditions" | "conditionLogic">;
+
+export const newRule = (): Rule => ({
+    id: crypto.randomUUID(),
+    enabled: true,
+    text: "",
+    op: "and",
+    conditions: [firstOf("at_time")],
+    cooldownSec: 30,
+    delaySec: 0,
+});
+
+
+
+/** What any reminder can say: words that the match fills in. */
+const useFillIns = () => {
+    const shown = Object.entries(placeholders).filter(([, { general, hidden, vision }]) => general && !hidden && !vision);
+    return shown.map(([value, { zh, en }]) => ({ value, text: inLanguage(zh, en) }));
+};
+
+const withExamples = (text: string) =>
+    text.replace(/\{(\w+)\}/g, (whole, name: string) => {
+        const found = Object.hasOwn(placeholders, name) ? placeholders[name] : undefined;
+        return found ? inLanguage(found.exampleZh, found.exampleEn) : whole;
+    });
+
+const Words = ({ body, change }: { body: Body; change: (to: Partial<Body>) => void }) => {
+    const t = useTexts(texts);
+    const field = useRef<HTMLTextAreaElement>(null);
+    const fillIns = useFillIns();
+    const insert = (name: string) => {
+        const { selectionStart: from, selectionEnd: to, value } = field.current!;
+        change({ text: `${value.slice(0, from)}{${name}}${value.slice(to)}` });
+        field.current!.focus();
+    };
+    const example = withExamples(body.text);
+    return (
+        <div class="reminder-words">
+            <textarea
+                ref={field}
+                class="field"
+                rows={2}
+                maxLength={longestText}
+                placeholder={t.textHint}
+                aria-label={t.text}
+                value={body.text}
+                onInput={(event) => change({ text: event.currentTarget.value })}
+            />
+            <div>
+                <small>{example === body.text ? t.fillInNote : t.example(example)}</small>
+                <OneOf button label={t.fillIn} text={t.fillIn} options={fillIns} change={insert} />
+            </div>
+        </div>
+    );
+};
+
+const useOffered = () => {
+    const t = useTexts(conditionTexts);
+    const sentences = t.sentences as Record<string, string>;
+    const title = (form: string) => sentences[form]!.replace(/\{\w+\}/g, "…");
+    return groups.flatMap((group) => offered(group).map((form) => ({ value: form, text: title(form), group: t.groups[group] })));
+};
+
+const When = ({ body, change }: { body: Body; change: (to: Partial<Body>) => void }) => {
+    const t = useTexts(texts);
+    const options = useOffered();
+    const { conditions, conditionLogic, op } = body;
+    // A logic of its own counts the conditions by their places.
+    const isFixed = !!conditionLogic;
+    const set = (index: number, to?: Condition) => change({ conditions: conditions.flatMap((each, at) => (at === index ? (to ?? []) : each)) });
+    return (
+        <div class="reminder-when">
+            {conditions.length > 1 && !isFixed && (
+                <Choice label={t.joined} value={op} options={t.joins} change={(next) => change({ op: next })} />
+            )}
+            <ul>
+                {conditions.map((condition, index) => (
+                    <li key={index}>
+                        <ConditionWords condition={condition} change={(to) => set(index, to)} />
+                        {conditions.length > 1 && !isFixed && (
+                            <button type="button" class="quiet" aria-label={t.removeCondition} onClick={() => set(index)}>
+                                ✕
+                            </button>
+                        )}
+                    </li>
+                ))}
+            </ul>
+            {isFixed ? (
+                <small>{t.ownLogic}</small>
+            ) : (
+                conditions.length < mostConditions && (
+                    <OneOf button label={t.addCondition} text={t.addCondition} options={options} change={(form) => change({ conditions: [...conditions, firstOf(form)] })} />
+                )
+            )}
+        </div>
+    );
+};
+
+const deliveryOf = ({ speak, showText }: Rule) => (speak !== false ? "spoken" : showText ? "shown" : "silent");
+const deliveries = {
+    spoken: { speak: true, showText: undefined },
+    shown: { speak: false, showText: true },
+    silent: { speak: false, showText: false },
+};
+
+const How = ({ rule, change }: { rule: Rule; change: (to: Partial<Rule>) => void }) => {
+    const t = useTexts(texts);
+    const delivery = deliveryOf(rule);
+    const roles = rule.roles ?? [];
+    const turn = (role: Role, on: boolean) => {
+        const next = on ? [...roles, role] : roles.filter((each) => each !== role);
+        change({ roles: next.length ? next : undefined });
+    };
+    const light = (color: "none" | "red" | "yellow" | "green") => change({ light: color === "none" ? undefined : { ...rule.light, color } });
+    const sound = (next: "none" | NonNullable<Rule["sound"]>) => change({ sound: next === "none" ? undefined : next });
+    return (
+        <>
+            <Row group label={t.delivery} note={t.deliveryNotes[delivery]}>
+                <Choice label={t.delivery} value={delivery} options={t.deliveries} change={(next) => change(deliveries[next])} />
+            </Row>
+            <Row group label={t.sound}>
+                <Choice label={t.sound} value={rule.sound ?? "none"} options={t.sounds} change={sound} />
+            </Row>
+            <Row group label={t.light}>
+                <Choice label={t.light} value={rule.light?.color ?? "none"} options={t.lights} change={light} />
+            </Row>
+            <Row group label={t.pause} note={t.pauseNote}>
+                <NumberWord label={t.pause} value={rule.cooldownSec} min={0} max={3600} unit={t.seconds} change={(cooldownSec) => change({ cooldownSec })} />
+            </Row>
+            <Row group label={t.delay}>
+                <NumberWord label={t.delay} value={rule.delaySec ?? 0} min={0} max={600} unit={t.seconds} change={(delaySec) => change({ delaySec })} />
+            </Row>
+            <Row group label={t.most} note={t.mostNote}>
+                <Choice
+                    label={t.most}
+                    value={rule.maxPerGame ? "some" : "any"}
+                    options={t.mosts}
+                    change={(next) => change({ maxPerGame: next === "some" ? 1 : undefined })}
+                />
+                {rule.maxPerGame && (
+                    <NumberWord label={t.most} value={rule.maxPerGame} min={1} max={20} unit={t.times} change={(maxPerGame) => change({ maxPerGame })} />
+                )}
+            </Row>
+            <Row group label={t.roles} note={t.rolesNote}>
+                <Choices label={t.roles} options={t.roleNames} chosen={(role) => roles.includes(role)} change={turn} />
+            </Row>
+        </>
+    );
+};
+
+// Members that are undefined would come back as null.
+const clean = <T extends object>(record: T) => JSON.parse(JSON.stringify(record)) as T;
+
+/** Writes a reminder. `save` is told what has become of it. */
+export const Editor = ({ rule, isNew, save }: { rule: Rule; isNew?: boolean; save: (rule: Rule) => Promise<unknown> }) => {
+    const t = useTexts(texts);
+    const { text, write, done } = useDraft(`reminder ${isNew ? "new" : rule.id}`, JSON.stringify(rule));
+    const { attempt, busy, notice } = useAttempts();
+    const draft = JSON.parse(text) as Rule;
+    const change = (to: Partial<Rule>) => write(JSON.stringify({ ...draft, ...to }));
+    const changeBranch = (index: number, to: Partial<Body>) =>
+        change({ branches: draft.branches!.map((branch, at) => (at === index ? { ...branch, ...to } : branch)) });
+    const leave = () => {
+        done();
+        back("/reminders");
+    };
+    const finish = () => attempt(() => save(clean(draft)).then(leave));
+    return (
+        <form class="reminder-editor" onSubmit={(event) => event.preventDefault()}>
+            {notice}
+            <input
+                class="field"
+                maxLength={120}
+                placeholder={t.nameHint}
+                aria-label={t.name}
+                value={draft.name ?? ""}
+                onInput={(event) => change({ name: event.currentTarget.value || undefined })}
+            />
+            {draft.branches ? (
+                draft.branches.map((branch, index) => (
+                    <Section key={branch.id} title={t.situation(index + 1)}>
+                        <Words body={branch} change={(to) => changeBranch(index, to)} />
+                        <When body={branch} change={(to) => changeBranch(index, to)} />
+                    </Section>
+                ))
+            ) : (
+                <>
+                    <Section title={t.text}>
+                        <Words body={draft} change={change} />
+                    </Section>
+                    <Section title={t.when}>
+                        <When body={draft} change={change} />
+                    </Section>
+                    <Section title={t.how}>
+                        <How rule={draft} change={change} />
+                    </Section>
+                </>
+            )}
+            <menu>
+                <Button main disabled={busy} do={finish}>
+                    {t.save}
+                </Button>
+                <Button do={leave}>{t.cancel}</Button>
+            </menu>
+        </form>
+    );
+};

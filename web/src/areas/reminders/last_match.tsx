@@ -1,0 +1,119 @@
+import { useState } from "preact/hooks";
+import { Await, Button, Notice, Page, Section, State, Switch } from "../../shared/parts";
+import { useTexts } from "../../shared/texts";
+import * as texts from "./last_match_texts";
+import { useWhen } from "./plan";
+import { ownPlan } from "./plans";
+import { useAttempts } from "./refusals";
+import { change, library, type Snapshot } from "./reminder_library";
+import "./reminders.css";
+
+/** Reminders that were made for the match alone. */
+const OfTheMatch = ({ snapshot: { session } }: { snapshot: Snapshot }) => {
+    const t = useTexts(texts);
+    const when = useWhen();
+    const { attempt, busy, notice } = useAttempts();
+    const [left, setLeft] = useState<readonly string[]>([]); // those that he doesn't want
+    const [outcome, setOutcome] = useState<string>();
+    const entries = session.entries.filter(({ removed }) => !removed);
+    const wanted = entries.filter(({ saved, rule }) => !saved && !left.includes(rule.id)).map(({ rule }) => rule.id);
+    const keep = () =>
+        attempt(async () => {
+            const deckId = await ownPlan(t.ownPlanName);
+            return change("batch_save", { ids: wanted, sessionId: session.sessionId, deckId });
+        }).then((done) => done && setOutcome(t.outcome(done.items.filter(({ status }) => status !== "failed").length, done.items.length)));
+    if (!entries.length) return <State kind="empty" text={session.inGame ? t.inGame : t.none} />;
+    return (
+        <Section title={t.made} note={session.inGame ? t.keepLater : undefined}>
+            {notice}
+            {outcome && <Notice tone="info" text={outcome} dismiss={() => setOutcome(undefined)} />}
+            <ul class="reminders">
+                {entries.map(({ rule, saved }) => (
+                    <li key={rule.id} class="reminder">
+                        <div>
+                            <b>{rule.name || rule.text}</b>
+                            <small>{when(rule)}</small>
+                        </div>
+                        {saved ? (
+                            <small>{t.kept}</small>
+                        ) : (
+                            session.postGame && (
+                                <Switch
+                                    label={rule.name || rule.text}
+                                    on={wanted.includes(rule.id)}
+                                    change={(on) => setLeft(on ? left.filter((id) => id !== rule.id) : [...left, rule.id])}
+                                />
+                            )
+                        )}
+                    </li>
+                ))}
+            </ul>
+            {session.postGame && wanted.length > 0 && (
+                <Button main disabled={busy} do={keep}>
+                    {t.keep(wanted.length)}
+                </Button>
+            )}
+        </Section>
+    );
+};
+
+/** How often the player's reminders came. */
+const Heard = ({ snapshot }: { snapshot: Snapshot }) => {
+    const t = useTexts(texts);
+    const { decks, looseRules } = snapshot.library;
+    const rules = [...decks.flatMap((deck) => deck.rules), ...looseRules, ...snapshot.session.entries.map(({ rule }) => rule)];
+    const heard = snapshot.session.counts
+        .map((count) => ({ ...count, of: rules.find(({ id }) => id === count.rule) }))
+        .filter(({ of, fireCount }) => of && fireCount > 0)
+        .sort((one, other) => other.fireCount - one.fireCount);
+    if (!heard.length) return <State kind="empty" text={t.nothingHeard} />;
+    return (
+        <ul class="heard">
+            {heard.map(({ of, fireCount, rule }) => (
+                <li key={rule}>
+                    <span>{of!.name || of!.text}</span>
+                    <b>{fireCount}</b>
+                </li>
+            ))}
+        </ul>
+    );
+};
+
+const Failed = ({ snapshot: { session } }: { snapshot: Snapshot }) => {
+    const t = useTexts(texts);
+    const { attempt, notice } = useAttempts();
+    if (!session.failedDrafts.length) return null;
+    const remove = (failedId: string) => attempt(() => change("remove_failed", { sessionId: session.sessionId, failedId }));
+    return (
+        <Section title={t.failed}>
+            {notice}
+            {session.failedDrafts.map(({ id, originalText, reason }) => (
+                <div key={id} class="reminder">
+                    <div>
+                        <b>{originalText}</b>
+                        <small>{reason}</small>
+                    </div>
+                    <button type="button" class="quiet" onClick={() => remove(id)}>
+                        {t.forget}
+                    </button>
+                </div>
+            ))}
+        </Section>
+    );
+};
+
+/** What became of the reminders in the running match, or in the one that has just ended. */
+export default () => {
+    const t = useTexts(texts);
+    return (
+        <Page title={t.title} layout="side">
+            <Await of={library}>{(snapshot) => <OfTheMatch snapshot={snapshot} />}</Await>
+            <>
+                <Section title={t.heard}>
+                    <Await of={library}>{(snapshot) => <Heard snapshot={snapshot} />}</Await>
+                </Section>
+                <Await of={library}>{(snapshot) => <Failed snapshot={snapshot} />}</Await>
+            </>
+        </Page>
+    );
+};

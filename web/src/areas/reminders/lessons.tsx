@@ -1,0 +1,173 @@
+import { useState } from "preact/hooks";
+import { ask, Await, Button, OneOf, Page, Picture, Section, State, Switch } from "../../shared/parts";
+import { useTexts } from "../../shared/texts";
+import { championId, championNamed, championOptions } from "./champions";
+import * as texts from "./lesson_texts";
+import { useAttempts } from "./refusals";
+import { change, type ChampionBook, type Deck, library, type Rule, type Snapshot } from "./reminder_library";
+import "./reminders.css";
+
+const general = "general";
+const anybody = "";
+
+interface Lesson {
+    deckId: string | null;
+    deck?: Deck;
+    rule: Rule;
+}
+
+const lessonsIn = ({ library: { decks, looseRules } }: Snapshot): Lesson[] =>
+    [...decks.flatMap((deck) => deck.rules.map((rule) => ({ deckId: deck.id, deck, rule }))), ...looseRules.map((rule) => ({ deckId: null, rule }))].filter(
+        ({ rule }) => rule.teachingOrigin === "imported" && rule.championBook,
+    );
+
+/** By the player's champion; those for all champions come last. */
+const booksOf = (lessons: readonly Lesson[]) => {
+    const books = new Map<string, Lesson[]>();
+    for (const lesson of lessons) {
+        const champion = lesson.rule.championBook!.ownChampion ?? general;
+        books.set(champion, [...(books.get(champion) ?? []), lesson]);
+    }
+    return [...books].sort(([one], [other]) => Number(one === general) - Number(other === general));
+};
+
+interface Line {
+    id: string;
+    subtitle: string;
+    spoken: string | null;
+}
+
+const linesOf = ({ branches = [] }: Rule): Line[] =>
+    branches.map(({ id, text, teachingSubtitle, speak }) => ({ id, subtitle: teachingSubtitle ?? text, spoken: speak === false ? null : text }));
+
+const Lines = ({ lesson, close }: { lesson: Lesson; close: () => void }) => {
+    const t = useTexts(texts);
+    const { rule, deckId } = lesson;
+    const { attempt, busy, notice } = useAttempts();
+    const [lines, setLines] = useState(() => linesOf(rule));
+    const write = (index: number, to: Partial<Line>) => setLines(lines.map((line, at) => (at === index ? { ...line, ...to } : line)));
+    const save = () =>
+        attempt(() => change("edit_teaching_card", { deckId, ruleId: rule.id, championBook: rule.championBook!, lines })).then((done) => done && close());
+    return (
+        <div class="lesson-lines">
+            {notice}
+            {lines.map(({ id, subtitle, spoken }, index) => {
+                if (rule.branches![index]!.teachingPanelOnly) return null;
+                return (
+                    <div key={id}>
+                        <input
+                            class="field"
+                            maxLength={180}
+                            aria-label={t.subtitle}
+                            value={subtitle}
+                            onInput={({ currentTarget: { value } }) => write(index, { subtitle: value, ...(spoken === subtitle && { spoken: value }) })}
+                        />
+                        <Switch label={t.speak} on={spoken !== null} change={(on) => write(index, { spoken: on ? subtitle : null })} />
+                        <small>{t.speak}</small>
+                    </div>
+                );
+            })}
+            <menu>
+                <Button main disabled={busy} do={save}>
+                    {t.save}
+                </Button>
+                <Button do={close}>{t.cancel}</Button>
+            </menu>
+        </div>
+    );
+};
+
+const MatchUp = ({ lesson, set }: { lesson: Lesson; set: (book: ChampionBook) => void }) => {
+    const t = useTexts(texts);
+    const { ownChampion, laneOpponent, opponentClass } = lesson.rule.championBook!;
+    const champions = [{ value: anybody, text: t.anybody }, ...championOptions()];
+    const named = (key?: string) => (key ? championNamed(key) : t.anybody);
+    const change = (to: ChampionBook) => set(Object.fromEntries(Object.entries({ ownChampion, laneOpponent, ...to }).filter(([, value]) => value)));
+    return (
+        <small class="match-up">
+            <OneOf label={t.mine} text={named(ownChampion)} options={champions} change={(own) => change({ ownChampion: own })} />
+            {t.against}
+            {opponentClass ? (
+                t.classes[opponentClass] ?? t.anybody
+            ) : (
+                <OneOf label={t.theirs} text={named(laneOpponent)} options={champions} change={(opponent) => change({ laneOpponent: opponent })} />
+            )}
+        </small>
+    );
+};
+
+const LessonRow = ({ lesson }: { lesson: Lesson }) => {
+    const t = useTexts(texts);
+    const { attempt, notice } = useAttempts();
+    const [isOpen, setOpen] = useState(false);
+    const { rule, deckId, deck } = lesson;
+    const at = { deckId, ruleId: rule.id };
+    const canEdit = deck?.source?.kind !== "creator_pack";
+    const remove = async () => {
+        const yes = await ask({ title: t.deleteTitle, text: rule.name ?? rule.text, yes: t.delete, danger: true });
+        if (yes) await attempt(() => change("delete_teaching_card", at));
+    };
+    return (
+        <li class={`reminder lesson ${rule.enabled ? "" : "off"}`}>
+            <div>
+                <b>{rule.name || rule.text}</b>
+                {canEdit && <MatchUp lesson={lesson} set={(championBook) => void attempt(() => change("set_teaching_card_book", { ...at, championBook }))} />}
+                <small>{t.lines(rule.branches?.length ?? 0)}</small>
+            </div>
+            {canEdit && (
+                <>
+                    <button type="button" class="quiet" onClick={() => setOpen(!isOpen)}>
+                        {t.edit}
+                    </button>
+                    <button type="button" class="quiet" onClick={remove}>
+                        {t.delete}
+                    </button>
+                </>
+            )}
+            <Switch label={rule.name || rule.text} on={rule.enabled} change={(enabled) => void attempt(() => change("set_teaching_card_enabled", { ...at, enabled }))} />
+            {notice}
+            {isOpen && <Lines lesson={lesson} close={() => setOpen(false)} />}
+        </li>
+    );
+};
+
+const Book = ({ champion, lessons, snapshot }: { champion: string; lessons: readonly Lesson[]; snapshot: Snapshot }) => {
+    const t = useTexts(texts);
+    const { attempt, notice } = useAttempts();
+    const name = champion === general ? t.general : championNamed(champion);
+    const on = !snapshot.library.disabledChampionBooks?.includes(champion);
+    return (
+        <Section>
+            <header class="lesson-book">
+                {champion !== general && <Picture of="champion" id={championId(champion) ?? 0} name={name} size={32} />}
+                <h2>{name}</h2>
+                <Switch label={name} on={on} change={(enabled) => void attempt(() => change("set_champion_book_enabled", { bookId: champion, enabled }))} />
+            </header>
+            {notice}
+            <ul class="reminders">
+                {lessons.map((lesson) => (
+                    <LessonRow key={lesson.rule.id} lesson={lesson} />
+                ))}
+            </ul>
+        </Section>
+    );
+};
+
+/** Lessons about champions that the player has taken over. */
+export default () => {
+    const t = useTexts(texts);
+    return (
+        <Page title={t.title} layout="side">
+            <Await of={library}>
+                {(snapshot) => {
+                    const books = booksOf(lessonsIn(snapshot));
+                    if (!books.length) return <State kind="empty" text={t.none} />;
+                    return books.map(([champion, lessons]) => <Book key={champion} champion={champion} lessons={lessons} snapshot={snapshot} />);
+                }}
+            </Await>
+            <Section title={t.about}>
+                <p class="reminder-note">{t.aboutText}</p>
+            </Section>
+        </Page>
+    );
+};

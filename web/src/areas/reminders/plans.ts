@@ -1,0 +1,30 @@
+import { change, type Deck, library, type Snapshot } from "./reminder_library";
+
+/** A plan is on when it is applied; a champion's plan is on whenever he is played. */
+export const isOn = ({ library: { appliedDeckIds } }: Snapshot, { id }: Deck) => appliedDeckIds.includes(id);
+
+/** Creators' plans can only be switched. */
+export const isEditable = ({ source }: Deck) => source?.kind !== "creator_pack";
+
+/** Plans that are on come first, as their reminders count in this order. */
+export const plansInOrder = ({ library: { decks, appliedDeckIds } }: Snapshot) => {
+    const place = ({ id }: Deck) => (appliedDeckIds.indexOf(id) + 1 || appliedDeckIds.length + 1);
+    return [...decks].sort((one, other) => place(one) - place(other));
+};
+
+/** Plans whose reminders can be heard in some match. */
+export const plansInForce = (snapshot: Snapshot) => snapshot.library.decks.filter((deck) => deck.championKey || isOn(snapshot, deck));
+
+export const createPlan = async (name: string) => {
+    const deckId = crypto.randomUUID();
+    await change("create", { deckId, name });
+    return deckId;
+};
+
+/** The player's own plan, where reminders go that were meant for none; it is on, or they would never be heard. */
+export const ownPlan = async (name: string) => {
+    const found = library.known.value?.library.decks.find(({ source, championKey }) => !source && !championKey);
+    const deckId = found?.id ?? (await createPlan(name));
+    await change("apply", { deckId, enabled: true });
+    return deckId;
+};

@@ -1,0 +1,102 @@
+import { clickOn, find, never, refused, type Samples } from "../../../gallery/sample";
+
+const rule = (id: string, text: string, conditions: object[], more: object = {}) => ({
+    id, text, conditions, enabled: true, op: "and", cooldownSec: 30, delaySec: 0, ...more,
+});
+const self = { team: "my", position: "self", compare: "gte" };
+const six = rule("r1", "到六级了，留意关键技能。", [{ kind: "stat", metric: "level", value: 6, ...self }], { name: "六级技能节点" });
+const waves = rule("r2", "看一眼小地图。", [{ kind: "interval", value: 120, ...self }, { kind: "before_time", value: 900, ...self, compare: "lte" }]);
+const dragon = rule("r3", "小龙要刷了，先推线再去。", [{ kind: "objective_spawn", objective: "dragon", value: 60, ...self }], { enabled: false, light: { color: "yellow" } });
+const lesson = rule("l1", "他六级前别硬换血。", [{ kind: "opening_once", ...self }], {
+    name: "阿狸打辛德拉", championBook: { ownChampion: "ahri", laneOpponent: "syndra" }, teachingOrigin: "imported",
+    branches: [rule("b1", "他六级前别硬换血。", [{ kind: "opening_once", ...self }]), rule("b2", "他推线后多半去游走。", [{ kind: "opening_once", ...self }], { speak: false })],
+});
+const decks = [
+    { id: "d1", name: "我的提醒", rules: [six, waves, dragon], masteredRuleIds: ["r3"] },
+    { id: "d2", name: "中路基本功", rules: [lesson], source: { kind: "plaza", revision: 1 }, coverChampion: "ahri" },
+    { id: "d3", name: "Ahri", rules: [waves], championKey: "ahri" },
+    { id: "d4", name: "某位作者的打野课", rules: [dragon], source: { kind: "creator_pack", packId: "p" } },
+];
+const template = (id: string, nameZh: string, nameEn: string, textZh: string, textEn: string) => ({ id, version: 1, nameZh, nameEn, textZh, textEn, conditions: [] });
+const pack = (name: string, description: string) => ({ name, description, locale: "zh-CN", scope: {}, rules: [six, dragon] });
+const snapshot = (library: object = {}, session: object = {}) => ({
+    library: {
+        revision: 4, appliedDeckIds: ["d1"], decks, looseRules: [waves], favoriteRuleIds: ["r1"], favoriteTemplateIds: ["level-six"],
+        conflictChoices: {}, builtinOverrides: [], ...library,
+    },
+    session: { sessionId: "s", gameId: "7", inGame: false, postGame: false, deckAtStart: null, counts: [], entries: [], failedDrafts: [], ...session },
+    temporaryRules: [], packConflicts: [], templateTrialAvailable: false, legacyBackupChanged: false,
+    templates: [
+        template("map-check", "定时看地图", "Check the minimap", "看一眼小地图。", "Check the minimap."),
+        template("level-six", "六级技能节点", "Level six checkpoint", "到六级了，留意关键技能。", "Level six. Check your key ability."),
+    ],
+    officialPacks: {
+        packs: [{ id: "jungle", revision: 2, locales: { "zh-CN": pack("打野推荐", "关键的抓人和资源判断。"), "en-US": pack("Recommended Jungle", "Key gank and objective calls.") } }],
+    },
+});
+const conflict = {
+    triggerKey: "k", rule: "r1", ruleName: null, ruleText: six.text, conditions: six.conditions, deck: "d1", deckName: "我的提醒", message: "",
+};
+const conflicts = [
+    { ...conflict, kind: "trigger", otherRuleId: "r9", otherRuleName: null, otherRuleText: "六级了，可以打一波。", otherDeckId: "d2", otherDeckName: "中路基本功", choice: null },
+    { ...conflict, rule: "r3", ruleText: dragon.text, conditions: dragon.conditions, kind: "builtin", builtin: "resources", choice: false },
+    { ...conflict, kind: "similar", otherRuleId: "r8", otherRuleName: null, otherRuleText: "六级别急着打。", otherDeckId: "d3", otherDeckName: "Ahri", choice: null },
+];
+
+type Asked = { payload: { op: string; action: string } };
+const answers = (known: object = snapshot(), more: Record<string, unknown> = {}) => ({
+    coach_voice_control: ({ payload: { op, action } }: Asked) =>
+        op === "reminder_library" ? (more[action] ?? { snapshot: known, pack_conflicts: { conflicts: [] } }[action]) : [],
+});
+const write = (selector: string, text: string) => async () => {
+    const field = await find<HTMLTextAreaElement>(selector);
+    field.value = text;
+    field.dispatchEvent(new InputEvent("input", { bubbles: true }));
+    await find(".take-over, .state.failed");
+};
+const preview = { pack: pack("中路基本功", "对线期最常忘的几件事。"), replacesDeckId: null, updatesDeckId: null };
+const entry = (made: object, saved = false) => ({ rule: made, saved, savedDeckId: null, savedRuleId: null, removed: false });
+
+export default {
+    plan: { address: "/reminders", everyScale: true, answers: answers() },
+    "a creator's plan": { address: "/reminders?plan=d4", answers: answers() },
+    "a plan without reminders": { address: "/reminders?plan=d9", answers: answers(snapshot({ decks: [{ id: "d9", name: "新方案", rules: [] }], appliedDeckIds: [] })) },
+    "no plan": { address: "/reminders", answers: answers(snapshot({ decks: [], looseRules: [], appliedDeckIds: [] })) },
+    "reminders not in use": { address: "/reminders?plan=none", answers: answers() },
+    "reminders in each other's way": { address: "/reminders?plan=conflicts", answers: answers(undefined, { pack_conflicts: { conflicts } }) },
+    "a new reminder": { address: "/reminders?plan=d1&edit=new", answers: answers() },
+    "a reminder being edited": { address: "/reminders?plan=d1&edit=r2", answers: answers() },
+    "a new condition": { address: "/reminders?plan=d1&edit=r2", answers: answers(), after: clickOn(".reminder-when .one-of > .button") },
+    "a reminder refused": {
+        address: "/reminders?plan=d1&edit=new",
+        answers: answers(undefined, { save_rules: refused("invalid_reminder") }),
+        after: clickOn(".reminder-editor menu .main"),
+    },
+    "reminders loading": { address: "/reminders", answers: { coach_voice_control: never } },
+    "reminders unreadable": { address: "/reminders", answers: { coach_voice_control: refused("invalid_reminder_library") } },
+    lessons: { address: "/reminders/lessons", answers: answers() },
+    "a lesson being edited": { address: "/reminders/lessons", answers: answers(), after: clickOn(".lesson > .quiet") },
+    "no lessons": { address: "/reminders/lessons", answers: answers(snapshot({ decks: [] })) },
+    "a plan to pass on": { address: "/reminders/sharing?plan=d1", answers: answers(undefined, { export_pack: { code: `TRP1-${"Zm9vYmFyIHF1eA".repeat(20)}` } }) },
+    "a plan to take over": {
+        address: "/reminders/sharing",
+        answers: answers(undefined, { pack_conflicts: { conflicts: conflicts.slice(0, 1), preview } }),
+        after: write(".share-code", "TRP1-abc"),
+    },
+    "a plan's code with a fault": {
+        address: "/reminders/sharing",
+        answers: answers(undefined, { pack_conflicts: refused("pack_checksum_mismatch") }),
+        after: write(".share-code", "TRP1-abd"),
+    },
+    "after a match": {
+        address: "/reminders/last-match",
+        answers: answers(
+            snapshot({}, {
+                postGame: true, entries: [entry({ ...six, id: "t1" }), entry({ ...waves, id: "t2" }, true)],
+                counts: [{ rule: "r2", fireCount: 9, playbackCount: 9 }, { rule: "r1", fireCount: 1, playbackCount: 1 }],
+                failedDrafts: [{ id: "f", originalText: "等他没闪现的时候告诉我", reason: "没听懂要提醒谁。" }],
+            }),
+        ),
+    },
+    "after a match without reminders": { address: "/reminders/last-match", answers: answers() },
+} satisfies Samples;

@@ -1,0 +1,54 @@
+// What vite.config.ts takes out of the program's own documents.
+
+declare module "champion-names" {
+    /** By id: the Chinese name that players use, and the English one. */
+    const names: Partial<Record<string | number, readonly [zh: string, en: string]>>;
+    export default names;
+}
+
+declare module "champion-keys" {
+    const keys: readonly (readonly [key: string, id: number])[];
+    export default keys;
+}
+
+declare module "item-names" {
+    const items: readonly (readonly [id: number, zh: string, en: string])[];
+    export default items;
+}
+
+declare module "item-categories" {
+    const categories: Partial<Record<string, { zh: string; en: string }>>;
+    export default categories;
+}
+
+declare module "reminder-conditions" {
+    interface Bounds {
+        unit: string;
+        min: number;
+        max: number;
+        integer: boolean;
+        default?: number;
+        maxByMetric?: Partial<Record<string, number>>;
+    }
+    /** By kind: the first values of a new condition, by its form, and what its fields may hold. */
+    const kinds: Partial<
+        Record<
+            string,
+            {
+                editor: Partial<Record<string, Record<string, unknown>>>;
+                numbers?: Partial<Record<string, Bounds>>;
+                choices?: Partial<Record<string, readonly string[]>>;
+            }
+        >
+    >;
+    export default kinds;
+}
+
+declare module "reminder-placeholders" {
+    /** What a reminder's text can say in braces. Those with `general` are known to every reminder. */
+    const placeholders: Record<
+        string,
+        { zh: string; en: string; exampleZh: string; exampleEn: string; general?: true; hidden?: true; vision?: string; group?: string }
+    >;
+    export default placeholders;
+}
