@@ -9,7 +9,6 @@
 #include "coach/guidance/live_guidance.hpp"
 #include "coach/runtime/request_upkeep.hpp"
 #include "coach/runtime/shown_cards.hpp"
-#include "services/bridge/runtime_evidence.hpp"
 
 namespace tarnivel::coach {
 
@@ -53,11 +52,6 @@ bool emit_tip(CoachRuntime& coach, const Json& tip, std::string_view trigger) {
     return true;
 }
 
-void keep_shown_tip(CoachRuntime& coach, const Json& tip, std::string_view trigger, std::string_view kind) {
-    bridge::ingest_runtime_evidence(coach.services.bridge, tip, kind);
-    record_coach_note_display(coach.services, coach.live, tip, trigger);
-}
-
 // The short reminder of the same moment has nothing left to ask for.
 void settle_short_reminder(CoachRuntime& coach, std::string_view voice_opportunity_key) {
     const auto id = withdraw_short_reminder_for_advice(coach.live.lock()->short_reminder, voice_opportunity_key);
@@ -86,7 +80,7 @@ void show_realtime_tip(CoachRuntime& coach, const Json& tip, std::string_view tr
     Json shown = tip;
     if (!admit_tip(coach, shown, trigger)) return;
     coach.mainline_requests.lock()->set_pending(realtime_tip_kind);
-    if (emit_tip(coach, shown, trigger)) keep_shown_tip(coach, tip, trigger, "realtime_tip");
+    if (emit_tip(coach, shown, trigger)) keep_coach_note(coach.services, coach.live, tip, trigger, "realtime_tip");
 }
 
 void display_advice(CoachRuntime& coach, StrategicTip advice) {
@@ -102,7 +96,7 @@ void display_advice(CoachRuntime& coach, StrategicTip advice) {
         for (const char* key : {"coachNote", "coach_note"}) tip.set(key, *note);
     settle_short_reminder(coach, advice.voice_opportunity_key);
     if (advice.record_response) advice.record_response("displayed", tip);
-    keep_shown_tip(coach, tip, advice.trigger, "strategic_tip");
+    keep_coach_note(coach.services, coach.live, tip, advice.trigger, "strategic_tip");
     begin_pilot(coach, advice);
 }
 

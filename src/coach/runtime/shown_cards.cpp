@@ -1,11 +1,12 @@
 #include "coach/runtime/shown_cards.hpp"
-#include "base/core/json_fields.hpp"
+#include "base/core/json_spellings.hpp"
 #include "coach/guidance/coach_note.hpp"
 #include "coach/runtime/live_state.hpp"
 #include "coach/speech/decision_speech.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/coach_documents.hpp"
 #include "services/bridge/gameflow.hpp"
+#include "services/bridge/runtime_evidence.hpp"
 #include "services/recording/recording.hpp"
 
 namespace tarnivel::coach {
@@ -25,10 +26,17 @@ void attach_guidance_speech(const CoachServices& services, const GuardedLiveStat
     finalize_decision_speech(card, game_key, plan.role, now, {.plan_id = plan.plan_id, .kind = verdict});
 }
 
-void record_coach_note_display(const CoachServices& services, GuardedLiveState& live, const Json& shown,
-                               std::string_view trigger) {
+void keep_coach_note(const CoachServices& services, GuardedLiveState& live, Json told, std::string_view trigger,
+                     std::string_view kind) {
     constexpr std::size_t kept_notes = 24;
-    auto note = build_coach_note(shown, trigger, services.bridge.clock().unix_ms_u64());
+    if (const std::string_view own = json_first_string(told, {"trigger"}); !own.empty()) trigger = own;
+    // The bridge is given the note twice, within the document and by itself, and knows it again by its trigger.
+    const Json named(trigger);
+    for (const char* key : {"coachNote", "coach_note"})
+        if (std::as_const(told)[key].is_object()) set_if_missing(told.member(key), "trigger", named);
+    bridge::ingest_runtime_evidence(services.bridge, told, kind);
+
+    auto note = build_coach_note(told, text_of(named), services.bridge.clock().unix_ms_u64());
     if (!note) return;
     publish_coach_note_evidence(services.bridge, *note);
     if (auto* recording = services.application.managed().find<recording::RecordingRuntime>())

@@ -9,8 +9,9 @@ namespace tarnivel::coach {
 // Says in the card whether and how it is spoken.
 void attach_guidance_speech(const CoachServices& services, const GuardedLiveState& live, Json& card);
 
-// Keeps the note of what was shown for the backend, the recording and the coach itself.
-void record_coach_note_display(const CoachServices& services, GuardedLiveState& live, const Json& shown,
-                               std::string_view trigger);
+// Keeps what was told, with its note, for the backend, the recording and the coach itself. The kind is "realtime_tip",
+// "strategic_tip" or "status_signal".
+void keep_coach_note(const CoachServices& services, GuardedLiveState& live, Json told, std::string_view trigger,
+                     std::string_view kind);
 
 }

@@ -1,5 +1,5 @@
 #include "coach/runtime/status_lights.hpp"
-#include "base/core/json_spellings.hpp"
+#include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
 #include "base/core/numbers.hpp"
 #include "coach/context/job_queue.hpp"
@@ -10,7 +10,6 @@
 #include "coach/guidance/status_light.hpp"
 #include "coach/runtime/live_state.hpp"
 #include "coach/runtime/shown_cards.hpp"
-#include "services/bridge/runtime_evidence.hpp"
 
 namespace tarnivel::coach {
 
@@ -55,7 +54,7 @@ void display_status_lights(const CoachServices& services, GuardedLiveState& live
     attach_guidance_speech(services, live, card);
     if (!show_live_guidance(services, card)) return;
 
-    if (admission == Admission::news) note_status(services, live, status);
+    if (admission == Admission::news) keep_coach_note(services, live, status, "status_signal", "status_signal");
     record_runtime_decision_event(services, build_status_bubble_runtime_event(status, role, game_time, "emitted"));
     log::debug(target, "live-guidance-update emitted for status signal",
                {{"trigger", std::as_const(card)["trigger"]}, {"priority_key", std::as_const(card)["priorityKey"]}});
@@ -80,15 +79,6 @@ void publish_status_clear(const CoachServices& services, GuardedLiveState& live,
 void queue_status_clear(const CoachServices& services, GuardedLiveState& live, StatusClear clear) {
     services.jobs.add(
         [services, &live, clear = std::move(clear)](const Scope&) { publish_status_clear(services, live, clear); });
-}
-
-void note_status(const CoachServices& services, GuardedLiveState& live, Json status) {
-    constexpr std::string_view trigger = "status_signal";
-    // The bridge finds the same note in both documents, and knows it again by its trigger.
-    for (const char* key : {"coachNote", "coach_note"})
-        if (std::as_const(status)[key].is_object()) set_if_missing(status.member(key), "trigger", trigger);
-    bridge::ingest_runtime_evidence(services.bridge, status, trigger);
-    record_coach_note_display(services, live, status, trigger);
 }
 
 }

@@ -14,7 +14,4 @@ void display_status_lights(const CoachServices& services, GuardedLiveState& live
 void publish_status_clear(const CoachServices& services, GuardedLiveState& live, const StatusClear& clear);
 void queue_status_clear(const CoachServices& services, GuardedLiveState& live, StatusClear clear);
 
-// For the review and the backend: a status whose note is new
-void note_status(const CoachServices& services, GuardedLiveState& live, Json status);
-
 }

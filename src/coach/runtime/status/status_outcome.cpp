@@ -6,6 +6,7 @@
 #include "coach/guidance/reminder_light_runtime.hpp"
 #include "coach/runtime/guidance_delivery.hpp"
 #include "coach/runtime/live_state.hpp"
+#include "coach/runtime/shown_cards.hpp"
 #include "coach/runtime/status_lights.hpp"
 #include "platform/web_view/application.hpp"
 
@@ -26,7 +27,7 @@ void carry_out(const CoachServices& services, GuardedLiveState& live, const Tick
     for (Json& event : outcome.events) record_runtime_decision_event(services, std::move(event));
     if (!outcome.note.is_null()) {
         prepare_display_record(outcome.note);
-        note_status(services, live, std::move(outcome.note));
+        keep_coach_note(services, live, std::move(outcome.note), "status_signal", "status_signal");
     }
     const auto game_id = parse_i64(tick.game_key);
     if (game_id && !outcome.jungle_call.is_null())
