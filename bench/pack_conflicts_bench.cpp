@@ -26,7 +26,7 @@ Json reminder(int number) {
     } else {
         condition.set("kind", "at_time");
     }
-    condition.set("value", 60 + 7 * number);
+    condition.set("value", 60 + 4 * number);
     return Json::object({{"id", fmt::format("r{}", number)},
                          {"text", fmt::format("{} {} {} {}.", verbs[n % std::size(verbs)],
                                               places[n % std::size(places)], reasons[n % std::size(reasons)], number)},

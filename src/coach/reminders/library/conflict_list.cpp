@@ -9,47 +9,61 @@
 #include "coach/reminders/packs/pack_rules.hpp"
 #include "coach/reminders/packs/share_codes.hpp"
 #include "coach/reminders/rules/rule_definition.hpp"
-#include "coach/reminders/rules/rule_scope.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
 
-struct Entry {
-    const Deck& deck;
-    const Json& rule;
+struct Entry : DeckRule {
+    using DeckRule::DeckRule;
     std::string content = rule_definition_text(rule), trigger = rule_condition_signature(rule);
-    SimilarityProfile text = build_similarity_profile(text_of(rule["text"]));
-    bool from_pack = is_plain_pack_rule(rule), speaks = rule["speak"].as_bool() != false;
-
-    DeckRule as_deck_rule() const { return {deck, rule, text}; }
 };
 
-bool can_meet(const Entry& a, const Entry& b) {
-    return decks_share_champion(a.deck, b.deck) && same_match_scope(a.rule, b.rule);
+// Entries lie in their order.
+template <class Test>
+void find_earlier(const Entry*& earliest, std::span<const Entry* const> candidates, Test test) {
+    for (const Entry* entry : candidates)
+        if ((!earliest || entry < earliest) && test(*entry)) earliest = entry;
 }
 
-// Earlier rules under what they could be confused by, so that each rule is compared with few.
+// Earlier rules under what they could be confused by, so that each is compared with few.
 class EarlierRules {
 public:
     void add(const std::string& key, const Entry& entry) { by_key_[key].push_back(&entry); }
 
     template <class Test>
     const Entry* first(const std::vector<std::string>& keys, Test test) const {
-        const Entry* earliest = nullptr;  // entries lie in their order
-        for (const std::string& key : keys) {
-            const auto found = by_key_.find(key);
-            if (found == by_key_.end()) continue;
-            for (const Entry* entry : found->second) {
-                if (earliest && entry >= earliest) break;
-                if (test(*entry)) earliest = entry;
-            }
-        }
+        const Entry* earliest = nullptr;
+        for (const std::string& key : keys)
+            if (const auto found = by_key_.find(key); found != by_key_.end())
+                find_earlier(earliest, found->second, test);
         return earliest;
     }
 
 private:
     std::unordered_map<std::string, std::vector<const Entry*>> by_key_;
+};
+
+class EarlierTexts {
+public:
+    void add(const Entry& entry) {
+        if (!entry.speaks) return;
+        texts_.add(entry.text);
+        entries_.push_back(&entry);
+    }
+
+    const Entry* first_like(const Entry& entry) {
+        const Entry* earliest = nullptr;
+        if (!entry.speaks) return earliest;
+        std::vector<const Entry*> candidates;
+        for (const std::uint32_t number : texts_.candidates(entry.text)) candidates.push_back(entries_[number]);
+        find_earlier(earliest, candidates, [&](const Entry& other) { return rules_similar(entry, other); });
+        return earliest;
+    }
+
+private:
+    SimilarTexts texts_;
+    std::vector<const Entry*> entries_;
 };
 
 Json conflict_record(const Entry& entry, std::string_view kind, std::string_view message) {
@@ -97,38 +111,38 @@ public:
 
     // Nothing when the rule repeats no earlier one.
     std::optional<Json> next(const Entry& entry) {
-        const auto buckets = entry.speaks ? similarity_bucket_keys(entry.text) : std::vector<std::string>();
-        std::optional<Json> record = compare(entry, buckets);
+        std::optional<Json> record = compare(entry);
         contents_.add(entry.content, entry);
         if (entry.from_pack) triggers_.add(entry.trigger, entry);
-        for (const std::string& key : rule_moment_keys(entry.rule, MomentReach::own)) moments_.add(key, entry);
-        for (const std::string& key : buckets) texts_.add(key, entry);
+        if (has_rivals(entry))
+            for (const std::string& key : rule_moment_keys(entry.rule, MomentReach::own)) moments_.add(key, entry);
+        texts_.add(entry);
         return record;
     }
 
 private:
-    std::optional<Json> compare(const Entry& entry, const std::vector<std::string>& buckets) const {
-        const auto meets = [&](const Entry& other) { return can_meet(entry, other); };
+    // Others never get into another rule's way by their moment alone.
+    static bool has_rivals(const Entry& entry) { return entry.from_pack || entry.is_jungle_call; }
+
+    std::optional<Json> compare(const Entry& entry) {
+        const auto meets = [&](const Entry& other) { return rules_can_meet(entry, other); };
         const auto meets_elsewhere = [&](const Entry& other) { return entry.deck.id != other.deck.id && meets(other); };
-        const auto sounds_alike = [&](const Entry& other) {
-            return rules_similar(entry.as_deck_rule(), other.as_deck_rule());
-        };
-        const auto same_moment = [&](const Entry& other) {
-            return rules_same_moment(entry.as_deck_rule(), other.as_deck_rule());
-        };
+        const auto same_moment = [&](const Entry& other) { return rules_same_moment(entry, other); };
         if (const Entry* other = contents_.first({entry.content}, meets))
             return pair_record(library_, entry, *other, "identical", "相同提醒只响一次");
         if (const Entry* other = entry.from_pack ? triggers_.first({entry.trigger}, meets_elsewhere) : nullptr)
             return pair_record(library_, entry, *other, "trigger", "同一触发，请选择要念的提醒");
-        if (const Entry* other = texts_.first(buckets, sounds_alike))
+        if (const Entry* other = texts_.first_like(entry))
             return pair_record(library_, entry, *other, "semantic", "提醒内容相近，局内60秒内只念排在前面的一条");
+        if (!has_rivals(entry)) return {};
         if (const Entry* other = moments_.first(rule_moment_keys(entry.rule, MomentReach::neighbours), same_moment))
             return pair_record(library_, entry, *other, "similar", "提醒条件相近");
         return {};
     }
 
     const ReminderLibrary& library_;
-    EarlierRules contents_, triggers_, texts_, moments_;
+    EarlierRules contents_, triggers_, moments_;
+    EarlierTexts texts_;
 };
 
 // The previewed deck comes behind those that are named.
@@ -167,7 +181,7 @@ Result<Json> conflicts_in(const ReminderLibrary& library, const Json& request, s
     std::vector<Entry> entries;
     for (const Deck* deck : TRY(requested_decks(library, request, previewed)))
         for (const Json& rule : deck->rules.items())
-            if (rule["enabled"].as_bool() == true) entries.push_back({*deck, rule});
+            if (rule["enabled"].as_bool() == true) entries.emplace_back(*deck, rule);
 
     Json conflicts = Json::array();
     ConflictSearch search(library);

@@ -5,15 +5,28 @@
 
 namespace tarnivel::coach {
 
-bool same_match_scope(const Json& a, const Json& b) {
-    for (const char* champion : {"ownChampion", "laneOpponent"}) {
-        const auto of_a = a["matchScope"][champion].as_text(), of_b = b["matchScope"][champion].as_text();
-        if (of_a && of_b && champion_key_from_alias(*of_a) != champion_key_from_alias(*of_b)) return false;
+namespace {
+
+std::optional<std::string> champion_in(const Json& scope, const char* whom) {
+    const auto name = scope[whom].as_text();
+    return name ? std::optional(champion_key_from_alias(*name)) : std::nullopt;
+}
+
+bool differ(const std::optional<std::string>& a, const std::optional<std::string>& b) { return a && b && *a != *b; }
+
+}
+
+RuleScope::RuleScope(const Json& rule) {
+    if (const Json* scope = rule.find("matchScope")) {
+        own_champion = champion_in(*scope, "ownChampion");
+        lane_opponent = champion_in(*scope, "laneOpponent");
     }
-    if (!a["roles"].is_array() || !b["roles"].is_array()) return true;
-    const auto roles = b["roles"].items();
-    return std::ranges::any_of(a["roles"].items(),
-                               [&](const Json& role) { return std::ranges::find(roles, role) != roles.end(); });
+    if (const Json& named = rule["roles"]; named.is_array()) roles = texts_of(named);
+}
+
+bool same_match_scope(const RuleScope& a, const RuleScope& b) {
+    if (differ(a.own_champion, b.own_champion) || differ(a.lane_opponent, b.lane_opponent)) return false;
+    return !a.roles || !b.roles || std::ranges::find_first_of(*a.roles, *b.roles) != a.roles->end();
 }
 
 std::optional<std::string_view> rule_topic(const Json& rule) {

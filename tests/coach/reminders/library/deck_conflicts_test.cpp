@@ -14,10 +14,8 @@ bool holds(ConflictTest test, const Side& current, const Side& other) {
     const Deck decks[] = {{.id = current.deck, .champion_key = current.champion},
                           {.id = other.deck, .champion_key = other.champion}};
     const Json rules[] = {parsed(current.rule), parsed(other.rule)};
-    const SimilarityProfile texts[] = {build_similarity_profile(text_of(rules[0]["text"])),
-                                       build_similarity_profile(text_of(rules[1]["text"]))};
-    const DeckRule candidates[] = {{decks[1], rules[1], texts[1]}};
-    return first_conflicting_candidate(test, {decks[0], rules[0], texts[0]}, candidates) == 0u;
+    const DeckRule candidates[] = {{decks[1], rules[1]}};
+    return first_conflicting_candidate(test, {decks[0], rules[0]}, candidates) == 0u;
 }
 
 std::string rule_at(double seconds, std::string_view origin = "plaza:a@1") {

@@ -83,4 +83,31 @@ TEST(SimilarTexts, ShareAKeyWhenTheyAreDuplicates) {
               (std::vector<std::string>{"norm:wardnowplease", "act:ward"}));
 }
 
+TEST(SimilarTexts, AreFoundAmongMany) {
+    const char* texts[] = {"小心打野来抓",
+                           "注意对面打野gank",
+                           "大家一起去打龙",
+                           "现在去河道做视野",
+                           "现在河道做个视野吧",
+                           "alpha beta gamma delta",
+                           "alpha beta gamma delta omega",
+                           "alpha beta",
+                           "ward the river",
+                           "put vision in the river",
+                           "推线"};
+    std::vector<SimilarityProfile> profiles;
+    for (const char* text : texts) profiles.push_back(build_similarity_profile(text));
+    SimilarTexts known;
+    for (const SimilarityProfile& profile : profiles) known.add(profile);
+    for (int round = 0; round < 2; ++round)
+        for (const SimilarityProfile& asked : profiles) {
+            const auto found = known.candidates(asked);
+            EXPECT_LT(found.size(), 5) << asked.compact;
+            for (std::uint32_t number = 0; number < profiles.size(); ++number)
+                EXPECT_TRUE(!is_semantic_duplicate(asked, profiles[number]) ||
+                            std::ranges::find(found, number) != found.end())
+                    << asked.compact << " " << texts[number];
+        }
+}
+
 }
