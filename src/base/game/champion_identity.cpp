@@ -173,6 +173,12 @@ std::optional<std::string_view> champion_key_by_id(std::int64_t id) {
     return found->second.key;
 }
 
+Json champion_names(std::string_view champion) {
+    const auto id = champion_id_by_name(champion_key_from_localization_key(champion));
+    const auto name = [&](std::string_view locale) { return id ? champion_localized_name(*id, locale) : std::nullopt; };
+    return Json::object({{"zh-CN", name("zh-CN")}, {"en-US", name("en-US")}});
+}
+
 std::optional<std::string_view> canonical_champion_key(std::string_view name) {
     const auto id = champion_id_by_name(champion_key_from_localization_key(name));
     return id ? champion_key_by_id(*id) : std::nullopt;

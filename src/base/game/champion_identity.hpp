@@ -17,6 +17,8 @@ std::optional<std::int64_t> champion_id_by_name(std::string_view name);
 std::optional<std::string_view> champion_key_by_id(std::int64_t id);  // "MonkeyKing"
 // The name that players use, "zh-CN" or "en-US"; never another language's.
 std::optional<std::string_view> champion_localized_name(std::int64_t id, std::string_view locale);
+// By language, of whatever names a champion: a page may change its language while it shows one.
+Json champion_names(std::string_view name);
 // The key of whatever names a champion, the game's own localisation keys included
 std::optional<std::string_view> canonical_champion_key(std::string_view name);
 bool names_known_champion(std::string_view text);

@@ -32,6 +32,12 @@ bool is_on_map(MapPoint point) {
     return point.x >= 0 && point.x <= map_extent && point.y >= 0 && point.y <= map_extent;
 }
 
+bool is_at_fountain(MapPoint point, std::string_view team) {
+    constexpr double order_edge = 2600, chaos_edge = 12200;
+    return team == "ORDER" ? point.x <= order_edge && point.y <= order_edge
+                           : team == "CHAOS" && point.x >= chaos_edge && point.y >= chaos_edge;
+}
+
 std::optional<std::string_view> classify_map_lane(MapPoint point) {
     const auto [x, y] = point;
     const double sum = x + y;

@@ -13,6 +13,7 @@ struct MapPoint {
 };
 double distance(MapPoint a, MapPoint b);
 bool is_on_map(MapPoint point);
+bool is_at_fountain(MapPoint point, std::string_view team);  // in the corner of the map where the team shops
 
 // The lane that a point lies in: "top", "mid" or "bot". None for the river, the jungle and the bases.
 std::optional<std::string_view> classify_map_lane(MapPoint point);

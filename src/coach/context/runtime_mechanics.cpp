@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
 #include "base/core/text.hpp"
+#include "base/game/champion_identity.hpp"
 
 namespace tarnivel::coach {
 
@@ -58,6 +59,14 @@ const Json& runtime_mechanics_catalogue() {
 
 const Json& item_catalogue_entry(std::uint64_t item_id) {
     return runtime_mechanics_catalogue()["items"][std::to_string(item_id)];
+}
+
+std::optional<std::string_view> champion_resource_type(std::string_view name) {
+    const Json& champions = runtime_mechanics_catalogue()["champions"];
+    const std::string key = to_lower(champion_key_from_localization_key(trim(name)));
+    if (const auto type = champions[key].as_text()) return type;
+    const auto canonical = canonical_champion_key(name);
+    return canonical ? champions[ascii_lower(*canonical)].as_text() : std::nullopt;
 }
 
 Json player_item_mechanics(const Json& player) {

@@ -11,6 +11,9 @@ const Json& runtime_mechanics_catalogue();
 
 const Json& item_catalogue_entry(std::uint64_t item_id);  // null for an item that isn't known
 
+// "MANA", "ENERGY", …, of whatever names the champion
+std::optional<std::string_view> champion_resource_type(std::string_view name);
+
 // A player's equipment in figures. `available` only when every item is known.
 Json player_item_mechanics(const Json& player);
 

@@ -1,7 +1,284 @@
 #include "coach/lanes/lane_opportunity.hpp"
-#include "base/core/missing.hpp"
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include "base/core/json_fields.hpp"
+#include "base/core/numbers.hpp"
+#include "base/game/lane_roles.hpp"
+#include "base/game/live_snapshot.hpp"
+#include "base/game/player_lookup.hpp"
+#include "coach/context/lane_assignment.hpp"
+#include "coach/lanes/return_tracker.hpp"
+#include "coach/lanes/travel.hpp"
 
 namespace tarnivel::coach {
+
+namespace {
+
+constexpr double laning_ends = 840;     // game time
+constexpr double margin_seconds = 3;    // for what the estimates miss
+constexpr double minimum_seconds = 15;  // pays the way into the lane
+constexpr double handoff_seconds = 5;   // from then on the return itself is told
+constexpr double clock_jump_back = 1;   // more is another match, or a replay that was wound back
+constexpr double partner_distance = 1200;
+constexpr std::uint64_t event_fresh_ms = 2999, return_shown_ms = 3000;
+constexpr std::uint64_t frozen_after_ms = 1500;
+constexpr std::uint64_t position_holds_ms = 10'000;
+
+Json publication(std::string key, std::uint64_t observed_at_ms, std::uint64_t fresh_for_ms) {
+    return Json::object({{"key", std::move(key)}, {"observedAtMs", observed_at_ms}, {"freshForMs", fresh_for_ms}});
+}
+
+const ReturnEvent* recent_return(const ReturnTracker& tracker, std::uint64_t now_ms) {
+    if (tracker.closed) return nullptr;
+    const auto found = std::ranges::find_if(tracker.events, [&](const ReturnEvent& event) {
+        return ms_since(event.observed_at_ms, now_ms) <= event_fresh_ms;
+    });
+    return found == tracker.events.end() ? nullptr : &*found;
+}
+
+LaneOpportunity returning_opponent(const ReturnEvent& event, std::string_view role, std::string_view lane) {
+    LaneOpportunity found{
+        .evidence = Json::object({{"schemaVersion", "lane_opportunity_v1"},
+                                  {"kind", "enemy_lane_return"},
+                                  {"role", role},
+                                  {"lane", lane},
+                                  {"gameTime", event.game_time},
+                                  {"estimated", true},
+                                  {"targetChampion", event.champion},
+                                  {"arrivalAtGameTime", event.arrives_at},
+                                  {"walkingSeconds", return_walk_seconds(lane)},
+                                  {"reminderLeadSeconds", return_lead_seconds},
+                                  {"grantsTaskProgress", false},
+                                  {"provesEnemyAbsent", false},
+                                  {"provesEnemyPosition", false},
+                                  {"publicationObservation",
+                                   publication(fmt::format("lane-return:{}:{}:{}", lane, event.champion, event.deaths),
+                                               event.observed_at_ms, return_shown_ms)}}),
+        .decision = LaneOpportunityDecision{.target_champion = event.champion,
+                                            .candidate_action = "enemy_lane_return",
+                                            .action = "state_change",
+                                            .verdict = "prepare",
+                                            .status_key = "lane_opportunity.enemy_lane_return.{role}.{lane}",
+                                            .lane = lane,
+                                            .priority = 62}};
+    found.decision->gates.record("death_relative_return_estimate", Answer::yes);
+    return found;
+}
+
+// Who is in the lane, as far as a decision needs it
+struct Lane {
+    std::string_view name;  // "top", "mid" or "bot"
+    std::string_view team;  // the player's
+    std::vector<LanePlayer> players;
+    std::vector<LaneRespawnFacts> opponents;
+};
+
+class DeadOpponent {
+public:
+    DeadOpponent(LaneOpportunityState& state, const RoleView& view)
+        : state_(state), view_(view), tick_(view.tick), game_time_(snapshot_game_time(tick_.snapshot).value_or(-1)) {}
+
+    LaneOpportunity judge(std::string_view lane_name, std::string_view match_key) {
+        if (!remember(match_key) || !is_laning()) return {};
+        const auto lane = find_lane(lane_name);
+        if (!lane || outer_turret_destroyed(tick_.snapshot, lane_name)) return {};
+        const auto respawn = shortest_respawn(lane->opponents);
+        return respawn ? weigh(*lane, *respawn) : LaneOpportunity();
+    }
+
+private:
+    // The clock and the player's place; false without a game time.
+    bool remember(std::string_view match_key) {
+        if (state_.match_key != match_key) {
+            const bool respawns = state_.match_key.empty() && state_.respawn_pending;
+            begin_lane_match(state_, std::string(match_key));
+            state_.respawn_pending = respawns;
+        }
+        if (!(game_time_ >= 0)) return false;
+        if (state_.last_game_time > game_time_ + clock_jump_back) begin_lane_match(state_, state_.match_key);
+        state_.last_game_time = game_time_;
+        if (!state_.clock || state_.clock->game_time != game_time_) state_.clock = {game_time_, tick_.now_ms};
+        if (std::exchange(state_.respawn_pending, false)) state_.fountain_start = game_time_;
+        measured_ = self_status_position(view_);
+        if (measured_) {
+            state_.own_position = {*measured_, tick_.now_ms};
+            state_.fountain_start.reset();
+        }
+        return true;
+    }
+
+    bool is_laning() const {
+        return ms_since(state_.clock->observed_at_ms, tick_.now_ms) <= frozen_after_ms &&
+               tick_.snapshot["gameData"]["gameMode"].as_text() == "CLASSIC" && game_time_ < laning_ends;
+    }
+
+    std::optional<Lane> find_lane(std::string_view name) const {
+        const Json* player = active_player_roster_entry_by(tick_.snapshot, tick_.client_context);
+        if (!player) return {};
+        Lane lane{.name = name, .team = text_of((*player)["team"])};
+        if (!is_side(lane.team) || (*player)["isDead"].as_bool() != false ||
+            assigned_lane_label(*player, true, tick_.client_context) != tick_.role ||
+            (measured_ && is_at_fountain(*measured_, lane.team)))
+            return {};
+        lane.players = assigned_players(tick_.snapshot, lane.team, tick_.client_context);
+        for (const Json* enemy : enemy_laners_for_role(tick_.role, lane.players)) {
+            auto facts = strict_respawn_facts_from_player(*enemy);
+            if (!facts) return {};
+            lane.opponents.push_back(std::move(*facts));
+        }
+        return lane;
+    }
+
+    // None when nobody is dead, or somebody for an unknown time.
+    static std::optional<double> shortest_respawn(const std::vector<LaneRespawnFacts>& opponents) {
+        std::optional<double> shortest;
+        for (const LaneRespawnFacts& opponent : opponents) {
+            if (!opponent.is_dead) continue;
+            if (!opponent.respawn_seconds) return {};
+            shortest = std::min(shortest.value_or(*opponent.respawn_seconds), *opponent.respawn_seconds);
+        }
+        return shortest;
+    }
+
+    LaneOpportunity weigh(const Lane& lane, double respawn) const {
+        const bool is_measured = view_.evidence && view_.evidence->visual_source;
+        const JunglerThreat threat = threat_to(lane, is_measured);
+        const std::optional<bool> partner_absent = is_partner_absent(lane, is_measured);
+        const Json timing = timing_of(lane, respawn);
+        Json evidence = Json::object(
+            {{"schemaVersion", "lane_opportunity_v1"},
+             {"kind", "opponent_dead"},
+             {"role", tick_.role},
+             {"lane", lane.name},
+             {"gameTime", game_time_},
+             {"counterparts", counterparts_json(lane.opponents)},
+             {"veto", lane_veto_json(threat, is_measured ? "measured_local" : "unplaced_lane_half")},
+             {"timing", timing},
+             {"partnerAbsent", partner_absent},
+             {"grantsTaskProgress", false},
+             {"provesEnemyAbsent", false},
+             {"publicationObservation",
+              publication(fmt::format("lane-opportunity:{}:{:x}", lane.name, std::bit_cast<std::uint64_t>(game_time_)),
+                          state_.clock->observed_at_ms, frozen_after_ms)}});
+
+        const std::string_view obstacle = respawn <= handoff_seconds ? "respawn_notice_handoff"
+                                          : *timing["availableSeconds"].as_f64() < minimum_seconds ? "insufficient_time"
+                                          : !threat.reasons.empty()                                ? "vetoed"
+                                                                                                   : "";
+        if (!obstacle.empty()) {
+            evidence.set("verdict", obstacle);
+            return {std::move(evidence), {}};
+        }
+        LaneOpportunityDecision decision = decide(lane, threat, partner_absent == false);
+        evidence.set("verdict", decision.verdict);
+        evidence.set("candidateAction", decision.candidate_action);
+        return {std::move(evidence), std::move(decision)};
+    }
+
+    static LaneOpportunityDecision decide(const Lane& lane, const JunglerThreat& threat, bool outnumbers) {
+        LaneOpportunityDecision decision{.candidate_action = outnumbers ? "bot_numbers_press" : "opponent_dead_push",
+                                         .action = "push_lane",
+                                         .lane = lane.name};
+        decision.gates.record("official_counterpart_dead_time", Answer::yes);
+        record_lane_veto(decision.gates, threat);
+        const bool is_sure = decision.gates.missing.empty();
+        decision.verdict = is_sure ? "go" : "prepare";
+        decision.priority = is_sure ? 80 : 66;
+        if (outnumbers)
+            decision.status_key = is_sure ? "lane_opportunity.bot_numbers_press.{role}.{lane}"
+                                          : "lane_opportunity.bot_numbers_press.jungle_caution.{role}.{lane}";
+        else
+            decision.status_key = is_sure ? "lane_opportunity.opponent_dead_push.{role}.{lane}"
+                                          : "lane_opportunity.opponent_dead_push.jungle_caution.{role}.{lane}";
+        if (lane.name != "bot") decision.target_champion = lane.opponents.front().champion;
+        return decision;
+    }
+
+    JunglerThreat threat_to(const Lane& lane, bool is_measured) const {
+        const bool is_dead = std::ranges::any_of(lane.players, [](const LanePlayer& each) {
+            return !each.is_ally && each.role == "JUNGLE" && (*each.player)["isDead"].as_bool() == true;
+        });
+        const auto projection = read_enemy_jungler_projection(view_.enemy_jungle_tracking, game_time_, tick_.now_ms);
+        const EnemyJungler known = is_dead       ? EnemyJungler::dead
+                                   : is_measured ? view_.evidence->enemy_jungler
+                                                 : EnemyJungler::unknown;
+        JunglerThreat threat =
+            is_measured ? trade_risk_reasons(*view_.evidence) : jungler_threat(known, projection, {.lane = lane.name});
+        // Of a living jungler nothing is known: he may be anywhere.
+        if (known == EnemyJungler::unknown && !projection && !threat.covered) threat.possible_threat = true;
+        return threat;
+    }
+
+    // Asked only where two can stand against one; none when nobody knows who the partner is.
+    std::optional<bool> is_partner_absent(const Lane& lane, bool is_measured) const {
+        if (lane.name != "bot" || std::ranges::count(lane.opponents, true, &LaneRespawnFacts::is_dead) != 1) return {};
+        const std::string_view role = tick_.role == "ADC" ? "SUPPORT" : "ADC";
+        const Json* partner = only_player(lane.players, OfTeam::same, role);
+        if (!partner) return {};
+        return (*partner)["isDead"].as_bool() == true ||
+               (is_measured && std::ranges::any_of(view_.evidence->teammates, [&](const TeammateState& ally) {
+                    return ally.lane == role && ally.exact_distance.value_or(0) > partner_distance;
+                }));
+    }
+
+    struct SelfPosition {
+        TravelOrigin origin;
+        std::string_view source;
+        double age_seconds = 0;
+    };
+    SelfPosition own_position(const Lane& lane, double speed) const {
+        using enum TravelOrigin::Kind;
+        if (measured_) return {{measured, *measured_}, "measured"};
+        if (const auto& known = state_.own_position) {
+            const std::uint64_t age = ms_since(known->observed_at_ms, tick_.now_ms);
+            if (age <= position_holds_ms)
+                return {{measured, known->at}, "recent_measured", static_cast<double>(age) / 1000};
+        }
+        const LaneLandmarks marks = lane_landmarks(lane.name, lane.team);
+        const double walk_seconds = std::abs(marks.own_outer - marks.base) / speed;
+        if (state_.fountain_start && game_time_ - *state_.fountain_start < walk_seconds)
+            return {{.kind = fountain}, "respawn_fountain"};
+        return {{.kind = on_lane}, "assumed_on_lane"};
+    }
+
+    Json timing_of(const Lane& lane, double respawn) const {
+        const double speed = active_player_move_speed(tick_.snapshot), walk = return_walk_seconds(lane.name);
+        const SelfPosition self = own_position(lane, speed);
+        const double travel = distance_to_enemy_outer(lane.name, lane.team, self.origin) / speed + self.age_seconds;
+        return Json::object({{"respawnSeconds", respawn},
+                             {"enemyReturnSeconds", walk},
+                             {"selfTravelSeconds", travel},
+                             {"selfPositionSource", self.source},
+                             {"selfMoveSpeed", speed},
+                             {"enemyReturnModel", "lane_fixed_17_22_v1"},
+                             {"estimated", true},
+                             {"teleportDeductionSeconds", 0.0},
+                             {"marginSeconds", margin_seconds},
+                             {"availableSeconds", walk + respawn - travel - margin_seconds},
+                             {"minimumSeconds", minimum_seconds},
+                             {"respawnHandoffSeconds", handoff_seconds}});
+    }
+
+    static Json counterparts_json(const std::vector<LaneRespawnFacts>& opponents) {
+        Json list = Json::array();
+        for (const LaneRespawnFacts& opponent : opponents)
+            list.push(Json::object({{"champion", opponent.champion},
+                                    {"level", opponent.level},
+                                    {"dead", opponent.is_dead},
+                                    {"respawnSeconds", opponent.respawn_seconds},
+                                    {"teleport", opponent.has_teleport}}));
+        return list;
+    }
+
+    LaneOpportunityState& state_;
+    const RoleView& view_;
+    const TickView& tick_;
+    const double game_time_;
+    std::optional<MapPoint> measured_;  // where the minimap shows the player with this tick
+};
+
+}
 
 void mark_player_dead(LaneOpportunityState& state) {
     state.respawn_pending = true;
@@ -9,33 +286,13 @@ void mark_player_dead(LaneOpportunityState& state) {
     state.fountain_start.reset();
 }
 
-void clear_lane_return_state(LaneOpportunityState& state) { state.timers_display = {}; }
-
-std::vector<Json> run_lane_return_runtime(LaneOpportunityState&, const TickView&, const Json&, std::string_view) {
-    return missing<"lanes: opponents' return", std::vector<Json>>();
-}
-
-Json lane_return_display(const LaneOpportunityState&, std::uint64_t) {
-    return missing<"lanes: opponents' return timers", Json>();
-}
-
-Json lane_return_timers(const LaneOpportunityState& state, std::string_view game_key, std::uint64_t now_ms,
-                        bool has_timers) {
-    Json timers = lane_return_display(state, now_ms);
-    if (has_timers && timers["gameId"].as_text() == game_key) return timers;
-    return Json::object({{"schemaVersion", "coach_lane_return_timers_v1"},
-                         {"gameId", game_key},
-                         {"available", false},
-                         {"observedAtMs", now_ms},
-                         {"timers", Json::array()}});
-}
-
-bool lane_return_event(const LaneOpportunityState&, const Json&, std::uint64_t) {
-    return missing<"lanes: opponents' return", bool>();
-}
-
-LaneOpportunity evaluate_lane_opportunity(LaneOpportunityState&, const RoleView&, std::string_view) {
-    return missing<"lanes: chances in the player's lane", LaneOpportunity>();
+LaneOpportunity evaluate_lane_opportunity(LaneOpportunityState& state, const RoleView& view,
+                                          std::string_view match_key) {
+    const auto lane = role_lane_word(view.tick.role);
+    if (!lane) return {};
+    if (const ReturnEvent* event = recent_return(state.own_lane, view.tick.now_ms))
+        return returning_opponent(*event, view.tick.role, *lane);
+    return DeadOpponent(state, view).judge(*lane, match_key);
 }
 
 }

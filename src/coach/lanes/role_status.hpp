@@ -13,14 +13,13 @@ struct LanesState {
     BotLevelsState bot_levels;
 };
 
-Json evaluate_lane_trade(std::string_view role, const Json& matchup_prior);
-
 Json evaluate_top_status(TopStatusState& state, const RoleView& view, const LaneOpportunity& opportunity,
                          const Json& lane_trade);
 // For the other lanes
 Json evaluate_bot_levels_status(LanesState& state, const RoleView& view, const LaneOpportunity& opportunity,
                                 const Json& lane_trade);
-Json decide_lane_role_status(std::string_view role, const LaneOpportunityDecision& decision, double game_time);
+// The status of a chance alone
+Json decide_lane_role_status(std::string_view role, const LaneOpportunity& opportunity, double game_time);
 
 // The observation that a status about levels in the bottom lane rests on: {key, observedAtMs, freshForMs}; else null.
 const Json& bot_levels_record(const Json& status);

@@ -21,6 +21,26 @@ struct LaneProjection {
 };
 std::optional<LaneProjection> project_onto_lane_path(std::string_view lane, MapPoint point);
 
+// The lane whose path runs nearest to a point; none when all are further away than anybody in a lane would be.
+struct NearLane {
+    std::string_view lane;
+    LaneProjection at;
+};
+std::optional<NearLane> nearest_lane_projection(MapPoint point);
+
+// A lane as one team walks it: places along the path
+struct LaneLandmarks {
+    double base = 0, own_outer = 0, enemy_outer = 0;
+};
+LaneLandmarks lane_landmarks(std::string_view lane, std::string_view team);
+
+// The way to the enemy's outer turret
+struct TravelOrigin {
+    enum class Kind { measured, fountain, on_lane } kind = Kind::on_lane;
+    MapPoint at;  // when it was measured
+};
+double distance_to_enemy_outer(std::string_view lane, std::string_view team, const TravelOrigin& origin);
+
 MapPoint team_fountain(std::string_view team);
 
 }

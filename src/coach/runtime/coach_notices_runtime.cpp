@@ -41,7 +41,6 @@ struct Preferences {
         lane_recall_lights = stored["laneRecallLightEnabled"].as_bool() != false;
         disabled_system_reminders = stored["disabledSystemReminders"];
         // The player's own reminders speak for those that can't yet.
-        if (!missing<"lanes: opponents' return", bool>()) disabled_system_reminders.push("returns");
         if (!missing<"reminders: notices of opponents' items", bool>()) disabled_system_reminders.push("opponents");
     }
 

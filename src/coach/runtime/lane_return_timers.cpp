@@ -1,5 +1,6 @@
 #include "coach/runtime/lane_return_timers.hpp"
 #include "base/game/live_snapshot.hpp"
+#include "coach/lanes/return_runtime.hpp"
 #include "coach/runtime/live_state.hpp"
 #include "services/bridge/gameflow.hpp"
 

@@ -4,6 +4,7 @@
 #include "base/core/text.hpp"
 #include "coach/advice/mainline_narration.hpp"
 #include "coach/context/runtime_features.hpp"
+#include "coach/lanes/return_runtime.hpp"
 #include "coach/reminders/engine/notice_acceptance.hpp"
 #include "coach/reminders/library/notice_standing.hpp"
 #include "coach/runtime/live_state.hpp"

@@ -83,6 +83,11 @@ std::optional<std::string_view> camera_current_lane(const Json& camera) {
     return lane;
 }
 
+std::optional<std::string_view> evidence_lane_region(const Json& entry) {
+    const Json* region = first_member(entry, {"lane_region", "laneRegion"});
+    return region ? normalize_lane(text_of(*region)) : std::nullopt;
+}
+
 std::optional<std::string_view> minimap_camera_view_evidence(const Json& observation) {
     const Json* view = first_object_field(observation, {"cameraView", "camera_view"});
     const auto lane = view ? camera_current_lane(*view) : std::nullopt;

@@ -28,5 +28,6 @@ const Json* minimap_positions_array(const Json& evidence);
 // The lane that the player's camera looks at ("top", "mid" or "bot"), by the camera's frame on the minimap
 std::optional<std::string_view> minimap_camera_view_evidence(const Json& observation);
 std::optional<std::string_view> camera_current_lane(const Json& camera);
+std::optional<std::string_view> evidence_lane_region(const Json& entry);  // the lane that an icon lies in
 
 }

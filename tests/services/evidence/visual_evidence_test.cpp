@@ -30,6 +30,24 @@ TEST(VisualEvidence, CountsWhileItIsFreshAndHasAFrame) {
     EXPECT_FALSE(evidence_hp_ratio_fresh({}, now));
 }
 
+TEST(VisualEvidence, ThingsInAFrameHaveTheirOwnAge) {
+    constexpr std::uint64_t now = 100'000;
+    const EvidenceFrame frame{"f1", now, 1200};
+    const std::pair<const char*, bool> cases[] = {
+        {"{}", true},
+        {R"({"sourceFrameId": "f1", "observedAtMs": 98800})", true},
+        {R"({"observedAtMs": 98799})", false},
+        {R"({"observedAtMs": 100251})", false},
+        {R"({"observed_at_ms": 98000, "freshForMs": 5000})", false},
+        {R"({"freshForMs": 0})", false},
+        {R"({"source_frame_id": "f0"})", false},
+        {R"({"frame_age_ms": 1200.0})", true},
+        {R"({"frame_age_ms": 1201})", false},
+    };
+    for (const auto& [entry, is_fresh] : cases)
+        EXPECT_EQ(evidence_entry_is_fresh(parsed(entry), frame, now), is_fresh) << entry;
+}
+
 TEST(MinimapEvidence, TrustsOnlyPositionsThatAreSeenAndSure) {
     struct Case {
         const char* entry;

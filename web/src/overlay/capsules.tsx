@@ -1,28 +1,55 @@
 import { useLayoutEffect, useState } from "preact/hooks";
 import { useEvent } from "../shared/hooks";
-import { type Capsule, nameOf, timeLeft } from "./countdowns";
+import { source, useSource } from "../shared/source";
+import { type Capsule, nameOf, type Returning, returningName, timeLeft } from "./countdowns";
 import { Panel } from "./panel";
+
+/** What still runs, and the time; as long as there is anything, it is drawn again. */
+const useRunning = <T extends { expiresAtMs: number }>(timers: T[]) => {
+    const [, drawAgain] = useState(0);
+    const now = Date.now();
+    const running = timers.filter(({ expiresAtMs }) => expiresAtMs > now);
+    useLayoutEffect(() => {
+        if (!running.length) return;
+        const clock = setInterval(() => drawAgain((times) => times + 1), 250);
+        return () => clearInterval(clock);
+    }, [running.length > 0]);
+    return { running, now };
+};
 
 export const Capsules = ({ locale }: { locale: string }) => {
     const [capsules, setCapsules] = useState<Capsule[]>([]);
-    const [now, setNow] = useState(0);
-    useEvent<{ timers: Capsule[] }>("tarn:coach-reminder-timers-update", ({ timers }) => {
-        setNow(Date.now());
-        setCapsules(timers);
-    });
-    const running = capsules.filter(({ expiresAtMs }) => expiresAtMs > now);
-    useLayoutEffect(() => {
-        if (!running.length) return;
-        const clock = setInterval(() => setNow(Date.now()), 250);
-        return () => clearInterval(clock);
-    }, [running.length > 0]);
-
+    useEvent<{ timers: Capsule[] }>("tarn:coach-reminder-timers-update", ({ timers }) => setCapsules(timers));
+    const { running, now } = useRunning(capsules);
     if (!running.length) return null;
     return (
-        <Panel list id="coach-timers" class="capsules">
+        <Panel list id="coach-timers" class="countdowns">
             {running.map((capsule) => (
                 <li key={capsule.id}>
                     {nameOf(capsule, locale)} <b>{timeLeft(capsule, now)}</b>
+                </li>
+            ))}
+        </Panel>
+    );
+};
+
+const returns = source<{ timers: Returning[] }>({
+    ask: "coach_voice_control",
+    args: { payload: { op: "lane_return_state" } },
+    event: "tarn:coach-lane-return-timers-update",
+    brings: "value",
+});
+
+/** When dead opponents will be back in their lanes: an estimate, since nobody sees them walk. */
+export const Returns = ({ locale }: { locale: string }) => {
+    const { value } = useSource(returns);
+    const { running, now } = useRunning(value?.timers ?? []);
+    if (!running.length) return null;
+    return (
+        <Panel list id="lane-return-timers" class="countdowns">
+            {running.map((returning) => (
+                <li key={returning.id}>
+                    {returningName(returning, locale)} <b>~{timeLeft(returning, now)}</b>
                 </li>
             ))}
         </Panel>

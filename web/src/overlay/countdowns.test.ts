@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { nameOf, timeLeft } from "./countdowns";
+import { nameOf, returningName, timeLeft } from "./countdowns";
 
 const capsule = { id: "r:", label: "Drake", expiresAtMs: 61_000 };
 
@@ -10,6 +10,12 @@ test("a countdown is called by its lane, its champion or its label", () => {
     const ahri = { ...capsule, show: "champion", championNames: { "zh-CN": "阿狸", "en-US": "Ahri" } };
     expect(["zh-CN", "en-US"].map((locale) => nameOf(ahri, locale))).toEqual(["阿狸", "Ahri"]);
     expect(nameOf({ ...ahri, championNames: { "zh-CN": null } }, "zh-CN")).toBe("Drake");
+});
+
+test("a returning opponent is called by his champion, or by his lane", () => {
+    const darius = { id: "r", role: "TOP", championNames: { "zh-CN": "诺手", "en-US": "Darius" }, expiresAtMs: 1 };
+    expect(returningName(darius, "en-US")).toBe("Darius");
+    expect(returningName({ ...darius, championNames: { "en-US": null } }, "en-US")).toBe("Top");
 });
 
 test("the last second is a whole one", () => {

@@ -8,6 +8,14 @@ export interface Capsule {
     expiresAtMs: number;
 }
 
+/** An opponent on his way back to the lane, in "tarn:coach-lane-return-timers-update". */
+export interface Returning {
+    id: string;
+    role: string;
+    championNames: Record<string, string | null>;
+    expiresAtMs: number;
+}
+
 const lanes: Record<string, [chinese: string, english: string]> = {
     TOP: ["上路", "Top"],
     JUNGLE: ["打野", "Jungle"],
@@ -21,7 +29,11 @@ export const nameOf = ({ show, championNames, role, label = "" }: Capsule, local
     return (show === "champion" && championNames?.[locale]) || label;
 };
 
-export const timeLeft = ({ expiresAtMs }: Capsule, now: number) => {
+/** A champion that is too new to have a name here is called by his lane. */
+export const returningName = (returning: Returning, locale: string) =>
+    nameOf({ ...returning, show: "champion", label: nameOf({ ...returning, show: "lane" }, locale) }, locale);
+
+export const timeLeft = ({ expiresAtMs }: { expiresAtMs: number }, now: number) => {
     const seconds = Math.ceil((expiresAtMs - now) / 1000);
     return seconds < 60 ? `${seconds}` : `${Math.floor(seconds / 60)}:${`${seconds % 60}`.padStart(2, "0")}`;
 };

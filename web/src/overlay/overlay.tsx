@@ -2,7 +2,7 @@ import { useLayoutEffect, useState } from "preact/hooks";
 import { useEvent, useKept, useLocale } from "../shared/hooks";
 import { useVoice, voice } from "../shared/speaker";
 import type { Locale } from "../shared/texts";
-import { Capsules } from "./capsules";
+import { Capsules, Returns } from "./capsules";
 import type { ReminderLight, ReminderSound } from "./contract";
 import { useGuidance } from "./guidance";
 import { lightsAfter } from "./lights";
@@ -66,7 +66,10 @@ export const Overlay = ({ first }: { first: Locale }) => {
                 </Panel>
             )}
             <Opponent />
-            <Capsules locale={locale} />
+            <div class="right-edge">
+                <Returns locale={locale} />
+                <Capsules locale={locale} />
+            </div>
         </>
     );
 };

@@ -88,10 +88,8 @@ Truth near_team_structure(const Buildings& buildings, std::string_view team, Map
 }
 
 bool in_team_base_area(std::string_view team, MapPoint point) {
-    constexpr double order_edge = 2600, chaos_edge = 12200, near_distance = 1500;
-    if (team == "ORDER" ? point.x <= order_edge && point.y <= order_edge
-                        : point.x >= chaos_edge && point.y >= chaos_edge)
-        return true;
+    constexpr double near_distance = 1500;
+    if (is_at_fountain(point, team)) return true;
     return std::ranges::any_of(team_lane_structure_points(), [&](const StructurePoint& structure) {
         const bool is_inner = structure.tier == "inhib" || structure.tier == "nexus" || structure.tier == "base";
         return structure.team == team && is_inner && distance(structure.at, point) <= near_distance;

@@ -22,13 +22,6 @@ std::optional<std::string_view> champion_of(const Json* player) {
     return key.empty() ? (*player)["championName"].as_text() : key;
 }
 
-// In both languages: the player may change his while the countdown runs.
-Json champion_names(std::optional<std::string_view> champion) {
-    const auto id = champion_id_by_name(champion_key_from_localization_key(champion.value_or("")));
-    const auto name = [&](std::string_view locale) { return id ? champion_localized_name(*id, locale) : std::nullopt; };
-    return Json::object({{"zh-CN", name("zh-CN")}, {"en-US", name("en-US")}});
-}
-
 std::string_view label_of(const Json& rule) {
     constexpr std::size_t longest = 6;
     if (const auto label = rule["capsule"]["label"].as_text()) return *label;
@@ -55,7 +48,7 @@ std::optional<Json> capsule_payload(const Json& rule, const Json* player, const 
                          {"ruleId", *id},  // by which it goes away with its rule
                          {"show", is_known ? wanted : "label"},
                          {"champion", champion},
-                         {"championNames", champion_names(champion)},
+                         {"championNames", champion_names(champion.value_or(""))},
                          {"role", role},
                          {"label", label_of(rule)},
                          {"icon", capsule["icon"]},

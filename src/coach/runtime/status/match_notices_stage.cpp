@@ -2,6 +2,7 @@
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
 #include "base/game/player_lookup.hpp"
+#include "coach/lanes/return_runtime.hpp"
 #include "coach/speech/copy.hpp"
 #include "coach/speech/decision_speech.hpp"
 
@@ -33,8 +34,7 @@ void tell_match_notices(CoachLiveState& state, const TickView& tick, const Statu
 
     const std::string champion = self_champion_key(active_player_json(tick.snapshot), tick.snapshot);
     const auto returns =
-        run_lane_return_runtime(lanes, tick, tick.client_context["laneCorrections"]["enemyLaneAssignments"],
-                                fmt::format("{}:{}:{}", tick.game_key, tick.role, champion));
+        run_lane_return_runtime(lanes, tick, fmt::format("{}:{}:{}", tick.game_key, tick.role, champion));
     outcome.lane_return_timers =
         lane_return_timers(lanes, tick.game_key, tick.now_ms, conditions.map_id == summoners_rift);
     const auto purchases = evaluate_equipment_notice(state.notices.equipment, tick);

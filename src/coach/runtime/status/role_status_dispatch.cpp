@@ -2,6 +2,7 @@
 #include "base/core/text.hpp"
 #include "coach/context/status_copy.hpp"
 #include "coach/facts/recall_opportunity.hpp"
+#include "coach/lanes/lane_trade.hpp"
 #include "services/evidence/visual_evidence.hpp"
 
 namespace tarnivel::coach {
@@ -11,8 +12,7 @@ namespace {
 Json top_status(LanesState& state, const RoleView& view, const LaneOpportunity& opportunity, const Json& trade) {
     const bool is_fresh = evidence::evidence_hp_ratio_fresh(view.visual_evidence, view.tick.now_ms);
     Json status = is_fresh ? evaluate_top_status(state.top, view, opportunity, trade) : Json();
-    if (status.is_null() && opportunity.decision)
-        status = decide_lane_role_status("TOP", *opportunity.decision, view.tick.game_time);
+    if (status.is_null()) status = decide_lane_role_status("TOP", opportunity, view.tick.game_time);
     return status.is_null() && !is_fresh ? build_supply_check_status(view.tick, view.active_player) : status;
 }
 

@@ -12,7 +12,6 @@ namespace tarnivel::coach {
 namespace {
 
 constexpr std::uint64_t longest_frame_ms = 3000;
-constexpr double near_distance = 2200;
 constexpr double least_ready_health = 0.55;
 constexpr double low_own_health = 0.32;
 constexpr double separated_distance = 1200;

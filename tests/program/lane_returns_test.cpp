@@ -1,0 +1,97 @@
+#include <gmock/gmock.h>
+#include "base/core/atomic_file.hpp"
+#include "base/core/json_fields.hpp"
+#include "services/lcu/client_http.hpp"
+#include "support/certificates.hpp"
+#include "support/game_window/scripted_game_window.hpp"
+#include "support/league_client/scripted_league_client.hpp"
+#include "support/net/match_story.hpp"
+#include "support/net/scripted_game.hpp"
+#include "support/net/socket_listener.hpp"
+#include "support/parsed.hpp"
+#include "support/program/started_program.hpp"
+
+// A dead opponent comes back to the lane: the player hears it in time, and sees how long it takes.
+namespace tarnivel::test {
+namespace {
+
+constexpr std::string_view match_data = "GET /liveclientdata/allgamedata";
+
+struct LaneReturns : testing::Test {
+    LaneReturns() {
+        setenv("DISPLAY", display.name().c_str(), 1);
+        fs::create_directories(profile.data_folder());
+        replace_json(profile.data_folder() / "settings.json", parsed(R"({"clientLocale": "en-US",
+            "authSession": {"token": "t"}, "activeVisualConfig": {"coachVoiceEnabled": true}})"))
+            .value();
+        replace_file(folder.path() / "authority.pem", local_certificate().certificate).value();
+    }
+
+    // The opponent in the middle dies at that time, for twenty seconds. The game stands until the coach has judged it.
+    void play(double game_time, double death) {
+        Json match = story_at(game_time);
+        for (Json& player : match.member("allPlayers").items()) {
+            if (std::as_const(player)["championName"].as_text() != "Syndra") continue;
+            const double left = death + 20 - game_time;
+            player.set("isDead", left > 0);
+            player.set("respawnTimer", std::max(left, 0.0));
+            player.member("scores").set("deaths", static_cast<int>(death));
+        }
+        for (const char* turret : fallen)
+            match.member("events").member("Events").push(
+                Json::object({{"EventName", "TurretKilled"}, {"EventTime", 400.0}, {"TurretKilled", turret}}));
+        game.show(std::move(match));
+        ASSERT_TRUE(game.wait_for(match_data, game.times_seen(match_data) + 2));
+    }
+
+    // The cards about returns until now: what is asked for comes behind them.
+    static std::vector<Json> cards(SocketListener& listener) {
+        std::vector<Json> found;
+        listener.send("REQ_LCU_PROFILE", {});
+        for (Json message = listener.next(); message["type"].as_text() != "LCU_PROFILE_UPDATE";
+             message = listener.next())
+            if (message["data"]["laneReturnDecision"].is_object()) found.push_back(message["data"]);
+        return found;
+    }
+
+    Profile profile;
+    Display display{1920, 1080};
+    TemporaryFolder folder;
+    ScriptedGame game;
+    ScriptedLeagueClient client;
+    std::vector<const char*> fallen{"Turret_T2_R_03_A"};
+};
+
+TEST_F(LaneReturns, AreSpokenOnceAndCountedDown) {
+    StartedProgram program{profile,
+                           display,
+                           {.environment = {{"TARNIVEL_PERF_SAFE_MODE", "0"},
+                                            {"TARNIVEL_LIVE_CLIENT_CA", (folder.path() / "authority.pem").string()}}}};
+    program.wait_for("main_ready");
+    const ScriptedGameWindow window({100, 50, 1280, 720}, display.name());
+    SocketListener listener;
+    client.update(lcu::resource::gameflow_phase, "InProgress");
+    client.update(lcu::resource::gameflow_session, story_session());
+
+    play(500, 500);
+    program.wait_until("overlay-main", R"(/^Syndra ~3\d$/.test(
+        document.querySelector("[data-surface=lane-return-timers]")?.innerText.trim() ?? ""))");
+    play(518, 500);
+    EXPECT_THAT(cards(listener), testing::IsEmpty());
+    play(524, 500);
+    const std::vector<Json> told = cards(listener);
+    ASSERT_EQ(told.size(), 1u);
+    EXPECT_EQ(told[0]["laneReturnDecision"]["arrivalAtGameTime"], Json(537.0));
+    EXPECT_EQ(told[0]["speech"]["text"], Json("The enemy mid laner may be returning."));
+    play(527, 500);
+    EXPECT_THAT(cards(listener), testing::IsEmpty());
+
+    fallen.push_back("Turret_T1_C_05_A");
+    play(600, 600);
+    play(624, 600);
+    EXPECT_THAT(cards(listener), testing::IsEmpty());
+    program.wait_until("overlay-main", "!document.querySelector('[data-surface=lane-return-timers]')");
+}
+
+}
+}
