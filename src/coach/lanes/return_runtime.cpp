@@ -168,7 +168,7 @@ std::vector<Json> run_lane_return_runtime(LaneOpportunityState& state, const Tic
     if ((lane || is_jungler) && game_time && player && has_lanes(tick.snapshot))
         enemies = assigned_players(tick.snapshot, text_of((*player)["team"]), tick.client_context);
     // A jungler is told of other people's lanes, so nothing about them may be a guess.
-    if (is_jungler) std::erase_if(enemies, &LanePlayer::is_drafted);
+    std::erase_if(enemies, [&](const LanePlayer& each) { return each.is_ally || (is_jungler && each.is_drafted); });
 
     Followed opponents;
     if (lane)
