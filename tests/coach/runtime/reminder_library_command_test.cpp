@@ -16,10 +16,11 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 // A player with one plan "d1" that holds one reminder, as his windows reach him
-struct PlayersLibrary : testing::Test {
-    RunningCoach coach{
-        reminder_settings(stored_rule(), R"({"activeVisualConfig": {"coachVoiceEnabled": true}})").to_text()};
+struct Player {
+    RunningCoach coach;
     const VoiceControl control{coach.services, {}};
+
+    explicit Player(Json rule) : coach(reminder_settings(std::move(rule)).to_text()) {}
 
     Result<Json> ask(std::string_view window, std::string_view payload) {
         return control.coach_voice_control(window, parsed(payload));
@@ -45,6 +46,9 @@ struct PlayersLibrary : testing::Test {
         return ids;
     }
     void enter(std::string_view phase) { coach.bridge.inner.lock()->raw_gameflow_phase = phase; }
+};
+struct PlayersLibrary : testing::Test, Player {
+    PlayersLibrary() : Player(stored_rule()) {}
 };
 
 TEST_F(PlayersLibrary, AReminderWithoutAPlanIsKeptAndShownButNeverFires) {
@@ -171,6 +175,51 @@ TEST_F(PlayersLibrary, APackIsNotRenewedDuringAMatch) {
     EXPECT_EQ(outcome(fmt::format(R"({{"action": "update_pack", "deckId": {}, "code": {}}})",
                                   taken["importedDeckId"].to_text(), code)),
               "invalid_pack_source");
+}
+
+// What another player passes on: a plan with one reminder five minutes into the match
+std::string shared_code(std::string_view text) {
+    Player another(stored_rule("his", fmt::format(R"({{"text": "{}"}})", text)));
+    return another.ask("main", R"({"op": "reminder_library", "action": "export_pack", "deckId": "d1"})")
+        .value()["code"]
+        .to_text();
+}
+
+TEST_F(PlayersLibrary, OfTwoPacksThatSpeakAtOnceOnlyTheChosenOneIsHeard) {
+    ASSERT_EQ(outcome(R"({"action": "delete", "deckId": "d1"})"), "ok");
+    std::vector<std::string> decks, rules;
+    for (const char* text : {"Ward now.", "Buy boots."}) {
+        const Json taken = change(fmt::format(R"({{"action": "import_pack", "code": {}}})", shared_code(text))).value();
+        const Json& deck = taken["library"]["decks"][decks.size()];
+        decks.emplace_back(text_of(deck["id"]));
+        rules.emplace_back(text_of(deck["rules"][0]["id"]));
+        EXPECT_EQ(deck["rules"][0]["text"], text);
+        EXPECT_EQ(deck["rules"].size(), 1);
+        EXPECT_NE(rules.back(), "his");
+        EXPECT_THAT(in_force(), testing::Not(testing::Contains(rules.back()))) << "it is off at first";
+        ASSERT_EQ(outcome(fmt::format(R"({{"action": "apply", "deckId": "{}"}})", decks.back())), "ok");
+    }
+    EXPECT_THAT(in_force(), ElementsAre(rules[0]));
+    const Json found = ask("main", fmt::format(R"({{"op": "reminder_library", "action": "pack_conflicts",
+                                                    "deckIds": ["{}", "{}"]}})",
+                                               decks[0], decks[1]))
+                           .value()["conflicts"];
+    ASSERT_EQ(found.size(), 1);
+    EXPECT_EQ(found[0]["kind"], "trigger");
+    ASSERT_EQ(outcome(fmt::format(R"({{"action": "conflict_choices", "choices": {{{}: "{}"}}}})",
+                                  found[0]["triggerKey"].to_text(), rules[1])),
+              "ok");
+    EXPECT_THAT(in_force(), ElementsAre(rules[1]));
+}
+
+TEST_F(PlayersLibrary, ACodeThatWasMistypedChangesNothing) {
+    std::string code = shared_code("Ward now.");
+    char& letter = code[code.size() / 2];
+    letter = letter == 'A' ? 'B' : 'A';
+    const settings::SettingsDocument before = coach.settings.document();
+    EXPECT_THAT(outcome(fmt::format(R"({{"action": "import_pack", "code": {}}})", code)),
+                testing::AnyOf("pack_checksum_mismatch", "invalid_pack_code"));
+    EXPECT_TRUE(coach.settings.document().same_values(before));
 }
 
 }
