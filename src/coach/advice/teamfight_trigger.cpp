@@ -1,6 +1,5 @@
 #include "coach/advice/teamfight_trigger.hpp"
 #include <algorithm>
-#include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/spellings.hpp"
 #include "coach/guidance/status_authority.hpp"
