@@ -96,8 +96,12 @@ const Paste = ({ snapshot }: { snapshot: Snapshot }) => {
     const { text, write, done } = useDraft("shared plan");
     const code = text.trim();
     const { answer, refused } = useAnswer(code, async (pasted): Promise<Preview> => {
-        const deckIds = plansInForce(snapshot).map(({ id }) => id);
-        const { preview, conflicts } = await question("pack_conflicts", { deckIds, code: pasted, item: true });
+        const beside = (deckIds: string[]) => question("pack_conflicts", { deckIds, code: pasted, item: true });
+        const inForce = plansInForce(snapshot).map(({ id }) => id);
+        const found = await beside(inForce);
+        // What it would renew can't get into its way.
+        const others = inForce.filter((id) => id !== found.preview!.updatesDeckId);
+        const { preview, conflicts } = others.length < inForce.length ? await beside(others) : found;
         const plan = (wanted: string | null) => snapshot.library.decks.find(({ id }) => id === wanted);
         return { pack: preview!.pack, conflicts, replaces: plan(preview!.replacesDeckId), updates: plan(preview!.updatesDeckId) };
     });
