@@ -1,4 +1,5 @@
 #pragma once
+#include <fcntl.h>
 #include <boost/asio/ip/tcp.hpp>
 #include <boost/asio/ssl.hpp>
 #include <boost/asio/steady_timer.hpp>
@@ -20,5 +21,9 @@ using boost::system::error_code;
 using TlsStream = beast::ssl_stream<beast::tcp_stream>;
 using BeastRequest = beast::http::request<beast::http::string_body>;
 using BeastResponse = beast::http::response<beast::http::string_body>;
+
+// These libraries open sockets that child processes inherit, and a web process can outlive this program for a moment:
+// it would go on holding the other side's connection.
+inline void keep_from_children(tcp::socket& socket) { ::fcntl(socket.native_handle(), F_SETFD, FD_CLOEXEC); }
 
 }

@@ -38,7 +38,11 @@ public:
             if (failed) return fail(failed.message());
         }
         const tcp::endpoint address(asio::ip::address_v4::loopback(), options_.port);
-        acceptor_.open(address.protocol(), failed);
+        // No child process may inherit it, not even one that is started at this moment: while it lived, the port would
+        // be taken for the next start of this program.
+        const int descriptor = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+        if (descriptor < 0) return fail(std::generic_category().message(errno));
+        acceptor_.assign(address.protocol(), descriptor, failed);
         // Else a port stays taken for a minute after the last program that used it.
         if (!failed) acceptor_.set_option(asio::socket_base::reuse_address(true), failed);
         if (!failed) acceptor_.bind(address, failed);
@@ -55,6 +59,7 @@ private:
         acceptor_.async_accept(asio::make_strand(io_.context()), [this](error_code failed, tcp::socket socket) {
             if (failed) return accept_later();
             accept();
+            keep_from_children(socket);
             if (is_from_player(socket)) serve(beast::tcp_stream(std::move(socket)));
         });
     }

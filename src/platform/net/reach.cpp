@@ -16,6 +16,7 @@ void reach(beast::tcp_stream& stream, const Addresses& addresses, Completion<> d
     stream.async_connect(addresses, [&stream, done = std::move(done)](error_code failed, const tcp::endpoint&) mutable {
         error_code ignored;
         if (!failed) stream.socket().set_option(tcp::no_delay(true), ignored);
+        if (!failed) keep_from_children(stream.socket());
         done(failed);
     });
 }

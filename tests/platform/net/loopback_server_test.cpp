@@ -1,5 +1,8 @@
 #include "platform/net/loopback_server.hpp"
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <csignal>
 #include <filesystem>
 #include <list>
 #include "platform/net/web_socket.hpp"
@@ -37,6 +40,23 @@ TEST(LoopbackServer, ServesOnlyTheUserWhoRunsIt) {
     EXPECT_EQ(answer_to(visitor), "HTTP/1.1 404");
     if (::getuid() != 0) GTEST_SKIP() << "only root can act as somebody else";
     EXPECT_EQ(answer_to(test::as_another_user(visitor)), "");
+}
+
+// Web processes, which a library starts, inherit all that isn't kept from them, and can outlive the program that ended.
+TEST(LoopbackServer, LeavesNothingToChildProcesses) {
+    auto server = echo_server();
+    const std::uint16_t port = server->port();
+    const Client client = connect(*server);
+    EXPECT_EQ(answer(client, "here"), "here");
+    std::string name = "sleep", seconds = "60";
+    char* const arguments[] = {name.data(), seconds.data(), nullptr};
+    pid_t child = 0;
+    ASSERT_EQ(::posix_spawnp(&child, "sleep", nullptr, nullptr, arguments, environ), 0);
+    server.reset();
+    EXPECT_THAT(client->read(Scope().within(10s)).error().text(), testing::EndsWith("broken"));
+    EXPECT_TRUE(LoopbackServer::start({.port = port})) << "the next start finds its port taken";
+    ::kill(child, SIGKILL);
+    ::waitpid(child, nullptr, 0);
 }
 
 std::size_t open_files() {
