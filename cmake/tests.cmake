@@ -85,6 +85,11 @@ foreach(folder IN LISTS TN_LIBRARIES)
       PRIVATE TN_SCRIPTED_GAME_WINDOW="$<TARGET_FILE:scripted_game_window>")
     add_dependencies(tn_game_window_support scripted_game_window)
     list(APPEND shared_support tn_game_window_support)
+    # A backend at the address that the program was built for.
+    add_library(tn_backend_support STATIC ${CMAKE_SOURCE_DIR}/tests/support/backend/scripted_backend.cpp)
+    target_precompile_headers(tn_backend_support REUSE_FROM tn_headers)
+    target_link_libraries(tn_backend_support PUBLIC tn_net_test_support tn_services_settings)
+    list(APPEND shared_support tn_backend_support)
   endif()
   if(folder STREQUAL "services/lcu")
     # From here up, tests can have a link to a League client whose answers are theirs.

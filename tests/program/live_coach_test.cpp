@@ -6,6 +6,7 @@
 #include "support/league_client/scripted_league_client.hpp"
 #include "support/net/scripted_game.hpp"
 #include "support/net/socket_listener.hpp"
+#include "support/patience.hpp"
 #include "support/program/started_program.hpp"
 
 // The coach during a match, as a page or tool on this machine sees it.
@@ -67,8 +68,7 @@ TEST_F(DuringAMatch, NothingIsReadForWhoIsNotSignedIn) {
     program.wait_for("main_ready");
     begin_match();
     constexpr std::string_view skipped = "realtime coach tick skipped";
-    const Scope limit = Scope().within(20s);
-    while (!log().contains(skipped)) ASSERT_TRUE(limit.sleep(50ms));
+    ASSERT_TRUE(eventually([&] { return log().contains(skipped); }));
     EXPECT_EQ(game.times_seen(match_data), 0);
 }
 

@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
+#include <csignal>
 #include "base/core/atomic_file.hpp"
 #include "platform/net/web_socket.hpp"
+#include "support/patience.hpp"
 #include "support/program/started_program.hpp"
 
 namespace tarnivel::test {
@@ -12,7 +14,7 @@ Result<Client> connect(HttpHeaders headers = {}) {
     return WebSocketClient::connect(Scope(), {.url = "ws://127.0.0.1:29150/", .headers = std::move(headers)});
 }
 
-std::string next(const Client& client) { return client->read(Scope().within(10s)).value_or("nothing"); }
+std::string next(const Client& client) { return client->read(Scope().within(patience)).value_or("nothing"); }
 
 Json next_of(const Client& client, std::string_view type) {
     for (;;) {
@@ -90,6 +92,26 @@ TEST(LocalClients, OfThisProgramMayAskForTheToken) {
         return true;
     })())js");
     EXPECT_EQ(program.wait_until("main", "window.told"), Json(R"({"token":"token-1","type":"BROADCAST_TOKEN"})"));
+}
+
+// A crash leaves web processes behind that are busy for a moment longer. They must not keep the port from the next
+// start.
+TEST(LocalClients, AreServedAtOnceWhenTheProgramComesBackFromACrash) {
+    Profile profile;
+    Display display;
+    std::vector<ProcessHandle> left;
+    {
+        StartedProgram program(profile, display);
+        program.wait_for("main_ready");
+        for (const ProcessEntry& process : list_processes())
+            if (process.name.starts_with("WebKit")) left.push_back(ProcessHandle::open(process.pid).value());
+        for (const ProcessHandle& process : left) ::kill(static_cast<pid_t>(process.pid()), SIGSTOP);
+    }
+    StartedProgram program(profile, display);
+    program.wait_for("main_ready");
+    EXPECT_EQ(next(connect().value()), R"({"type":"STATUS","data":"waiting"})");
+    EXPECT_FALSE(left.empty());
+    for (const ProcessHandle& process : left) process.end().value();
 }
 
 TEST(LocalClients, AreGreetedInSafeModeToo) {

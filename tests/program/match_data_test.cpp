@@ -11,6 +11,7 @@
 #include "services/match_store/match_data_start.hpp"
 #include "support/old_match_files.hpp"
 #include "support/parsed.hpp"
+#include "support/patience.hpp"
 #include "support/program/started_program.hpp"
 
 // What a player who comes from an earlier release finds of his matches, whatever happens to the program or the disk.
@@ -38,17 +39,15 @@ struct MatchData : testing::Test {
 
     // Until everything has been taken over.
     static void wait_until_ready() {
-        const Scope scope = Scope().within(60s);
-        while (value("SELECT count(*) FROM migration_journal WHERE status = 'completed'") != Json(2))
-            ASSERT_TRUE(scope.sleep(5ms)) << "the old files are not taken over";
+        constexpr auto completed = "SELECT count(*) FROM migration_journal WHERE status = 'completed'";
+        ASSERT_TRUE(eventually([] { return value(completed) == Json(2); })) << "the old files are not taken over";
     }
 
     // What the program says once it has looked after the database.
     void wait_until_looked_after() const {
-        const Scope scope = Scope().within(60s);
-        while (
-            !read_file(profile.data_folder() / "logs/tarnivel.log").value_or("").contains("match data hub initialized"))
-            ASSERT_TRUE(scope.sleep(5ms)) << "nobody looked after the database";
+        const fs::path log = profile.data_folder() / "logs/tarnivel.log";
+        ASSERT_TRUE(eventually([&] { return read_file(log).value_or("").contains("match data hub initialized"); }))
+            << "nobody looked after the database";
     }
 
     // All rows, as one text; without the columns that hold a time, if times don't matter.

@@ -8,6 +8,7 @@
 #include "support/net/match_story.hpp"
 #include "support/net/scripted_game.hpp"
 #include "support/parsed.hpp"
+#include "support/patience.hpp"
 #include "support/program/started_program.hpp"
 
 // The main overlay over the running game: what the player sees of both, and what the game gets of his mouse.
@@ -75,14 +76,11 @@ struct OverTheGame : testing::TestWithParam<Desktop> {
             if (found.title == "Tarnivel — overlay-main" && found.visible) return found.bounds;
         return {};
     }
-    static bool soon(Duration limit, const std::function<bool()>& test) {
-        const Scope scope = Scope().within(limit);
-        while (!test())
-            if (!scope.sleep(10ms)) return false;
-        return true;
+    static bool comes_to(const Bounds& place) {
+        return eventually([&] { return overlay() == place; });
     }
-    static bool lies_at(const Bounds& place, Duration limit) {
-        return soon(limit, [&] { return overlay() == place; });
+    static bool is_gone() {
+        return eventually([] { return !overlay(); });
     }
 
     // A click on the panel and one beside it, which shows the game.
@@ -95,7 +93,7 @@ struct OverTheGame : testing::TestWithParam<Desktop> {
         })())");
         const int x = static_cast<int>(panel[0].as_f64().value()), y = static_cast<int>(panel[1].as_f64().value());
         const auto colour = [&](int dx, int dy) { return display.colour_at(game_place.x + dx, game_place.y + dy); };
-        EXPECT_TRUE(soon(5s, [&] { return colour(x, y) != game_blue && colour(x, y - 40) == game_blue; }))
+        EXPECT_TRUE(eventually([&] { return colour(x, y) != game_blue && colour(x, y - 40) == game_blue; }))
             << fmt::format("{:06x} on the panel, {:06x} beside it", colour(x, y), colour(x, y - 40));
         for (const int beside : {0, 40}) {
             display.click(game_place.x + x, game_place.y + y - beside);
@@ -113,25 +111,26 @@ struct OverTheGame : testing::TestWithParam<Desktop> {
 };
 
 TEST_P(OverTheGame, TheOverlayFollowsIt) {
-    EXPECT_TRUE(lies_at({100, 50, 1280, 720}, 3s));
+    EXPECT_TRUE(comes_to({100, 50, 1280, 720}));
     window->move({101, 50, 1280, 720});
-    EXPECT_FALSE(soon(300ms, [] { return overlay() != Bounds{100, 50, 1280, 720}; })) << "a pixel is nothing";
+    for (const Scope moment = Scope().within(300ms); moment.sleep(10ms);)
+        ASSERT_EQ(overlay(), (Bounds{100, 50, 1280, 720})) << "a pixel is nothing";
     window->move({140, 90, 1280, 720});
-    EXPECT_TRUE(lies_at({140, 90, 1280, 720}, 500ms));
+    EXPECT_TRUE(comes_to({140, 90, 1280, 720}));
     EXPECT_THAT(window->seen(), testing::Not(testing::Contains("unfocused")));
 }
 
 TEST_P(OverTheGame, TheGameGetsAllClicks) {
-    ASSERT_TRUE(lies_at({100, 50, 1280, 720}, 3s));
+    ASSERT_TRUE(comes_to({100, 50, 1280, 720}));
     click_around_panel({100, 50, 1280, 720});
     window->fill_screen();
-    ASSERT_TRUE(lies_at({0, 0, 1920, 1080}, 3s));
+    ASSERT_TRUE(comes_to({0, 0, 1920, 1080}));
     click_around_panel({0, 0, 1920, 1080});
     EXPECT_THAT(window->seen(), testing::Not(testing::Contains("unfocused")));
 }
 
 TEST_P(OverTheGame, NothingIsShownWhileThePlayerLooksAtSomethingElse) {
-    ASSERT_TRUE(lies_at({100, 50, 1280, 720}, 3s));
+    ASSERT_TRUE(comes_to({100, 50, 1280, 720}));
     click_around_panel({100, 50, 1280, 720});
     window->minimise();
     program->wait_until("overlay-main", "!document.querySelector('[data-surface]')");
@@ -141,9 +140,8 @@ TEST_P(OverTheGame, WhatThePlayerHidesStaysHidden) {
     const Json both = Json::array({"guidance", "lights"}), text = Json::array({"guidance"});
     ASSERT_EQ(panels_of_a_reminder(), both);
     click_in_settings("overlays", "[aria-label=状态灯]");
-    EXPECT_TRUE(soon(1s, [&] {
-        return program->evaluate("overlay-main", "document.querySelector('.lights') === null") == Json(true);
-    }));
+    EXPECT_TRUE(eventually(
+        [&] { return program->evaluate("overlay-main", "document.querySelector('.lights') === null") == Json(true); }));
 
     click_in_settings("program", ".row > .button");
     program->wait_until("main", "document.body.innerText.includes('已经归位')");
@@ -151,9 +149,9 @@ TEST_P(OverTheGame, WhatThePlayerHidesStaysHidden) {
     start_program_and_game();
     EXPECT_EQ(panels_of_a_reminder(), text);
 
-    ASSERT_TRUE(soon(3s, [] { return overlay().has_value(); }));
+    ASSERT_TRUE(eventually([] { return overlay().has_value(); }));
     click_in_settings("overlays", ".row .switch");  // the first is for all of them
-    EXPECT_TRUE(soon(1s, [] { return !overlay(); }));
+    EXPECT_TRUE(is_gone());
 }
 
 TEST_P(OverTheGame, ItsPageLacksTheKeyThatLeadsToTheSignIn) {
@@ -162,19 +160,19 @@ TEST_P(OverTheGame, ItsPageLacksTheKeyThatLeadsToTheSignIn) {
 }
 
 TEST_P(OverTheGame, NothingIsLeftOfItWhenTheGameEnds) {
-    ASSERT_TRUE(lies_at({100, 50, 1280, 720}, 3s));
+    ASSERT_TRUE(comes_to({100, 50, 1280, 720}));
     window.reset();
-    EXPECT_TRUE(soon(2s, [] { return !overlay(); })) << "the client still speaks of a match";
+    EXPECT_TRUE(is_gone()) << "the client still speaks of a match";
 
     window.emplace(Bounds{200, 100, 1280, 720}, display.name());
     // The game's process is looked for every 5 s.
-    EXPECT_TRUE(lies_at({200, 100, 1280, 720}, 8s)) << "the player is back";
+    EXPECT_TRUE(comes_to({200, 100, 1280, 720})) << "the player is back";
     client.update(lcu::resource::gameflow_phase, "EndOfGame");
-    EXPECT_TRUE(soon(2s, [] { return !overlay(); }));
+    EXPECT_TRUE(is_gone());
 }
 
 TEST_P(OverTheGame, ItComesBackAsItWasWhenItsProcessIsKilled) {
-    ASSERT_TRUE(lies_at({100, 50, 1280, 720}, 3s));
+    ASSERT_TRUE(comes_to({100, 50, 1280, 720}));
     program->wait_until("overlay-main", R"((() => {
         const light = { sourceKey: "ward", label: "Ward river" };
         window.tarnivel?.emitTo("overlay-main", "tarn:reminder-light-update", [light]);
@@ -183,13 +181,13 @@ TEST_P(OverTheGame, ItComesBackAsItWasWhenItsProcessIsKilled) {
     program->evaluate("overlay-main", "window.isOld = true");
     program->end_web_processes();
     constexpr const char* light = "!window.isOld && document.querySelector('.lights')?.innerText";
-    EXPECT_TRUE(soon(10s, [&] { return program->evaluate_if_there("overlay-main", light) == Json("Ward river"); }));
+    EXPECT_TRUE(eventually([&] { return program->evaluate_if_there("overlay-main", light) == Json("Ward river"); }));
 }
 
 TEST_P(OverTheGame, PutBackToItsFirstPlaceItStillLiesOnTheGame) {
-    ASSERT_TRUE(lies_at({100, 50, 1280, 720}, 3s));
+    ASSERT_TRUE(comes_to({100, 50, 1280, 720}));
     EXPECT_EQ(program->invoke("main", "overlay_reset_main_window_bounds")["mode"], "Game");
-    EXPECT_TRUE(lies_at({100, 50, 1280, 720}, 1s));
+    EXPECT_TRUE(comes_to({100, 50, 1280, 720}));
 }
 
 INSTANTIATE_TEST_SUITE_P(On, OverTheGame,

@@ -8,6 +8,7 @@
 #include "support/net/match_story.hpp"
 #include "support/net/scripted_game.hpp"
 #include "support/net/socket_listener.hpp"
+#include "support/patience.hpp"
 #include "support/program/started_program.hpp"
 #include "support/stored_reminders.hpp"
 
@@ -71,8 +72,7 @@ struct RemindersInAMatch : testing::Test {
     }
 
     void expect_heard() const {
-        const Scope limit = Scope().within(20s);
-        while (receipts().size() < 2) ASSERT_TRUE(limit.sleep(50ms));
+        ASSERT_TRUE(eventually([&] { return receipts().size() >= 2; }));
         EXPECT_THAT(receipts(), testing::ElementsAre("started audio", "ended audio"));
     }
 

@@ -3,6 +3,7 @@
 #include "base/core/text.hpp"
 #include "services/match_store/match_data_hub.hpp"
 #include "support/league_client/scripted_league_client.hpp"
+#include "support/patience.hpp"
 #include "support/program/started_program.hpp"
 
 // What the settings page can do for the player outside the settings themselves.
@@ -63,7 +64,7 @@ TEST_F(SettingCommands, TheDesktopStartsTheProgramThatWasSwitchedOn) {
         EXPECT_EQ(program.invoke("main", "settings_set_launch_on_startup", on), Json(true));
     }
 
-    const Scope scope = Scope().within(20s);
+    const Scope scope = Scope().within(patience);
     const auto launched = run_program(
         scope, {.path = "gio",
                 .arguments = {"launch", entry},
@@ -100,11 +101,10 @@ TEST_F(SettingCommands, ClearingCachesKeepsMatchesThatNothingHasTakenOver) {
     }
     StartedProgram program = start();
     program.wait_for("main_ready");
-    const Scope scope = Scope().within(60s);
-    while (fs::exists(data / "match_history.json")) {
-        ASSERT_TRUE(scope.sleep(5ms)) << "it is taken over, and stays";
+    EXPECT_TRUE(eventually([&] {
         program.invoke("main", "settings_clear_local_app_cache");
-    }
+        return !fs::exists(data / "match_history.json");
+    })) << "it is taken over, and stays";
 }
 
 }

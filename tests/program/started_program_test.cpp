@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 #include "base/core/atomic_file.hpp"
 #include "base/core/text.hpp"
+#include "support/patience.hpp"
 
 namespace tarnivel::test {
 namespace {
@@ -47,12 +48,14 @@ TEST(StartedProgram, StartsWhenTheAccessibilityBusIsGone) {
             .value();
     };
     ChildProcess session = start("dbus-daemon", {"--session", "--nofork", "--print-address"}, "");
-    const std::string bus(trim(session.read_output(Scope().within(10s)).value()));
+    const std::string bus(trim(session.read_output(Scope().within(patience)).value()));
     const ChildProcess accessibility = start("/usr/libexec/at-spi-bus-launcher", {"--launch-immediately"}, bus);
     const fs::path sockets = desktop.path() / "at-spi";
-    const Scope limit = Scope().within(10s);
-    while (!fs::exists(sockets) || fs::is_empty(sockets)) ASSERT_TRUE(limit.sleep(10ms));
-    ASSERT_TRUE(limit.sleep(200ms)) << "the display is told of the bus";
+    ASSERT_TRUE(eventually([&] { return fs::exists(sockets) && !fs::is_empty(sockets); }));
+    const Program ask_display{
+        .path = "xprop", .arguments = {"-root", "AT_SPI_BUS"}, .environment = {{"DISPLAY", display.name()}}};
+    ASSERT_TRUE(eventually([&] { return run_program(Scope(), ask_display).value().output.contains("unix:"); }))
+        << "the display is told of the bus";
     fs::remove_all(sockets);
 
     StartedProgram program(profile, display, {.environment = {{"DBUS_SESSION_BUS_ADDRESS", bus}}});
@@ -65,10 +68,7 @@ TEST(StartedProgram, ShowsItsMainPageAgainWhenItsProcessIsKilled) {
     StartedProgram program(profile, display);
     program.wait_for("main_ready");
     const auto shows = [&](std::string_view window, std::string_view script, const Json& wanted) {
-        const Scope limit = Scope().within(30s);
-        while (program.evaluate_if_there(window, script) != wanted)
-            if (!limit.sleep(50ms)) return false;
-        return true;
+        return eventually([&] { return program.evaluate_if_there(window, script) == wanted; });
     };
     // The engine doesn't survive the end of a process that is still starting.
     ASSERT_TRUE(shows("overlay-main", "document.readyState", "complete"));

@@ -35,7 +35,7 @@ static Certificate make_certificate() {
                                0);
     X509_set_issuer_name(certificate, name);
     extend(certificate, NID_basic_constraints, "critical,CA:TRUE");
-    extend(certificate, NID_subject_alt_name, "DNS:localhost,IP:127.0.0.1");
+    extend(certificate, NID_subject_alt_name, "DNS:localhost,IP:127.0.0.1,DNS:*.tarnivel.invalid");
     X509_sign(certificate, key, EVP_sha256());
 
     BIO* certificate_text = BIO_new(BIO_s_mem());

@@ -3,7 +3,7 @@
 
 namespace tarnivel::test {
 
-// A certificate for localhost and 127.0.0.1 that is its own authority, and its key; both PEM.
+// A certificate for localhost, 127.0.0.1 and the program's backends that is its own authority, and its key; both PEM.
 struct Certificate {
     std::string certificate;
     std::string key;

@@ -14,6 +14,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
+#include <stdexcept>
 #include "base/core/file_streams.hpp"
 
 namespace tarnivel::test {
@@ -41,7 +42,7 @@ static void start_loopback() {
     ::close(socket);
 }
 
-void enter_own_machine() {
+void enter_own_machine(Desktop desktop) {
     std::string temporary = fs::temp_directory_path() / "tn-XXXXXX";  // short: sockets below it have little room
     require(::mkdtemp(temporary.data()) && ::chmod(temporary.c_str(), 0755) == 0, "temporary folder");
     const auto user = ::getuid(), group = ::getgid();
@@ -57,6 +58,8 @@ void enter_own_machine() {
     require(inside >= 0, "fork");
     if (inside > 0) {
         int status = 0;
+        // From the terminal it reaches a watched program too, which ends in good order.
+        if (desktop == Desktop::as_it_is) ::signal(SIGINT, SIG_IGN);
         ::waitpid(inside, &status, 0);
         std::error_code ignored;
         fs::remove_all(temporary, ignored);
@@ -66,11 +69,22 @@ void enter_own_machine() {
     require(::mount("none", "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0, "private mounts");
     require(::mount("proc", "/proc", "proc", 0, nullptr) == 0, "/proc");
     start_loopback();
+    ::setenv("TMPDIR", temporary.c_str(), 1);
+    if (desktop == Desktop::as_it_is) return;
     // Virtual screens of different machines have the same number, and would take each other's socket away.
     ::mkdir("/tmp/.X11-unix", 01777);
     require(::mount("none", "/tmp/.X11-unix", "tmpfs", 0, "mode=1777") == 0, "sockets of screens");
-    ::setenv("TMPDIR", temporary.c_str(), 1);
     ::unsetenv("DBUS_SESSION_BUS_ADDRESS");  // the desktop that it leads to isn't this machine's
+}
+
+void show_on_own_machine(const char* path, std::string_view content) {
+    if (::getpid() != 1) throw std::logic_error("only a machine of one's own can be changed: enter_own_machine()");
+    std::string file = fs::temp_directory_path() / "shown-XXXXXX";
+    const int descriptor = ::mkstemp(file.data());
+    require(descriptor >= 0 && ::fchmod(descriptor, 0644) == 0, "a file to show");
+    require(::write(descriptor, content.data(), content.size()) == static_cast<ssize_t>(content.size()), path);
+    ::close(descriptor);
+    require(::mount(file.c_str(), path, nullptr, MS_BIND, nullptr) == 0, path);
 }
 
 }

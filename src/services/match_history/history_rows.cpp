@@ -67,12 +67,14 @@ void dedup_by_game_id(Json::Items& rows) {
     });
 }
 
-Json::Items walk_history(HistoryWalk walk, const QueueIds& extra_queues,
-                         const std::function<Result<Json>(std::uint32_t start)>& ask) {
-    Json::Items rows;
+WalkedHistory walk_history(HistoryWalk walk, const QueueIds& extra_queues,
+                           const std::function<Result<Json>(std::uint32_t start)>& ask) {
+    WalkedHistory history;
+    Json::Items& rows = history.rows;
     std::set<std::int64_t> seen;
     for (std::uint32_t start = 0; start < walk.target && rows.size() < walk.target; start += walk.page_size) {
         const auto response = ask(start);
+        history.is_whole = response.has_value();
         if (!response) break;
         Json::Items page = history_rows_from_response(*response);
         bool brings_something = false;
@@ -84,7 +86,7 @@ Json::Items walk_history(HistoryWalk walk, const QueueIds& extra_queues,
         if (!brings_something) break;
     }
     dedup_by_game_id(rows);
-    return rows;
+    return history;
 }
 
 }

@@ -29,7 +29,11 @@ struct HistoryWalk {
     std::uint32_t page_size = 0;
     std::size_t target = 0;
 };
-Json::Items walk_history(HistoryWalk walk, const QueueIds& extra_queues,
-                         const std::function<Result<Json>(std::uint32_t start)>& ask);
+struct WalkedHistory {
+    Json::Items rows;
+    bool is_whole = true;  // no answer failed
+};
+WalkedHistory walk_history(HistoryWalk walk, const QueueIds& extra_queues,
+                           const std::function<Result<Json>(std::uint32_t start)>& ask);
 
 }

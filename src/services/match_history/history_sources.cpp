@@ -29,8 +29,8 @@ Result<Json> ask_and_report(lcu::ClientLink& link, const Scope& scope, const Bou
     return response;
 }
 
-Json::Items fetch_sgp_untagged_history(lcu::ClientLink& link, const Scope& scope, const BoundAccount& account,
-                                       const QueueIds& extra_queues, std::size_t wanted) {
+WalkedHistory fetch_sgp_untagged_history(lcu::ClientLink& link, const Scope& scope, const BoundAccount& account,
+                                         const QueueIds& extra_queues, std::size_t wanted) {
     return walk_history({untagged_page, wanted}, extra_queues, [&](std::uint32_t start) {
         auto response = ask_and_report(link, scope, account, {.start = start, .count = untagged_page, .tag = {}},
                                        "history_untagged");
@@ -83,25 +83,25 @@ std::optional<Json> complete_match(lcu::ClientLink& link, const Scope& scope, co
 
 }
 
-Json::Items fetch_sgp_history(lcu::ClientLink& link, const Scope& scope, const BoundAccount& account,
-                              const QueueIds& extra_queues, std::size_t wanted) {
+WalkedHistory fetch_sgp_history(lcu::ClientLink& link, const Scope& scope, const BoundAccount& account,
+                                const QueueIds& extra_queues, std::size_t wanted) {
     TaggedHistory tagged = fetch_sgp_tagged_history(link, scope, account, extra_queues);
-    Json::Items untagged = fetch_sgp_untagged_history(link, scope, account, extra_queues, wanted);
+    WalkedHistory untagged = fetch_sgp_untagged_history(link, scope, account, extra_queues, wanted);
     if (tagged.failures > 0) {
-        if (untagged.empty() && !tagged.rows.empty())
+        if (untagged.rows.empty() && !tagged.rows.empty())
             log::warn(target, "get-local-matches: discarding partial SGP tagged history after fallback failed",
                       {{"matches", tagged.rows.size()}, {"failures", tagged.failures}});
         return untagged;
     }
-    append_rows(tagged.rows, std::move(untagged));
+    append_rows(tagged.rows, std::move(untagged.rows));
     dedup_by_game_id(tagged.rows);
-    return std::move(tagged.rows);
+    return {std::move(tagged.rows), untagged.is_whole};
 }
 
-Json::Items fetch_client_history(lcu::ClientLink& link, const Scope& scope, const BoundAccount& account,
-                                 const QueueIds& extra_queues, ClientHistorySize size) {
+WalkedHistory fetch_client_history(lcu::ClientLink& link, const Scope& scope, const BoundAccount& account,
+                                   const QueueIds& extra_queues, ClientHistorySize size) {
     const std::uint32_t page_size = size.target <= 100 ? 100 : 200;
-    Json::Items rows = walk_history({page_size, size.target}, extra_queues, [&](std::uint32_t start) {
+    WalkedHistory history = walk_history({page_size, size.target}, extra_queues, [&](std::uint32_t start) {
         const std::uint32_t end = start + page_size - 1;
         auto response =
             lcu::lcu_get_json(scope, *link.http, account.connection, lcu::resource::own_matches(start, end));
@@ -110,6 +110,7 @@ Json::Items fetch_client_history(lcu::ClientLink& link, const Scope& scope, cons
                       {{"start", start}, {"end", end}, {"err", response.error().text()}});
         return response;
     });
+    Json::Items& rows = history.rows;
     const std::size_t completed = std::min(size.completed, rows.size());
     for (std::size_t begin = 0; begin < completed && scope.check(); begin += details_at_once)
         lcu::run_together(link.tasks, "match details", std::min(details_at_once, completed - begin),
@@ -119,7 +120,7 @@ Json::Items fetch_client_history(lcu::ClientLink& link, const Scope& scope, cons
                               if (game_id < 1) return;
                               if (auto detail = complete_match(link, scope, account, game_id)) row = *std::move(detail);
                           });
-    return rows;
+    return history;
 }
 
 std::vector<std::string> sgp_history_tags(const QueueIds& extra_queues) {

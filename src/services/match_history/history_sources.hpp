@@ -17,16 +17,16 @@ namespace tarnivel::match_history {
 
 // Queue by queue and, since some queues have no tag, without one. Where a queue fails, the untagged history stands in
 // for all: a list with holes is worse than the client's.
-Json::Items fetch_sgp_history(lcu::ClientLink& link, const Scope& scope, const BoundAccount& account,
-                              const QueueIds& extra_queues, std::size_t target);
+WalkedHistory fetch_sgp_history(lcu::ClientLink& link, const Scope& scope, const BoundAccount& account,
+                                const QueueIds& extra_queues, std::size_t target);
 
 // The first rows are completed with the match's details.
 struct ClientHistorySize {
     std::size_t target = 100;
     std::size_t completed = 12;
 };
-Json::Items fetch_client_history(lcu::ClientLink& link, const Scope& scope, const BoundAccount& account,
-                                 const QueueIds& extra_queues, ClientHistorySize size);
+WalkedHistory fetch_client_history(lcu::ClientLink& link, const Scope& scope, const BoundAccount& account,
+                                   const QueueIds& extra_queues, ClientHistorySize size);
 
 std::vector<std::string> sgp_history_tags(const QueueIds& extra_queues);
 

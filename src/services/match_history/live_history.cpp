@@ -16,7 +16,6 @@
 #include "services/match_history/lcu_timeline_source.hpp"
 #include "services/match_history/match_detail.hpp"
 #include "services/match_history/match_list_record.hpp"
-#include "services/match_store/match_index.hpp"
 #include "services/settings/account_identity.hpp"
 
 namespace tarnivel::match_history {
@@ -32,6 +31,7 @@ constexpr auto longest_timeline = 35s;
 struct LiveRows {
     Json::Items rows;
     std::string source;
+    bool is_whole = true;
 };
 
 // The client may have changed its player between two answers, before it says so.
@@ -44,8 +44,8 @@ bool is_somebody_elses(const Json& match, std::string_view puuid) {
     return names_players && !find_match_participant(match, puuid);
 }
 
-Json::Items rows_from_sgp(lcu::ClientLink& link, const Scope& scope, const BoundAccount& account,
-                          const QueueIds& extra_queues, std::size_t wanted) {
+WalkedHistory rows_from_sgp(lcu::ClientLink& link, const Scope& scope, const BoundAccount& account,
+                            const QueueIds& extra_queues, std::size_t wanted) {
     if (lcu::sgp_circuit_open(link)) {
         log::info(target, "get-local-matches: SGP circuit open, skipping SGP history");
         return {};
@@ -59,15 +59,18 @@ LiveRows choose_rows(lcu::ClientLink& link, const Scope& scope, const BoundAccou
                      const LiveHistorySettings& settings) {
     const QueueIds extra_queues = extra_history_queue_ids(link.bridge);
     const std::size_t wanted = settings.max_candidates;
-    LiveRows live{{}, "sgp"};
-    if (settings.is_whole) live.rows = rows_from_sgp(link, scope, account, extra_queues, wanted);
-    if (live.rows.empty())
-        live = {fetch_client_history(link, scope, account, extra_queues, {wanted, settings.completed}),
-                settings.is_whole ? "lcu" : "lcu-light"};
+    WalkedHistory told;
+    std::string source = "sgp";
+    if (settings.is_whole) told = rows_from_sgp(link, scope, account, extra_queues, wanted);
+    if (told.rows.empty()) {
+        told = fetch_client_history(link, scope, account, extra_queues, {wanted, settings.completed});
+        source = settings.is_whole ? "lcu" : "lcu-light";
+    }
+    LiveRows live{std::move(told.rows), std::move(source), settings.is_whole && told.is_whole};
 
     // The service is late with what is being played now, and doesn't know every mode.
     if (live.source == "sgp" && !has_extra_queue_game(live.rows, extra_queues)) {
-        Json::Items more = fetch_client_history(link, scope, account, extra_queues, current_mode_size);
+        Json::Items more = fetch_client_history(link, scope, account, extra_queues, current_mode_size).rows;
         if (has_extra_queue_game(more, extra_queues)) {
             append_rows(live.rows, std::move(more));
             live.source += "+lcu-current-mode";
@@ -87,23 +90,21 @@ LiveRows choose_rows(lcu::ClientLink& link, const Scope& scope, const BoundAccou
     return live;
 }
 
-Json list_record(const Json& row, std::string_view puuid, const Json* stored) {
-    Json record = build_local_match_record(row, puuid);
-    if (!stored) return record;
-    // A row that names the player alone knows little: what was known before is better.
-    return names_one_player(row) ? match_store::merged_match_summary(std::move(record), *stored)
-                                 : match_store::merged_match_summary(*stored, record);
-}
-
-// The sources forget Mayhem matches that they once told.
-void keep_stored_mayhem_matches(Json::Items& records, const std::map<std::int64_t, const Json*>& stored,
-                                std::size_t maximum) {
-    std::map<std::int64_t, const Json*> missing = stored;
-    for (const Json& record : records) missing.erase(listed_game_id(record));
-    for (const auto& [game_id, match] : missing)
-        if ((*match)["queueId"].as_i64() == mayhem_queue) records.push_back(*match);
-    std::ranges::stable_sort(records, newest_match_first_strict);
-    if (records.size() > maximum) records.resize(maximum);
+// What was told, with what is stored of it, and the stored Mayhem matches: the sources forget those.
+Json::Items listed_matches(std::span<const match_store::ToldMatch> told, std::span<const Json> stored,
+                           std::size_t maximum) {
+    std::map<std::int64_t, const Json*> known;
+    for (const Json& match : stored) known.emplace(listed_game_id(match), &match);
+    Json::Items matches;
+    for (const match_store::ToldMatch& match : told) {
+        const auto row = known.extract(listed_game_id(match.summary));
+        matches.push_back(match_store::renewed_summary(match, row.empty() ? nullptr : row.mapped()));
+    }
+    for (const auto& [game_id, match] : known)
+        if ((*match)["queueId"].as_i64() == mayhem_queue) matches.push_back(*match);
+    std::ranges::stable_sort(matches, newest_match_first_strict);
+    if (matches.size() > maximum) matches.resize(maximum);
+    return matches;
 }
 
 // The match's id and what the second record says more than the first, or otherwise
@@ -143,26 +144,22 @@ std::optional<LocalMatchHistory> collect_live_history(lcu::ClientLink& link, con
     persist_match_details_batch({live.rows.data(), kept}, account.puuid,
                                 live.source == "sgp" ? "sgp-history" : "lcu-history");
 
-    const auto stored = load_stored_history(account.puuid);
-    std::map<std::int64_t, const Json*> known;
-    if (stored)
-        for (const Json& match : stored->matches) known.emplace(listed_game_id(match), &match);
-
     LocalMatchHistory history{.puuid = account.puuid,
                               .source = live.source,
-                              .last_sync_time = settings.is_whole ? link.bridge.clock().unix_ms() : 0,
+                              .last_sync_time = live.is_whole ? link.bridge.clock().unix_ms() : 0,
                               .scanned_matches = static_cast<std::int64_t>(live.rows.size())};
+    std::vector<match_store::ToldMatch> told;
     for (const Json& row : live.rows) {
         if (!is_bound()) return {};
-        const auto before = known.find(match_game_id(row));
-        history.matches.push_back(list_record(row, account.puuid, before == known.end() ? nullptr : before->second));
+        told.push_back({build_local_match_record(row, account.puuid), !names_one_player(row)});
     }
-    keep_stored_mayhem_matches(history.matches, known, settings.max_candidates);
     history.duo_partners = compute_duo_partners(link.bridge, live.rows, account.puuid);
 
     if (!is_bound()) return {};
-    if (const auto saved = persist_local_history(history); !saved)
+    if (const auto saved = renew_stored_history(history, told); !saved)
         log::warn(target, "get-local-matches: cache persist failed", {{"err", saved.error().text()}});
+    const auto stored = load_stored_history(account.puuid);
+    history.matches = listed_matches(told, stored ? stored->matches : Json::Items(), settings.max_candidates);
     return history;
 }
 

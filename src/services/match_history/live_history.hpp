@@ -14,7 +14,7 @@ namespace tarnivel::match_history {
 struct LiveHistorySettings {
     std::size_t completed;  // for so many of the newest matches the details are fetched and kept
     std::size_t max_candidates;
-    bool is_whole;  // also asks the match history service; the list then counts as synced
+    bool is_whole;  // also asks the match history service; the list then counts as synced, unless an answer failed
 };
 inline constexpr LiveHistorySettings thorough_read{.completed = 24, .max_candidates = 300, .is_whole = true};
 inline constexpr LiveHistorySettings light_read{.completed = 12, .max_candidates = 100, .is_whole = false};

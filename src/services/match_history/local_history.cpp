@@ -11,7 +11,6 @@
 #include "base/game/match_record.hpp"
 #include "platform/system/runtime_env.hpp"
 #include "services/match_history/match_list_record.hpp"
-#include "services/match_store/match_index.hpp"
 #include "services/settings/account_identity.hpp"
 #include "services/settings/earlier_installs.hpp"
 
@@ -58,6 +57,11 @@ Json history_document(const LocalMatchHistory& history) {
                          {"matches", std::move(matches)}});
 }
 
+const Json* find_match(std::span<const Json> matches, std::int64_t game_id) {
+    const auto found = std::ranges::find(matches, game_id, listed_game_id);
+    return found == matches.end() ? nullptr : &*found;
+}
+
 // --- Files ---
 
 std::optional<fs::path> match_history_file_path() {
@@ -87,6 +91,27 @@ Result<> write_own_file(const LocalMatchHistory& history, const Error& database_
     return replace_file(*path, history_document(history).to_text());
 }
 
+// The members of the list are those that say when it was synced last.
+Result<> renew_own_file(LocalMatchHistory list, std::span<const match_store::ToldMatch> told,
+                        const Error& database_error) {
+    if (auto stored = read_own_file(list.puuid)) {
+        if (list.last_sync_time < 1)
+            std::swap(list, *stored);
+        else
+            list.matches = std::move(stored->matches);
+    }
+    for (const match_store::ToldMatch& match : told) {
+        const Json* known = find_match(list.matches, listed_game_id(match.summary));
+        Json renewed = match_store::renewed_summary(match, known);
+        if (known)
+            list.matches[static_cast<std::size_t>(known - list.matches.data())] = std::move(renewed);
+        else
+            list.matches.push_back(std::move(renewed));
+    }
+    std::ranges::stable_sort(list.matches, newest_match_first_by_id_keys);
+    return write_own_file(list, database_error);
+}
+
 // The list of an earlier release is taken over the first time that it is shown.
 std::optional<LocalMatchHistory> take_over_earlier_list(std::string_view puuid) {
     for (const fs::path& path : settings::legacy_match_history_paths()) {
@@ -105,11 +130,6 @@ std::optional<LocalMatchHistory> read_database(std::string_view puuid, auto read
     auto document = read_index(settings::account_key_for_puuid(puuid));
     if (!document || !*document) return {};
     return read_history(**std::move(document), database_source);
-}
-
-const Json* find_match(std::span<const Json> matches, std::int64_t game_id) {
-    const auto found = std::ranges::find(matches, game_id, listed_game_id);
-    return found == matches.end() ? nullptr : &*found;
 }
 
 }
@@ -183,19 +203,21 @@ Result<> persist_local_history(const LocalMatchHistory& history) {
     return stored;
 }
 
+Result<> renew_stored_history(const LocalMatchHistory& list, std::span<const match_store::ToldMatch> told) {
+    auto stored =
+        match_store::renew_match_history(settings::account_key_for_puuid(list.puuid), history_document(list), told);
+    if (!stored) stored = renew_own_file(list, told, stored.error());
+    if (stored) ++revision;
+    return stored;
+}
+
 Result<> list_match(std::string_view puuid, std::string_view source, const Json& record) {
     puuid = trim(puuid);
     const std::string label = fmt::format("{}+detail-upsert", source);
     auto stored = match_store::store_match_summary(settings::account_key_for_puuid(puuid), label, record);
     if (!stored) {
-        auto history = read_own_file(puuid).value_or(LocalMatchHistory{.puuid = std::string(puuid), .source = label});
-        if (const Json* known = find_match(history.matches, listed_game_id(record)))
-            history.matches[static_cast<std::size_t>(known - history.matches.data())] =
-                match_store::merged_match_summary(*known, record);
-        else
-            history.matches.push_back(record);
-        std::ranges::stable_sort(history.matches, newest_match_first_by_id_keys);
-        stored = write_own_file(history, stored.error());
+        const match_store::ToldMatch told[] = {{record}};
+        stored = renew_own_file({.puuid = std::string(puuid), .source = label}, told, stored.error());
     }
     if (stored) ++revision;
     return stored;

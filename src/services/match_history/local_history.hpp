@@ -7,6 +7,7 @@
 #include <vector>
 #include "base/core/json.hpp"
 #include "services/match_store/connected_accounts.hpp"
+#include "services/match_store/match_index.hpp"
 
 // The player's match list as it is kept on this machine, so that it can be shown at once, also while no client runs.
 // Everything here reads or writes the match database or, where that fails, a file.
@@ -46,6 +47,8 @@ Json read_offline_local_matches(const std::optional<match_store::LastConnectedAc
 
 // The matches replace their stored rows; others stay.
 Result<> persist_local_history(const LocalMatchHistory& history);
+// Matches that were told anew complete their stored rows. The list itself is given without matches.
+Result<> renew_stored_history(const LocalMatchHistory& list, std::span<const match_store::ToldMatch> told);
 // One match alone, out of details from that source.
 Result<> list_match(std::string_view puuid, std::string_view source, const Json& record);
 // What was found out about matches of the list: each record has a match's id and the members to add.

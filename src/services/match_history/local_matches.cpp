@@ -79,7 +79,7 @@ Result<Json> LocalMatches::connected_page(const Scope& scope, const bridge::LcuC
             summoner = *std::move(told);
     const std::string puuid(json_trimmed_string(summoner["puuid"]));
 
-    StoredPage stored = TRY(connected_history_read(scope, puuid, page));
+    StoredPage stored = TRY(connected_history_read(scope, {puuid, connection}, page));
     if (stored) {
         refresh_.tell_of_matches({puuid, connection}, std::as_const(stored->page)["matches"].items());
         note_page(log::Level::info, "get-local-matches: cache hit", page, stored->page);
@@ -107,7 +107,7 @@ Result<Json> LocalMatches::first_page(const Scope& scope, const BoundAccount& ac
         return with_status(std::move(list), refreshing ? "light-page-background-refreshing" : "light-page", refreshing);
     }
     log::info(target, "get-local-matches: live history empty, checking cache fallback");
-    if (StoredPage stored = TRY(connected_history_read(scope, account.puuid, page))) {
+    if (StoredPage stored = TRY(connected_history_read(scope, account, page))) {
         note_page(log::Level::info, "get-local-matches: fallback cache hit", page, stored->page);
         return stored_page(std::move(stored->page), refreshing);
     }
@@ -116,16 +116,19 @@ Result<Json> LocalMatches::first_page(const Scope& scope, const BoundAccount& ac
                        refreshing ? "background-refreshing" : "cache-miss", refreshing);
 }
 
-Result<LocalMatches::StoredPage> LocalMatches::connected_history_read(const Scope& scope, const std::string& puuid,
+Result<LocalMatches::StoredPage> LocalMatches::connected_history_read(const Scope& scope, const BoundAccount& account,
                                                                       HistoryPage page) {
-    const ConnectedKey key{puuid, page, history_revision(), is_outside_game(link_.bridge)};
+    const ConnectedKey key{account.puuid, page, history_revision(), is_outside_game(link_.bridge)};
     const auto stored = TRY(connected_reads_.read(scope, key, [&] {
         // During a game nothing is worth more than a quick answer.
         const HistoryRows rows = key.outside_game ? HistoryRows::completed : HistoryRows::as_stored;
-        return read_cached_local_matches(puuid, page, rows, link_.bridge.clock().unix_ms_u64());
+        return read_cached_local_matches(account.puuid, page, rows, link_.bridge.clock().unix_ms_u64());
     }));
-    if (const std::string current = current_puuid(link_.bridge); !current.empty() && current != puuid)
-        return fail(account_changed);
+    // A client that came meanwhile and hasn't named its player yet may be another one's.
+    const auto connection = bridge::current_lcu_connection(link_.bridge);
+    const std::string current = current_puuid(link_.bridge);
+    const bool may_be_another = connection && connection != account.connection;
+    if (current != account.puuid && (may_be_another || !current.empty())) return fail(account_changed);
     return *stored;
 }
 

@@ -34,7 +34,7 @@ private:
     Result<Json> offline_page(const Scope& scope, HistoryPage page);
     Result<Json> connected_page(const Scope& scope, const bridge::LcuConnection& connection, HistoryPage page);
     Result<Json> first_page(const Scope& scope, const BoundAccount& account, HistoryPage page);
-    Result<StoredPage> connected_history_read(const Scope& scope, const std::string& puuid, HistoryPage page);
+    Result<StoredPage> connected_history_read(const Scope& scope, const BoundAccount& account, HistoryPage page);
 
     lcu::ClientLink& link_;
     HistoryRefresh refresh_;

@@ -55,12 +55,23 @@ std::optional<Json> known_summary(Database& database, std::string_view account_k
     return select_summary(database, account_key, game_id).value_or(std::nullopt);
 }
 
+Json list_members(Database& database, std::string_view account_key) {
+    const auto members = select_derived_product(database, account_key, 0, history_meta);
+    if (!members) log::warn(target, "damaged members of the match list left out", {{"err", members.error().text()}});
+    return members && *members && (*members)->is_object() ? **members : Json::object();
+}
+
+bool is_synced(const Json& members) { return json_i64_or_zero(members["lastSyncTime"]) >= 1; }
+
+std::string source_of(const Json& page) {
+    const std::string_view source = json_trimmed_string(page["source"]);
+    return std::string(source.empty() ? "unknown" : source);
+}
+
 Result<std::optional<Json>> list_local_match_index(Database& database, std::string_view account_key) {
     List list = TRY(read_list(database, account_key));
     if (!list.has_rows) return std::nullopt;
-    const auto meta = select_derived_product(database, account_key, 0, history_meta);
-    if (!meta) log::warn(target, "damaged members of the match list left out", {{"err", meta.error().text()}});
-    Json page = meta && *meta && (*meta)->is_object() ? **meta : Json::object();
+    Json page = list_members(database, account_key);
 
     const Json* synced = page.find("lastSyncTime");
     const std::int64_t last_sync = synced ? std::max<std::int64_t>(json_i64_or_zero(*synced), 0) : list.cached_at;
@@ -77,8 +88,7 @@ Result<std::optional<Json>> list_local_match_index(Database& database, std::stri
 }
 
 Result<> store_match_history_page(std::string_view account_key, const Json& page) {
-    std::string source(json_trimmed_string(page["source"]));
-    if (source.empty()) source = "unknown";
+    const std::string source = source_of(page);
     std::vector<MatchIndexEntry> entries;
     for (const Json& match : page["matches"].items()) entries.push_back(TRY(match_index_entry(match)));
     const DerivedProduct meta = history_meta_product(page);
@@ -87,6 +97,28 @@ Result<> store_match_history_page(std::string_view account_key, const Json& page
     return database.transaction([&]() -> Result<> {
         for (const MatchIndexEntry& entry : entries) TRY(upsert_match_index(database, account_key, source, entry));
         return replace_derived_product(database, account_key, 0, meta);
+    });
+}
+
+Json renewed_summary(const ToldMatch& told, const Json* known) {
+    if (!known) return told.summary;
+    return told.is_whole ? merged_match_summary(*known, told.summary) : merged_match_summary(told.summary, *known);
+}
+
+Result<> renew_match_history(std::string_view account_key, const Json& page_members, std::span<const ToldMatch> told) {
+    const std::string source = source_of(page_members);
+    const DerivedProduct members = history_meta_product(page_members);
+    Database database = TRY(open_match_data_hub());
+    return database.transaction([&]() -> Result<> {
+        for (const ToldMatch& match : told) {
+            const std::int64_t game_id = json_record_game_id(match.summary);
+            if (game_id < 1) continue;
+            const std::optional<Json> known = known_summary(database, account_key, game_id);
+            const Json renewed = renewed_summary(match, known ? &*known : nullptr);
+            TRY(upsert_match_index(database, account_key, source, TRY(match_index_entry(renewed))));
+        }
+        if (!is_synced(page_members) && is_synced(list_members(database, account_key))) return {};
+        return replace_derived_product(database, account_key, 0, members);
     });
 }
 

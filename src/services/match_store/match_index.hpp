@@ -13,6 +13,19 @@ namespace tarnivel::match_store {
 // when one match has no id.
 Result<> store_match_history_page(std::string_view account_key, const Json& page);
 
+// A match of the list as it was told anew. One that names the player alone knows little: what was known before is
+// better than that.
+struct ToldMatch {
+    Json summary;
+    bool is_whole = true;
+};
+Json renewed_summary(const ToldMatch& told, const Json* known);
+
+// The same for a list that was asked for again: its matches are put together with their rows as they are at this
+// moment, so that nothing is lost that somebody stored while the answers came. Matches without an id are left out. A
+// quick look, which says of itself that it is no sync, leaves the members of a list that was synced.
+Result<> renew_match_history(std::string_view account_key, const Json& page_members, std::span<const ToldMatch> told);
+
 // One match of the list. What only its stored row knows stays.
 Result<> store_match_summary(std::string_view account_key, std::string_view source, const Json& summary);
 // What was found out about matches of the list goes into their rows, whichever source these came from. A record has

@@ -138,6 +138,19 @@ TEST(LiveHistory, KeepsWhatWasKnownBetter) {
     EXPECT_EQ(player.http.times_seen(player.address(lcu::resource::game_detail(3))), asked) << "it is known";
 }
 
+TEST(LiveHistory, CountsAsSyncedOnceItWasToldWhole) {
+    Player player;
+    player.use_token({});
+    player.client_has({client_match(3)});
+    const std::string next_page = player.address(lcu::resource::own_matches(200, 399));
+    player.http.answer(next_page, {.status = 500, .body = "down"});
+    EXPECT_EQ(player.collect(), "lcu 3");
+    EXPECT_EQ(load_stored_history("p-1")->last_sync_time, 0);
+    player.http.answer(next_page, test::client_history({}));
+    player.collect();
+    EXPECT_EQ(load_stored_history("p-1")->last_sync_time, player.clock.unix_ms());
+}
+
 // Remakes and Mayhem matches among the newest don't keep others from being completed, and neither does the source that
 // the row came from.
 TEST(LiveHistory, CompletesTheMatchesThatCount) {

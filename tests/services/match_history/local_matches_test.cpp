@@ -100,6 +100,23 @@ TEST(LocalMatches, OnlyTimelinesAreFetchedForAFreshList) {
     EXPECT_FALSE(history_needs_timeline_enrichment(load_stored_history("p-1").value()));
 }
 
+TEST(LocalMatches, AreNotShownToWhoComesWithAnotherClient) {
+    Player player;
+    ASSERT_TRUE(persist_local_history({.puuid = "p-1", .source = "lcu", .matches = {parsed(R"({"gameId":3})")}}));
+    lcu::set_current_summoner(player.bridge, {});
+    const std::string summoner = player.address(lcu::resource::current_summoner);
+    player.http.hold(summoner);
+    std::string told;
+    const Task page = player.tasks.start("page", [&](const Scope&) { told = player.page(); });
+    ASSERT_TRUE(player.http.wait_for(summoner));
+    bridge::LcuConnection next = player.connection;
+    next.pid = 8;
+    bridge::set_current_lcu_connection(player.bridge, next);
+    player.http.answer(summoner, Json::object({{"puuid", "p-1"}}));
+    page.join();
+    EXPECT_EQ(told, "local_matches_account_changed");
+}
+
 TEST(LocalMatches, WithoutAClientAreThoseOfTheSignedInPerson) {
     Player player;
     player.without_client();

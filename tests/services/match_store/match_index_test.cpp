@@ -88,6 +88,26 @@ TEST(MatchIndex, WhatTheMatchHistoryServiceTellsIsKept) {
     }
 }
 
+// A refresh takes its time, and the player looks at matches meanwhile.
+TEST(MatchIndex, AListThatWasAskedForAgainCompletesWhatWasStoredMeanwhile) {
+    const test::MatchDataFolder data;
+    const auto renew = [](std::int64_t synced, const std::vector<ToldMatch>& told) {
+        return renew_match_history(account, Json::object({{"source", "lcu"}, {"lastSyncTime", synced}}), told);
+    };
+    ASSERT_TRUE(store_match_summary(account, "lcu", parsed(R"({"gameId":1,"kills":5,"teamKills":20})")));
+    ASSERT_TRUE(store_match_summary(account, "lcu", parsed(R"({"gameId":2,"kills":5,"teamKills":20})")));
+    ASSERT_TRUE(renew(100, {{parsed(R"({"gameId":1,"kills":6})")},
+                            {parsed(R"({"gameId":2,"kills":6,"lane":"MID"})"), false},
+                            {parsed(R"({"kills":6})")}}));
+    EXPECT_EQ(read_match_summary(account, 1).value(), parsed(R"({"gameId":1,"kills":6,"teamKills":20})"));
+    EXPECT_EQ(read_match_summary(account, 2).value(), parsed(R"({"gameId":2,"kills":5,"lane":"MID","teamKills":20})"));
+
+    ASSERT_TRUE(renew(0, {{parsed(R"({"gameId":3})")}}));
+    const Json list = read_local_match_index(account).value().value();
+    EXPECT_EQ(list["matches"].size(), 3u);
+    EXPECT_EQ(list["lastSyncTime"], 100) << "a quick look that ended late";
+}
+
 TEST(MatchIndex, OneDamagedMatchCostsOnlyItself) {
     const test::MatchDataFolder data;
     ASSERT_TRUE(store_match_history_page(account, page_of("lcu", R"([{"gameId":1,"gameCreation":1,"queueId":420},

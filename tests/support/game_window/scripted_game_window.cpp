@@ -1,6 +1,7 @@
 #include "support/game_window/scripted_game_window.hpp"
 #include <algorithm>
 #include <stdexcept>
+#include "support/patience.hpp"
 
 namespace tarnivel::test {
 
@@ -29,15 +30,12 @@ ScriptedGameWindow::~ScriptedGameWindow() {
 }
 
 void ScriptedGameWindow::move(const Bounds& place) {
-    static_cast<void>(process_->write(Scope().within(10s),
+    static_cast<void>(process_->write(Scope().within(patience),
                                       fmt::format("{} {} {} {}\n", place.x, place.y, place.width, place.height)));
 }
 
 bool ScriptedGameWindow::wait_for(std::string_view what, int times) const {
-    const Scope limit = Scope().within(10s);
-    while (std::ranges::count(*seen_.lock(), what) < times)
-        if (!limit.sleep(10ms)) return false;
-    return true;
+    return eventually([&] { return std::ranges::count(*seen_.lock(), what) >= times; });
 }
 
 void ScriptedGameWindow::listen(const Scope& scope) {

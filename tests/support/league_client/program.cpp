@@ -19,7 +19,7 @@ constexpr std::string_view password_flag = "--remoting-auth-token=";
 void sign_in_player(test::ScriptedServer& server) {
     auto get = [&](const std::string& path, const char* body) { server.answer("GET " + path, *parse_json(body)); };
     get("/lol-summoner/v1/current-summoner",
-        R"({"puuid":"p-1","gameName":"Tester","tagLine":"EUW","summonerLevel":30})");
+        R"({"puuid":"p-1","gameName":"Tester","tagLine":"EUW","summonerLevel":30,"summonerId":31,"accountId":41})");
     get("/lol-gameflow/v1/gameflow-phase", R"("None")");
     get("/lol-lobby-team-builder/champ-select/v1/subset-champion-list", "[]");
     get("/lol-lobby-team-builder/champ-select/v1/pickable-champion-ids", "[]");
@@ -79,6 +79,10 @@ public:
         if (what == "answer")
             server_.answer(request, step["body"], static_cast<int>(step["status"].as_i64().value_or(200)));
         if (what == "hold") server_.hold(request);
+        if (what == "keep") {
+            server_.answer(fmt::format("GET {}", request), step["body"]);
+            kept_.lock()->insert_or_assign(std::string(request), step["body"]);
+        }
         if (what == "refuse") refused_ = static_cast<int>(step["status"].as_i64().value_or(0));
         for (const auto& socket : sockets_.copy()) {
             if (what == "frame") socket->send(std::make_shared<const std::string>(step["text"].as_text().value_or("")));
@@ -89,7 +93,33 @@ public:
     }
 
 private:
+    // What is written to a resource that the client keeps is what it tells from then on. The elements of a list have
+    // ids.
+    void write(const ServerRequest& request) {
+        std::string path(request.path());
+        Json body = parse_json(request.body).value_or(Json());
+        const auto all = kept_.lock();
+        auto kept = all->find(path);
+        if (kept == all->end()) {
+            const std::string id = path.substr(path.rfind('/') + 1);
+            path.resize(path.rfind('/'));
+            kept = all->find(path);
+            if (kept == all->end()) return;
+            for (Json& element : kept->second.items())
+                if (element["id"].to_text() == id) element = body;
+        } else if (request.method == "POST") {
+            body.set("id", ++last_id_);
+            kept->second.push(body);
+        } else if (request.method == "PATCH") {
+            for (const auto& [key, value] : body.members()) kept->second.set(key, value);
+        } else
+            kept->second = body;
+        server_.answer("GET " + path, kept->second);
+        server_.answer(fmt::format("{} {}", request.method, request.path()), body);
+    }
+
     std::optional<int> check(const ServerRequest& request) {
+        if (request.method != "GET") write(request);
         say(fmt::format("{} {}{}{}", request.method, request.target, request.body.empty() ? "" : " ", request.body));
         return request.header("authorization") == authorization_ ? std::nullopt : std::optional(401);
     }
@@ -127,6 +157,8 @@ private:
     std::mutex output_;
     Guarded<std::vector<WebSocketHandle>> sockets_;
     std::atomic<int> refused_ = 0;
+    Guarded<std::map<std::string, Json>> kept_;
+    int last_id_ = 76;  // of what was added to a list
     test::ScriptedServer server_;
 };
 

@@ -3,12 +3,11 @@
 #include <stdexcept>
 #include "base/core/codecs.hpp"
 #include "support/ordinary_user.hpp"
+#include "support/patience.hpp"
 
 namespace tarnivel::test {
 
 namespace fs = std::filesystem;
-
-constexpr auto patience = 10s;
 
 // The system knows a program by the name of its file: a link of another name will do, unless it crosses disks.
 static fs::path program_named(const fs::path& folder, const std::string& name) {
@@ -51,6 +50,10 @@ void ScriptedLeagueClient::answer(std::string_view path, Json body, int status, 
 
 void ScriptedLeagueClient::hold(std::string_view path) {
     step(Json::object({{"do", "hold"}, {"request", fmt::format("GET {}", path)}}));
+}
+
+void ScriptedLeagueClient::keep(std::string_view path, Json body) {
+    step(Json::object({{"do", "keep"}, {"request", path}, {"body", std::move(body)}}));
 }
 
 void ScriptedLeagueClient::update(std::string_view path, Json data) {

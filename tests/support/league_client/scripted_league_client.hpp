@@ -34,6 +34,8 @@ public:
     // What it answers from now on. The path may have a query; else the answer holds for all queries.
     void answer(std::string_view path, Json body, int status = 200, std::string_view method = "GET");
     void hold(std::string_view path);  // no answer, until there is another one
+    // What the program writes there is told from then on; what it adds to a list gets the ids 77, 78 and so on.
+    void keep(std::string_view path, Json body);
 
     // The resource changes or goes: the answer first, then the event that tells so.
     void update(std::string_view path, Json data);

@@ -1,6 +1,7 @@
 #include "support/net/scripted_http.hpp"
 #include <algorithm>
 #include "support/net/request_names.hpp"
+#include "support/patience.hpp"
 
 namespace tarnivel::test {
 
@@ -31,7 +32,7 @@ int ScriptedHttp::times_seen(std::string_view request) const {
 }
 bool ScriptedHttp::wait_for(std::string_view request, int times) const {
     std::unique_lock lock(mutex_);
-    return Scope().within(10s).wait(lock, changed_, [&] { return count(request) >= times; }).has_value();
+    return Scope().within(patience).wait(lock, changed_, [&] { return count(request) >= times; }).has_value();
 }
 
 int ScriptedHttp::count(std::string_view request) const {

@@ -3,13 +3,17 @@
 #include <stdexcept>
 #include "support/certificates.hpp"
 #include "support/net/request_names.hpp"
+#include "support/patience.hpp"
 
 namespace tarnivel::test {
 
 static std::string name_of(const ServerRequest& request) { return request.method + " " + request.target; }
 
 ScriptedServer::ScriptedServer(Start start)
-    : encrypted_(start.encrypted), check_(std::move(start.check)), unknown_(std::move(start.unknown)) {
+    : encrypted_(start.encrypted),
+      check_(std::move(start.check)),
+      unknown_(std::move(start.unknown)),
+      base_(std::move(start.base)) {
     LoopbackServerOptions options{
         .port = start.port,
         .http_later = [this](const ServerRequest& request, HttpReply reply) { receive(request, std::move(reply)); },
@@ -46,7 +50,11 @@ void ScriptedServer::hold(std::string_view request) {
     answers_.insert_or_assign(std::string(request), std::nullopt);
 }
 
-void ScriptedServer::receive(const ServerRequest& request, HttpReply reply) {
+void ScriptedServer::receive(ServerRequest request, HttpReply reply) {
+    if (!base_.empty()) {
+        request.target.insert(0, fmt::format("https://{}", request.header("host").value_or("")));
+        if (request.target.starts_with(base_ + "/")) request.target.erase(0, base_.size());
+    }
     const auto refused = check_ ? check_(request) : std::nullopt;
     HttpResponse response = refused ? HttpResponse{.status = *refused} : unknown_;
     {
@@ -73,7 +81,7 @@ int ScriptedServer::times_seen(std::string_view request) const {
 }
 bool ScriptedServer::wait_for(std::string_view request, int times) const {
     std::unique_lock lock(mutex_);
-    return Scope().within(10s).wait(lock, changed_, [&] { return count(request) >= times; }).has_value();
+    return Scope().within(patience).wait(lock, changed_, [&] { return count(request) >= times; }).has_value();
 }
 int ScriptedServer::count(std::string_view request) const {
     return static_cast<int>(

@@ -21,6 +21,8 @@ public:
         std::function<std::optional<int>(const ServerRequest&)> check;
         std::optional<WebSocketRules> web_socket;
         HttpResponse unknown{.status = 404};  // for what nobody has scripted
+        // An address that leads to this server. Names of requests leave it out; of others they have the whole address.
+        std::string base;
     };
     explicit ScriptedServer(Start start);
     ScriptedServer() : ScriptedServer(Start()) {}
@@ -34,15 +36,16 @@ public:
 
     std::vector<ServerRequest> seen() const;
     int times_seen(std::string_view request) const;
-    bool wait_for(std::string_view request, int times = 1) const;  // false after ten seconds
+    bool wait_for(std::string_view request, int times = 1) const;  // false when it doesn't come
 
 private:
-    void receive(const ServerRequest& request, HttpReply reply);
+    void receive(ServerRequest request, HttpReply reply);
     int count(std::string_view request) const;
 
     const bool encrypted_;
     const std::function<std::optional<int>(const ServerRequest&)> check_;
     const HttpResponse unknown_;
+    const std::string base_;
     mutable std::mutex mutex_;
     mutable std::condition_variable_any changed_;
     std::map<std::string, std::optional<HttpResponse>, std::less<>> answers_;  // nothing: held

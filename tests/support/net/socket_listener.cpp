@@ -1,5 +1,6 @@
 #include "support/net/socket_listener.hpp"
 #include <stdexcept>
+#include "support/patience.hpp"
 
 namespace tarnivel::test {
 
@@ -9,7 +10,7 @@ static T require(Result<T> result, std::string_view what) {
     if constexpr (!std::is_void_v<T>) return *std::move(result);
 }
 
-static Scope patiently() { return Scope().within(10s); }
+static Scope patiently() { return Scope().within(patience); }
 
 SocketListener::SocketListener(std::uint16_t port, std::string_view target, HttpHeaders headers)
     : socket_(require(WebSocketClient::connect(patiently(), {.url = fmt::format("ws://127.0.0.1:{}{}", port, target),

@@ -5,8 +5,8 @@
 
 namespace tarnivel::test {
 
-// A client of the program's local WebSocket server, as a page or a tool on this machine would be. What takes more than
-// ten seconds throws.
+// A client of the program's local WebSocket server, as a page or a tool on this machine would be. What doesn't come
+// throws.
 class SocketListener {
 public:
     explicit SocketListener(std::uint16_t port = 29'150, std::string_view target = "/", HttpHeaders headers = {});

@@ -5,13 +5,12 @@
 #include "base/core/codecs.hpp"
 #include "base/core/text.hpp"
 #include "platform/system/runtime_env.hpp"
+#include "support/patience.hpp"
 #include "support/program/page_door.hpp"
 
 namespace tarnivel::test {
 
 namespace {
-constexpr Duration patience = 30s;
-
 // Whole lines only: the program may be writing the last one.
 std::vector<Json> read_lines(const fs::path& path) {
     std::vector<Json> records;

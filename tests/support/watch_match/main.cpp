@@ -5,15 +5,18 @@
 #include "platform/system/child_process.hpp"
 #include "platform/system/runtime_env.hpp"
 #include "services/lcu/client_http.hpp"
+#include "support/backend/scripted_backend.hpp"
 #include "support/certificates.hpp"
 #include "support/game_window/scripted_game_window.hpp"
 #include "support/league_client/scripted_league_client.hpp"
 #include "support/net/match_story.hpp"
 #include "support/net/scripted_game.hpp"
+#include "support/own_machine.hpp"
+#include "support/parsed.hpp"
 #include "support/watch_match/player_stories.hpp"
 
-// Starts Tarnivel beside a League client and a game that only seem to be there, so that anybody can watch it at work:
-// from the lobby through a draft and a match to its end, in about five minutes. Ends with Tarnivel.
+// Starts Tarnivel beside a League client, a game and a backend that only seem to be there, so that anybody can watch it
+// at work: from the lobby through a draft and a match to its end, in about five minutes. Ends with Tarnivel.
 namespace tarnivel::test {
 namespace {
 
@@ -40,15 +43,36 @@ double speed_at(double time) {
     return std::ranges::any_of(announcements, [&](double at) { return time >= at - 4 && time < at + 6; }) ? 1 : 4;
 }
 
+// What the backend recommends for the player's champion
+void recommend_build(ScriptedBackend& backend) {
+    backend.answer("GET /api/champions/ranked/by-hero/Ahri", parsed(R"({"entry":{"builds":[{
+        "recommended_setup":{
+            "runes":{"import_client_data":{"primaryStyleId":8100,"subStyleId":8200,
+                     "selectedPerkIds":[8112,8139,8138,8135,8226,8210,5008,5008,5001]}},
+            "summoner_spells":{"ids":[4,14]},
+            "starter_items":{"ids":[1056,2003]}},
+        "recommended_build":{"boots":{"ids":[3020]},"core_build":{"ids":[6655,3100,3157]},
+                             "last_item_build":{"ids":[3089,3135]}}}]}})"));
+}
+
+// The client takes what is written into it, and tells it from then on.
+void keep_builds(ScriptedLeagueClient& client) {
+    client.answer("/lol-perks/v1/inventory", Json::object({{"canAddCustomPage", true}}));
+    client.keep("/lol-perks/v1/pages", Json::array());
+    client.keep("/lol-item-sets/v1/item-sets/31/sets", Json::object({{"itemSets", Json::array()}}));
+    client.keep("/lol-champ-select/v1/session/my-selection", parsed(R"({"spell1Id":4,"spell2Id":7})"));
+}
+
 void play(const Scope& scope) {
     auto wait = [&](Duration duration) { return scope.sleep(duration).has_value(); };
     ScriptedLeagueClient client;
     tell_of_players(client);
+    keep_builds(client);
     const Json draft = draft_of_players(story_draft());
     if (!wait(15s)) return;
     client.update(resource::gameflow_phase, "ChampSelect");
     client.update(resource::champ_select_session, draft);
-    if (!wait(20s)) return;
+    if (!wait(40s)) return;
 
     ScriptedGame game;
     game.show(story_at(0));
@@ -69,6 +93,8 @@ void play(const Scope& scope) {
 
 int watch(const std::string& program, std::string_view locale) {
     const TemporaryFolder home;
+    ScriptedBackend backend;
+    recommend_build(backend);
     TaskPool tasks;
     tasks.start("match", [](const Scope& scope) { play(scope); });
     auto tarnivel = ChildProcess::start(tarnivel_in(home.path(), program, locale)).value();
@@ -87,5 +113,6 @@ int watch(const std::string& program, std::string_view locale) {
 
 int main(int count, char** arguments) {
     if (count != 3) return std::fputs("usage: watch_match PROGRAM zh-CN|en-US\n", stderr), 2;
+    tarnivel::test::enter_own_machine(tarnivel::test::Desktop::as_it_is);
     return tarnivel::test::watch(arguments[1], arguments[2]);
 }

@@ -88,7 +88,7 @@ const Offer = ({ selection, build }: { selection: Selection; build: Build }) => 
                     const why = !result.success && (t.errors[result.error ?? ""] ?? t.refused);
                     return (
                         <Light tone={result.success ? "go" : "danger"}>
-                            {t.steps[step]}: {why || t.done}
+                            {t.outcome(t.steps[step], why || t.done)}
                         </Light>
                     );
                 })}

@@ -9,6 +9,7 @@ export const zh = {
     title: "出装与符文",
     steps: { perks: "符文", itemSet: "出装", summonerSpells: "召唤师技能" },
     set: (...names: string[]) => `设置${names.join("、")}`,
+    outcome: (step: string, what: string) => `${step}：${what}`,
     done: "已设置。",
     refused: "客户端没有接受。",
     errors: {
@@ -37,6 +38,7 @@ export const en: typeof zh = {
     title: "Runes and items",
     steps: { perks: "Runes", itemSet: "Items", summonerSpells: "Summoner spells" },
     set: (...names) => `Set ${new Intl.ListFormat("en-GB").format(names.map((name) => name.toLowerCase()))}`,
+    outcome: (step, what) => `${step}: ${what}`,
     done: "Done.",
     refused: "The client refused.",
     errors: {

@@ -1,0 +1,31 @@
+#include "support/backend/scripted_backend.hpp"
+#include "base/core/atomic_file.hpp"
+#include "base/core/urls.hpp"
+#include "services/settings/release_channel.hpp"
+#include "support/certificates.hpp"
+#include "support/own_machine.hpp"
+
+namespace tarnivel::test {
+
+// Once for the process: the next backend, and one that doesn't answer, are at the same address.
+static void lead_backends_here() {
+    static const bool done = [] {
+        const auto& build = settings::ReleaseBuild::current();
+        std::string hosts = read_file("/etc/hosts").value_or("") + "\n";
+        for (const std::string& origin : {build.international_origin, build.china_origin})
+            hosts += fmt::format("127.0.0.1 {}\n", Url::parse(origin).value().host);
+        show_on_own_machine("/etc/hosts", hosts);
+        show_on_own_machine("/etc/ssl/certs/ca-certificates.crt", local_certificate().certificate);
+        return true;
+    }();
+    static_cast<void>(done);
+}
+
+static ScriptedServer::Start at_the_backends_address() {
+    lead_backends_here();
+    return {.port = 443, .encrypted = true, .base = settings::compiled_api_base_url()};
+}
+
+ScriptedBackend::ScriptedBackend() : ScriptedServer(at_the_backends_address()) {}
+
+}

@@ -1,0 +1,19 @@
+#pragma once
+#include "base/core/async.hpp"
+
+namespace tarnivel::test {
+
+// How long a test waits for what should happen. It goes on as soon as that has happened: only a fault takes so long, or
+// a machine that is busy with other tests.
+inline constexpr Duration patience = 30s;
+
+// For what nobody tells of. False when it doesn't come true.
+template <class Test>
+bool eventually(Test test) {
+    const Scope limit = Scope().within(patience);
+    while (!test())
+        if (!limit.sleep(10ms)) return false;
+    return true;
+}
+
+}
