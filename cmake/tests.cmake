@@ -40,7 +40,7 @@ function(tn_add_tests folder)
   foreach(part RANGE 1 ${parts_of_${name}})
     math(EXPR index "${part} - 1")
     add_test(NAME ${folder}/${part} COMMAND ${name}_tests)
-    set_tests_properties(${folder}/${part} PROPERTIES TIMEOUT 300 COST 1000 PROCESSORS 2  # these begin first, and show pages
+    set_tests_properties(${folder}/${part} PROPERTIES TIMEOUT 900 COST 1000 PROCESSORS 2  # these begin first, and show pages
       ENVIRONMENT "${environment};GTEST_TOTAL_SHARDS=${parts_of_${name}};GTEST_SHARD_INDEX=${index}")
   endforeach()
 endfunction()

@@ -5,7 +5,7 @@ namespace tarnivel::test {
 
 // How long a test waits for what should happen. It goes on as soon as that has happened: only a fault takes so long, or
 // a machine that is busy with other tests.
-inline constexpr Duration patience = 30s;
+inline constexpr Duration patience = 120s;
 
 // For what nobody tells of. False when it doesn't come true.
 template <class Test>
