@@ -69,6 +69,12 @@ TEST(LaneOpponent, IsShownOnceTheMatchHasBegun) {
     EXPECT_THAT(std::string(*panel.as_text()), testing::HasSubstr("Against Syndra"));
     EXPECT_THAT(std::string(*panel.as_text()), testing::HasSubstr("1 skill point left"));
 
+    program.wait_until("overlay-main", R"((() => {
+        const light = { sourceKey: "ward", label: "Ward river" };
+        window.tarnivel?.emitTo("overlay-main", "tarn:reminder-light-update", [light]);
+        const [lights, opponent] = ["lights", "opponent"].map((panel) => document.querySelector(`.${panel}`)?.getBoundingClientRect());
+        return lights?.bottom < opponent?.top; // neither covers the other
+    })())");
     running.request_stop();
     program.wait_until("overlay-main", "!document.querySelector('.opponent')");
 }

@@ -55,17 +55,19 @@ export const Overlay = ({ first }: { first: Locale }) => {
                     {text}
                 </Panel>
             )}
-            {(status || lights.length > 0) && (
-                <Panel list id="status-light" class="lights">
-                    {status && <Status {...status} />}
-                    {lights.map(({ sourceKey, color, label }) => (
-                        <li key={sourceKey} data-tone={color}>
-                            {label}
-                        </li>
-                    ))}
-                </Panel>
-            )}
-            <Opponent />
+            <div class="left-edge">
+                {(status || lights.length > 0) && (
+                    <Panel list id="status-light" class="lights">
+                        {status && <Status {...status} />}
+                        {lights.map(({ sourceKey, color, label }) => (
+                            <li key={sourceKey} data-tone={color}>
+                                {label}
+                            </li>
+                        ))}
+                    </Panel>
+                )}
+                <Opponent />
+            </div>
             <div class="right-edge">
                 <Returns locale={locale} />
                 <Capsules locale={locale} />
