@@ -89,6 +89,8 @@ std::string_view player_champion_name(const Json& entry) {
                              {"champion", "championName", "champion_key", "championKey", "class_name", "className"});
 }
 
+std::string icon_champion_key(const Json& entry) { return normalize_champion_key(player_champion_name(entry)); }
+
 std::string normalize_champion_key(std::string_view text) {
     // The prefixes go twice: some sources write them without the underscores.
     std::string key = to_lower(trim(text));

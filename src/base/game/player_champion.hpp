@@ -29,8 +29,9 @@ std::optional<std::string_view> roster_entry_champion_key(const Json& entry);
 // The form in which champions are compared, of a player as well as of an icon on the minimap or a health bar: by the
 // first name that is a champion's. Empty when there is none.
 std::string tracked_champion_key(const Json& entry);
-// Of an icon on the minimap, as it was recognised
+// Of an icon on the minimap, as it was recognised, and in the form in which champions are compared
 std::string_view player_champion_name(const Json& entry);
+std::string icon_champion_key(const Json& entry);
 
 // The form in which champions are compared: lower-case ASCII letters and digits, without the game's prefixes
 std::string normalize_champion_key(std::string_view text);

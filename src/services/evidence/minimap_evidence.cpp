@@ -54,9 +54,29 @@ std::optional<MapPoint> minimap_evidence_from_entry(const Json& entry) {
     return on_this_map ? point_in(entry, entry) : std::nullopt;
 }
 
+std::optional<MapPoint> entry_minimap_point(const Json& entry) {
+    return minimap_entry_confident(entry) ? minimap_evidence_from_entry(entry) : std::nullopt;
+}
+
 std::optional<MapPoint> usable_minimap_position(const Json& entry) {
-    if (entry["estimated"].as_bool() == true || !minimap_entry_confident(entry)) return {};
-    return minimap_evidence_from_entry(entry);
+    return entry["estimated"].as_bool() == true ? std::nullopt : entry_minimap_point(entry);
+}
+
+bool is_bound_to_roster(const Json& entry) {
+    const Json* authority = first_member(entry, {"bindingAuthority", "binding_authority"});
+    return authority && authority->as_text() == "official_roster_unique_token";
+}
+
+std::optional<MapPoint> official_roster_binding(const Json& entry, const Json& frame) {
+    const auto agrees = [&](Keys keys) {
+        const Json* own = first_member(entry, keys);
+        const Json* known = first_member(frame, keys);
+        return !own || (known && *own == *known);
+    };
+    if (!is_bound_to_roster(entry) || !agrees({"sourceFrameId", "source_frame_id"}) ||
+        !agrees({"observedAtMs", "observed_at_ms"}))
+        return {};
+    return usable_minimap_position(entry);
 }
 
 const Json* minimap_positions_array(const Json& evidence) {

@@ -20,7 +20,13 @@ std::optional<MapPoint> entry_game_coord(const Json& entry);  // as it was writt
 bool visual_identity_ambiguous(const Json& entry);
 bool minimap_entry_confident(const Json& entry);
 std::optional<MapPoint> minimap_evidence_from_entry(const Json& entry);
+std::optional<MapPoint> entry_minimap_point(const Json& entry);      // sure who it is, seen or estimated
 std::optional<MapPoint> usable_minimap_position(const Json& entry);  // seen, not estimated, and sure who it is
+
+// The same for an icon of which only one player of the match can be meant, and that was seen in this very frame. The
+// icon needn't name a frame.
+std::optional<MapPoint> official_roster_binding(const Json& entry, const Json& frame);
+bool is_bound_to_roster(const Json& entry);  // only one player can be meant
 
 // The list of icons, which stands in several places; none when the copies differ.
 const Json* minimap_positions_array(const Json& evidence);
