@@ -2,8 +2,11 @@
 #include <algorithm>
 #include <cmath>
 #include "base/core/json_fields.hpp"
+#include "base/game/lane_roles.hpp"
 #include "base/game/live_snapshot.hpp"
+#include "base/game/player_champion.hpp"
 #include "coach/context/lane_assignment.hpp"
+#include "coach/context/runtime_mechanics.hpp"
 
 namespace tarnivel::coach {
 
@@ -68,6 +71,25 @@ Json build_live_champion_state(const Json& snapshot, const Json& client_context,
                          {"source", "liveclientdata.allgamedata.allPlayers"},
                          {"ally", std::move(allies)},
                          {"enemy", std::move(enemies)}});
+}
+
+AllyLaneUnits ally_lane_unit_state(const Json& live_champions, std::string_view lane) {
+    AllyLaneUnits units;
+    const auto lower = [](std::optional<double>& worst, std::optional<double> share) {
+        if (share && *share >= 0 && *share <= 1) worst = std::min(worst.value_or(1), *share);
+    };
+    for (std::string_view role : lane_role_codes(lane)) {
+        const Json& ally = live_champions["ally"][role];
+        if (const auto dead = ally["dead"].as_bool()) units.any_dead = units.any_dead.value_or(false) || *dead;
+        lower(units.health, json_first_number({ally["healthPct"], ally["health_pct"]}));
+        const auto type = champion_resource_type(player_champion_name(ally));
+        if (type == "MANA")
+            lower(units.resource,
+                  json_first_number({ally["resourcePct"], ally["resource_pct"], ally["manaPct"], ally["mana_pct"]}));
+        else if (type)
+            lower(units.resource, 1);
+    }
+    return units;
 }
 
 }

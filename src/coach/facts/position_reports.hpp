@@ -1,0 +1,24 @@
+#pragma once
+#include <optional>
+#include <string_view>
+#include "base/core/json.hpp"
+
+// Where players are by the word of others: tools on this machine and pages report it in documents of many shapes. A
+// lane is "top", "mid" or "bot".
+namespace tarnivel::coach {
+
+// The first non-empty object under one of the names, in the document itself or in its runtime evidence; else null.
+const Json& runtime_evidence_object(const Json& document, std::initializer_list<std::string_view> names);
+
+std::optional<std::string_view> runtime_target_lane(const Json& report);
+
+// Whatever was last told of the enemy jungler's whereabouts; null when nothing was.
+const Json& read_known_enemy_jungle_position(const Json& live_context);
+
+bool region_names_lane(std::string_view region, std::string_view lane);
+
+// Whether the player is said to be at the lane, or so near it that he can come
+bool reported_at_lane(const Json& live_context, std::string_view lane);
+bool reported_near_lane(const Json& position, std::string_view lane);
+
+}

@@ -1,0 +1,111 @@
+#include "coach/lanes/teammates.hpp"
+#include <algorithm>
+#include "base/core/json_fields.hpp"
+#include "base/game/player_champion.hpp"
+#include "coach/context/lane_authority.hpp"
+#include "coach/facts/presence_readers.hpp"
+#include "coach/lanes/player_condition.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+constexpr double least_confidence = 0.65;
+constexpr double enough_health = 0.55;
+
+std::optional<double> first_share(const Json& portrait, Keys keys) {
+    for (std::string_view key : keys)
+        if (const auto share = portrait[key].as_f64(); share && *share >= 0) return *share <= 1 ? share : std::nullopt;
+    return {};
+}
+
+// The portraits of the team stand in the order of their roles, without the player's own.
+std::uint64_t slot_of(std::string_view role, std::string_view own_role) {
+    std::uint64_t slot = 0;
+    for (std::string_view each : CANONICAL_ROLES) {
+        if (each == role) break;
+        slot += each != own_role;
+    }
+    return slot;
+}
+
+bool stands_in_his_slot(const Json& portrait, const Json& state, std::string_view role, std::string_view own_role) {
+    const Json* slot = first_member(portrait, {"slotIndex", "slot_index"});
+    return json_first_string(state, {"schemaVersion", "schema_version"}) == "ostrel_teammate_hud_champion_state_v1" &&
+           json_first_string(state, {"source"}) == "ostrel_teammate_hud" &&
+           json_first_string(portrait, {"source"}) == "ostrel_teammate_hud" &&
+           json_first_string(portrait, {"role"}) == role && slot && slot->as_u64() == slot_of(role, own_role);
+}
+
+// What the player's portrait on the screen says; null when it can't be his, or says nothing sure.
+const Json& teammate_hud_champion_state(const Json& player, std::string_view role, const StatusScene& scene) {
+    static const Json none;
+    const Json* state = first_member(scene.visual, {"champion_state", "championState"});
+    if (!state) return none;
+    const Json& portrait = (*state)["ally"][role];
+    const std::string champion = icon_champion_key(portrait);
+    const bool is_his = champion.empty() ? stands_in_his_slot(portrait, *state, role, scene.tick.role)
+                                         : player_matches_champion_key(player, champion);
+    return is_his && scene.is_fresh(portrait) && portrait["confidence"].as_f64().value_or(0) >= least_confidence &&
+                   portrait["dead"].as_bool() != true
+               ? portrait
+               : none;
+}
+
+Answer answer_of(std::optional<bool> known) { return !known ? Answer::unknown : *known ? Answer::yes : Answer::no; }
+Json told(Answer answer) { return answer == Answer::unknown ? Json() : Json(answer == Answer::yes); }
+
+Answer resource_of(const Json& player, std::string_view champion, const Json& portrait) {
+    const Answer live = mana_sufficient(player, champion);
+    if (live != Answer::unknown || !needs_mana(player, champion)) return live;
+    const auto shown = first_share(portrait, {"resourcePct", "resource_pct"});
+    return shown ? answer_of(*shown >= enough_resource) : Answer::unknown;
+}
+
+}
+
+std::optional<TeammateState> build_teammate_state(const Json& player, const StatusScene& scene) {
+    const std::string_view role = scene.role_of(&player);
+    if (role.empty() || only_player(scene.lanes, OfTeam::same, role) != &player) return {};
+    const Json& portrait = teammate_hud_champion_state(player, role, scene);
+    const std::string_view champion = champion_name_from_json(player);
+    const Json* ultimate = first_member(portrait, {"ultimateReady", "ultimate_ready"});
+    const auto dead = player["isDead"].as_bool();
+    TeammateState state{.hp_ratio = live_health_ratio(player),
+                        .champion_key = std::string(champion),
+                        .lane = std::string(role),
+                        .alive = answer_of(dead ? std::optional(!*dead) : std::nullopt),
+                        .mana_ok = resource_of(player, champion, portrait),
+                        .ultimate_ready = answer_of(ultimate ? ultimate->as_bool() : std::nullopt)};
+    if (!state.hp_ratio) state.hp_ratio = first_share(portrait, {"healthPct", "health_pct"});
+
+    const StatusPosition* position = scene.position_of(&player);
+    if (position && position->role() == role)
+        (position->is_estimated() ? state.estimated_distance : state.exact_distance) =
+            position_distance_bound(*position, scene.own);
+    else if (dead == false)
+        state.estimated_distance =
+            estimated_ally_distance_bound(scene.visual, champion_key_from_json(player), scene.own.at);
+    return state;
+}
+
+bool teammate_ready(const TeammateState& teammate) {
+    return teammate.alive == Answer::yes && teammate.hp_ratio.value_or(0) >= enough_health &&
+           teammate.mana_ok == Answer::yes;
+}
+
+Json companion_status_rows(std::span<const TeammateState> teammates) {
+    Json rows = Json::array();
+    for (const TeammateState& each : teammates)
+        rows.push(Json::object({{"champion", each.champion_key},
+                                {"role", each.lane},
+                                {"distance", each.exact_distance},
+                                {"overlapDistanceUpper", each.estimated_distance},
+                                {"alive", told(each.alive)},
+                                {"health", each.hp_ratio},
+                                {"manaReady", told(each.mana_ok)},
+                                {"ultimateReady", told(each.ultimate_ready)}}));
+    return rows;
+}
+
+}
