@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 #include "base/game/map_geometry.hpp"
+#include "coach/context/status_bubble.hpp"
 #include "coach/context/tick_view.hpp"
 
 namespace tarnivel::coach {
@@ -113,6 +114,8 @@ struct TopStatusEvidence {
     ActionConditionGroup chase_conditions, dive_conditions, skill_window_conditions, teleport_conditions;
 };
 
+inline const Json no_record;
+
 // What the evaluators of a role are given besides their own memory
 struct RoleView {
     const TickView& tick;
@@ -121,6 +124,10 @@ struct RoleView {
     const Json& enemy_jungle_tracking;
     std::string_view objective_key;               // of the great monster that comes next; empty when none is near
     const TopStatusEvidence* evidence = nullptr;  // none without a fresh frame
+    const Json& quest_plan = no_record;           // brings what is known of the match-up
+    const Json& lane_state = no_record;           // who plays which lane in what shape: "live_champion_state_v1"
+    const Json& live_context = no_record;         // what pages and tools have told of the match lately
+    const StatusLightEntry* last_gank_light = nullptr;
 };
 
 // None without a fresh frame that shows the player in his role.

@@ -5,6 +5,33 @@
 namespace tarnivel::coach {
 namespace {
 
+TEST(StatusVariants, WhatBlocksGoesBeforeWhatIsMissing) {
+    using Gates = std::vector<std::string_view>;
+    constexpr std::string_view recall = "role_status.recall.prepare.{role}.{lane}";
+    constexpr std::string_view fight = "role_status.follow_fight.prepare.{role}.{lane}";
+    struct Case {
+        std::string_view base;
+        Gates blocked, missing;
+        char variant;
+    };
+    const Case cases[] = {
+        {recall, {"wave_can_leave"}, {}, '0'},
+        {recall, {"safe_reset"}, {"wave_can_leave"}, '2'},
+        {recall, {}, {"wave_can_leave"}, '1'},
+        {recall, {}, {}, '3'},
+        {fight, {"local_numbers", "self_health"}, {}, '0'},
+        {fight, {"safe_entry"}, {"self_health"}, '3'},
+        {fight, {}, {"nearby_allies_ready", "self_resource"}, '5'},
+        {fight, {}, {"nearby_allies_ready"}, '6'},
+        {fight, {}, {}, '8'},
+    };
+    for (const Case& c : cases) {
+        const auto key = (c.base == recall ? recall_variant_key : readiness_variant_key)(c.base, c.blocked, c.missing);
+        EXPECT_EQ(key, fmt::format("{}.v{}", c.base, c.variant));
+    }
+    EXPECT_EQ(recall_variant_key("role_status.recall.go.{role}.{lane}", {}, {}), "") << "has no variants";
+}
+
 TEST(StatusVariants, TheGateThatWeighsMostNamesTheReason) {
     using Gates = std::vector<std::string_view>;
     struct Case {

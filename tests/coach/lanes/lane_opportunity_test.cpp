@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 #include "base/core/json_fields.hpp"
 #include "coach/lanes/laning_match.hpp"
+#include "coach/lanes/role_status.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -104,6 +105,21 @@ TEST(LaneOpportunity, TheWayIsCountedFromWhereThePlayerIs) {
 
     match.state.own_position = {{981, 10441}, match.now - 2000};
     EXPECT_EQ(timing()["selfPositionSource"], "recent_measured");
+}
+
+TEST(LaneOpportunity, AChanceIsAStatusOfItsOwn) {
+    Judge match("TOP");
+    match.kill(match.enemy("TOP"), 40);
+    const Json status = decide_lane_role_status("TOP", match.judge(), 500);
+    const Json& bubble = status["statusBubble"];
+    EXPECT_EQ(bubble["stateKey"], "top_push_lane_prepare_top");
+    EXPECT_EQ(bubble["copyId"], "lane_opportunity.opponent_dead_push.jungle_caution.top.top");
+    EXPECT_EQ(status["priorityKey"], R"(status:TOP:top_push_lane_prepare_top:["enemy_jungle_side_unconfirmed"])");
+    const Json& decision = bubble["evidence"]["topDecision"];
+    EXPECT_EQ(decision["limitingCause"], "enemy_jungle_side_unconfirmed");
+    EXPECT_EQ(decision["targetChampion"], "game_character_displayname_CHAOSTOP");
+    EXPECT_EQ(decision["laneOpportunity"]["kind"], "opponent_dead");
+    EXPECT_TRUE(decide_lane_role_status("TOP", {}, 500).is_null());
 }
 
 TEST(LaneOpportunity, AFrozenClockTellsNothing) {

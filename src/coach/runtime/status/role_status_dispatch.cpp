@@ -20,9 +20,9 @@ int supply_check_variant(std::string_view role) { return role == "JUNGLE" ? 2 : 
 
 }
 
-Json dispatch_role_status(LanesState& state, const RoleView& view, const Json& quest_plan, std::string_view lane_key) {
+Json dispatch_role_status(LanesState& state, const RoleView& view, std::string_view lane_key) {
     const LaneOpportunity opportunity = evaluate_lane_opportunity(state.opportunity, view, lane_key);
-    const Json trade = evaluate_lane_trade(view.tick.role, quest_plan["laneMatchupPrior"]);
+    const Json trade = evaluate_lane_trade(view.tick.role, view.quest_plan["laneMatchupPrior"]);
     Json status = view.tick.role == "TOP" ? top_status(state, view, opportunity, trade)
                                           : evaluate_bot_levels_status(state, view, opportunity, trade);
     const bool has_evidence = std::as_const(status)["statusBubble"]["evidence"].is_object();

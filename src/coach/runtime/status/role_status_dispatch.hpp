@@ -4,8 +4,8 @@
 // The status of a lane role for this tick: from its evaluator, else a hint that shopping pays.
 namespace tarnivel::coach {
 
-// Null when there is nothing to say. The plan brings what is known of the match-up.
-Json dispatch_role_status(LanesState& state, const RoleView& view, const Json& quest_plan, std::string_view lane_key);
+// Null when there is nothing to say.
+Json dispatch_role_status(LanesState& state, const RoleView& view, std::string_view lane_key);
 
 Json build_supply_check_status(const TickView& tick, const Json& active_player);
 

@@ -130,7 +130,11 @@ private:
                       .active_player = inputs.active_player,
                       .visual_evidence = inputs.visual_evidence,
                       .enemy_jungle_tracking = tracking,
-                      .objective_key = objective ? std::string_view(objective->key) : std::string_view()};
+                      .objective_key = objective ? std::string_view(objective->key) : std::string_view(),
+                      .quest_plan = state_.quest_plan,
+                      .lane_state = inputs.lane_assignments,
+                      .live_context = conditions_.bridge_context,
+                      .last_gank_light = state_.status.last_gank_light ? &*state_.status.last_gank_light : nullptr};
         const auto evidence = is_fresh_ ? build_top_status_evidence(view) : std::nullopt;
         view.evidence = evidence ? &*evidence : nullptr;
         has_role_evidence_ = evidence.has_value();
@@ -157,8 +161,7 @@ private:
     }
 
     Json evaluate_role(const RoleView& view, const StatusInputs& inputs) {
-        if (!is_jungler())
-            return dispatch_role_status(state_.lanes, view, state_.quest_plan, lane_key(inputs.champion_key));
+        if (!is_jungler()) return dispatch_role_status(state_.lanes, view, lane_key(inputs.champion_key));
         if (!is_fresh_) return build_supply_check_status(tick_, inputs.active_player);
         state_.jungle.live = evaluate_lane_pressure_status(state_.jungle.caches, view);
         return state_.jungle.live->status;
