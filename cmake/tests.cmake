@@ -47,6 +47,18 @@ endfunction()
 
 foreach(folder IN LISTS TN_LIBRARIES)
   string(REPLACE "/" "_" name ${folder})
+  if(folder STREQUAL "platform/system")
+    # From here up, tests can have a window that is taken for the game's.
+    add_executable(scripted_game_window ${CMAKE_SOURCE_DIR}/tests/support/game_window/program.cpp)
+    target_link_libraries(scripted_game_window PRIVATE ${x11})
+    add_library(tn_game_window_support STATIC ${CMAKE_SOURCE_DIR}/tests/support/game_window/scripted_game_window.cpp)
+    target_precompile_headers(tn_game_window_support REUSE_FROM tn_headers)
+    target_link_libraries(tn_game_window_support PUBLIC tn_test_support tn_platform_system)
+    target_compile_definitions(tn_game_window_support
+      PRIVATE TN_SCRIPTED_GAME_WINDOW="$<TARGET_FILE:scripted_game_window>")
+    add_dependencies(tn_game_window_support scripted_game_window)
+    list(APPEND shared_support tn_game_window_support)
+  endif()
   if(folder STREQUAL "platform/net")
     # From here up, tests can script what the network answers.
     file(GLOB net_sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/support/net/*.cpp)
@@ -75,16 +87,6 @@ foreach(folder IN LISTS TN_LIBRARIES)
       PRIVATE TN_SCRIPTED_LEAGUE_CLIENT="$<TARGET_FILE:scripted_league_client>")
     add_dependencies(tn_league_client_support scripted_league_client)
     list(APPEND shared_support tn_league_client_support)
-    # The same for the game's window.
-    add_executable(scripted_game_window ${CMAKE_SOURCE_DIR}/tests/support/game_window/program.cpp)
-    target_link_libraries(scripted_game_window PRIVATE ${x11})
-    add_library(tn_game_window_support STATIC ${CMAKE_SOURCE_DIR}/tests/support/game_window/scripted_game_window.cpp)
-    target_precompile_headers(tn_game_window_support REUSE_FROM tn_headers)
-    target_link_libraries(tn_game_window_support PUBLIC tn_test_support tn_platform_system)
-    target_compile_definitions(tn_game_window_support
-      PRIVATE TN_SCRIPTED_GAME_WINDOW="$<TARGET_FILE:scripted_game_window>")
-    add_dependencies(tn_game_window_support scripted_game_window)
-    list(APPEND shared_support tn_game_window_support)
     # A backend at the address that the program was built for.
     add_library(tn_backend_support STATIC ${CMAKE_SOURCE_DIR}/tests/support/backend/scripted_backend.cpp)
     target_precompile_headers(tn_backend_support REUSE_FROM tn_headers)

@@ -50,6 +50,7 @@
 #include "services/overlays/draft/draft_panels.hpp"
 #include "services/overlays/orchestrator/orchestrator.hpp"
 #include "services/overlays/places/window_memories.hpp"
+#include "services/overlays/pointer/passive_pointer.hpp"
 #include "services/overlays/windows/window_drag.hpp"
 #include "services/overlays/windows/window_factory.hpp"
 #include "services/recording/recording.hpp"

@@ -1,6 +1,9 @@
 #include <gmock/gmock.h>
+#include <cmath>
 #include "base/core/atomic_file.hpp"
+#include "platform/system/pointer_hook.hpp"
 #include "platform/system/windows.hpp"
+#include "platform/web_view/geometry.hpp"
 #include "services/lcu/client_http.hpp"
 #include "support/certificates.hpp"
 #include "support/game_window/scripted_game_window.hpp"
@@ -83,6 +86,26 @@ struct OverTheGame : testing::TestWithParam<Desktop> {
         return eventually([] { return !overlay(); });
     }
 
+    // A reminder is shown. The middle of its grip on the screen, once the program takes presses there.
+    PhysicalPosition grip_of_a_reminder(const Bounds& game_place) {
+        const Json grip = program->wait_until("overlay-main", R"((() => {
+            const card = { primaryTip: "Ward river", displayDurationMs: 60000 };
+            window.tarnivel?.emitTo("overlay-main", "tarn:live-guidance-update", [card]);
+            const grip = document.querySelector(".guidance .grip")?.getBoundingClientRect();
+            return grip && [grip.left + grip.width / 2, grip.top + grip.height / 2].map((value) => value * devicePixelRatio);
+        })())");
+        return {game_place.x + static_cast<int>(grip[0].as_f64().value()),
+                game_place.y + static_cast<int>(grip[1].as_f64().value())};
+    }
+    PhysicalPosition place_of_the_reminder() {
+        const Json place = program->wait_until("overlay-main", R"((() => {
+            const panel = document.querySelector(".guidance")?.getBoundingClientRect();
+            return panel && [panel.left, panel.top].map((value) => value * devicePixelRatio);
+        })())");
+        return {static_cast<int>(std::lround(place[0].as_f64().value())),
+                static_cast<int>(std::lround(place[1].as_f64().value()))};
+    }
+
     // A click on the panel and one beside it, which shows the game.
     void click_around_panel(const Bounds& game_place) {
         const Json panel = program->wait_until("overlay-main", R"((() => {
@@ -127,6 +150,43 @@ TEST_P(OverTheGame, TheGameGetsAllClicks) {
     ASSERT_TRUE(comes_to({0, 0, 1920, 1080}));
     click_around_panel({0, 0, 1920, 1080});
     EXPECT_THAT(window->seen(), testing::Not(testing::Contains("unfocused")));
+}
+
+TEST_P(OverTheGame, ThePlayerMovesAPanelByItsGrip) {
+    constexpr Bounds game_place{100, 50, 1280, 720};
+    ASSERT_TRUE(lies_at(game_place, 3s));
+    const PhysicalPosition grip = grip_of_a_reminder(game_place), before = place_of_the_reminder();
+    const PhysicalPosition after{before.x + 200, before.y + 100};
+    const auto is_moved = [&] {
+        const PhysicalPosition now = place_of_the_reminder();
+        return std::abs(now.x - after.x) <= 1 && std::abs(now.y - after.y) <= 1;
+    };
+    // Nobody else gets the button any more when the program has it.
+    const auto is_taken = [] {
+        const auto another = PointerHook::open();
+        return !another && another.error().text() == "pointer_taken";
+    };
+    display.move_pointer(grip.x, grip.y);
+    ASSERT_TRUE(soon(10s, is_taken));
+    display.press();
+    display.move_pointer(grip.x + 120, grip.y + 70);
+    display.move_pointer(grip.x + 200, grip.y + 100);
+    display.release();
+    EXPECT_TRUE(soon(5s, is_moved));
+    const std::string on_grip = fmt::format("click {} {}", grip.x - game_place.x, grip.y - game_place.y);
+    EXPECT_THAT(window->seen(), testing::Not(testing::Contains(on_grip)));
+
+    const PhysicalPosition grip_now = grip_of_a_reminder(game_place);
+    display.click(grip_now.x - 40, grip_now.y);
+    EXPECT_TRUE(
+        window->wait_for(fmt::format("click {} {}", grip_now.x - 40 - game_place.x, grip_now.y - game_place.y)));
+    display.click(grip_now.x, grip_now.y, 3);
+    EXPECT_TRUE(window->wait_for(fmt::format("click {} {}", grip_now.x - game_place.x, grip_now.y - game_place.y)));
+    EXPECT_THAT(window->seen(), testing::Not(testing::Contains("unfocused")));
+
+    start_program_and_game();
+    grip_of_a_reminder(game_place);
+    EXPECT_TRUE(soon(5s, is_moved)) << "after a restart";
 }
 
 TEST_P(OverTheGame, NothingIsShownWhileThePlayerLooksAtSomethingElse) {

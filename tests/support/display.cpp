@@ -64,20 +64,20 @@ void Display::move_pointer(int x, int y) {
     XSync(x11(connection_), False);
 }
 
-void Display::press() {
-    XTestFakeButtonEvent(x11(connection_), 1, True, CurrentTime);
+void Display::press(unsigned button) {
+    XTestFakeButtonEvent(x11(connection_), button, True, CurrentTime);
     XSync(x11(connection_), False);
 }
 
-void Display::release() {
-    XTestFakeButtonEvent(x11(connection_), 1, False, CurrentTime);
+void Display::release(unsigned button) {
+    XTestFakeButtonEvent(x11(connection_), button, False, CurrentTime);
     XSync(x11(connection_), False);
 }
 
-void Display::click(int x, int y) {
+void Display::click(int x, int y, unsigned button) {
     move_pointer(x, y);
-    press();
-    release();
+    press(button);
+    release(button);
 }
 
 std::uint32_t Display::colour_at(int x, int y) {

@@ -17,9 +17,9 @@ public:
 
     // What a player does, at a point of the screen.
     void move_pointer(int x, int y);
-    void press();
-    void release();
-    void click(int x, int y);
+    void press(unsigned button = 1);  // 1 is the left one, 3 the right one; 4 and 5 turn the wheel
+    void release(unsigned button = 1);
+    void click(int x, int y, unsigned button = 1);
 
     std::uint32_t colour_at(int x, int y);  // 0xRRGGBB, as it is seen
 

@@ -124,7 +124,6 @@ Task TaskPool::start(std::string name, std::function<void(Scope&)> body) {
     {
         std::lock_guard lock(state_->mutex);
         if (state_->stopped) return {};
-        ended.swap(state_->ended);
         if (state_->idle > state_->next.size()) {
             state_->next.push_back(task);
             state_->handed_over.notify_one();
@@ -135,6 +134,7 @@ Task TaskPool::start(std::string name, std::function<void(Scope&)> body) {
             state_->threads.splice(state_->threads.end(), fresh);
         }
         state_->running.push_back(task);
+        ended.swap(state_->ended);  // only now: the system may refuse a thread, and then these must still be known
     }
     for (std::thread& thread : ended) thread.join();
     return Task(std::move(task));

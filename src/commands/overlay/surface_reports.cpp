@@ -1,6 +1,6 @@
 #include "commands/overlay/surface_reports.hpp"
 #include "base/core/record_reader.hpp"
-#include "services/overlays/windows/passive_surfaces.hpp"
+#include "services/overlays/pointer/passive_pointer.hpp"
 #include "services/overlays/windows/workspace_reports.hpp"
 
 namespace tarnivel::commands {
@@ -96,9 +96,9 @@ void add_surface_report_commands(CommandRegistry& registry, const bridge::Servic
         const auto report = TRY(read_report<overlays::WorkspaceSurfaceReport>(call["payload"]));
         return TRY(overlays::apply_workspace_surfaces(context, call.window, report));
     });
-    registry.add("overlay_report_passive_surfaces", [](CommandCall& call) -> Result<Json> {
+    registry.add("overlay_report_passive_surfaces", [context](CommandCall& call) -> Result<Json> {
         const auto report = TRY(read_report<overlays::PassiveSurfaceReport>(call["payload"]));
-        return TRY(overlays::apply_passive_surfaces(call.window, report));
+        return TRY(overlays::apply_passive_surfaces(context, call.window, report));
     });
 }
 

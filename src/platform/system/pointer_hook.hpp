@@ -33,12 +33,12 @@ public:
 // Follows the mouse of the whole desktop on a connection of its own.
 class PointerHook {
 public:
-    // Fails with "no_display", or with "pointer_unavailable" where the desktop can't do this.
+    // Fails with "no_display", with "pointer_taken" when another program keeps the buttons to itself, or with
+    // "pointer_unavailable" where the desktop can't do this.
     static Result<std::unique_ptr<PointerHook>> open();
     ~PointerHook();
 
-    // On a thread of its own, until the scope ends. Fails when another program keeps the buttons to itself, or the
-    // display goes away; the mouse is free then.
+    // On a thread of its own, until the scope ends. Fails when the display goes away. The mouse is free afterwards.
     Result<> serve(const Scope& scope, PointerGuard& guard);
 
     // From any thread: what the guard keeps has changed, so it is asked again about the place where the pointer rests.

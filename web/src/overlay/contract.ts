@@ -56,6 +56,15 @@ export interface ReminderLight {
     clear?: boolean;
 }
 
+/** "tarn:overlay-layout-motion": the player moves a panel; without a place, he has given it up. */
+export interface PanelMotion {
+    id: string;
+    x?: number;
+    y?: number;
+    scale?: number;
+    clear?: boolean;
+}
+
 /** "tarn:coach-reminder-sound": the player has given a reminder a sound of its own. */
 export interface ReminderSound {
     gameId: string;

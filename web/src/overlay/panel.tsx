@@ -1,16 +1,42 @@
 import type { ComponentChildren } from "preact";
+import { useLayoutEffect, useState } from "preact/hooks";
+import { useEvent } from "../shared/hooks";
 import { useSource } from "../shared/source";
 import { panelVisuals, visuals } from "../shared/visuals";
+import type { PanelMotion } from "./contract";
 
-/** A panel of the overlay: only if the player wants it, and as large as he does. */
+/** Where the player is moving the panel to. After the release it stays there until the settings say so too. */
+const useMotion = (id: string, settled: unknown) => {
+    const [motion, setMotion] = useState<PanelMotion | null>(null);
+    useEvent<[PanelMotion]>("tarn:overlay-layout-motion", ([change]) => {
+        if (change.id === id) setMotion(change.x === undefined ? null : change);
+    });
+    useLayoutEffect(() => setMotion((now) => (now?.clear ? null : now)), [JSON.stringify(settled)]);
+    return motion;
+};
+
+/** A panel of the overlay: only if the player wants it, as large as he does, and where he has put it. */
 export const Panel = (props: { id: string; class: string; list?: boolean; role?: "status"; children: ComponentChildren }) => {
     const { value, failure } = useSource(visuals, (all) => panelVisuals(all, props.id));
-    const { visible, scale } = value ?? { visible: failure !== undefined, scale: 1 };
+    const motion = useMotion(props.id, value);
+    const { visible, ...settled } = value ?? { visible: failure !== undefined, scale: 1 };
     if (!visible) return null;
+
+    const { scale = 1, x, y } = motion ?? settled;
+    const place = (panel: HTMLElement | null) => {
+        if (!panel) return;
+        panel.style.setProperty("--scale", `${scale}`);
+        // The game may have been larger when the player put it there.
+        const inside = (edge: number | null | undefined, size: number, room: string) =>
+            typeof edge === "number" ? `max(0px, min(${edge}px, ${room} - ${size}px))` : "";
+        panel.style.left = inside(x, panel.offsetWidth, "100vw");
+        panel.style.top = inside(y, panel.offsetHeight, "100vh");
+    };
     const Tag = props.list ? "ul" : "p";
     return (
-        <Tag class={props.class} data-surface={props.id} role={props.role} ref={(panel: HTMLElement | null) => panel?.style.setProperty("--scale", `${scale}`)}>
+        <Tag class={props.class} data-surface={props.id} data-moving={motion && !motion.clear ? "" : undefined} role={props.role} ref={place}>
             {props.children}
+            <i class="grip" />
         </Tag>
     );
 };

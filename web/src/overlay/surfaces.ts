@@ -1,50 +1,84 @@
 import { native } from "../shared/native";
-import { panelVisuals, visuals } from "../shared/visuals";
-import { commonTo, type Panels } from "./panels";
+import { commonTo, type Panels, type Rect } from "./panels";
 
-// The program must know where the panels are: it cuts the overlay to them where the desktop can't show it transparent,
-// and it lets the pointer reach what can be clicked. Panels carry their name in data-surface.
+// The program must know where the panels are: it cuts the overlay to them where the desktop can't show it transparent.
+// Their grips take the mouse from the game, and nothing else does. Panels carry their name in data-surface.
 
 const session = crypto.randomUUID();
 const epoch = Date.now(); // what an earlier page has told counts no longer
-let sequence = 0;
-let visible: Panels = new Map();
-let taken = ""; // the last report that the program has
+const renewedEachMs = 500; // the program believes a report for 1200
 
-const scaleOf = (panel: string) => (visuals.known.value ? panelVisuals(visuals.known.value, panel).scale : 1);
+/** Tells one kind of surfaces, and often enough that they still hold. */
+class Reporter<Surface> {
+    private sequence = 0;
+    private taken = ""; // the last report that the program has
+
+    constructor(private readonly command: string) {}
+
+    async report(surfaces: Surface[]) {
+        const viewport = [innerWidth, innerHeight];
+        const now = JSON.stringify([surfaces, viewport]);
+        const renewOnly = now === this.taken;
+        const payload = { session, epoch, sequence: ++this.sequence, viewport, surfaces: renewOnly ? [] : surfaces, renewOnly };
+        this.taken = now;
+        const accepted = await native.invoke<boolean>(this.command, { payload }).catch(() => false);
+        // What wasn't taken can't be renewed, so the next report is a whole one.
+        if (!accepted && this.taken === now) this.taken = "";
+    }
+}
+
+const panelReports = new Reporter<{ id: string; rect: Rect; scale: number }>("overlay_report_workspace_surfaces");
+const gripReports = new Reporter<{ id: string; rect: Rect; workspace: string }>("overlay_report_passive_surfaces");
+let visible: Panels = new Map();
+let hadGrips = false;
+
+const panels = () => [...document.querySelectorAll<HTMLElement>("[data-surface]")];
+const rectOf = (element: Element): Rect => {
+    const { left, top, right, bottom } = element.getBoundingClientRect();
+    return [left, top, right, bottom];
+};
+const isThere = ([left, top, right, bottom]: Rect) => left < right && top < bottom;
 
 const panelsNow = (): Panels =>
     new Map(
-        [...document.querySelectorAll<HTMLElement>("[data-surface]")]
-            .map((panel) => [panel.dataset.surface!, panel.getBoundingClientRect()] as const)
-            .filter(([, { width, height }]) => width > 0 && height > 0)
-            .map(([id, { left, top, right, bottom }]) => [id, [left, top, right, bottom]]),
+        panels()
+            .map((panel) => [panel.dataset.surface!, rectOf(panel)] as const)
+            .filter(([, rect]) => isThere(rect)),
     );
 
-const report = async (panels: Panels) => {
-    visible = panels;
-    const viewport = [innerWidth, innerHeight];
-    const now = JSON.stringify([[...panels], viewport]);
-    const renewOnly = now === taken;
-    const surfaces = renewOnly ? [] : [...panels].map(([id, rect]) => ({ id, rect, scale: scaleOf(id) }));
-    const payload = { session, epoch, sequence: ++sequence, viewport, surfaces, renewOnly };
-    taken = now;
-    const accepted = await native.invoke<boolean>("overlay_report_workspace_surfaces", { payload }).catch(() => false);
-    // What wasn't taken can't be renewed, so the next report is a whole one.
-    if (!accepted && taken === now) taken = "";
+const scaleOf = (id: string) => {
+    const panel = panels().find(({ dataset }) => dataset.surface === id);
+    return Number(panel?.style.getPropertyValue("--scale")) || 1;
 };
 
-const isVisible = (panels: Panels) => JSON.stringify([...panels]) === JSON.stringify([...visible]);
-const reportChange = (panels: Panels) => {
-    if (!isVisible(panels)) void report(panels);
+const report = (now: Panels) => {
+    visible = now;
+    void panelReports.report([...now].map(([id, rect]) => ({ id, rect, scale: scaleOf(id) })));
+};
+
+const reportGrips = () => {
+    const grips = panels()
+        .map((panel) => ({ id: panel.dataset.surface!, rect: rectOf(panel.querySelector(".grip")!) }))
+        .filter(({ rect }) => isThere(rect))
+        .map(({ id, rect }) => ({ id, rect, workspace: id }));
+    if (grips.length || hadGrips) void gripReports.report(grips);
+    hadGrips = grips.length > 0;
+};
+
+const isVisible = (now: Panels) => JSON.stringify([...now]) === JSON.stringify([...visible]);
+const reportChange = (now: Panels) => {
+    if (!isVisible(now)) report(now);
 };
 
 /** What goes is told before the page is painted without it; what comes, once it has been painted. */
 const follow = () => {
-    const panels = panelsNow();
-    if (isVisible(panels)) return;
-    reportChange(commonTo(visible, panels));
-    const arePainted = () => reportChange(commonTo(panels, panelsNow()));
+    const now = panelsNow();
+    if (isVisible(now)) return;
+    reportGrips();
+    // A panel that the player moves must never be missing, or he loses hold of it.
+    if (document.querySelector("[data-moving]")) return report(now);
+    reportChange(commonTo(visible, now));
+    const arePainted = () => reportChange(commonTo(now, panelsNow()));
     requestAnimationFrame(() => requestAnimationFrame(arePainted));
 };
 
@@ -55,8 +89,11 @@ export const keepReporting = () => {
         childList: true,
         subtree: true,
         characterData: true,
-        attributeFilter: ["style"], // a panel's scale
+        attributeFilter: ["style"], // a panel's scale and place
     });
-    setInterval(() => void report(visible), 1000);
+    setInterval(() => {
+        report(visible);
+        reportGrips();
+    }, renewedEachMs);
     follow();
 };

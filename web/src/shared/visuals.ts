@@ -21,8 +21,8 @@ export interface Visuals {
 export const panelScales = { smallest: 0.8, largest: 1.5 };
 
 export const panelVisuals = ({ overlaySurfaceVisuals }: Visuals, panel: string) => {
-    const { visible = true, scale } = overlaySurfaceVisuals?.[panel] ?? {};
-    return { visible, scale: Math.min(Math.max(scale ?? 1, panelScales.smallest), panelScales.largest) };
+    const { visible = true, scale, x, y } = overlaySurfaceVisuals?.[panel] ?? {};
+    return { visible, scale: Math.min(Math.max(scale ?? 1, panelScales.smallest), panelScales.largest), x, y };
 };
 
 // The event and the answer to a change bring what is stored, which lacks all that the player has never chosen.

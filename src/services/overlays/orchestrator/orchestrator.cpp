@@ -1,7 +1,6 @@
 #include "services/overlays/orchestrator/orchestrator.hpp"
 #include "base/core/failures.hpp"
 #include "base/core/log.hpp"
-#include "base/core/missing.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/overlays/content/labels.hpp"
@@ -90,7 +89,5 @@ void start_overlay_windows(const bridge::ServiceContext& context) {
     context.tasks.start("overlay orchestrator", [orchestrator](Scope& scope) { orchestrator->run(scope); });
     context.tasks.start("overlay-exit-guard", [orchestrator](Scope& scope) { orchestrator->guard(scope); });
 }
-
-void start_passive_overlay_pointer(const bridge::ServiceContext&) { missing<"overlays: passive pointer">(); }
 
 }

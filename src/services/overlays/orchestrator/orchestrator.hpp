@@ -6,7 +6,4 @@ namespace tarnivel::overlays {
 // Decides which overlay windows exist and show, from now to the end of the program.
 void start_overlay_windows(const bridge::ServiceContext& context);
 
-// Follows the pointer for overlays that let clicks through.
-void start_passive_overlay_pointer(const bridge::ServiceContext& context);
-
 }

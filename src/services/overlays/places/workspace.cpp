@@ -7,17 +7,11 @@ namespace tarnivel::overlays {
 
 namespace {
 
-constexpr Duration report_life = 1200ms, own_move = 1200ms, held_for = 30s, just_applied = 1s;
+constexpr Duration own_move = 1200ms, held_for = 30s, just_applied = 1s;
 constexpr std::size_t longest_session = 96;
 constexpr double largest_viewport = 16384;
 constexpr LogicalRect mayhem_panel{0, 0, 380, 440}, economy_panel{0, 0, 360, 306};
 constexpr double margin = 8;
-
-// A page that was loaded anew begins a later epoch; until then the first session in it counts.
-bool is_stale(const WorkspaceSurfaceReport& stored, const WorkspaceSurfaceReport& incoming) {
-    if (incoming.epoch != stored.epoch) return incoming.epoch < stored.epoch;
-    return incoming.session != stored.session || incoming.sequence <= stored.sequence;
-}
 
 bool is_valid(const WorkspaceSurfaceReport::Surface& surface, const std::array<double, 2>& viewport) {
     const auto [left, top, right, bottom] = surface.rect;
@@ -42,26 +36,13 @@ bool validate_workspace_surfaces(const WorkspaceSurfaceReport& report) {
 }
 
 bool Workspace::apply_workspace_report(const WorkspaceSurfaceReport& report, const WorkspaceSetting& made_in) {
-    const auto state = state_.lock();
-    auto& stored = state->report;
-    if (report.renew_only) {
-        if (!stored || stored->made_in != made_in || clock_.now() - stored->at >= report_life ||
-            stored->report.viewport != report.viewport || is_stale(stored->report, report) ||
-            stored->report.epoch != report.epoch)
-            return false;
-        stored->report.sequence = report.sequence;
-        stored->at = clock_.now();
-        return true;
-    }
-    if (stored && is_stale(stored->report, report)) return false;
-    stored = {report, made_in, clock_.now()};
-    return true;
+    return state_.lock()->report.take(report, made_in, clock_.now());
 }
 
 std::optional<WorkspaceSurfaceReport> Workspace::current_workspace_report(const WorkspaceSetting& now) const {
-    const auto state = state_.lock();
-    if (!state->report || state->report->made_in != now || clock_.now() - state->report->at >= report_life) return {};
-    return state->report->report;
+    const auto kept = state_.lock()->report.get();
+    if (!kept || kept->made_in != now || !kept->is_fresh(clock_.now())) return {};
+    return kept->report;
 }
 
 void Workspace::hold_workspace_rect(std::string_view label, const LogicalRect& rect) {

@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 #include "base/core/async.hpp"
-#include "platform/system/bounds.hpp"
+#include "services/overlays/places/newest_report.hpp"
 #include "services/overlays/places/rects.hpp"
 
 namespace tarnivel::settings {
@@ -33,14 +33,6 @@ struct WorkspaceSurfaceReport {
 
 bool validate_workspace_surfaces(const WorkspaceSurfaceReport& report);
 
-// What a report was made in. It counts only while all of this stays as it was.
-struct WorkspaceSetting {
-    std::optional<std::int64_t> game_id;
-    std::string game_window;
-    Bounds main_overlay;
-    bool operator==(const WorkspaceSetting&) const = default;
-};
-
 // What the parts of the workspace share: the main overlay's panels, and which windows the program itself has just
 // placed, so that it doesn't take its own moves for the user's. One managed object.
 class Workspace {
@@ -63,17 +55,12 @@ public:
     bool mayhem_main_rect_recently_applied(const LogicalRect& rect) const;
 
 private:
-    struct Stored {
-        WorkspaceSurfaceReport report;
-        WorkspaceSetting made_in;
-        TimePoint at;
-    };
     struct Placed {
         LogicalRect rect;
         TimePoint at;
     };
     struct State {
-        std::optional<Stored> report;
+        NewestReport<WorkspaceSurfaceReport> report;
         std::map<std::string, Placed, std::less<>> held;
         std::map<std::string, TimePoint, std::less<>> placed;
         std::optional<Placed> mayhem_main;

@@ -66,15 +66,9 @@ private:
         return layout.mode != Layout::Mode::docked && !is_rail && rift_pregame_manual_placement(context_.settings);
     }
 
-    // The game's window may be another size the next time.
     void in_mayhem_match() const {
-        const bool folded = context_.bridge.area<OverlayState>().lock()->overlay_collapsed;
-        if (folded || is_compact_panel_size(rect_.width, rect_.height)) return;
-        const auto key = overlay_memory_key(label_, phase_, is_mayhem_);
-        if (const auto game = game_client_bounds(context_.bridge, current_monitors()))
-            memories_.remember_window_geometry_with_viewport(key, rect_, *game);
-        else
-            memories_.remember_window_geometry(key, rect_);
+        if (!is_compact_panel_size(rect_.width, rect_.height))
+            remember_mayhem_main_rect(context_.bridge, memories_, rect_);
     }
 
     const bridge::ServiceContext& context_;
@@ -95,6 +89,14 @@ void on_overlay_geometry_event(const bridge::ServiceContext& context, const WebW
     if (const auto rect = place_of(window)) NewPlace(context, label, *rect).remember();
 }
 
+}
+
+bool remember_mayhem_main_rect(const bridge::BridgeState& state, WindowMemoryStore& memories, const LogicalRect& rect) {
+    if (state.area<OverlayState>().lock()->overlay_collapsed) return false;
+    const std::string_view key = overlay_memory_key(main_overlay, "InProgress", true);
+    const auto game = game_client_bounds(state, current_monitors());
+    return game ? memories.remember_window_geometry_with_viewport(key, rect, *game)
+                : memories.remember_window_geometry(key, rect);
 }
 
 void install_overlay_memory_listener(const bridge::ServiceContext& context, const WebWindow& window) {

@@ -55,10 +55,7 @@ std::optional<bool> remember_overlay_main_bounds(const bridge::ServiceContext& c
     const std::string_view key = overlay_memory_key(main_overlay, place.phase, is_mayhem);
     if (!is_mayhem || !bridge::is_game_running_phase(place.phase))
         return memories->remember_window_geometry(key, place.rect);
-    if (context.bridge.area<OverlayState>().lock()->overlay_collapsed) return false;
-    const auto game = game_client_bounds(context.bridge, current_monitors());
-    return game ? memories->remember_window_geometry_with_viewport(key, place.rect, *game)
-                : memories->remember_window_geometry(key, place.rect);
+    return remember_mayhem_main_rect(context.bridge, *memories, place.rect);
 }
 
 }

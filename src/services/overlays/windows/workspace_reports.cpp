@@ -9,17 +9,6 @@ namespace tarnivel::overlays {
 
 namespace {
 
-std::optional<WorkspaceSetting> current_setting(const bridge::ServiceContext& context, const WebWindow& main_overlay) {
-    const auto game = in_game_tracked_window(context.settings, context.bridge);
-    const auto position = main_overlay.inner_position();
-    const auto size = main_overlay.inner_size();
-    if (!game || !position || !size || !main_overlay.is_visible().value_or(false) ||
-        !is_overlay_game_in_progress(context.bridge))
-        return {};
-    return WorkspaceSetting{bridge::current_game_id(context.bridge), *game,
-                            Bounds{position->x, position->y, size->width, size->height}};
-}
-
 // Whole pixels of the window that the panels lie on.
 std::vector<Bounds> panels_of(const WorkspaceSurfaceReport& report, double zoom) {
     std::vector<Bounds> panels;
@@ -34,6 +23,18 @@ std::vector<Bounds> panels_of(const WorkspaceSurfaceReport& report, double zoom)
 
 }
 
+std::optional<WorkspaceSetting> current_workspace_setting(const bridge::ServiceContext& context,
+                                                          const WebWindow& main_overlay) {
+    const auto game = in_game_tracked_window(context.settings, context.bridge);
+    const auto position = main_overlay.inner_position();
+    const auto size = main_overlay.inner_size();
+    if (!game || !position || !size || !main_overlay.is_visible().value_or(false) ||
+        !is_overlay_game_in_progress(context.bridge))
+        return {};
+    return WorkspaceSetting{bridge::current_game_id(context.bridge), *game,
+                            Bounds{position->x, position->y, size->width, size->height}};
+}
+
 Result<bool> apply_workspace_surfaces(const bridge::ServiceContext& context, const WebWindow& caller,
                                       const WorkspaceSurfaceReport& report) {
     if (caller.label() != "overlay-main") return fail("workspace_controller_only");
@@ -43,7 +44,7 @@ Result<bool> apply_workspace_surfaces(const bridge::ServiceContext& context, con
     if (!report.renew_only)
         managed.get<WindowFactory>().set_main_overlay_panels(caller, panels_of(report, caller.zoom().value_or(1)));
     auto* const workspace = managed.find<Workspace>();
-    const auto made_in = current_setting(context, caller);
+    const auto made_in = current_workspace_setting(context, caller);
     return workspace && made_in && workspace->apply_workspace_report(report, *made_in);
 }
 

@@ -10,4 +10,8 @@ namespace tarnivel::overlays {
 Result<bool> apply_workspace_surfaces(const bridge::ServiceContext& context, const WebWindow& caller,
                                       const WorkspaceSurfaceReport& report);
 
+// What the main overlay lies on; nothing while that isn't the match that a signed-in player looks at.
+std::optional<WorkspaceSetting> current_workspace_setting(const bridge::ServiceContext& context,
+                                                          const WebWindow& main_overlay);
+
 }

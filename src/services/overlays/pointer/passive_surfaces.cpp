@@ -1,6 +1,6 @@
-#include "services/overlays/windows/passive_surfaces.hpp"
+#include "services/overlays/pointer/passive_surfaces.hpp"
 #include <algorithm>
-#include "base/core/missing.hpp"
+#include <ranges>
 #include "services/overlays/content/surface_visuals.hpp"
 
 namespace tarnivel::overlays {
@@ -33,10 +33,24 @@ bool validate_passive_surfaces(const PassiveSurfaceReport& report) {
     });
 }
 
-Result<bool> apply_passive_surfaces(const WebWindow& caller, const PassiveSurfaceReport& report) {
-    if (caller.label() != "overlay-main") return fail("overlay_main_only");
-    if (!validate_passive_surfaces(report)) return fail("invalid_passive_surfaces");
-    return missing<"overlays: passive pointer", bool>();  // not followed: the page keeps to what needs no click
+LogicalPosition page_position(const PassiveSurfaces& surfaces, int x, int y) {
+    const Bounds& window = surfaces.made_in.main_overlay;
+    const auto [width, height] = surfaces.report.viewport;
+    return {(x - window.x) * width / std::max(window.width, 1), (y - window.y) * height / std::max(window.height, 1)};
+}
+
+bool contains(const PassiveSurfaceReport::Rect& rect, LogicalPosition point) {
+    const auto [left, top, right, bottom] = rect;
+    return point.x >= left && point.x < right && point.y >= top && point.y < bottom;
+}
+
+const PassiveSurfaceReport::Surface* passive_surface_hit(const PassiveSurfaces& surfaces, LogicalPosition point,
+                                                         bool include_drag_only) {
+    const Bounds& window = surfaces.made_in.main_overlay;
+    if (window.width < 1 || window.height < 1) return nullptr;
+    for (const auto& surface : surfaces.report.surfaces | std::views::reverse)
+        if ((include_drag_only || !surface.drag || surface.workspace) && contains(surface.rect, point)) return &surface;
+    return nullptr;
 }
 
 }
