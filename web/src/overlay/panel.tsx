@@ -2,7 +2,7 @@ import type { ComponentChildren } from "preact";
 import { useLayoutEffect, useState } from "preact/hooks";
 import { useEvent } from "../shared/hooks";
 import { useSource } from "../shared/source";
-import { panelVisuals, visuals } from "../shared/visuals";
+import { panelVisuals, type PanelVisuals, visuals } from "../shared/visuals";
 import type { PanelMotion } from "./contract";
 
 /** Where the player is moving the panel to. After the release it stays there until the settings say so too. */
@@ -22,10 +22,10 @@ export const Panel = (props: { id: string; class: string; list?: boolean; role?:
     const { visible, ...settled } = value ?? { visible: failure !== undefined, scale: 1 };
     if (!visible) return null;
 
-    const { scale = 1, x, y } = motion ?? settled;
+    const { scale, x, y }: PanelVisuals = motion ?? settled;
     const place = (panel: HTMLElement | null) => {
         if (!panel) return;
-        panel.style.setProperty("--scale", `${scale}`);
+        panel.style.setProperty("--scale", `${scale ?? 1}`);
         // The game may have been larger when the player put it there.
         const inside = (edge: number | null | undefined, size: number, room: string) =>
             typeof edge === "number" ? `max(0px, min(${edge}px, ${room} - ${size}px))` : "";
@@ -35,8 +35,8 @@ export const Panel = (props: { id: string; class: string; list?: boolean; role?:
     const Tag = props.list ? "ul" : "p";
     return (
         <Tag class={props.class} data-surface={props.id} data-moving={motion && !motion.clear ? "" : undefined} role={props.role} ref={place}>
-            {props.children}
             <i class="grip" />
+            {props.children}
         </Tag>
     );
 };

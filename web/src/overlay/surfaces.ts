@@ -51,16 +51,18 @@ const scaleOf = (id: string) => {
     return Number(panel?.style.getPropertyValue("--scale")) || 1;
 };
 
-const report = (now: Panels) => {
-    visible = now;
-    void panelReports.report([...now].map(([id, rect]) => ({ id, rect, scale: scaleOf(id) })));
-};
-
-const reportGrips = () => {
-    const grips = panels()
+/** Of the panels that can be seen. */
+const gripsNow = () =>
+    panels()
+        .filter(({ dataset }) => visible.has(dataset.surface!))
         .map((panel) => ({ id: panel.dataset.surface!, rect: rectOf(panel.querySelector(".grip")!) }))
         .filter(({ rect }) => isThere(rect))
         .map(({ id, rect }) => ({ id, rect, workspace: id }));
+
+const report = (now: Panels) => {
+    visible = now;
+    void panelReports.report([...now].map(([id, rect]) => ({ id, rect, scale: scaleOf(id) })));
+    const grips = gripsNow();
     if (grips.length || hadGrips) void gripReports.report(grips);
     hadGrips = grips.length > 0;
 };
@@ -74,7 +76,6 @@ const reportChange = (now: Panels) => {
 const follow = () => {
     const now = panelsNow();
     if (isVisible(now)) return;
-    reportGrips();
     // A panel that the player moves must never be missing, or he loses hold of it.
     if (document.querySelector("[data-moving]")) return report(now);
     reportChange(commonTo(visible, now));
@@ -91,9 +92,6 @@ export const keepReporting = () => {
         characterData: true,
         attributeFilter: ["style"], // a panel's scale and place
     });
-    setInterval(() => {
-        report(visible);
-        reportGrips();
-    }, renewedEachMs);
+    setInterval(() => report(visible), renewedEachMs);
     follow();
 };

@@ -166,10 +166,10 @@ bool PassivePointer::passive_surface_still_current(const DragPress& press) const
 
 bool PassivePointer::is_hook_wanted() {
     const Surfaces surfaces = surfaces_.get();
+    const bool can_be_clicked = surfaces && is_current(*surfaces);
     // The hook itself asks nobody whether the match is still looked at.
-    if (surfaces && !is_current(*surfaces)) surfaces_.forget();
-    const bool can_be_clicked = surfaces && is_current(*surfaces) && !surfaces->report.surfaces.empty();
-    return can_be_clicked || active_scoreboard_flash_region(context_.bridge);
+    if (surfaces && !can_be_clicked) surfaces_.forget();
+    return (can_be_clicked && !surfaces->report.surfaces.empty()) || active_scoreboard_flash_region(context_.bridge);
 }
 
 void PassivePointer::look_after_hook(bool wanted) {

@@ -32,7 +32,7 @@ struct WorkspaceDrag {
     double factor_x = 1, factor_y = 1;  // such pixels for each of the screen
 };
 
-// Moves the panels, and keeps where the player has left them. There is one drag at a time. One managed object.
+// Moves the panels, and keeps where the player has left them. There is one drag at a time.
 class WorkspaceDrags {
 public:
     explicit WorkspaceDrags(const bridge::ServiceContext& context) : context_(context) {}
