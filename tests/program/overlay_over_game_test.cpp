@@ -86,7 +86,7 @@ struct OverTheGame : testing::TestWithParam<Desktop> {
         return eventually([] { return !overlay(); });
     }
 
-    // A reminder is shown. The middle of its grip on the screen, once the program takes presses there.
+    // Shows a reminder. The middle of its grip on the screen.
     PhysicalPosition grip_of_a_reminder(const Bounds& game_place) {
         const Json grip = program->wait_until("overlay-main", R"((() => {
             const card = { primaryTip: "Ward river", displayDurationMs: 60000 };
@@ -154,7 +154,7 @@ TEST_P(OverTheGame, TheGameGetsAllClicks) {
 
 TEST_P(OverTheGame, ThePlayerMovesAPanelByItsGrip) {
     constexpr Bounds game_place{100, 50, 1280, 720};
-    ASSERT_TRUE(lies_at(game_place, 3s));
+    ASSERT_TRUE(comes_to(game_place));
     const PhysicalPosition grip = grip_of_a_reminder(game_place), before = place_of_the_reminder();
     const PhysicalPosition after{before.x + 200, before.y + 100};
     const auto is_moved = [&] {
@@ -167,12 +167,12 @@ TEST_P(OverTheGame, ThePlayerMovesAPanelByItsGrip) {
         return !another && another.error().text() == "pointer_taken";
     };
     display.move_pointer(grip.x, grip.y);
-    ASSERT_TRUE(soon(10s, is_taken));
+    ASSERT_TRUE(eventually(is_taken));
     display.press();
     display.move_pointer(grip.x + 120, grip.y + 70);
     display.move_pointer(grip.x + 200, grip.y + 100);
     display.release();
-    EXPECT_TRUE(soon(5s, is_moved));
+    EXPECT_TRUE(eventually(is_moved));
     const std::string on_grip = fmt::format("click {} {}", grip.x - game_place.x, grip.y - game_place.y);
     EXPECT_THAT(window->seen(), testing::Not(testing::Contains(on_grip)));
 
@@ -186,7 +186,7 @@ TEST_P(OverTheGame, ThePlayerMovesAPanelByItsGrip) {
 
     start_program_and_game();
     grip_of_a_reminder(game_place);
-    EXPECT_TRUE(soon(5s, is_moved)) << "after a restart";
+    EXPECT_TRUE(eventually(is_moved)) << "after a restart";
 }
 
 TEST_P(OverTheGame, NothingIsShownWhileThePlayerLooksAtSomethingElse) {
@@ -240,7 +240,7 @@ TEST_P(OverTheGame, ItComesBackAsItWasWhenItsProcessIsKilled) {
     })() !== null)");
     program->evaluate("overlay-main", "window.isOld = true");
     program->end_web_processes();
-    constexpr const char* light = "!window.isOld && document.querySelector('.lights')?.innerText";
+    constexpr const char* light = "!window.isOld && document.querySelector('.lights li')?.innerText";
     EXPECT_TRUE(eventually([&] { return program->evaluate_if_there("overlay-main", light) == Json("Ward river"); }));
 }
 
