@@ -64,5 +64,33 @@ TEST_F(StatusLights, AnEndSparesTheReminder) {
     EXPECT_EQ(program.evaluate("overlay-main", "document.querySelector('.guidance')?.innerText"), Json("Ward river"));
 }
 
+TEST_F(StatusLights, AnAbsentOpponentIsAChance) {
+    StartedProgram program(profile, display,
+                           {.environment = {{"TARNIVEL_PERF_SAFE_MODE", "0"},
+                                            {"TARNIVEL_LIVE_CLIENT_CA", folder.path() / "authority.pem"}}});
+    program.wait_for("main_ready");
+    SocketListener listener;
+    switch_lights(program, true);
+    client.update(lcu::resource::gameflow_phase, "InProgress");
+    client.update(lcu::resource::gameflow_session, story_session());
+
+    // The game goes on, or nothing that it says is believed.
+    Json card;
+    constexpr std::string_view match_data = "GET /liveclientdata/allgamedata";
+    for (double time = 600; time < 640 && card.is_null(); ++time) {
+        Json match = story_at(time);
+        Json& opponent = match.member("allPlayers").item(7);
+        opponent.set("isDead", true);
+        opponent.set("respawnTimer", 660 - time);
+        game.show(std::move(match));
+        listener.send("REQ_LCU_PROFILE", {});
+        for (Json message = listener.next(); message["type"].as_text() != "LCU_PROFILE_UPDATE";
+             message = listener.next())
+            if (message["data"]["statusTone"].as_text() == "prepare") card = message["data"];
+        ASSERT_TRUE(game.wait_for(match_data, game.times_seen(match_data) + 1));
+    }
+    EXPECT_EQ(card["statusBubble"]["stateKey"], Json("mid_push_lane_prepare_mid")) << card.to_pretty_text();
+}
+
 }
 }

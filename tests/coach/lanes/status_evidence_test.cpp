@@ -1,5 +1,6 @@
 #include "coach/lanes/status_evidence.hpp"
 #include <gmock/gmock.h>
+#include <random>
 #include "base/core/json_fields.hpp"
 #include "coach/lanes/laning_match.hpp"
 
@@ -185,6 +186,37 @@ TEST(StatusEvidence, MinionsAndTheDarkBelongToTheFrame) {
     EXPECT_EQ(zone(R"({"center_norm": [0.25, 0.35], "stable": true, "status": "visible"})"), Answer::no);
     EXPECT_EQ(zone(R"({"center_norm": [0.25, 0.35], "stable": false, "status": "dark"})"), Answer::unknown);
     EXPECT_EQ(zone(R"({"center_norm": [0.15, 0.45], "stable": true, "status": "dark"})"), Answer::unknown) << "behind";
+}
+
+// Puts something else somewhere into a document.
+void disturb(Json& value, std::minstd_rand& chance) {
+    const Json strange[] = {{}, -1, 0, 1e300, "", "top", true, Json::array(), Json::array({1, 2, 3}), Json::object()};
+    const auto size = std::as_const(value).size();
+    if (size == 0 || chance() % 4 == 0) {
+        value = strange[chance() % std::size(strange)];
+    } else if (value.is_array()) {
+        disturb(value.item(chance() % size), chance);
+    } else {
+        auto member = std::as_const(value).members().begin();
+        for (auto steps = chance() % size; steps > 0; --steps) ++member;
+        const std::string key((*member).key);
+        disturb(value.member(key), chance);
+    }
+}
+
+TEST(StatusEvidence, AnythingMayComeIn) {
+    Screen whole("ADC");
+    for (const char* role : {"JUNGLE", "ADC", "SUPPORT"}) whole.place("CHAOS", role, {3200, 9400});
+    whole.place("ORDER", "SUPPORT", {3300, 9000});
+    whole.visual.set("hero_health_estimates", parsed(R"([{"champion": "CHAOSADC", "team": "enemy", "hp_ratio": 1}])"));
+    whole.objective = "dragon:300";
+    std::minstd_rand chance(7);
+    for (int i = 0; i < 3000; ++i) {
+        Screen screen = whole;
+        disturb(chance() % 2 ? screen.visual : screen.snapshot, chance);
+        const auto seen = screen.build();
+        EXPECT_LE(seen ? seen->near_enemy_count : 0, 5u);
+    }
 }
 
 TEST(StatusEvidence, WithoutTheScreenOnlyWhoNeedsToGoHomeIsJudged) {

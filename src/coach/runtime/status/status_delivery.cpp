@@ -1,4 +1,5 @@
 #include "coach/runtime/status/status_delivery.hpp"
+#include "base/core/json_fields.hpp"
 #include "coach/context/status_copy.hpp"
 #include "coach/guidance/decision_records.hpp"
 #include "coach/runtime/status/jungle_call_tick.hpp"
@@ -38,6 +39,12 @@ void keep_unshown(CoachLiveState& state, const TickView& tick, const StatusCondi
                               .position_estimate = state.status.last_occlusion});
 }
 
+void show_now_and_then(CoachLiveState& state, const TickView& tick, const Json& decision, StatusOutcome& outcome) {
+    if (gank_display_gate(state.status.gank_display, text_of(decision["priorityKey"]), tick.now_ms,
+                          action_decision_expires_at_ms(decision)))
+        outcome.status_to_show = decision;
+}
+
 void update_live_record(JungleLiveRecord& live, const Json& decision) {
     const Json& authority = decision["runtimeAuthority"];
     live.status = decision;
@@ -58,11 +65,10 @@ void show_jungle(CoachLiveState& state, const TickView& tick, const StatusCondit
     }
     if (state.jungle.live) update_live_record(*state.jungle.live, decision);
     if (!conditions.status_lights) return;
-    if (!is_gank_status(decision))
+    if (is_gank_status(decision))
+        show_now_and_then(state, tick, decision, outcome);
+    else
         outcome.clears.push_back(update_status_display(state, tick, "non_gank_jungle_status"));
-    else if (gank_display_gate(state.status.gank_display, decision["priorityKey"].as_text().value_or(""), tick.now_ms,
-                               action_decision_expires_at_ms(decision)))
-        outcome.gank_to_show = decision;
 }
 
 }
@@ -107,6 +113,8 @@ void deliver_status(CoachLiveState& state, const TickView& tick, const StatusCon
         keep_unshown(state, tick, conditions, chosen, outcome);
     else if (!decision.is_null() && tick.role == "JUNGLE")
         show_jungle(state, tick, conditions, decision, outcome);
+    else if (!decision.is_null() && conditions.status_lights)
+        show_now_and_then(state, tick, decision, outcome);
     else if (decision.is_null() && !conditions.lights_in_rules)
         outcome.clears.push_back(update_status_display(state, tick, "no_status_candidate"));
 }

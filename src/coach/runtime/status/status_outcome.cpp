@@ -18,8 +18,8 @@ void carry_out(const CoachServices& services, GuardedLiveState& live, const Tick
 
     for (NoticeCard& notice : outcome.notices) queue_notice_job(services, live, tick, std::move(notice));
     for (StatusClear& clear : outcome.clears) queue_status_clear(services, live, std::move(clear));
-    if (!outcome.gank_to_show.is_null())
-        services.jobs.add([services, &live, status = std::move(outcome.gank_to_show)](const Scope&) {
+    if (!outcome.status_to_show.is_null())
+        services.jobs.add([services, &live, status = std::move(outcome.status_to_show)](const Scope&) {
             display_status_lights(services, live, status);
         });
 

@@ -18,8 +18,8 @@ struct StatusOutcome {
     Json lane_return_timers;
     std::vector<NoticeCard> notices;
     std::vector<StatusClear> clears;
-    Json gank_to_show;  // a status that can't wait for the next display; null when there is none
-    Json note;          // a status that isn't shown but noted; null when there is none
+    Json status_to_show;  // null when there is none, or it is still on show
+    Json note;            // a status that isn't shown but noted; null when there is none
     std::vector<Json> events;
     std::vector<Json> reminder_lights;
     Json jungle_call;  // the one that holds; null when there is none

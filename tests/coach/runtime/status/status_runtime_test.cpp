@@ -120,7 +120,7 @@ TEST(StatusDelivery, TheSameGankIsShownAgainOnlyAfterAWhile) {
     };
     for (const Case& c : cases) {
         match.now = start + c.after;
-        EXPECT_EQ(!match.deliver(gank(start + c.expires, c.key)).gank_to_show.is_null(), c.is_shown) << c.after;
+        EXPECT_EQ(!match.deliver(gank(start + c.expires, c.key)).status_to_show.is_null(), c.is_shown) << c.after;
     }
     EXPECT_EQ(match.state.status.last_gank_light->lane, "top");
 
