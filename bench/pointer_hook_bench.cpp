@@ -11,7 +11,7 @@ namespace tarnivel {
 namespace {
 
 constexpr int clicks = 1000;
-constexpr int edge = 200;  // left of it presses are kept
+constexpr int edge = 640;  // left of it presses are kept; in the middle of the game
 
 class LeftSide : public PointerGuard {
 public:
@@ -58,9 +58,9 @@ void click_beside(benchmark::State& state, bool with_hook, int from) {
     std::vector<double> took;
     for (auto _ : state) {
         for (int i = 0; i < clicks; ++i) {
-            display.move_pointer(from, 300);
+            display.move_pointer(from, 400);
             static_cast<void>(Scope().sleep(6ms));
-            display.move_pointer(edge + 1, 300);
+            display.move_pointer(edge + 1, 400);
             const TimePoint start = system_clock().now();
             display.press();
             game.wait_for(ButtonPress);  // forever, were it lost
