@@ -1,6 +1,7 @@
 #include "services/match_history/local_history.hpp"
 #include <algorithm>
 #include <atomic>
+#include <unordered_map>
 #include "base/core/atomic_file.hpp"
 #include "base/core/env_flags.hpp"
 #include "base/core/log.hpp"
@@ -125,11 +126,49 @@ std::optional<LocalMatchHistory> take_over_earlier_list(std::string_view puuid) 
     return {};
 }
 
-std::optional<LocalMatchHistory> read_database(std::string_view puuid, auto read_index) {
+// Of thousands of matches a page shows twenty. Whether one of the others counts as a sample is remembered for as long
+// as its row stays as it is.
+struct KnownRows {
+    struct Row {
+        std::int64_t stored_at = -1;
+        std::optional<bool> is_sample;  // none: damaged
+    };
+    std::string account_key;
+    std::unordered_map<std::int64_t, Row> rows;
+};
+Guarded<KnownRows> known_rows;
+
+// The stored list, of which only the matches of that page are whole, and the newest, which decide whether the list is
+// due. In place of each other one stands a match that counts like it.
+std::optional<LocalMatchHistory> read_stored_part(std::string_view puuid, HistoryPage page) {
+    static const Json sample = Json::object({{"queueId", 420}}), other = Json::object({{"queueId", mayhem_queue}});
+    puuid = trim(puuid);
     if (puuid.empty()) return {};
-    auto document = read_index(settings::account_key_for_puuid(puuid));
-    if (!document || !*document) return {};
-    return read_history(**std::move(document), database_source);
+    const std::string account_key = settings::account_key_for_puuid(puuid);
+    KnownRows known = known_rows.copy();
+    if (known.account_key != account_key) known = {account_key, {}};
+
+    Json::Items matches;
+    std::size_t samples = 0;
+    const std::size_t deciding = timeline_enrich_limit();
+    auto document = match_store::read_match_rows(account_key, [&](const match_store::ListedRow& row) {
+        KnownRows::Row& about = known.rows[row.game_id];
+        const bool is_wanted = samples < deciding || matches.size() / page.size == page.number - 1;
+        std::optional<Json> summary;
+        if (is_wanted || about.stored_at != row.stored_at) {
+            summary = row.summary();
+            about = {row.stored_at, summary ? std::optional(is_gpi_sample(*summary)) : std::nullopt};
+        }
+        if (!about.is_sample) return;
+        samples += *about.is_sample;
+        matches.push_back(is_wanted ? *std::move(summary) : *about.is_sample ? sample : other);
+    });
+    *known_rows.lock() = std::move(known);
+    if (!document || !*document) return read_own_file(puuid);
+    LocalMatchHistory history = read_history(**std::move(document), database_source);
+    history.scanned_matches = static_cast<std::int64_t>(matches.size());
+    history.matches = std::move(matches);
+    return history;
 }
 
 }
@@ -165,13 +204,14 @@ void set_local_matches_sync_status(Json& list_page, std::string_view status, boo
 std::optional<LocalMatchHistory> load_stored_history(std::string_view puuid) {
     puuid = trim(puuid);
     if (puuid.empty()) return {};
-    if (auto history = read_database(puuid, match_store::read_local_match_index)) return history;
+    auto document = match_store::read_local_match_index(settings::account_key_for_puuid(puuid));
+    if (document && *document) return read_history(**std::move(document), database_source);
     return read_own_file(puuid);
 }
 
 std::optional<CachedMatches> read_cached_local_matches(std::string_view puuid, HistoryPage page, HistoryRows rows,
                                                        std::uint64_t now_ms) {
-    auto history = load_stored_history(puuid);
+    auto history = read_stored_part(puuid, page);
     if (!history) history = take_over_earlier_list(trim(puuid));
     if (!history || history->matches.empty()) return {};
     CachedMatches cached{build_local_matches_page(*history, page), local_history_refresh_due(*history, now_ms)};
@@ -187,8 +227,7 @@ Json read_offline_local_matches(const std::optional<match_store::LastConnectedAc
         set_local_matches_sync_status(list_page, "offline-no-account", false);
         return list_page;
     }
-    auto history = read_database(account->puuid, match_store::read_local_match_index_read_only);
-    if (!history) history = read_own_file(account->puuid);
+    const auto history = read_stored_part(account->puuid, page);
     Json list_page = build_local_matches_page(history && !history->matches.empty() ? *history : nothing, page);
     list_page.set("offlineAccount", account->profile);
     set_local_matches_sync_status(list_page, "offline-cache", false);

@@ -14,35 +14,11 @@ constexpr log::Target target{"tarnivel_app_lib::commands::match_data_repository"
 constexpr const char* history_meta = "history_meta";
 
 // Nobody's list is lost over one damaged match.
-void add_summary(Json::Items& summaries, const SqlRow& row) {
-    if (auto summary = decode_blob(row.blob(0).value_or("")))
-        summaries.push_back(*std::move(summary));
-    else
-        log::warn(target, "damaged match summary left out of the list", {{"err", summary.error().text()}});
-}
-
-struct List {
-    Json::Items matches;
-    std::string source;
-    std::int64_t cached_at = 0;
-    bool has_rows = false;
-};
-
-Result<List> read_list(Database& database, std::string_view account_key) {
-    List list;
-    // Every page is read once: a small cache that is used again costs a fifth less than memory that is new each time.
-    TRY(database.run_script("PRAGMA cache_size=-256"));
-    TRY(
-        database.each("SELECT summary_blob, primary_source, cached_at FROM match_index WHERE account_key=?1 ORDER BY "
-                      "game_creation DESC, game_id DESC",
-                      {std::string(account_key)}, [&](const SqlRow& row) {
-                          list.has_rows = true;
-                          add_summary(list.matches, row);
-                          if (list.source.empty()) list.source = row.text(1).value_or("");
-                          list.cached_at = std::max(list.cached_at, row.integer(2).value_or(0));
-                          return true;
-                      }));
-    return list;
+std::optional<Json> summary_in(const SqlRow& row) {
+    auto summary = decode_blob(row.blob(0).value_or(""));
+    if (summary) return *std::move(summary);
+    log::warn(target, "damaged match summary left out of the list", {{"err", summary.error().text()}});
+    return {};
 }
 
 Result<std::optional<Json>> select_summary(Database& database, std::string_view account_key, std::int64_t game_id) {
@@ -68,20 +44,45 @@ std::string source_of(const Json& page) {
     return std::string(source.empty() ? "unknown" : source);
 }
 
-Result<std::optional<Json>> list_local_match_index(Database& database, std::string_view account_key) {
-    List list = TRY(read_list(database, account_key));
-    if (!list.has_rows) return std::nullopt;
-    Json page = list_members(database, account_key);
+Result<std::optional<Json>> visit_match_rows(Database& database, std::string_view account_key,
+                                             const std::function<void(const ListedRow&)>& visit) {
+    std::string source;
+    std::int64_t cached_at = 0;
+    bool has_rows = false;
+    // Every page is read once: a small cache that is used again costs a fifth less than memory that is new each time.
+    TRY(database.run_script("PRAGMA cache_size=-256"));
+    TRY(
+        database.each("SELECT summary_blob, primary_source, cached_at, game_id FROM match_index WHERE account_key=?1 "
+                      "ORDER BY game_creation DESC, game_id DESC",
+                      {std::string(account_key)}, [&](const SqlRow& row) {
+                          has_rows = true;
+                          if (source.empty()) source = row.text(1).value_or("");
+                          const std::int64_t stored_at = row.integer(2).value_or(0);
+                          cached_at = std::max(cached_at, stored_at);
+                          visit({row.integer(3).value_or(0), stored_at, [&] { return summary_in(row); }});
+                          return true;
+                      }));
+    if (!has_rows) return std::nullopt;
 
+    Json page = list_members(database, account_key);
     const Json* synced = page.find("lastSyncTime");
-    const std::int64_t last_sync = synced ? std::max<std::int64_t>(json_i64_or_zero(*synced), 0) : list.cached_at;
+    const std::int64_t last_sync = synced ? std::max<std::int64_t>(json_i64_or_zero(*synced), 0) : cached_at;
     page.set("version", "1");
     page.set("puuid", settings::puuid_of_account(account_key));
     page.set("lastSyncTime", last_sync);
-    page.set("source", list.source);
-    page.set("scannedMatches", list.matches.size());
+    page.set("source", source);
     if (!page["duoPartners"].is_array()) page.set("duoPartners", Json::array());
-    page.set("matches", std::move(list.matches));
+    return page;
+}
+
+Result<std::optional<Json>> list_local_match_index(Database& database, std::string_view account_key) {
+    Json::Items matches;
+    std::optional<Json> page = TRY(visit_match_rows(database, account_key, [&](const ListedRow& row) {
+        if (auto summary = row.summary()) matches.push_back(*std::move(summary));
+    }));
+    if (!page) return std::nullopt;
+    page->set("scannedMatches", matches.size());
+    page->set("matches", std::move(matches));
     return page;
 }
 
@@ -167,6 +168,12 @@ Result<std::optional<Json>> read_local_match_index_read_only(std::string_view ac
     return list_local_match_index(database, account_key);
 }
 
+Result<std::optional<Json>> read_match_rows(std::string_view account_key,
+                                            const std::function<void(const ListedRow&)>& visit) {
+    Database database = TRY(open_match_data_hub_read_only());
+    return visit_match_rows(database, account_key, visit);
+}
+
 Result<std::optional<Json>> read_match_summary(std::string_view account_key, std::int64_t game_id) {
     Database database = TRY(open_match_data_hub());
     return select_summary(database, account_key, game_id);
@@ -188,7 +195,7 @@ Result<std::vector<Json>> list_recent_match_summaries(std::string_view account_k
                       "game_creation < ?2 AND queue_id IN (400, 420, 430, 440, 480, 490) ORDER BY game_creation DESC, "
                       "game_id DESC LIMIT 40",
                       {std::string(account_key), before_unix_ms}, [&](const SqlRow& row) {
-                          add_summary(summaries, row);
+                          if (auto summary = summary_in(row)) summaries.push_back(*std::move(summary));
                           return true;
                       }));
     return summaries;

@@ -1,5 +1,7 @@
 #pragma once
 #include <cstdint>
+#include <functional>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -40,6 +42,16 @@ Result<std::optional<Json>> read_local_match_index_read_only(std::string_view ac
 
 Result<std::optional<Json>> read_match_summary(std::string_view account_key, std::int64_t game_id);
 Result<std::optional<Json>> read_match_summary_any_account(std::int64_t game_id);  // a real account's, if there is one
+
+// The same list row by row, newest first, for who needs few of its summaries: reading one takes far longer than finding
+// its row. Gives back the list without its matches.
+struct ListedRow {
+    std::int64_t game_id;
+    std::int64_t stored_at;
+    std::function<std::optional<Json>()> summary;  // none when it is damaged
+};
+Result<std::optional<Json>> read_match_rows(std::string_view account_key,
+                                            const std::function<void(const ListedRow&)>& visit);
 
 // At most 40 matches on the usual map that began before that moment, newest first.
 Result<std::vector<Json>> list_recent_match_summaries(std::string_view account_key, std::int64_t before_unix_ms);
