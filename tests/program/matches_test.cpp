@@ -2,6 +2,7 @@
 #include "services/lcu/client_http.hpp"
 #include "support/client_matches.hpp"
 #include "support/league_client/scripted_league_client.hpp"
+#include "support/patience.hpp"
 #include "support/program/started_program.hpp"
 
 // The player's matches, as the main page gets them beside a League client that has thirty.
@@ -33,7 +34,9 @@ struct Matches : testing::Test {
             client->answer(resource::game_detail(id), matches.back());
         }
         client->answer("/lol-match-history/v1/products/lol/current-summoner/matches", client_history(matches));
-        wait_for_connection(true);
+        program->wait_until("main",
+                            "tarnivel.invoke('runtime_get_lcu_diagnostic').then((v) => window.seen = v), "
+                            "window.seen?.status === 'ready'");
     }
 
     void open_place(std::string_view place) {
@@ -41,11 +44,6 @@ struct Matches : testing::Test {
         program->wait_until("main", fmt::format("{0}?.click(), {0}?.ariaCurrent === 'page'", link));
     }
 
-    void wait_for_connection(bool connected) {
-        program->wait_until("main", fmt::format("tarnivel.invoke('runtime_get_lcu_diagnostic').then((v) => window.seen "
-                                                "= v), (window.seen?.status === 'ready') === {}",
-                                                connected));
-    }
     Json invoke(std::string_view command, std::string_view arguments) {
         program->evaluate("main", fmt::format("window.outcome = null; tarnivel.invoke('{}', {}).then("
                                               "value => (window.outcome = value),"
@@ -79,9 +77,8 @@ TEST_F(Matches, AreThereAtOnceThenWholeAndStayWithoutAClient) {
     EXPECT_TRUE(oldest["killParticipation"].is_null()) << "nobody knows the team's kills";
 
     client.reset();
-    wait_for_connection(false);
-    const Json offline = page(1);
-    EXPECT_EQ(offline["syncStatus"], "offline-cache");
+    Json offline;
+    EXPECT_TRUE(eventually([&] { return (offline = page(1))["syncStatus"] == "offline-cache"; })) << offline.to_text();
     EXPECT_EQ(offline["total"], 30);
 
     open_place("matches");

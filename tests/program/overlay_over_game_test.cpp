@@ -135,6 +135,7 @@ struct OverTheGame : testing::TestWithParam<Desktop> {
 
 TEST_P(OverTheGame, TheOverlayFollowsIt) {
     EXPECT_TRUE(comes_to({100, 50, 1280, 720}));
+    program->wait_until("overlay-main", "screenX * devicePixelRatio === 100");  // the program has heard of it too
     window->move({101, 50, 1280, 720});
     for (const Scope moment = Scope().within(300ms); moment.sleep(10ms);)
         ASSERT_EQ(overlay(), (Bounds{100, 50, 1280, 720})) << "a pixel is nothing";

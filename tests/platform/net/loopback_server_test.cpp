@@ -2,9 +2,11 @@
 #include <gmock/gmock.h>
 #include <spawn.h>
 #include <sys/wait.h>
+#include <atomic>
 #include <csignal>
 #include <filesystem>
 #include <list>
+#include <thread>
 #include "platform/net/web_socket.hpp"
 #include "support/net/raw_socket.hpp"
 #include "support/ordinary_user.hpp"
@@ -57,6 +59,20 @@ TEST(LoopbackServer, LeavesNothingToChildProcesses) {
     EXPECT_TRUE(LoopbackServer::start({.port = port})) << "the next start finds its port taken";
     ::kill(child, SIGKILL);
     ::waitpid(child, nullptr, 0);
+}
+
+// Each of them is looked up: whose is it?
+TEST(LoopbackServer, KnowsItsUserHoweverManyConnectAtOnce) {
+    const auto server = echo_server();
+    std::atomic<int> served = 0;
+    {
+        std::vector<std::jthread> crowd;
+        for (int n = 0; n < 16; ++n)
+            crowd.emplace_back([&] {
+                for (int time = 0; time < 50; ++time) served += answer(connect(*server), "here") == "here";
+            });
+    }
+    EXPECT_EQ(served, 16 * 50);
 }
 
 std::size_t open_files() {

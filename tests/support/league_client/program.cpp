@@ -1,6 +1,7 @@
 #include <netinet/in.h>
 #include <sys/socket.h>
 #include <algorithm>
+#include <csignal>
 #include <cstring>
 #include <iostream>
 #include "base/core/codecs.hpp"
@@ -195,4 +196,7 @@ int run(std::span<char*> arguments) {
 }
 }
 
-int main(int count, char** arguments) { return tarnivel::run({arguments, static_cast<std::size_t>(count)}); }
+int main(int count, char** arguments) {
+    std::signal(SIGINT, SIG_IGN);  // from the terminal it reaches whoever runs the client too, and that ends it
+    return tarnivel::run({arguments, static_cast<std::size_t>(count)});
+}
