@@ -1,13 +1,15 @@
 #include "services/overlays/pointer/workspace_drag.hpp"
+#include "platform/web_view/window_state.hpp"
 #include "services/bridge/game_window.hpp"
 #include "services/overlays/content/overlay_state.hpp"
 #include "services/overlays/overlay_test.hpp"
 #include "services/overlays/places/monitor_areas.hpp"
-#include "services/overlays/pointer/drag_controller.hpp"
+#include "services/overlays/pointer/passive_pointer.hpp"
 #include "services/overlays/windows/workspace_reports.hpp"
 #include "services/settings/visual_settings.hpp"
 #include "support/display.hpp"
 #include "support/parsed.hpp"
+#include "support/patience.hpp"
 
 namespace tarnivel::overlays {
 namespace {
@@ -141,6 +143,37 @@ TEST_F(PanelDrag, MovesTheWindowOfThePanelThatHasOne) {
     EXPECT_EQ(kept("economy-panel"), parsed(R"({"scale": 1.5})"));
     EXPECT_EQ(memories.cached_window_memory("overlay-economy"), (LogicalRect{320, 240, 540, 459}));
     EXPECT_FALSE(workspace.workspace_held_rect("overlay-economy"));
+}
+
+TEST_F(PanelDrag, TheMouseIsFollowedOnlyWhileAGripIsLookedAt) {
+    const test::Display display;
+    const test::Variable variable("DISPLAY", display.name());
+    overlay.state()->facts.lock()->handle = 1;
+    PassivePointer pointer(context);
+    managed.lend(pointer);
+    const auto is_followed = [&] {
+        return apply_passive_surfaces(
+                   context, overlay,
+                   {.session = "s",
+                    .epoch = 1,
+                    .sequence = ++sequence,
+                    .viewport = {640, 360},
+                    .surfaces = {{.id = "grip", .rect = {390, 30, 400, 50}, .workspace = "live-guidance"}}})
+            .value();
+    };
+    const auto is_registered = [&] { return pointer.passive_mouse_hook_diagnostic()["hookThreadReady"] == Json(true); };
+    EXPECT_FALSE(is_followed()) << "nothing runs yet";
+
+    TaskPool running;
+    running.start("pointer", [&](const Scope& scope) { pointer.run(scope); });
+    EXPECT_TRUE(test::eventually(is_followed));
+    look_at_game(false);
+    EXPECT_FALSE(is_followed());
+    EXPECT_TRUE(test::eventually([&] { return !is_registered(); }));
+    look_at_game(true);
+    EXPECT_TRUE(test::eventually(is_followed));
+    clock.advance(1200ms);  // the page says nothing more
+    EXPECT_TRUE(test::eventually([&] { return !is_registered(); }));
 }
 
 struct HeldPress : PanelDrag {
