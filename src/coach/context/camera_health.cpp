@@ -75,8 +75,6 @@ Expected* find_expected(std::vector<Expected>& expected, const std::string& cham
     return found == expected.end() ? nullptr : &*found;
 }
 
-std::string champion_of(const Json& entry) { return normalize_champion_key(player_champion_name(entry)); }
-
 // None when the position can't be used at all.
 std::optional<bool> is_in_view(const Json& entry, const CameraView& view) {
     const Json& point = either(entry, {"minimap_point", "minimapPoint"});
@@ -93,7 +91,7 @@ bool only_expected_in_view(const Json& positions, const CameraView& view, std::v
         if (!in_view) return false;
         if (!*in_view || entry["team"].as_text() == "ally") continue;
         if (entry["team"].as_text() != "enemy" || !evidence::minimap_entry_confident(entry)) return false;
-        Expected* enemy = find_expected(expected, champion_of(entry));
+        Expected* enemy = find_expected(expected, icon_champion_key(entry));
         if (!enemy || enemy->seen) return false;
         enemy->seen = true;
     }
@@ -113,7 +111,7 @@ bool health_of_each(const Json& estimates, std::vector<Expected>& expected) {
         if (team == "ally") continue;
         if (team != "enemy" || !has_sure_health(estimate)) return false;
         ++enemies;
-        const std::string champion = champion_of(estimate);
+        const std::string champion = icon_champion_key(estimate);
         if (champion.empty()) continue;
         if (!find_expected(expected, champion) || std::ranges::find(named, champion) != named.end()) return false;
         named.push_back(champion);

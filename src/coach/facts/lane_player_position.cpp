@@ -39,7 +39,7 @@ std::optional<MapPoint> lane_player_map_position(const Json& players, const Json
     std::optional<MapPoint> found;
     for (const Json& icon : minimap_positions.items()) {
         if (text_of(icon["team"]) != (side == LaneSide::own ? "ally" : "enemy")) continue;
-        if (normalize_champion_key(player_champion_name(icon)) != champion) continue;
+        if (icon_champion_key(icon) != champion) continue;
         const auto point = evidence::usable_minimap_position(icon);
         if (point && found) return {};
         if (point) found = point;

@@ -4,6 +4,7 @@
 #include <vector>
 #include "base/core/async.hpp"
 #include "coach/facts/sightings.hpp"
+#include "coach/facts/status_occlusion.hpp"
 #include "coach/facts/status_presence.hpp"
 #include "coach/facts/teamfight_state.hpp"
 #include "coach/guidance/shown_guidance.hpp"

@@ -137,8 +137,7 @@ std::optional<MapPoint> located_ally(const Json& player, const Json& receipt) {
     const std::vector<std::string> identity = champion_identity_from_json(player);
     const Json* found = nullptr;
     for (const Json& entry : positions ? positions->items() : std::span<const Json>()) {
-        if (std::ranges::find(identity, normalize_champion_key(player_champion_name(entry))) == identity.end())
-            continue;
+        if (std::ranges::find(identity, icon_champion_key(entry)) == identity.end()) continue;
         if (std::exchange(found, &entry)) return {};
     }
     return found && text_of((*found)["team"]) == "ally" ? evidence::usable_minimap_position(*found) : std::nullopt;

@@ -28,7 +28,7 @@ bool is_trusted(const Json& receipt, std::uint64_t now_ms) {
 const Json* only_entry(std::span<const Json> entries, std::string_view team, const std::string& champion) {
     const Json* found = nullptr;
     for (const Json& entry : entries) {
-        if (text_of(entry["team"]) != team || normalize_champion_key(player_champion_name(entry)) != champion) continue;
+        if (text_of(entry["team"]) != team || icon_champion_key(entry) != champion) continue;
         if (std::exchange(found, &entry)) return nullptr;
     }
     return found;

@@ -31,8 +31,7 @@ std::optional<FollowupPositionSample> own_position(const Json& player, const Tic
     auto is_own = [&](const Json& entry) {
         const Json* raw_team = first_member(entry, {"teamRaw", "team_raw"});
         const bool is_other_team = team && raw_team && raw_team->is_text() && raw_team->as_text() != team;
-        return entry["team"].as_text() == "ally" && !is_other_team &&
-               normalize_champion_key(player_champion_name(entry)) == champion;
+        return entry["team"].as_text() == "ally" && !is_other_team && icon_champion_key(entry) == champion;
     };
     if (std::ranges::count_if(positions->items(), is_own) != 1) return {};
     const auto at = evidence::minimap_evidence_from_entry(*std::ranges::find_if(positions->items(), is_own));
