@@ -13,6 +13,7 @@
 #include "commands/matches/player_inspector.hpp"
 #include "commands/matches/ranked_build.hpp"
 #include "commands/matches/ranked_stats.hpp"
+#include "commands/overlay/build_overlay_commands.hpp"
 #include "commands/overlay/main_bootstrap.hpp"
 #include "commands/overlay/main_overlay_bounds.hpp"
 #include "commands/overlay/mayhem_reports.hpp"
@@ -46,6 +47,7 @@
 #include "services/match_store/replay_retention.hpp"
 #include "services/mayhem/lcu_mayhem_reconcile_runtime.hpp"
 #include "services/mayhem/mayhem.hpp"
+#include "services/overlays/content/build_preferences.hpp"
 #include "services/overlays/content/overlay_state.hpp"
 #include "services/overlays/draft/draft_panels.hpp"
 #include "services/overlays/orchestrator/orchestrator.hpp"
@@ -137,6 +139,11 @@ Program::Program(Application& application, settings::Settings& settings, bridge:
     managed.lend(launcher_);
     managed.manage(std::make_shared<overlays::WindowMemoryStore>(settings, tasks));
     managed.manage(std::make_shared<overlays::DraftPanelProjectionStore>());
+    managed.manage(std::make_shared<overlays::BuildPreferences>(
+        settings, bridge.clock(), bridge.scoreboard_key_notify,
+        [&application](std::string_view window, std::string_view channel, Json argument) {
+            bridge::emit_to_window(application, window, channel, std::move(argument));
+        }));
     managed.manage(std::make_shared<overlays::WindowDrags>(context_));
     managed.manage(std::make_shared<overlays::WindowFactory>(
         context_,
@@ -289,6 +296,8 @@ void Program::register_commands() {
     commands::add_surface_report_commands(commands_, context_);
     commands::add_main_overlay_bounds_commands(commands_, context_);
     commands::add_mayhem_report_commands(commands_, context_);
+    commands::add_build_overlay_commands(commands_, settings_,
+                                         application_.managed().get<overlays::BuildPreferences>());
     commands::add_picture_commands(commands_, bridge_);
     commands::add_pregame_commands(commands_, context_, [this] { return windows_.restore_main_window_from_tray(); });
     commands::add_developer_commands(commands_);

@@ -1,5 +1,6 @@
 #include "services/lcu/install_folders.hpp"
 #include "base/core/text.hpp"
+#include "platform/system/client_processes.hpp"
 #include "platform/system/drive_paths.hpp"
 #include "platform/system/process_snapshot.hpp"
 #include "services/settings/settings_document.hpp"
@@ -128,11 +129,20 @@ LcuRegionConfig read_lcu_region_config(const settings::SettingsDocument& documen
     return {normalize_lcu_region_mode(mode.is_object() ? mode["mode"] : mode), normalize_install_path(path)};
 }
 
+std::optional<fs::path> client_location(const bridge::LcuConnection& connection) {
+    if (connection.lockfilePath) return connection.lockfilePath;
+    return connection.pid ? process_image_path(*connection.pid) : std::nullopt;
+}
+
 std::optional<fs::path> league_install_dir(const bridge::LcuConnection& connection) {
-    auto file = connection.lockfilePath;
-    if (!file && connection.pid) file = process_image_path(*connection.pid);
-    if (!file || !file->has_parent_path()) return {};
-    return file->parent_path();
+    const auto file = client_location(connection);
+    return file && file->has_parent_path() ? std::optional(file->parent_path()) : std::nullopt;
+}
+
+std::optional<fs::path> league_install_dir_from_client_path(const fs::path& file) {
+    const std::string name = file.filename().string();
+    const bool is_clients = ascii_equal(name, "lockfile") || is_client_process_name(name);
+    return is_clients && file.has_parent_path() ? std::optional(file.parent_path()) : std::nullopt;
 }
 
 }

@@ -46,7 +46,11 @@ struct LcuRegionConfig {
 };
 LcuRegionConfig read_lcu_region_config(const settings::SettingsDocument& document);
 
-// The folder of a client that runs; nothing when it hides it.
+// The lockfile of a client that runs, else its program; and the folder of that. Nothing when the client hides it.
+std::optional<std::filesystem::path> client_location(const bridge::LcuConnection& connection);
 std::optional<std::filesystem::path> league_install_dir(const bridge::LcuConnection& connection);
+
+// The same from a file, if that is a client's.
+std::optional<std::filesystem::path> league_install_dir_from_client_path(const std::filesystem::path& file);
 
 }

@@ -1,5 +1,6 @@
 #include "services/overlays/content/overlay_pages.hpp"
 #include "base/core/missing.hpp"
+#include "base/core/text.hpp"
 #include "services/bridge/gameflow_phases.hpp"
 
 namespace tarnivel::overlays {
@@ -31,8 +32,8 @@ std::optional<std::string> overlay_window_url(std::string_view label) {
 }
 
 bool overlay_has_content(std::string_view label, std::string_view phase) {
-    if (label == "overlay-main" && bridge::is_game_running_phase(phase)) return true;
-    return missing<"overlay pages: the draft, and all windows but the main overlay", bool>();
+    if (one_of(label, {"overlay-main", "overlay-economy"}) && bridge::is_game_running_phase(phase)) return true;
+    return missing<"overlay pages: the draft, and all windows but the main overlay and the economy", bool>();
 }
 
 }

@@ -7,6 +7,7 @@
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/tracker_bridge.hpp"
 #include "services/overlays/content/build_overlay.hpp"
+#include "services/overlays/content/build_preferences.hpp"
 #include "services/overlays/content/game_gates.hpp"
 #include "services/overlays/content/labels.hpp"
 #include "services/overlays/content/overlay_state.hpp"
@@ -15,6 +16,7 @@
 #include "services/overlays/content/surface_visuals.hpp"
 #include "services/overlays/orchestrator/lifecycle_guard.hpp"
 #include "services/overlays/orchestrator/runtime_snapshot.hpp"
+#include "services/overlays/places/build_layout.hpp"
 #include "services/settings/account_identity.hpp"
 #include "services/settings/runtime_auth.hpp"
 
@@ -151,15 +153,18 @@ void OrchestratorPass::hand_over_manual_hide(const Inputs& inputs) {
 
 void OrchestratorPass::add_build_overlay(const Inputs& inputs, LabelSet& desired) {
     const bridge::BridgeState& state = parts_.bridge;
-    expire_build_overlay_preview();
+    parts_.build_preferences.expire_build_overlay_preview();
     const bool wanted =
         inputs.authenticated && is_build_recommendations_enabled(parts_.settings) &&
         build_overlay_phase_allowed(inputs.moment.phase, bridge::current_map_id(state), inputs.moment.is_mayhem) &&
         build_overlay_requested(state, inputs.scoreboard_held);
-    if (!wanted || !is_game_in_front(state, false)) clear_build_overlay_preview();
+    if (!wanted || !is_game_in_front(state, false)) parts_.build_preferences.clear_build_overlay_preview();
 
     std::optional<Bounds> place;
-    if (wanted && is_game_in_front(state, true) && build_surface_available()) place = build_overlay_placement();
+    if (wanted && is_game_in_front(state, true) && build_surface_available())
+        if (const auto found =
+                compute_build_overlay_placement(parts_.bridge, parts_.build_preferences, parts_.desktop.monitors()))
+            place = found->physical;
     if (place) desired.emplace(build);
     // What creeps by single pixels is followed as well, once it has come far enough.
     if (place && build_place_ && rects_nearly_equal(*place, *build_place_)) return;

@@ -10,6 +10,7 @@
 
 namespace tarnivel::overlays {
 
+class BuildPreferences;
 class LifecycleSection;
 
 // Looks at the match, the settings and the game's window ten times a second, decides which overlays there shall be, and
@@ -23,6 +24,7 @@ public:
         const WindowMemoryStore& memories;
         Workspace& workspace;
         DraftPanelProjectionStore& draft_views;
+        BuildPreferences& build_preferences;
     };
     explicit OrchestratorPass(const Parts& parts);
 

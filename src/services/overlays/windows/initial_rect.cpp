@@ -2,12 +2,13 @@
 #include "platform/web_view/application.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/gameflow_phases.hpp"
-#include "services/overlays/content/build_overlay.hpp"
+#include "services/overlays/content/build_preferences.hpp"
 #include "services/overlays/content/game_gates.hpp"
 #include "services/overlays/content/labels.hpp"
 #include "services/overlays/content/overlay_state.hpp"
 #include "services/overlays/content/scenes.hpp"
 #include "services/overlays/content/surface_visuals.hpp"
+#include "services/overlays/places/build_layout.hpp"
 #include "services/overlays/places/mayhem_surfaces.hpp"
 #include "services/overlays/places/panel_rects.hpp"
 #include "services/overlays/places/pregame_layout.hpp"
@@ -121,10 +122,9 @@ private:
     }
 
     std::optional<LogicalRect> of_build_overlay() const {
-        const auto bounds = build_overlay_placement();
-        if (!bounds) return {};
-        const double scale = scale_at_rect(monitors_, *bounds);
-        return LogicalRect{bounds->x / scale, bounds->y / scale, bounds->width / scale, bounds->height / scale};
+        const auto placement = compute_build_overlay_placement(
+            context_.bridge, context_.application.managed().get<BuildPreferences>(), monitors_);
+        return placement ? std::optional(placement->logical) : std::nullopt;
     }
 
     std::optional<LogicalRect> of_augments() const {

@@ -3,6 +3,7 @@
 #include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/game_window.hpp"
 #include "services/bridge/player_inspector.hpp"
+#include "services/overlays/content/build_preferences.hpp"
 #include "services/overlays/content/overlay_state.hpp"
 #include "services/overlays/orchestrator/exit_guard.hpp"
 #include "services/overlays/scripted_desktop.hpp"
@@ -62,7 +63,8 @@ struct Orchestrator : testing::Test {
     WindowMemoryStore memories{settings, tasks};
     Workspace workspace{clock};
     DraftPanelProjectionStore draft_views;
-    OrchestratorPass pass{{desktop, state, settings, memories, workspace, draft_views}};
+    BuildPreferences build_preferences{settings, clock, state.scoreboard_key_notify, [](auto&&...) {}};
+    OrchestratorPass pass{{desktop, state, settings, memories, workspace, draft_views, build_preferences}};
 };
 
 TEST_F(Orchestrator, ShowsTheOverlayForAMatchAndTakesItAway) {
