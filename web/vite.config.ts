@@ -46,6 +46,12 @@ const catalogues: Record<string, () => unknown> = {
         const items = Object.entries<Item>(resource("reminders/item_catalogue.json").items);
         return items.map(([id, { name, nameEn }]) => [Number(id), name, nameEn]);
     },
+    "finished-items": () => {
+        type Item = { name: string; nameEn?: string; kind: string };
+        const items = Object.entries<Item>(resource("reminders/item_catalogue.json").items);
+        const finished = items.filter(([, { kind }]) => kind === "completed" || kind === "boots");
+        return Object.fromEntries(finished.map(([id, { name, nameEn = name }]) => [id, [name, nameEn]]));
+    },
     "item-categories": () => resource("reminders/item_categories.json").categories,
     "reminder-conditions": () => resource("reminders/conditions.json"),
     "reminder-placeholders": () => resource("reminders/speech_placeholders.json").variables,

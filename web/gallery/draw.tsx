@@ -26,6 +26,7 @@ const settled = () =>
 const show = (Show: Extract<Sample, { show: unknown }>["show"]) => {
     speakIn(locale);
     document.documentElement.lang = locale;
+    if (sample.style) return render(<Show />, document.body);
     render(
         <>
             <header class="bar" />

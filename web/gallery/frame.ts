@@ -6,7 +6,15 @@ const errors: string[] = [];
 addEventListener("error", ({ message }) => errors.push(message));
 addEventListener("unhandledrejection", ({ reason }) => errors.push(String(reason)));
 
-const drawn = import("./draw").then(async ({ draw, sample }) => {
+// The page's own stylesheet comes first: what its parts bring along goes before it.
+const styles = {
+    main: () => import("../src/main/main.css"),
+    overlay: () => import("../src/overlay/overlay.css"),
+    economy: () => import("../src/economy/economy.css"),
+};
+const style = (new URLSearchParams(location.search).get("style") ?? "main") as keyof typeof styles;
+
+const drawn = styles[style]().then(() => import("./draw")).then(async ({ draw, sample }) => {
     await draw();
     const expected = errors.findIndex((message) => sample.error && message.includes(sample.error));
     if (expected >= 0) errors.splice(expected, 1);

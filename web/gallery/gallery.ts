@@ -1,5 +1,5 @@
 import { cutTexts } from "./cut_texts";
-import { names, namesAtEveryScale } from "./samples";
+import { names, namesAtEveryScale, samples } from "./samples";
 
 // Shows the samples one at a time, each in a page of its own. A test drives the same page through `gallery`.
 
@@ -11,7 +11,9 @@ const frame = document.createElement("iframe");
 
 const show = async (name: string, locale: string) => {
     const loaded = new Promise((done) => frame.addEventListener("load", done, { once: true }));
-    frame.src = `./frame.html?${new URLSearchParams({ name, locale })}`;
+    const { style = "main", size: [width, height] = [] } = samples.get(name) ?? {};
+    Object.assign(frame.style, { width: width ? `${width}px` : "", height: height ? `${height}px` : "" });
+    frame.src = `./frame.html?${new URLSearchParams({ name, locale, style })}`;
     await loaded;
     const shown = frame.contentWindow as SampleWindow;
     await shown.sample?.drawn.catch((error) => shown.sample?.errors.push(String(error)));

@@ -1,10 +1,113 @@
 #include "coach/guidance/economy_overlay.hpp"
-#include "base/core/missing.hpp"
+#include <algorithm>
+#include <map>
+#include "base/core/json_fields.hpp"
+#include "base/game/live_snapshot.hpp"
+#include "base/game/patch_version.hpp"
+#include "base/game/player_champion.hpp"
+#include "base/game/player_flash.hpp"
+#include "base/game/player_lookup.hpp"
+#include "coach/context/lane_assignment.hpp"
+#include "coach/facts/item_prices.hpp"
 
 namespace tarnivel::coach {
 
-Json build_economy_overlay(const CoachServices&, const TickView&) {
-    return missing<"guidance: economy overlay", Json>();
+namespace {
+
+constexpr std::pair<std::string_view, std::string_view> slots[] = {
+    {"TOP", "TOP"}, {"JUNGLE", "JUG"}, {"MID", "MID"}, {"ADC", "ADC"}, {"SUPPORT", "SUP"}};
+
+using Gold = std::optional<std::int64_t>;
+
+Gold difference(Gold ally, Gold enemy) {
+    std::int64_t gold = 0;
+    return ally && enemy && !__builtin_sub_overflow(*ally, *enemy, &gold) ? Gold(gold) : std::nullopt;
+}
+
+struct Team {
+    std::map<std::string_view, Json> by_lane;
+    std::vector<Json> without_lane;
+    Gold total = 0;
+
+    void add(Json player, std::optional<std::string_view> lane, Gold value) {
+        std::int64_t sum = 0;
+        const bool is_known = total && value && !__builtin_add_overflow(*total, *value, &sum);
+        total = is_known ? Gold(sum) : std::nullopt;
+        if (lane)
+            by_lane.try_emplace(*lane, std::move(player));
+        else
+            without_lane.push_back(std::move(player));
+    }
+    Json in_lane(std::string_view lane) const {
+        const auto found = by_lane.find(lane);
+        return found == by_lane.end() ? Json() : found->second;
+    }
+    Json other(std::size_t index) const { return index < without_lane.size() ? without_lane[index] : Json(); }
+};
+
+Json player_entry(const Json& player, const LaneAssignment& place, Gold value) {
+    Json entry = Json::object({{"team", trim(text_of(player["team"]))},
+                               {"netWorth", value},
+                               {"totalGold", value},
+                               {"officialPosition", player["position"]},
+                               {"position", place.lane},
+                               {"positionSource", place.source}});
+    append_nonempty(entry, "summonerName", json_first_string(player, {"summonerName", "riotId", "riotIdGameName"}));
+    append_nonempty(entry, "championName", json_first_string(player, {"championName", "rawChampionName"}));
+    append_nonempty(entry, "rawChampionName", text_of(player["rawChampionName"]));
+    append_nonempty(entry, "championKey", champion_name_of_player(player));
+    if (const auto id = json_first_integer(player, {"championId", "championID", "champion_id"}))
+        entry.set("championId", *id);
+    if (player["level"].is_integer()) entry.set("level", player["level"]);
+    if (const auto has_flash = player_has_flash(player)) entry.set("hasFlash", *has_flash);
+    return entry;
+}
+
+Json economy_row(std::string_view label, Json ally, Json enemy) {
+    const Gold diff = difference(std::as_const(ally)["netWorth"].as_i64(), std::as_const(enemy)["netWorth"].as_i64());
+    return Json::object({{"slotLabel", label}, {"ally", std::move(ally)}, {"enemy", std::move(enemy)}, {"diff", diff}});
+}
+
+Json rows_of(const Team& ally, const Team& enemy) {
+    Json rows = Json::array();
+    for (const auto& [lane, label] : slots)
+        if (ally.by_lane.contains(lane) || enemy.by_lane.contains(lane))
+            rows.push(economy_row(label, ally.in_lane(lane), enemy.in_lane(lane)));
+    for (std::size_t i = 0; i < std::max(ally.without_lane.size(), enemy.without_lane.size()); ++i)
+        rows.push(economy_row(std::to_string(i + 1), ally.other(i), enemy.other(i)));
+    return rows;
+}
+
+}
+
+Json build_economy_overlay(const Json& snapshot, const Json& client_context, std::uint64_t now_ms) {
+    const std::string_view own = text_of(active_player_json(snapshot, client_context)["team"]);
+    const auto players = snapshot_all_players(snapshot);
+    if (trim(own).empty() || players.empty()) return {};
+    const auto patch = game_patch_version(snapshot, client_context["lcuRuntime"]["gameVersion"]);
+    const ItemPrices prices = patch ? item_price_catalog_for_patch(*patch) : nullptr;
+
+    Team ally, enemy;
+    for (const Json& player : players) {
+        const std::string_view team = text_of(player["team"]);
+        if (trim(team).empty()) continue;
+        const char* lanes = team == own ? "myLaneAssignments" : "enemyLaneAssignments";
+        const LaneAssignment place =
+            resolve_lane_assignment(player, client_context[lanes], client_context["laneCorrections"][lanes]);
+        const Gold value = prices ? player_items_value(*prices, player) : std::nullopt;
+        (team == own ? ally : enemy).add(player_entry(player, place, value), place.lane, value);
+    }
+    return Json::object(
+        {{"schemaVersion", "economy_overlay_v1"},
+         {"source", "liveclientdata.allgamedata.allPlayers"},
+         {"estimation", "inventory_item_total_gold"},
+         {"priceSourceVersion", prices ? Json(prices->version) : Json()},
+         {"observedPatch", patch},
+         {"pricePatchVerified", prices != nullptr},
+         {"updatedAt", now_ms},
+         {"totals",
+          Json::object({{"ally", ally.total}, {"enemy", enemy.total}, {"diff", difference(ally.total, enemy.total)}})},
+         {"rows", rows_of(ally, enemy)}});
 }
 
 }

@@ -1,9 +1,11 @@
 #pragma once
-#include "coach/context/tick_view.hpp"
+#include <cstdint>
+#include "base/core/json.hpp"
 
 namespace tarnivel::coach {
 
-// What every player's items are worth, for the economy overlay; null while prices or players aren't known.
-Json build_economy_overlay(const CoachServices& services, const TickView& tick);
+// "economy_overlay_v1": what every player's items are worth, lane by lane, for the economy overlay. Null while it isn't
+// known whose side the player is on.
+Json build_economy_overlay(const Json& snapshot, const Json& client_context, std::uint64_t now_ms);
 
 }

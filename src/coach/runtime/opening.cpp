@@ -138,7 +138,7 @@ std::string_view mainline_phase_at(double game_time) {
 
 void emit_economy_overlay(CoachRuntime& coach, const TickView& tick) {
     item_price_runtime().refresh_item_price_catalog(coach.services, tick.snapshot, tick.client_context);
-    Json economy = build_economy_overlay(coach.services, tick);
+    Json economy = build_economy_overlay(tick.snapshot, tick.client_context, coach.now_ms());
     if (!economy.is_null()) bridge::emit_to_all(coach.services.application, "economy-data", std::move(economy));
 }
 

@@ -7,6 +7,7 @@ import type { ReminderLight, ReminderSound } from "./contract";
 import { useGuidance } from "./guidance";
 import { lightsAfter } from "./lights";
 import { Opponent } from "./opponent/opponent";
+import { OpponentSkills } from "./opponent/skills_panel";
 import { Panel } from "./panel";
 import { playReminderSound } from "./reminder_sound";
 import { Status, useStatus } from "./status";
@@ -71,6 +72,7 @@ export const Overlay = ({ first }: { first: Locale }) => {
             <div class="right-edge">
                 <Returns locale={locale} />
                 <Capsules locale={locale} />
+                <OpponentSkills />
             </div>
         </>
     );

@@ -16,6 +16,12 @@ declare module "item-names" {
     export default items;
 }
 
+declare module "finished-items" {
+    /** By id: items that are no part of another one, and boots. */
+    const items: Partial<Record<string | number, readonly [zh: string, en: string]>>;
+    export default items;
+}
+
 declare module "item-categories" {
     const categories: Partial<Record<string, { zh: string; en: string }>>;
     export default categories;

@@ -6,6 +6,7 @@ export const zh = {
         "status-light": { name: "状态灯", note: "左侧：现在能不能打、该不该回城" },
         "starter-reference": { name: "对线对手", note: "左侧：对手技能的冷却时间，你还有没有技能点没加" },
         "lane-return-timers": { name: "对手回线", note: "右侧：阵亡的对手大约多久后回到线上" },
+        "enemy-skill-reference": { name: "对手的装备", note: "右侧：对线对手的等级和成型装备" },
         "coach-timers": { name: "倒计时", note: "右侧：你的提醒还有多久" },
     },
 };
@@ -17,6 +18,7 @@ export const en: typeof zh = {
         "status-light": { name: "Status lights", note: "On the left: whether to fight, whether to recall" },
         "starter-reference": { name: "Lane opponent", note: "On the left: how long their abilities take, and skill points you have left" },
         "lane-return-timers": { name: "Opponents' return", note: "On the right: roughly when dead opponents are back in lane" },
+        "enemy-skill-reference": { name: "Opponent's items", note: "On the right: your lane opponent's level and finished items" },
         "coach-timers": { name: "Countdowns", note: "On the right: how long until your reminders" },
     },
 };

@@ -5,9 +5,9 @@ const entry = (slot: string, range: [number, number] | null) => ({ slot, estimat
 
 test("a time that isn't known is no zero", () => {
     const estimates = [entry("Q", [4, 7]), entry("W", null), entry("E", [10, 10])];
-    expect(cooldownsOf({ expiresAtMs: 0, skillEstimates: { entries: estimates } })).toEqual(["Q 4–7", "W –", "E 10"]);
-    expect(cooldownsOf({ expiresAtMs: 0, skillEstimates: { entries: [entry("Q", null)] } })).toEqual([]);
-    expect(cooldownsOf({ expiresAtMs: 0, skillEstimates: null })).toEqual([]);
+    expect(cooldownsOf({ skillEstimates: { entries: estimates } })).toEqual(["Q 4–7", "W –", "E 10"]);
+    expect(cooldownsOf({ skillEstimates: { entries: [entry("Q", null)] } })).toEqual([]);
+    expect(cooldownsOf({ skillEstimates: null })).toEqual([]);
 });
 
 test("a reason is no item", () => {

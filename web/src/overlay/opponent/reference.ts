@@ -16,7 +16,7 @@ interface SkillEstimate {
 }
 
 /** "Q 4–7", and "Q –" for what isn't known. Nothing when all of it isn't. */
-export const cooldownsOf = ({ skillEstimates }: CoachReference) => {
+export const cooldownsOf = ({ skillEstimates }: Pick<CoachReference, "skillEstimates">) => {
     const entries = skillEstimates?.entries ?? [];
     if (entries.every(({ estimatedAfterUseSecondsRange: range }) => !range)) return [];
     return entries.map(({ slot, estimatedAfterUseSecondsRange: range }) => `${slot} ${range ? [...new Set(range)].join("–") : "–"}`);

@@ -1,0 +1,88 @@
+#include "coach/guidance/economy_overlay.hpp"
+#include <gtest/gtest.h>
+#include "coach/facts/item_prices.hpp"
+#include "support/parsed.hpp"
+
+namespace tarnivel::coach {
+namespace {
+
+const std::uint64_t boots = 1001, sword = 1036;
+
+std::int64_t price(std::uint64_t item) { return embedded_item_price_catalog()->prices.at(item); }
+
+Json player(const char* champion, const char* team, const char* position, std::vector<std::uint64_t> items) {
+    Json owned = Json::array();
+    for (std::uint64_t item : items) owned.push(Json::object({{"itemID", item}, {"count", 1}}));
+    return Json::object({{"riotId", std::string(champion) + "#1"},
+                         {"championName", champion},
+                         {"team", team},
+                         {"position", position},
+                         {"level", 6},
+                         {"items", owned}});
+}
+
+Json snapshot(Json players) {
+    return Json::object({{"activePlayer", parsed(R"({"riotId":"Ahri#1"})")}, {"allPlayers", std::move(players)}});
+}
+
+// What the League client knows beside the game
+Json client(Json lanes = {}) {
+    return Json::object({{"lcuRuntime", Json::object({{"gameVersion", embedded_item_price_catalog()->version}})},
+                         {"myLaneAssignments", std::move(lanes)}});
+}
+
+// "MID Ahri 1100 - Lux 350 = 750"
+std::vector<std::string> rows_in(const Json& overlay) {
+    const auto side = [](const Json& entry) {
+        return entry.is_null() ? "nobody"
+                               : std::string(*entry["championName"].as_text()) + " " + entry["netWorth"].to_text();
+    };
+    std::vector<std::string> rows;
+    for (const Json& row : overlay["rows"].items())
+        rows.push_back(fmt::format("{} {} - {} = {}", *row["slotLabel"].as_text(), side(row["ally"]),
+                                   side(row["enemy"]), row["diff"].to_text()));
+    return rows;
+}
+
+TEST(EconomyOverlay, ComparesLaneByLane) {
+    const Json game = snapshot(
+        Json::array({player("Lux", "CHAOS", "MIDDLE", {sword}), player("Ahri", "ORDER", "MIDDLE", {boots, sword}),
+                     player("Zed", "ORDER", "MIDDLE", {boots}), player("Garen", "CHAOS", "TOP", {}),
+                     player("Ashe", "CHAOS", "", {boots}), player("Sona", "CHAOS", "", {}),
+                     player("Vi", "ORDER", "", {sword}), player("Nobody", " ", "TOP", {boots})}));
+    const Json overlay = build_economy_overlay(game, client(parsed(R"({"JUNGLE":"Vi"})")), 42);
+    EXPECT_EQ(rows_in(overlay),
+              (std::vector<std::string>{
+                  "TOP nobody - Garen 0 = null", fmt::format("JUG Vi {} - nobody = null", price(sword)),
+                  fmt::format("MID Ahri {} - Lux {} = {}", price(boots) + price(sword), price(sword), price(boots)),
+                  fmt::format("1 nobody - Ashe {} = null", price(boots)), "2 nobody - Sona 0 = null"}));
+    EXPECT_EQ(overlay["totals"], Json::object({{"ally", 2 * (price(boots) + price(sword))},
+                                               {"enemy", price(boots) + price(sword)},
+                                               {"diff", price(boots) + price(sword)}}));
+    EXPECT_EQ(overlay["pricePatchVerified"], Json(true));
+    EXPECT_EQ(overlay["updatedAt"], Json(42));
+    const Json& vi = overlay["rows"][1]["ally"];
+    EXPECT_EQ(vi["position"], Json("JUNGLE"));
+    EXPECT_EQ(vi["positionSource"], Json("assignment_fallback"));
+    EXPECT_EQ(vi["officialPosition"], Json(""));
+    EXPECT_EQ(vi["summonerName"], Json("Vi#1"));
+    EXPECT_FALSE(vi.contains("hasFlash"));
+}
+
+TEST(EconomyOverlay, SaysWhatItDoesntKnow) {
+    const Json own = player("Ahri", "ORDER", "MIDDLE", {boots}), odd = player("Lux", "CHAOS", "MIDDLE", {999999});
+    const Json without_prices = build_economy_overlay(snapshot(Json::array({own, odd})), {}, 0);
+    EXPECT_EQ(rows_in(without_prices), std::vector<std::string>{"MID Ahri null - Lux null = null"});
+    EXPECT_EQ(without_prices["totals"], parsed(R"({"ally":null,"enemy":null,"diff":null})"));
+    EXPECT_EQ(without_prices["observedPatch"], Json());
+    EXPECT_EQ(without_prices["pricePatchVerified"], Json(false));
+
+    const Json one_unknown = build_economy_overlay(snapshot(Json::array({own, odd})), client(), 0);
+    EXPECT_EQ(one_unknown["totals"], Json::object({{"ally", price(boots)}, {"enemy", nullptr}, {"diff", nullptr}}));
+
+    EXPECT_EQ(build_economy_overlay(snapshot(Json::array()), client(), 0), Json());
+    EXPECT_EQ(build_economy_overlay(snapshot(Json::array({changed(own, R"({"team":null})")})), client(), 0), Json());
+}
+
+}
+}
