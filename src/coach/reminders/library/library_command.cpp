@@ -119,8 +119,7 @@ Result<Json> move_rule(const Command& command) {
     const auto rule = command.request["ruleId"].as_text();
     if (!rule) return fail("reminder_source_missing");
     TRY(command.change([&](ReminderLibrary& library) { return move_rule_between_decks(library, from, to, *rule); }));
-    set_saved_rule_deck(*lock_reminder_session(command.context), *rule,
-                        to ? std::optional(std::string(*to)) : std::nullopt);
+    set_saved_rule_deck(*lock_reminder_session(command.context), *rule, std::optional<std::string>(to));
     return command.announced();
 }
 

@@ -24,10 +24,6 @@ const Deck* installed_deck(const ReminderLibrary& library, std::string_view pack
     return found == library.decks.end() ? nullptr : &*found;
 }
 
-std::optional<std::string> owned(std::optional<std::string_view> text) {
-    return text ? std::optional(std::string(*text)) : std::nullopt;
-}
-
 Result<> seed_pack(ReminderLibrary& library, std::string_view pack_id, std::string_view locale) {
     ReminderLibrary changed = library;
     const Json& entry = official_pack(official_reminder_packs(), pack_id);
@@ -80,8 +76,8 @@ Result<Json> pack_rules_for_install(const Json& pack, std::string_view origin) {
 Result<> describe_by_pack(Deck& deck, const Json& pack, std::optional<std::string_view> champion) {
     deck.name = TRY(validate_deck_name(pack["name"]));
     deck.builtins = texts_of(pack["builtins"]);
-    deck.champion_key = owned(champion);
-    deck.cover_champion = owned(normalize_champion_key_text(text_of(pack["coverChampion"])));
+    deck.champion_key = std::optional<std::string>(champion);
+    deck.cover_champion = std::optional<std::string>(normalize_champion_key_text(text_of(pack["coverChampion"])));
     return {};
 }
 

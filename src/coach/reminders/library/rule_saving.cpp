@@ -53,8 +53,7 @@ Result<SharedLibrary> keep_rule(const bridge::ServiceContext& context, const Rem
     SharedLibrary stored = TRY(commit_reminder_library(context, std::move(changed), library));
     const auto session = lock_reminder_session(context);
     if (check_session(*session, session_id))
-        mark_session_rule_saved(*session, text_of(rule["id"]), deck ? std::optional(std::string(*deck)) : std::nullopt,
-                                saved_id);
+        mark_session_rule_saved(*session, text_of(rule["id"]), std::optional<std::string>(deck), saved_id);
     return stored;
 }
 
@@ -86,7 +85,7 @@ Result<> save_edited_rules(const bridge::ServiceContext& context, const Reminder
     TRY(validate_reminder_rules(rules));
     return save_session_reminders(*session, rules,
                                   {.in_game = in_game,
-                                   .deck_id = deck ? std::optional(std::string(*deck)) : std::nullopt,
+                                   .deck_id = std::optional<std::string>(deck),
                                    .review_source = review_source,
                                    .library = library,
                                    .store = [&](ReminderLibrary changed) -> Result<> {
