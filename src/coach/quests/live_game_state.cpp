@@ -1,0 +1,235 @@
+#include "coach/quests/live_game_state.hpp"
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include "base/core/json_fields.hpp"
+#include "base/core/numbers.hpp"
+#include "base/core/spellings.hpp"
+#include "base/game/lane_roles.hpp"
+#include "base/game/live_snapshot.hpp"
+#include "base/game/structures.hpp"
+#include "coach/facts/participant_index.hpp"
+#include "coach/facts/team_power.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+constexpr std::array<std::string_view, 3> lanes = {"top", "mid", "bot"};
+template <class T>
+using ByLane = std::array<T, lanes.size()>;
+
+std::optional<std::size_t> place_of_lane(std::string_view role) {
+    const auto found = std::ranges::find(lanes, role_lane_word(role).value_or(""));
+    return found == lanes.end() ? std::nullopt : std::optional(static_cast<std::size_t>(found - lanes.begin()));
+}
+
+double number_of(const Json& value) { return value.as_f64().value_or(0); }
+
+bool is_dead(const Json& player) {
+    const Json* timer = first_member(player, {"respawnTimer", "respawn_timer"});
+    return player["isDead"].as_bool() == true || (timer && number_of(*timer) > 0);
+}
+
+struct Side {
+    double kills = 0, assists = 0, creeps = 0, levels = 0, alive = 0, jungler_level = 0, power = 0;
+    double towers = 0, dragons = 0, barons = 0;  // taken from the other side
+    ByLane<double> lane_power{}, lane_levels{};
+    ByLane<std::int64_t> lost_towers{};
+
+    void add(const Json& player) {
+        const Json& scores = player["scores"];
+        const Json* creep_score = first_member(scores, {"creepScore", "creep_score"});
+        const double level = number_of(player["level"]), strength = player_power_score(player);
+        kills += number_of(scores["kills"]);
+        assists += number_of(scores["assists"]);
+        creeps += creep_score ? number_of(*creep_score) : 0;
+        levels += level;
+        power += strength;
+        if (!is_dead(player)) ++alive;
+
+        const auto role =
+            normalize_role_text(json_first_string(player, {"position", "teamPosition", "individualPosition"}));
+        if (role == "JUNGLE") jungler_level = level;
+        if (const auto lane = place_of_lane(role.value_or(""))) {
+            lane_power[*lane] += strength;
+            lane_levels[*lane] += level;
+        }
+    }
+};
+
+class GameState {
+public:
+    GameState(const Json& snapshot, const Json& player, double game_time)
+        : time_(game_time), team_(text_of(player["team"])), index_(build_participant_index(snapshot, player)) {
+        for (const Json& each : snapshot_all_players(snapshot)) side_of(text_of(each["team"])).add(each);
+        for (const Json& event : snapshot_events(snapshot)) add_event(event);
+    }
+
+    Json record() const {
+        const NextObjective next = next_objective();
+        const std::string_view mode = mode_by_lead();
+        Json record = Json::object({
+            {"source", "liveclientdata.allgamedata.summary"},
+            {"mode", mode},
+            {"confidence", 0.72},
+            {"fingerprint", fmt::format("{}|{}|{}|objective_{}|{}", mode, lead_label("tower", lead(&Side::towers)),
+                                        lead_label("dragon", lead(&Side::dragons)), next.type,
+                                        next.eta_sec <= soon_seconds ? "eta_now" : "eta_far")},
+            {"nextObjective",
+             next_objective_json(next, {"lastDragonKillSec", "lastBaronKillSec", "lastHeraldKillSec"})},
+            {"next_objective",
+             next_objective_json(next, {"last_dragon_kill_sec", "last_baron_kill_sec", "last_herald_kill_sec"})},
+        });
+        record.member("nextObjective").set("etaSec", next.eta_sec);
+        set_both(record, "schemaVersion", "schema_version", "post_laning_live_game_state_v1");
+        set_both(record, "gameTimeSec", "game_time_sec", time_);
+        set_both(record, "confidenceLabel", "confidence_label", "medium");
+        set_both(record, "goldProxyDiff", "gold_proxy_diff", whole_lead(&Side::power));
+        set_both(record, "killDiff", "kill_diff", whole_lead(&Side::kills));
+        set_both(record, "assistDiff", "assist_diff", whole_lead(&Side::assists));
+        set_both(record, "csProxyDiff", "cs_proxy_diff", whole_lead(&Side::creeps));
+        set_both(record, "levelDiff", "level_diff", two_decimals(lead(&Side::levels)));
+        set_both(record, "jungleLevelDiff", "jungle_level_diff", two_decimals(lead(&Side::jungler_level)));
+        set_both(record, "towerDiff", "tower_diff", whole_lead(&Side::towers));
+        set_both(record, "dragonDiff", "dragon_diff", whole_lead(&Side::dragons));
+        set_both(record, "baronDiff", "baron_diff", whole_lead(&Side::barons));
+        set_both(record, "aliveDiff", "alive_diff", whole_lead(&Side::alive));
+        set_both(record, "perLane", "per_lane", lanes_json());
+        const Json towers =
+            Json::object({{"ally", standing_towers(own_.lost_towers)}, {"enemy", standing_towers(other_.lost_towers)}});
+        set_both(record, "towerState", "tower_state", towers);
+        record.set("towers", towers);
+        return record;
+    }
+
+private:
+    static constexpr double baron_appears = 1200, soon_seconds = 90;
+    using Sum = double Side::*;
+
+    struct NextObjective {
+        std::string_view type, payoff;
+        std::int64_t eta_sec = 0;
+    };
+
+    Side& side_of(std::string_view team) { return team == team_ ? own_ : other_; }
+    double lead(Sum sum) const { return own_.*sum - other_.*sum; }
+    std::int64_t whole_lead(Sum sum) const { return rounded_i64(lead(sum)); }
+    static double two_decimals(double value) { return std::isfinite(value) ? std::round(value * 100) / 100 : 0; }
+
+    void add_event(const Json& event) {
+        const std::string name = to_lower(json_first_string(event, {"EventName", "eventName", "event_name"}));
+        if (name.contains("turret") || name.contains("tower")) return add_tower(event);
+        const double time = event_has_time(event).value_or(0);
+        if (name.contains("dragon"))
+            add_monster(event, time, last_dragon_, &Side::dragons);
+        else if (name.contains("baron"))
+            add_monster(event, time, last_baron_, &Side::barons);
+        else if (name.contains("herald") && time >= 0)
+            last_herald_ = std::max(last_herald_.value_or(time), time);
+    }
+
+    Side* killers_side(const Json& event) {
+        const auto killer =
+            lookup_participant(index_, json_first_string(event, {"KillerName", "killerName", "killer_name"}));
+        return killer.entry ? &side_of(killer.entry->team) : nullptr;
+    }
+
+    void add_monster(const Json& event, double time, std::optional<double>& last, Sum taken) {
+        if (time >= 0) last = std::max(last.value_or(time), time);
+        if (Side* side = killers_side(event)) ++(side->*taken);
+    }
+
+    // Minions take towers too, so whose it was decides.
+    void add_tower(const Json& event) {
+        const auto tower = parse_structure_name(
+            json_first_string(
+                event, {"TurretKilled", "turretKilled", "turret_killed", "TurretName", "turretName", "turret_name"}),
+            false);
+        if (!tower) {
+            if (Side* side = killers_side(event)) ++side->towers;
+            return;
+        }
+        Side& loser = side_of(tower->team);
+        ++(&loser == &own_ ? other_ : own_).towers;
+        if (tower->tier != "nexus") ++loser.lost_towers[tower->lane == "TOP" ? 0 : tower->lane == "MID" ? 1 : 2];
+    }
+
+    std::string_view mode_by_lead() const {
+        constexpr double clear_lead = 1500;
+        const double score = lead(&Side::power) + 320 * lead(&Side::kills) + 80 * lead(&Side::assists) +
+                             18 * lead(&Side::creeps) + 130 * lead(&Side::levels) + 220 * lead(&Side::jungler_level) +
+                             700 * lead(&Side::towers) + 420 * lead(&Side::dragons) + 1100 * lead(&Side::barons) +
+                             250 * lead(&Side::alive);
+        return score >= clear_lead    ? "lead_conversion"
+               : score <= -clear_lead ? "behind_crossmap"
+                                      : "even_objective_setup";
+    }
+
+    // A kill from before the monster first appears is none.
+    double next_spawn(double first, double every, std::optional<double> last) const {
+        if (time_ < first) return first;
+        return last && *last >= first - 1 && *last + every > time_ ? *last + every : time_;
+    }
+
+    NextObjective next_objective() const {
+        constexpr double dragon_appears = 300, dragon_returns = 300, baron_returns = 360;
+        const double dragon = std::max(next_spawn(dragon_appears, dragon_returns, last_dragon_) - time_, 0.0);
+        const double baron = std::max(next_spawn(baron_appears, baron_returns, last_baron_) - time_, 0.0);
+        if (time_ >= baron_appears && dragon >= baron) return {"baron", "baron", rounded_i64(baron)};
+        const bool decides_soul = std::abs(lead(&Side::dragons)) >= 2;
+        return {"dragon", decides_soul ? "soul_point" : "normal", rounded_i64(dragon)};
+    }
+
+    Json next_objective_json(const NextObjective& next, const std::array<std::string_view, 3>& last_keys) const {
+        Json record = Json::object({{"type", next.type}, {"payoff", next.payoff}, {"eta_sec", next.eta_sec}});
+        const std::array last{last_dragon_, last_baron_, last_herald_};
+        for (std::size_t i = 0; i < last.size(); ++i)
+            record.set(last_keys[i], last[i] ? Json(rounded_i64(*last[i])) : Json());
+        return record;
+    }
+
+    static std::string lead_label(std::string_view what, double lead) {
+        return lead < -1  ? fmt::format("enemy_{}_lead", what)
+               : lead < 2 ? fmt::format("{}_even", what)
+                          : fmt::format("ally_{}_lead", what);
+    }
+
+    Json lanes_json() const {
+        Json record = Json::object();
+        for (std::size_t i = 0; i < lanes.size(); ++i) {
+            Json& lane = record.set(lanes[i], Json::object());
+            set_both(lane, "proxyDiff", "proxy_diff", rounded_i64(own_.lane_power[i] - other_.lane_power[i]));
+            set_both(lane, "levelDiff", "level_diff", two_decimals(own_.lane_levels[i] - other_.lane_levels[i]));
+        }
+        return record;
+    }
+
+    static Json standing_towers(const ByLane<std::int64_t>& lost) {
+        constexpr std::int64_t towers_of_a_lane = 3;
+        Json record = Json::object();
+        for (std::size_t i = 0; i < lanes.size(); ++i) {
+            const std::string lane(lanes[i]);
+            set_both(record, lane + "Destroyed", lane + "_destroyed", lost[i]);
+            set_both(record, lane + "Remaining", lane + "_remaining",
+                     std::max<std::int64_t>(towers_of_a_lane - lost[i], 0));
+            set_both(record, lane + "OuterAlive", lane + "_outer_alive", lost[i] == 0);
+        }
+        return record;
+    }
+
+    double time_;
+    std::string_view team_;
+    ParticipantIndex index_;
+    Side own_, other_;
+    std::optional<double> last_dragon_, last_baron_, last_herald_;
+};
+
+}
+
+Json build_post_laning_live_game_state(const Json& snapshot, const Json& player, double game_time) {
+    if (snapshot_all_players(snapshot).empty() || text_of(player["team"]).empty()) return {};
+    return GameState(snapshot, player, game_time).record();
+}
+
+}
