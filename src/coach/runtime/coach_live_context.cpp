@@ -99,7 +99,7 @@ CoachLiveContext build_coach_live_context(const CoachServices& services, Guarded
             update_enemy_sightings(state->sightings, game_key, snapshot, context.active_player, context.game_time,
                                    context.map_position_evidence, now);
         if (!is_smooth) context.sightings = state->sightings;
-        context.lane_matchup_prior = state->quest_plan["laneMatchupPrior"];
+        context.lane_matchup_prior = state->quests.current_quest_plan["laneMatchupPrior"];
     }
     context.flash_timers = flash_timers_for_game(game_key);
     build_visual_map_state(context.lane_meta, context.map_position_evidence);

@@ -95,7 +95,7 @@ private:
         Json state = bridge_.area<SharedQuestState>().lock()->quest_state;
         const bool is_told = std::as_const(state)["unavailable"]["reason"].as_text() == reason;
         if (!is_told) state = quest_planner_status("UNKNOWN", 0, reason, {}, coach_.now_ms());
-        coach_.live.lock()->tick.quest_state = state;
+        coach_.live.lock()->quests.last_quest_state = state;
         if (is_told) return;
         *bridge_.area<SharedQuestState>().lock() = {state, coach_.now_ms()};
         bridge::emit_to_all(services_.application, "quest-runtime-state-update", state);
@@ -327,7 +327,7 @@ private:
 
     void run_quests(const TickView& tick) {
         if (Json quests = run_quest_stage(services_, tick); !quests.is_null())
-            coach_.live.lock()->tick.quest_state = std::move(quests);
+            coach_.live.lock()->quests.last_quest_state = std::move(quests);
         run_short_reminder_stage(coach_, tick);
     }
 

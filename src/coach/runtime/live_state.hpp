@@ -13,6 +13,7 @@
 #include "coach/lanes/role_status.hpp"
 #include "coach/questions/live_answers.hpp"
 #include "coach/questions/participation.hpp"
+#include "coach/quests/quests_state.hpp"
 #include "coach/reminders/library/advisor_events.hpp"
 #include "coach/reminders/library/companion_voice.hpp"
 #include "coach/reminders/library/match_notices.hpp"
@@ -57,7 +58,7 @@ struct CoachLiveState {
     VoicePlan voice_plan;
     StatusState status;
     TeamfightFactsState teamfight;
-    Json quest_plan;
+    QuestsState quests;
     Json enemy_skills;  // as the overlay was told last
 
     // Requests that were made for what the screen showed

@@ -29,10 +29,11 @@ struct FinishedMatch {
 FinishedMatch begin_anew(CoachLiveState& state, std::uint64_t now_ms) {
     FinishedMatch finished{.was_played = state.tick.in_game_session_active || !state.tick.mainline.identity.empty(),
                            .game_id = state.game_clock.game_id,
-                           .quest_state = std::move(state.tick.quest_state),
+                           .quest_state = std::move(state.quests.last_quest_state),
                            .gank_followup = observe_followup_game(state.status.followup, {}, 0, now_ms),
                            .lights = clear_reminder_lights(state.notices.lights, now_ms)};
     state.abort_pending_request_tasks();
+    reset_quest_plan_ticket(state.quests.plan_request_generation);
     reset_rune_reference_state(state.runes);
     note_native_clear(state.status_authority, now_ms);
 
@@ -40,6 +41,7 @@ FinishedMatch begin_anew(CoachLiveState& state, std::uint64_t now_ms) {
     CoachLiveState fresh;
     fresh.runes = std::move(state.runes);
     fresh.status_authority = std::move(state.status_authority);
+    fresh.quests.plan_request_generation = std::move(state.quests.plan_request_generation);
     fresh.tick.seen_session_generation = state.tick.seen_session_generation;
     fresh.tick.heartbeat_at_ms = state.tick.heartbeat_at_ms;
     fresh.tick.mainline.session = state.tick.mainline.session;

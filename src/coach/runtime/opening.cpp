@@ -55,7 +55,8 @@ Json build_lineup_context(const CoachServices& services, const Json& context, st
 void tell_line_up(CoachRuntime& coach, const Json& line_up, std::int64_t game_id) {
     const auto state = coach.live.lock();
     MainlineMemory& mainline = state->tick.mainline;
-    if (mainline.teaching.active || !state->quest_plan.is_null() || mainline.narrated_game == game_id) return;
+    if (mainline.teaching.active || !state->quests.current_quest_plan.is_null() || mainline.narrated_game == game_id)
+        return;
     mainline.narrated_game = game_id;
     mainline.teaching.brief = speak_lineup_overview(line_up);
 }
@@ -123,7 +124,7 @@ std::optional<MainlineSession> mainline_session_gate(CoachRuntime& coach, const 
                         .started_at_ms = coach.now_ms(),
                         .phase = std::move(mainline.phase)};
             state->tick.apply({});
-            state->quest_plan = {};
+            state->quests.current_quest_plan = {};
         }
         session.number = mainline.session;
     }

@@ -53,7 +53,6 @@ struct TickMemory {
     std::uint32_t mainline_requests = 0;
     void apply(const MemoryUpdate& update);
 
-    Json quest_state;  // the last one; null when there is none
     MainlineMemory mainline;
 };
 

@@ -102,7 +102,7 @@ std::optional<TipRequest> next_request(CoachRuntime& coach, const TickView& tick
                        .payload = {}};
     // While another request runs, this reminder waits for its turn.
     if (tips.in_flight) return request;
-    request.payload = tip_payload_for(coach.services, tick, request.trigger, decision, state->tick.quest_state);
+    request.payload = tip_payload_for(coach.services, tick, request.trigger, decision, state->quests.last_quest_state);
     tips.done_keys.insert(request.key);
     state->short_reminder.served.insert(request.key);
     tips.in_flight = true;
@@ -147,7 +147,7 @@ void run_short_reminder_stage(CoachRuntime& coach, const TickView& tick) {
         id = short_reminder_id(reminder);
         shown = short_reminder_receipt(reminder);
         const Json facts = short_reminder_task_facts(reminder);
-        is_withdrawn = run_short_reminders(reminder, tick, state->tick.quest_state);
+        is_withdrawn = run_short_reminders(reminder, tick, state->quests.last_quest_state);
         has_changed = short_reminder_task_facts(reminder) != facts;
     }
     if (has_changed && !id.empty()) {

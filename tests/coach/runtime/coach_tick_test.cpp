@@ -82,7 +82,7 @@ TEST_F(CoachTickTest, WithoutASignInTheGameIsNotReadAndThePlayerIsToldOnce) {
     EXPECT_THAT(http.seen(), IsEmpty());
     EXPECT_EQ(log.count("realtime coach tick skipped"), 2) << "80 seconds, and one line a minute";
     EXPECT_EQ(tracker.snapshot(0).stage, "phase_gate");
-    EXPECT_EQ(coach.live.lock()->tick.quest_state["role"], Json("UNKNOWN"));
+    EXPECT_EQ(coach.live.lock()->quests.last_quest_state["role"], Json("UNKNOWN"));
 }
 
 TEST_F(CoachTickTest, TheMatchsPhaseIsToldWhenItChanges) {

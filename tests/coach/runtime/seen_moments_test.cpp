@@ -37,7 +37,7 @@ TEST(CoachLiveContext, TellsWhatTheGameKnowsWithoutAnythingElse) {
         "allPlayers": [{"summonerName": "Me", "team": "ORDER", "championName": "Vi", "position": "JUNGLE"}]})");
     coach.bridge.area<bridge::MatchDocuments>().lock()->runtime_evidence = parsed(R"({"cameraView": {"lane": "mid"}})");
     coach.bridge.area<bridge::MatchDocuments>().lock()->runtime_evidence_received_at_ms = coach.clock.unix_ms_u64();
-    coach.live.lock()->quest_plan = parsed(R"({"laneMatchupPrior": {"x": 1}})");
+    coach.live.lock()->quests.current_quest_plan = parsed(R"({"laneMatchupPrior": {"x": 1}})");
 
     const CoachLiveContext context = build_coach_live_context(coach.services, coach.live, coach.snapshot);
     EXPECT_EQ(context.self_champion_key, "vi");

@@ -131,7 +131,7 @@ private:
                       .visual_evidence = inputs.visual_evidence,
                       .enemy_jungle_tracking = tracking,
                       .objective_key = objective ? std::string_view(objective->key) : std::string_view(),
-                      .quest_plan = state_.quest_plan,
+                      .quest_plan = state_.quests.current_quest_plan,
                       .lane_state = inputs.lane_assignments,
                       .live_context = conditions_.bridge_context,
                       .last_gank_light = state_.status.last_gank_light ? &*state_.status.last_gank_light : nullptr};

@@ -1,0 +1,29 @@
+#pragma once
+#include <cstdint>
+#include <set>
+#include <string>
+#include "base/core/json.hpp"
+#include "coach/quests/quest_plan_ticket.hpp"
+
+namespace tarnivel::coach {
+
+// What the coach remembers of a match's tasks. Times are Unix milliseconds, 0 for never.
+struct QuestsState {
+    Json current_quest_plan;                               // "quest_plan_v1", as it was received last
+    std::string stored_plan_key, last_requested_plan_key;  // what the plan, and the last request, were asked for with
+    std::uint64_t last_plan_request_at_ms = 0;
+    bool plan_request_in_flight = false;
+    bool last_plan_request_failed = false;
+    QuestPlanTicketSlot plan_request_generation;
+    std::string last_brief_plan_id, last_brief_phase_id;  // what the opening was last told of
+
+    Json previous_quest_snapshot;  // the game's own data of the tick before
+    Json last_quest_state;         // "quest_runtime_state_v1"
+    std::string emitted_state_fingerprint;
+    std::uint64_t last_state_emit_at_ms = 0;
+    std::string phase_rating_fingerprint;
+    std::set<std::string, std::less<>> toasted_progress_keys;  // points that have been told
+    Json teamfight_role_profile;
+};
+
+}
