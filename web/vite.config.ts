@@ -69,8 +69,12 @@ export default defineConfig(({ mode }) => ({
     build: {
         rollupOptions: {
             input: pagesIn(mode === "gallery" ? "./gallery/" : "./"),
-            // The launcher's script keeps its name.
-            output: { experimentalMinChunkSize: 20000, entryFileNames: (entry) => (entry.name === "launcher" ? "launcher.js" : "assets/[name]-[hash].js") },
+            output: {
+                // In the gallery the main window is no entry: joined with a page, it would draw before that is ready.
+                experimentalMinChunkSize: mode === "gallery" ? 0 : 20000,
+                // The launcher's script keeps its name.
+                entryFileNames: (entry) => (entry.name === "launcher" ? "launcher.js" : "assets/[name]-[hash].js"),
+            },
         },
         target: "safari16",
         // The security policy refuses scripts inside a page and data addresses for most things.

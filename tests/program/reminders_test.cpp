@@ -35,7 +35,7 @@ struct RemindersInAMatch : testing::Test {
         rule.set("conditions", Json::array({parsed(condition)}));
         fs::create_directories(profile.data_folder());
         replace_json(profile.data_folder() / "settings.json",
-                     reminder_settings(std::move(rule), R"({"authSession": {"token": "t"},
+                     reminder_settings(std::move(rule), R"({"authSession": {"token": "t", "user": "lena"},
                          "activeVisualConfig": {"coachVoiceEnabled": true}})"))
             .value();
         const fs::path authority = folder.path() / "authority.pem";
@@ -74,6 +74,23 @@ struct RemindersInAMatch : testing::Test {
     void expect_heard() const {
         ASSERT_TRUE(eventually([&] { return receipts().size() >= 2; }));
         EXPECT_THAT(receipts(), testing::ElementsAre("started audio", "ended audio"));
+    }
+
+    // The match's file in the archive of what was taught, once the page has told of this end of a line
+    fs::path archive_after_line() const {
+        const Scope limit = Scope().within(20s);
+        std::error_code ignored;
+        while (true) {
+            for (const auto& file :
+                 fs::recursive_directory_iterator(profile.data_folder() / "mainline_teaching_v1", ignored)) {
+                if (file.path().filename() != "7001.json") continue;
+                std::vector<std::string> kinds;
+                const Json archive = read_json(file.path()).value_or(Json());
+                for (const Json& event : archive["voiceEvents"].items()) kinds.emplace_back(text_of(event["kind"]));
+                if (kinds == std::vector<std::string>{"playing", "ended"}) return file.path();
+            }
+            if (!limit.sleep(50ms)) throw std::runtime_error("nothing was kept of the line");
+        }
     }
 
     static bool is_card(const Json& message) {
@@ -174,6 +191,26 @@ TEST_F(RemindersInAMatch, TheOverlaySpeaksThem) {
     play(300);
     program.wait_until("overlay-main", "window.rung");
     expect_heard();
+}
+
+TEST_F(RemindersInAMatch, WhatWasSpokenIsKept) {
+    const auto hear_of_baron = [&](int event_id) {
+        StartedProgram program = start(R"({"kind": "event", "event": "BaronKill", "byTeam": "enemy",
+                                           "actorFilter": false, "team": "my", "position": "self", "compare": "gte"})");
+        program.wait_for("main_ready");
+        begin_match();
+        play(1300);
+        events.push(event(event_id, "BaronKill", "Syndra"));
+        play(1301);
+        return archive_after_line();
+    };
+    const fs::path archive = hear_of_baron(5);
+    replace_file(archive, "{").value();
+    EXPECT_EQ(hear_of_baron(9), archive);
+    std::vector<std::string> others;
+    for (const auto& file : fs::directory_iterator(archive.parent_path()))
+        if (file.path() != archive) others.push_back(read_file(file.path()).value());
+    EXPECT_THAT(others, testing::ElementsAre("{")) << "the damaged one stands beside it";
 }
 
 TEST_F(RemindersInAMatch, TheMainWindowSpeaksOfTheEnd) {

@@ -26,3 +26,9 @@ const program: Native = {
     window: { label: "main", close: async () => null, minimize: async () => null, startDragging: async () => null },
 };
 Object.defineProperty(window, "tarnivel", { value: program });
+
+const { fetch } = window;
+window.fetch = async (address, options) =>
+    String(address).startsWith("tarn-overlay://localhost/speech/")
+        ? new Response(null, { status: (await answerOf(answers.speech, null)) as number })
+        : fetch(address, options);

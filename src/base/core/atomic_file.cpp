@@ -117,6 +117,7 @@ Result<Json> read_json(const fs::path& path) { return parse_json(TRY(read_file(p
 
 Result<> replace_file(const fs::path& path, std::string_view content, const WriteOptions& options) {
     TemporaryFile file = TRY(TemporaryFile::write(path, content, options));
+    if (options.before_replacing) TRY(options.before_replacing());
     if (::rename(file.path().c_str(), path.c_str()) != 0) return file_failure();
     file.gone();
     return flush_folder_of(path);

@@ -2,6 +2,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <filesystem>
+#include <functional>
 #include <limits>
 #include <optional>
 #include <string>
@@ -24,6 +25,9 @@ struct WriteOptions {
     bool only_owner = false;  // mode 0600
     bool make_folders = true;
     std::string temporary_name;  // beside the file; empty for a name of its own
+    // For replacing: asked once the new content is complete, and just before it takes the file's place. What fails here
+    // leaves the old content.
+    std::function<Result<>()> before_replacing;
 };
 
 // Readers see the old content or the new one, never a part: temporary file, flush, replace, folder flushed.

@@ -24,7 +24,6 @@
 #include "coach/runtime/sighting_pass.hpp"
 #include "coach/runtime/status/status_runtime.hpp"
 #include "coach/runtime/tip_requests.hpp"
-#include "coach/voice/draft_summary_voice.hpp"
 #include "coach/voice/voice_tick.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/gameflow.hpp"
@@ -283,8 +282,6 @@ private:
     // What the player is shown and told. The order decides who may speak first.
     void guide(const TickView& tick) {
         GuardedLiveState& live = coach_.live;
-        run_draft_summary_voice(services_, tick, game_window_in_foreground(bridge_),
-                                voice_permission_for_game(services_, live, tick.game_key).applies);
         run_rune_reference_runtime(services_, live, tick);
         run_advisor_notices_tick(services_, live, tick);
         run_companion_voice_runtime(services_, live, tick);

@@ -1,15 +1,17 @@
 #include "coach/runtime/match_end.hpp"
+#include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
 #include "coach/guidance/decision_records.hpp"
 #include "coach/guidance/reminder_light_runtime.hpp"
 #include "coach/quests/quest_stage.hpp"
 #include "coach/reminders/engine/phase_notices.hpp"
 #include "coach/runtime/request_upkeep.hpp"
-#include "coach/voice/teaching_archive.hpp"
+#include "coach/speech/teaching_archive.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/runtime_evidence.hpp"
 #include "services/bridge/ws_messages.hpp"
+#include "services/settings/account_identity.hpp"
 
 namespace tarnivel::coach {
 
@@ -53,9 +55,12 @@ FinishedMatch begin_anew(CoachLiveState& state, std::uint64_t now_ms) {
 
 void save_quest_history(const FinishedMatch& match, const Json& rating) {
     if (match.game_id.value_or(0) <= 0) return;
-    const Json entry = build_quest_history_entry(match.quest_state, rating);
+    Json entry = build_quest_history_entry(match.quest_state, rating);
     if (entry.is_null()) return;
-    if (auto kept = archive_teaching_quest_phases(*match.game_id, entry); !kept)
+    const std::string phase(text_of(entry["phaseId"]));
+    if (auto kept = archive_teaching_quest_phases({*match.game_id, settings::current_scope_account_key()}, phase,
+                                                  std::move(entry));
+        !kept)
         log::debug(target, "quest history was not saved", {{"err", kept.error().text()}});
 }
 

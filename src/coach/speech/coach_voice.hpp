@@ -1,5 +1,7 @@
 #pragma once
 #include <cstdint>
+#include <functional>
+#include <map>
 #include <optional>
 #include <string>
 #include "base/core/async.hpp"
@@ -19,6 +21,14 @@ struct VoicePlayback {
     Json payload;       // the card with the line
     std::uint64_t priority = 0;
     std::uint64_t playing_until_ms = 0;
+};
+
+// A voice that the player wants to hear before he chooses it: once, and soon.
+struct VoiceSample {
+    std::string token;
+    VoiceHistoryScope match;  // it belongs to this moment of this player
+    std::uint64_t expires_at_ms = 0;
+    bool consumed = false;
 };
 
 // Keeps the voice free for a line that had to wait.
@@ -54,6 +64,9 @@ struct CoachVoiceState {
     CompanionVoiceCap companion_cap;
     VoiceHistory voice_history;
     Json last_strategy_decision;  // the card that carried it
+
+    std::map<std::string, VoiceSample, std::less<>> voice_samples;  // one for each window
+    std::uint64_t voice_sample_count = 0;
 };
 
 // There is one voice in the program. Its lock is held for short steps only, never while others are told.

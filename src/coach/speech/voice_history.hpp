@@ -8,6 +8,12 @@
 
 namespace tarnivel::coach {
 
+// Whose match it is. The user is a digest of his sign-in.
+struct VoiceHistoryScope {
+    std::string user, game_id;  // no game's id is empty
+    bool operator==(const VoiceHistoryScope&) const = default;
+};
+
 // The last few lines of the running match and what became of each. The overlay reports it; "started" counts only when
 // it was checked that this line really was the one allowed to speak.
 class VoiceHistory {

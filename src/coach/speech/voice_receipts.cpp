@@ -26,15 +26,12 @@ Json skipped(const bridge::ServiceContext& context, std::string_view reason) {
                          {"atMs", now_ms(context)}});
 }
 
-struct HistoryScope {
-    std::string user, game_id;
-};
-HistoryScope voice_history_scope(const bridge::ServiceContext& context) {
+}
+
+VoiceHistoryScope voice_history_scope(const bridge::ServiceContext& context) {
     const bool is_signed_in = settings::runtime_auth_token(context.settings).has_value();
     return {.user = settings::auth_token_scope_hash(context.settings),
             .game_id = is_signed_in ? bridge::current_game_id_text(context.bridge) : std::string()};
-}
-
 }
 
 void record_coach_voice_receipt(const bridge::ServiceContext& context, const Json& card, std::string_view reason) {
@@ -79,14 +76,14 @@ void publish_coach_voice_receipt(const bridge::ServiceContext& context, const Js
 }
 
 void note_voice_history_receipt(const bridge::ServiceContext& context, const Json& receipt, bool started) {
-    const HistoryScope scope = voice_history_scope(context);
+    const VoiceHistoryScope scope = voice_history_scope(context);
     const auto state = coach_voice_state().lock();
     state->voice_history.reset_voice_history_scope(scope.user, scope.game_id);
     if (!scope.game_id.empty()) state->voice_history.apply_voice_history_event(receipt, started, now_ms(context));
 }
 
 Json coach_voice_alert_history(const bridge::ServiceContext& context) {
-    const HistoryScope scope = voice_history_scope(context);
+    const VoiceHistoryScope scope = voice_history_scope(context);
     const auto state = coach_voice_state().lock();
     state->voice_history.reset_voice_history_scope(scope.user, scope.game_id);
     return state->voice_history.voice_history_snapshot();

@@ -3,6 +3,7 @@
 #include <optional>
 #include <string_view>
 #include "base/core/json.hpp"
+#include "coach/speech/voice_history.hpp"
 #include "services/bridge/service_context.hpp"
 
 // What became of each line: "coach_voice_receipt_v1". No line is dropped in silence. Receipts go to the log, into the
@@ -17,6 +18,7 @@ void reminder_voice_verdict(const bridge::ServiceContext& context, std::string_v
 void publish_coach_voice_receipt(const bridge::ServiceContext& context, const Json& receipt);
 // Only for the history, where "started" counts when the line's claim was checked
 void note_voice_history_receipt(const bridge::ServiceContext& context, const Json& receipt, bool started);
+VoiceHistoryScope voice_history_scope(const bridge::ServiceContext& context);
 Json coach_voice_alert_history(const bridge::ServiceContext& context);
 
 // What pages report is kept within bounds.

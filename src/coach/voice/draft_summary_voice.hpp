@@ -1,14 +1,24 @@
 #pragma once
-#include "coach/context/tick_view.hpp"
+#include <string_view>
+#include "base/core/result.hpp"
+#include "coach/voice/draft_summary_brief.hpp"
+#include "coach/voice/voice_call.hpp"
 
+// At the end of champion select the player is told in two sentences what his team is good at. It is offered to the
+// windows once for each draft; one of them accepts and speaks it. It is withdrawn as soon as it isn't true any more.
 namespace tarnivel::coach {
 
-// The summary of the draft is told once, when the match begins and the player sees it.
-void run_draft_summary_voice(const CoachServices& services, const TickView& tick, bool game_is_in_front,
-                             bool has_mayhem_voice);
-void stop_draft_summary_voice();  // the player speaks
+// Whenever the analysis of the draft has made a step. What it says must have stood for a moment.
+void refresh_draft_summary_brief(const bridge::ServiceContext& context, const VoiceWindows& windows,
+                                 const DraftOutlook& draft);
+void stop_draft_summary_voice(const VoiceWindows& windows);  // champion select is over, or nobody is signed in
+void skip_draft_summary(const VoiceWindows& windows);        // the player speaks: he doesn't want it any more
+
+// `action` in the payload is "get", "accept", "caption" (with `index`) or "finish"; for the window that shows the
+// captions "get_caption" or "dismiss".
+Result<Json> handle_draft_summary_request(const VoiceCall& call);
 
 // Whether this window may speak the summary now
-bool draft_summary_may_speak(std::string_view window, const Json& card);
+bool draft_summary_may_speak(const VoiceCall& call, const Json& brief);
 
 }

@@ -9,8 +9,14 @@ namespace tarnivel::coach {
 // The windows that speak and show: a test has none of its own.
 struct VoiceWindows {
     std::function<bool(std::string_view label)> exists;
+    std::function<bool(std::string_view label)> is_visible;
     std::function<void(std::string_view label, std::string_view event, const Json& payload)> tell;
     std::function<void(std::string_view event, const Json& payload)> tell_all;
+
+    // The companion, and what is written beside it
+    std::function<void()> show_companion;
+    std::function<bool()> open_captions;  // false where there is no companion, or it shows something else
+    std::function<void()> close_captions;
 
     static VoiceWindows of(Application& application);
 };

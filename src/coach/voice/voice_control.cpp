@@ -5,12 +5,14 @@
 #include "base/core/missing.hpp"
 #include "coach/speech/copy.hpp"
 #include "coach/speech/voice_receipts.hpp"
+#include "coach/voice/draft_summary_voice.hpp"
 #include "coach/voice/panel_reports.hpp"
 #include "coach/voice/postgame_voice.hpp"
 #include "coach/voice/reminder_operations.hpp"
 #include "coach/voice/voice_lease.hpp"
 #include "coach/voice/voice_profile.hpp"
 #include "coach/voice/voice_reports.hpp"
+#include "coach/voice/voice_samples.hpp"
 #include "platform/web_view/application.hpp"
 
 namespace tarnivel::coach {
@@ -33,8 +35,6 @@ void add_missing_operations(VoiceControl& control) {
         for (std::string_view name : names) control.add(name, windows, operation);
     };
     using Call = const VoiceCall&;
-    add(both, {"voice_sample"}, [](Call) -> Result<Json> { return missing<"voice: samples of voices">(); });
-    add(any, {"draft_summary"}, [](Call) -> Result<Json> { return missing<"voice: summary of the draft">(); });
     add(any, {"report_flash", "flash_state"}, [](Call) -> Result<Json> { return missing<"voice: timers of Flash">(); });
     add(overlay, {"click_flash", "clear_flash", "adjust_flash", "scoreboard_flash_geometry"},
         [](Call) -> Result<Json> { return missing<"voice: timers of Flash">(); });
@@ -71,6 +71,8 @@ VoiceControl::VoiceControl(const bridge::ServiceContext& context, VoiceWindows w
     add("enemy_skill_panel_event", overlay, skill_panel_presentation);
     add("quest_panel_event", overlay, quest_panel_interaction);
     add("voice_profile", any, run_voice_profile_operation);
+    add("draft_summary", any, handle_draft_summary_request);
+    add("voice_sample", both, run_voice_sample_operation);
     add("alert_history", both,
         [](const VoiceCall& call) -> Result<Json> { return coach_voice_alert_history(call.context); });
     add("warmup", any, [](const VoiceCall& call) -> Result<Json> {

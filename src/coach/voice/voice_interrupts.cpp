@@ -20,7 +20,7 @@ void interrupt_coach_voice(const VoiceWindows& windows, std::string_view reason,
             token = playing->token;
         }
     }
-    stop_draft_summary_voice();
+    skip_draft_summary(windows);
     constexpr std::string_view why = "user_input";
     windows.tell("overlay-main", "tarn:coach-voice-cancel", Json::object({{"reason", why}, {"ordinaryOnly", true}}));
     if (!label.empty())

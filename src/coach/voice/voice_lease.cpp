@@ -16,7 +16,6 @@ namespace {
 
 using Reason = std::string_view;  // of a refusal; empty when there is none
 
-constexpr std::uint64_t lease_ms = 2500;
 constexpr std::size_t longest_receipt = 4096;
 
 Json granted() { return Json::object({{"granted", true}}); }
@@ -57,7 +56,7 @@ public:
             if (is_claim()) ask_before_claim();
         }
         if (operation_ == "release") ask_before_release();
-        forget_closed_window();
+        forget_closed_window(call_.windows);
 
         auto answer = answer_locked();
         if (preempted_)
@@ -92,21 +91,12 @@ private:
         return is_held_by(playing, call_.window, token_) ? playing->payload : Json();
     }
 
-    void forget_closed_window() const {
-        std::string label;
-        if (const auto state = coach_voice_state().lock(); state->current_playback)
-            label = state->current_playback->label;
-        if (label.empty() || call_.windows.exists(label)) return;
-        const auto state = coach_voice_state().lock();
-        if (state->current_playback && state->current_playback->label == label) state->current_playback.reset();
-    }
-
     // Before the voice's state is locked: those who made the line are asked, and have locks of their own.
 
     Reason refusal_by_source() const {
         constexpr Reason invalid = "source_invalid";
         const auto asked = is_renewal() ? LineSource::Asked::while_it_plays : LineSource::Asked::before_it_begins;
-        if (kind_ == CardKind::draft_summary && !draft_summary_may_speak(call_.window, card_)) return invalid;
+        if (kind_ == CardKind::draft_summary && !draft_summary_may_speak(call_, card_)) return invalid;
         if (danger_speech_paused(card_)) return "danger_reminders_paused";
         if (kind_ == CardKind::phase_notice &&
             !(call_.is_from_main() && source_ && source_->phase_notice_may_speak(card_, asked)))
@@ -167,7 +157,7 @@ private:
                                       .token = std::string(token_),
                                       .payload = card_,
                                       .priority = priority(),
-                                      .playing_until_ms = now_ + lease_ms};
+                                      .playing_until_ms = now_ + voice_lease_ms};
             state.companion_cap.set_pending_companion_lease(companion_ ? std::optional(std::string(token_))
                                                                        : std::nullopt);
             return granted();
@@ -252,7 +242,7 @@ private:
         if (follows_ticks && (voice_tick_stale(state, card_, now_) ||
                               should_defer_for_player_state(state, card_, playing.priority, true, now_)))
             return no;
-        playing.playing_until_ms = now_ + lease_ms;
+        playing.playing_until_ms = now_ + voice_lease_ms;
         return granted();
     }
 
@@ -301,5 +291,13 @@ private:
 }
 
 Result<Json> run_voice_lease(const VoiceCall& call) { return LeaseCall(call).run(); }
+
+void forget_closed_window(const VoiceWindows& windows) {
+    std::string label;
+    if (const auto state = coach_voice_state().lock(); state->current_playback) label = state->current_playback->label;
+    if (label.empty() || windows.exists(label)) return;
+    const auto state = coach_voice_state().lock();
+    if (state->current_playback && state->current_playback->label == label) state->current_playback.reset();
+}
 
 }

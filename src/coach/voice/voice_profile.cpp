@@ -1,9 +1,8 @@
 #include "coach/voice/voice_profile.hpp"
-#include <algorithm>
-#include <array>
 #include <limits>
 #include <mutex>
 #include "base/core/json_fields.hpp"
+#include "services/overlays/assets/spoken_lines.hpp"
 #include "services/settings/settings.hpp"
 
 namespace tarnivel::coach {
@@ -41,10 +40,7 @@ Result<Json> choose_voice(const VoiceCall& call, const VoiceProfile& profile) {
 
 Json VoiceProfile::to_json() const { return Json::object({{"voiceId", voice_id}, {"revision", revision}}); }
 
-bool is_profile_voice_id(std::string_view id) {
-    constexpr std::array<std::string_view, 4> voices{"viviro", "didi", "partner", "commander"};
-    return std::ranges::find(voices, id) != voices.end();
-}
+bool is_profile_voice_id(std::string_view id) { return overlays::speaker_of_voice(id).has_value(); }
 
 Result<VoiceProfile> normalize_voice_profile(const Json& stored) {
     if (stored.is_null()) return VoiceProfile();

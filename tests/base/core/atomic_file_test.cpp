@@ -95,6 +95,19 @@ TEST(AtomicFile, ASecretIsNotReadableUnderItsTemporaryName) {
     EXPECT_FALSE(fs::exists(left_behind));
 }
 
+TEST(AtomicFile, CanBeCalledOffAtTheLastMoment) {
+    const test::TemporaryFolder folder;
+    const fs::path path = folder.write("state", "old");
+    const auto call_off = [&]() -> Result<> {
+        EXPECT_EQ(read_file(folder.path() / "state.new").value(), "new") << "all is written by then";
+        return fail("signed_out");
+    };
+    EXPECT_EQ(cause(replace_file(path, "new", {.temporary_name = "state.new", .before_replacing = call_off})),
+              "signed_out");
+    EXPECT_EQ(read_file(path).value(), "old");
+    EXPECT_THAT(names_in(folder.path()), testing::ElementsAre("state"));
+}
+
 TEST(AtomicFile, ReadsUpToALimit) {
     const test::TemporaryFolder folder;
     const fs::path path = folder.write("text", "12345");

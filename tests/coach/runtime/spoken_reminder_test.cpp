@@ -52,8 +52,13 @@ struct ReminderMatch : RunningCoach {
     }
 
     RunningLineSource source{services, live};
-    const VoiceWindows windows{
-        .exists = [](auto) { return true; }, .tell = [](auto, auto, auto&) {}, .tell_all = [](auto, auto&) {}};
+    const VoiceWindows windows{.exists = [](auto) { return true; },
+                               .is_visible = [](auto) { return true; },
+                               .tell = [](auto, auto, auto&) {},
+                               .tell_all = [](auto, auto&) {},
+                               .show_companion = [] {},
+                               .open_captions = [] { return false; },
+                               .close_captions = [] {}};
     const VoiceControl control{services, windows};
 };
 

@@ -76,17 +76,20 @@ struct VoiceRoom {
     bridge::BridgeState bridge{clock};
     Application application{ApplicationOptions()};
     ScriptedSource source;
-    std::string game_id = "7001", closed_window;
+    std::string game_id = "7001", closed_window, hidden_window;
+    bool has_companion = true;
 
-    const VoiceWindows windows{.exists = [this](std::string_view label) { return label != closed_window; },
-                               .tell =
-                                   [this](std::string_view label, std::string_view event, const Json& payload) {
-                                       news.push_back(fmt::format("{} {} {}", label, event, payload.to_text()));
-                                   },
-                               .tell_all =
-                                   [this](std::string_view event, const Json& payload) {
-                                       news.push_back(fmt::format("all {} {}", event, payload.to_text()));
-                                   }};
+    const VoiceWindows windows{
+        .exists = [this](std::string_view label) { return label != closed_window; },
+        .is_visible = [this](std::string_view label) { return label != hidden_window; },
+        .tell = [this](
+                    std::string_view label, std::string_view event,
+                    const Json& payload) { news.push_back(fmt::format("{} {} {}", label, event, payload.to_text())); },
+        .tell_all = [this](std::string_view event,
+                           const Json& payload) { news.push_back(fmt::format("all {} {}", event, payload.to_text())); },
+        .show_companion = [this] { news.emplace_back("companion shown"); },
+        .open_captions = [this] { return has_companion; },
+        .close_captions = [this] { news.emplace_back("captions closed"); }};
     TaskPool tasks{clock};
     const bridge::ServiceContext context{application, bridge, settings, tasks};
     const VoiceControl control{context, windows};

@@ -1,5 +1,8 @@
 #include "platform/system/speech.hpp"
 #include <gtest/gtest.h>
+#include <cstring>
+#include <numeric>
+#include <vector>
 
 namespace tarnivel {
 namespace {
@@ -19,6 +22,44 @@ TEST(Speech, SpellsWhatPlayersAbbreviate) {
     constexpr std::size_t a_syllable = 4000;
     for (const auto& [letters, word] : {std::pair("对面AD回来了。", "对面ad回来了。"), std::pair("ADC", "adc")})
         EXPECT_GT(length(letters), length(word) + a_syllable) << letters;
+}
+
+// How high a voice speaks, in hertz: at which distance the sound is most like itself, in the middle of all its
+// parts
+double pitch_of(const std::string& wav) {
+    constexpr std::size_t header = 44;
+    std::uint32_t rate = 0;
+    std::memcpy(&rate, wav.data() + 24, sizeof rate);
+    std::vector<std::int16_t> sound((wav.size() - header) / 2);
+    std::memcpy(sound.data(), wav.data() + header, sound.size() * 2);
+    const std::size_t part = rate / 25;
+    std::vector<double> pitches;
+    for (auto at = sound.begin(); at + 2 * static_cast<std::ptrdiff_t>(part) < sound.end();
+         at += static_cast<std::ptrdiff_t>(part)) {
+        const auto likeness = [&](std::size_t distance) {
+            return std::inner_product(at, at + static_cast<std::ptrdiff_t>(part),
+                                      at + static_cast<std::ptrdiff_t>(distance), 0.0);
+        };
+        if (likeness(0) < 4e5 * static_cast<double>(part)) continue;  // between words
+        std::size_t best = rate / 400;
+        for (std::size_t distance = best; distance < rate / 60; ++distance)
+            if (likeness(distance) > 1.02 * likeness(best)) best = distance;
+        pitches.push_back(static_cast<double>(rate) / static_cast<double>(best));
+    }
+    std::ranges::sort(pitches);
+    return pitches[pitches.size() / 2];
+}
+
+TEST(Speech, EachVoiceIsToldFromTheOthers) {
+    for (const auto& [locale, line] : {std::pair("en-US", "Ward the river now, the dragon comes in a minute."),
+                                       std::pair("zh-CN", "现在去河道做眼，小龙还有一分钟刷新。")}) {
+        double lower = 1;
+        for (const Speaker speaker : {Speaker::deep, Speaker::steady, Speaker::warm, Speaker::bright}) {
+            const double pitch = pitch_of(speech_to_wav(line, locale, speaker).value());
+            EXPECT_GT(pitch, 1.15 * lower) << locale << ", voice " << static_cast<int>(speaker);
+            lower = pitch;
+        }
+    }
 }
 
 }

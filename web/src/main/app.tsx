@@ -7,6 +7,7 @@ import { addressNow, back, HereContext, open, useAddress } from "../shared/route
 import { type Locale, useTexts } from "../shared/texts";
 import { ClosePrompt } from "./close_prompt";
 import { ClientState } from "./connection";
+import { useDraftSummary } from "./draft_summary";
 import { hasPartsFor } from "./home";
 import { useEventsThatLead } from "./led_by_events";
 import { useMoment, useTurnToHome } from "./moment";
@@ -75,6 +76,7 @@ export const App = ({ first }: { first: Locale }) => {
     const moment = useMoment();
     const news = useTurnToHome(moment, address, hasPartsFor);
     usePhaseNotices();
+    useDraftSummary();
     useEventsThatLead();
     useKeys();
     return (

@@ -2,6 +2,7 @@ import { useMemo, useState } from "preact/hooks";
 import { useEvent } from "../shared/hooks";
 import { voice } from "../shared/speaker";
 import { type Guidance, endsStatusOnly, lineOf, textOf } from "./contract";
+import { recordHearing } from "./heard";
 import { type Text, Turns } from "./turns";
 
 // Of a line that is refused for one of these, the text isn't true any more either.
@@ -32,7 +33,7 @@ class Reader {
             await sleep(this.turns.speak(text, Date.now()));
             this.look();
         };
-        const refusal = await voice.say({ ...line, begin });
+        const refusal = await voice.say({ ...line, begin, heard: recordHearing(line) });
         if (!text) return;
         if (refusal && outdated.has(refusal)) text.holdsUntil = 0;
         this.turns.silence(text);

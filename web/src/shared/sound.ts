@@ -1,7 +1,8 @@
-import type { Speak } from "./voice";
-
 export let volume = 0.5; // from 0 to 1
 export const setVolume = (percent: number) => (volume = Math.min(Math.max(percent / 100, 0), 1));
+
+export let chosenVoice = "viviro";
+export const setVoice = (id: string) => (chosenVoice = id);
 
 // One player for all lines, and empty between them: each that has played keeps its stream, its threads and its files
 // open long after its end.
@@ -26,12 +27,17 @@ const play = async (address: string, signal: AbortSignal) => {
     return { end };
 };
 
-/**
- * The program turns text into sound. It comes as a whole: elements for sound can't play the program's own addresses.
- */
-export const speak: Speak = async (text, locale, signal) => {
-    const line = `tarn-overlay://localhost/speech/${locale}?text=${encodeURIComponent(text)}`;
-    const answer = await fetch(line, { signal });
+// The program turns text into sound. It comes as a whole: elements for sound can't play the program's own addresses.
+const soundOf = async (text: string, locale: string, voice: string, signal?: AbortSignal) => {
+    const query = new URLSearchParams({ voice, text });
+    const answer = await fetch(`tarn-overlay://localhost/speech/${locale}?${query}`, { signal });
     if (!answer.ok) throw new Error(`no speech: ${answer.status}`);
-    return play(URL.createObjectURL(await answer.blob()), signal);
+    return answer.blob();
 };
+
+/** Speaks with the voice that the player has chosen, or with the one named. */
+export const speak = async (text: string, locale: string, signal: AbortSignal, voice = chosenVoice) =>
+    play(URL.createObjectURL(await soundOf(text, locale, voice, signal)), signal);
+
+/** Whether this machine has a voice for the language. */
+export const canSpeak = (locale: string) => soundOf("1", locale, chosenVoice).then(() => true, () => false);

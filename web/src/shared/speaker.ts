@@ -1,13 +1,26 @@
 import { useEvent } from "./hooks";
 import { native } from "./native";
-import { setVolume, speak } from "./sound";
-import { useSource } from "./source";
+import { setVoice, setVolume, speak } from "./sound";
+import { source, useSource } from "./source";
 import { visuals } from "./visuals";
 import { Voice } from "./voice";
 
 /** What pages ask of the program's voice and tell it. */
 export const voiceControl = <T>(op: string, payload: object) =>
     native.invoke<T>("coach_voice_control", { payload: { op, ...payload } });
+
+/** Which voice the coach speaks with. The revision tells whether another window has changed it meanwhile. */
+export interface VoiceProfile {
+    voiceId: string;
+    revision: number;
+}
+export const voiceProfile = source<VoiceProfile>({
+    ask: "coach_voice_control",
+    args: { payload: { op: "voice_profile", action: "get" } },
+    event: "tarn:coach-voice-profile-changed",
+    brings: "value",
+    everyones: true,
+});
 
 /** This window's voice: only one line speaks at a time, whichever window it is in, and only while the program agrees. */
 export const voice = new Voice({
@@ -26,9 +39,11 @@ export const voice = new Voice({
     sleep: (ms) => new Promise((resolve) => setTimeout(resolve, ms)),
 });
 
-/** Lets the program interrupt the voice, and the player choose how loud it is. */
+/** Lets the program interrupt the voice, and the player choose which it is and how loud. */
 export const useVoice = () => {
     const { value: volume } = useSource(visuals, (settings) => settings?.volume);
     if (volume !== undefined) setVolume(volume);
+    const { value: voiceId } = useSource(voiceProfile, (profile) => profile.voiceId);
+    if (voiceId) setVoice(voiceId);
     useEvent<{ token?: string }>("tarn:voice-playback-interrupt", ({ token }) => voice.interrupt(token));
 };

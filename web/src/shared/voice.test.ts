@@ -132,3 +132,12 @@ test("a sound that breaks off has failed", async () => {
     await new Voice(ports()).say(ward);
     expect(happened).toEqual(["started", "failed broken", "release"]);
 });
+
+test("who wants to know how long a line was heard isn't told of captions", async () => {
+    const heard: string[] = [];
+    const line = { ...ward, heard: (phase: string) => heard.push(phase) };
+    await new Voice(ports()).say(line);
+    speak = () => Promise.reject("no voice");
+    await new Voice(ports()).say(line);
+    expect(heard).toEqual(["started", "ended"]);
+});

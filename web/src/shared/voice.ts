@@ -11,6 +11,8 @@ export interface Line {
     semanticKey: string;
     /** Called when it is this line's turn; the voice waits for it. */
     begin?(): Promise<void>;
+    /** Told of its sound: that it has begun, and how it came to its end. */
+    heard?(phase: Phase, token: string): unknown;
 }
 
 /** Begins to speak a text; gives a promise of its end. Aborting ends it at once. Rejects where there is no sound. */
@@ -100,7 +102,10 @@ export class Voice {
         if (stop.signal.aborted) return false;
         const sound = await this.ports.speak(text, locale, stop.signal).catch(() => null);
         const playbackMode = sound ? "audio" : "caption_only";
-        const report = (phase: Phase, reason = "") => this.ports.receipt(line, phase, token, reason, playbackMode);
+        const report = (phase: Phase, reason = "") => {
+            if (sound) line.heard?.(phase, token);
+            return this.ports.receipt(line, phase, token, reason, playbackMode);
+        };
         if (stop.signal.aborted) return false;
         try {
             if (!sound && !captionMs) throw "no_sound";

@@ -17,8 +17,32 @@ int sample_rate() {
     return rate;
 }
 
-// The usual Mandarin voice reads the tones out as numbers.
-const char* voice_for(bool chinese) { return chinese ? "cmn-latn-pinyin" : "en-us"; }
+// Chosen so that they are told apart at once, in both languages: two are women's voices and two men's, each pair a
+// third of an octave apart or more.
+struct Variant {
+    std::string_view name;
+    int pitch;
+};
+Variant variant_of(Speaker speaker) {
+    switch (speaker) {
+        case Speaker::warm:
+            return {"f2", 50};
+        case Speaker::bright:
+            return {"linda", 60};
+        case Speaker::steady:
+            return {"m3", 80};
+        case Speaker::deep:
+            return {"Gene", 40};
+    }
+    return {};
+}
+
+bool choose_voice(bool chinese, Speaker speaker) {
+    const auto [name, pitch] = variant_of(speaker);
+    // The usual Mandarin voice reads the tones out as numbers.
+    const std::string voice = fmt::format("{}+{}", chinese ? "cmn-latn-pinyin" : "en-us", name);
+    return espeak_SetVoiceByName(voice.c_str()) == EE_OK && espeak_SetParameter(espeakPITCH, pitch, 0) == EE_OK;
+}
 
 // In Chinese it takes AD, AP and ADC for words.
 std::string spelled_out(std::string text) {
@@ -60,11 +84,11 @@ std::string wav_of(const std::string& samples, int rate) {
 
 }
 
-Result<std::string> speech_to_wav(std::string_view text, std::string_view locale) {
+Result<std::string> speech_to_wav(std::string_view text, std::string_view locale, Speaker speaker) {
     const std::lock_guard lock(one_at_a_time);
     const int rate = sample_rate();
     const bool chinese = locale.starts_with("zh");
-    if (rate <= 0 || espeak_SetVoiceByName(voice_for(chinese)) != EE_OK) return fail("no_voice");
+    if (rate <= 0 || !choose_voice(chinese, speaker)) return fail("no_voice");
     espeak_SetParameter(espeakRATE, words_per_minute, 0);
     espeak_SetSynthCallback(take_samples);
     const std::string whole = chinese ? spelled_out(std::string(text)) : std::string(text);

@@ -1,6 +1,6 @@
 #include "services/overlays/assets/spoken_lines.hpp"
+#include <algorithm>
 #include "base/core/urls.hpp"
-#include "platform/system/speech.hpp"
 
 namespace tarnivel::overlays {
 
@@ -11,14 +11,28 @@ constexpr std::size_t longest_text = 1000;  // bytes; a line is one or two sente
 
 SchemeResponse sound_of(const SchemeRequest& request) {
     const auto url = Url::parse(request.url);
-    const auto values = url->query_values();
-    if (values.size() != 1 || values[0].first != "text" || values[0].second.size() > longest_text)
-        return SchemeResponse::text(400, "a line to speak is missing");
-    auto wav = speech_to_wav(values[0].second, std::string_view(url->path).substr(folder.size()));
+    std::string text, voice = "viviro";
+    for (const auto& [name, value] : url->query_values()) {
+        if (name == "text") text = value;
+        if (name == "voice") voice = value;
+    }
+    const auto speaker = speaker_of_voice(voice);
+    if (text.empty() || text.size() > longest_text || !speaker)
+        return SchemeResponse::text(400, "a line to speak, or its voice, is missing");
+    auto wav = speech_to_wav(text, std::string_view(url->path).substr(folder.size()), *speaker);
     if (!wav) return SchemeResponse::text(503, wav.error().text());
     return {.headers = {{"Content-Type", "audio/wav"}, {"Cache-Control", "no-store"}}, .body = *std::move(wav)};
 }
 
+}
+
+std::optional<Speaker> speaker_of_voice(std::string_view id) {
+    constexpr std::pair<std::string_view, Speaker> voices[] = {{"viviro", Speaker::warm},
+                                                               {"didi", Speaker::bright},
+                                                               {"partner", Speaker::steady},
+                                                               {"commander", Speaker::deep}};
+    const auto* found = std::ranges::find(voices, id, &std::pair<std::string_view, Speaker>::first);
+    return found == std::end(voices) ? std::nullopt : std::optional(found->second);
 }
 
 bool is_spoken_line(const SchemeRequest& request) {

@@ -20,6 +20,8 @@ TEST(SpokenLines, AreServedAsSound) {
     EXPECT_EQ(sound.status, 200);
     EXPECT_TRUE(sound.body.starts_with("RIFF"));
     EXPECT_EQ(ask("tarn-overlay://localhost/speech/en-US").status, 400);
+    EXPECT_EQ(ask("tarn-overlay://localhost/speech/en-US?voice=parrot&text=Ward%20river").status, 400);
+    EXPECT_NE(ask("tarn-overlay://localhost/speech/en-US?voice=didi&text=Ward%20river").body, sound.body);
     EXPECT_EQ(ask("tarn-overlay://localhost/speech/en-US?text=" + std::string(1001, 'a')).status, 400);
 }
 

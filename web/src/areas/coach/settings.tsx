@@ -4,6 +4,7 @@ import { source } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import { changeVisuals, type Visuals, visuals } from "../../shared/visuals";
 import * as texts from "./texts";
+import { VoiceChoice } from "./voices";
 
 const Voice = () => {
     const t = useTexts(texts);
@@ -69,6 +70,7 @@ const ByRole = () => {
 export default () => (
     <>
         <Voice />
+        <VoiceChoice />
         <ByRole />
     </>
 );

@@ -101,20 +101,27 @@ export const Choice = <T extends string>(props: { label: string; value?: T; opti
     </div>
 );
 
-/** One of several that need a line each, with a note on each. Below them, what adds another one. */
+/** One of several that need a line each, with a note on each and what can be done with it. Below, what adds another one. */
 export const LongChoice = (props: {
     label: string;
     value: string;
-    options: readonly { value: string; text: string; note?: string }[];
+    options: readonly { value: string; text: string; note?: string; action?: Action & { busy?: boolean } }[];
     change: (value: string) => void;
     other?: Action;
 }) => (
     <div class="long-choice" role="radiogroup" aria-label={props.label}>
-        {props.options.map(({ value, text, note }) => (
-            <button key={value} type="button" role="radio" aria-checked={value === props.value} onClick={() => props.change(value)}>
-                <span>{text}</span>
-                {note && <small>{note}</small>}
-            </button>
+        {props.options.map(({ value, text, note, action }) => (
+            <div key={value}>
+                <button type="button" role="radio" aria-checked={value === props.value} onClick={() => props.change(value)}>
+                    <span>{text}</span>
+                    {note && <small>{note}</small>}
+                </button>
+                {action && (
+                    <button type="button" class="quiet" aria-label={`${action.text}: ${text}`} disabled={action.busy} onClick={() => void action.do()}>
+                        {action.text}
+                    </button>
+                )}
+            </div>
         ))}
         {props.other && <Button do={props.other.do}>{props.other.text}</Button>}
     </div>

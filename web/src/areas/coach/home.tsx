@@ -1,0 +1,25 @@
+import { useLayoutEffect, useState } from "preact/hooks";
+import { Light, Section } from "../../shared/parts";
+import { open } from "../../shared/router";
+import { canSpeak } from "../../shared/sound";
+import { useSource } from "../../shared/source";
+import { currentLocale, useTexts } from "../../shared/texts";
+import { visuals } from "../../shared/visuals";
+import * as texts from "./home_texts";
+
+/** During a match: will the player hear the coach? If not, why? */
+export default () => {
+    const t = useTexts(texts);
+    const { value } = useSource(visuals);
+    const [hasVoice, setHasVoice] = useState<boolean>();
+    const locale = currentLocale();
+    useLayoutEffect(() => void canSpeak(locale).then(setHasVoice), [locale]);
+    if (!value || hasVoice === undefined) return null;
+
+    const silence = (!value.coachVoiceEnabled && t.off) || (!value.volume && t.volumeAtZero) || (!hasVoice && t.noVoice);
+    return (
+        <Section title={t.title} link={{ text: t.change, do: () => open("/settings/coach") }}>
+            <Light tone={silence ? "muted" : "go"}>{silence || t.speaks}</Light>
+        </Section>
+    );
+};
