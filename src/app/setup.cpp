@@ -3,6 +3,7 @@
 #include "base/core/log.hpp"
 #include "coach/runtime/realtime_coach.hpp"
 #include "coach/runtime/voice_control_runtime.hpp"
+#include "coach/voice/flash/scoreboard_flash.hpp"
 #include "commands/account/referral.hpp"
 #include "commands/matches/build_plan_commands.hpp"
 #include "commands/matches/client_snapshot.hpp"
@@ -305,6 +306,7 @@ void Program::register_commands() {
     commands::add_developer_commands(commands_);
     commands::add_renderer_report_commands(commands_);
     commands::add_referral_commands(commands_, bridge_);
+    application_.managed().manage<overlays::EnemyFlashTimers>(std::make_shared<coach::ScoreboardFlash>());
     coach::add_live_coach_operations(voice_control_);
     commands_.add("coach_voice_control", [this](CommandCall& call) {
         return voice_control_.coach_voice_control(call.window.label(), call["payload"]);

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/resources.hpp"
 #include "base/core/text.hpp"
+#include "base/game/champion_aliases.hpp"
 
 namespace tarnivel {
 
@@ -9,8 +10,8 @@ namespace {
 
 // Gnar's other form has a name of its own in the game.
 constexpr std::int64_t gnar = 150;
-constexpr std::string_view mega_gnar_aliases[] = {"gnarbig",  "megagnar", "巨型纳尔",
-                                                  "巨型吶兒", "メガナー", "메가나르"};
+constexpr std::string_view mega_gnar_aliases[] = {"GnarBig",  "Mega Gnar", "巨型纳尔",
+                                                  "巨型吶兒", "メガナー",  "메가나르"};
 
 // Marks that one source writes and another leaves out
 bool is_ignored_in_names(std::string_view character) {
@@ -33,19 +34,31 @@ void claim_names(ChampionIndex& index, std::string_view prefix, const Json& by_l
     for (const auto& [language, name] : by_language.members()) claim_name(index, prefix, name, id);
 }
 
+// Each text once that isn't blank
+std::vector<std::string> names_of_champion(std::string_view id_text, const Json& champion) {
+    std::vector<std::string> names;
+    const auto add = [&](const Json& name) {
+        if (const std::string_view text = text_of(name); !trim(text).empty()) names.emplace_back(text);
+    };
+    add(champion["key"]);
+    for (const char* kind : {"names", "titles", "commonNames"})
+        for (const auto& [language, name] : champion[kind].members()) add(name);
+    for (const auto& [language, aliases] : champion["aliases"].members()) std::ranges::for_each(aliases.items(), add);
+    for (const Json& document : champion_alias_documents())
+        std::ranges::for_each(document["champions"][id_text].items(), add);
+    if (parse_i64(id_text) == gnar)
+        for (std::string_view alias : mega_gnar_aliases) names.emplace_back(alias);
+    std::ranges::sort(names);
+    names.erase(std::ranges::unique(names).begin(), names.end());
+    return names;
+}
+
 ChampionIndex build_name_index() {
     ChampionIndex index;
     for (const auto& [id_text, champion] : champion_localization_catalog()["champions"].members()) {
         const std::int64_t id = parse_i64(id_text).value_or(0);
         if (id < 1) continue;
-        claim_name(index, "", champion["key"], id);
-        for (const char* kind : {"names", "titles", "commonNames"}) claim_names(index, "", champion[kind], id);
-        for (const auto& [language, aliases] : champion["aliases"].members())
-            for (const Json& alias : aliases.items()) claim_name(index, "", alias, id);
-        for (const Json& document : champion_alias_documents())
-            for (const Json& name : document["champions"][id_text].items()) claim_name(index, "", name, id);
-        if (id == gnar)
-            for (std::string_view alias : mega_gnar_aliases) claim_name(index, "", alias, id);
+        for (const std::string& name : names_of_champion(id_text, champion)) claim_name(index, "", name, id);
     }
     return index;
 }
@@ -182,6 +195,18 @@ Json champion_names(std::string_view champion) {
 std::optional<std::string_view> canonical_champion_key(std::string_view name) {
     const auto id = champion_id_by_name(champion_key_from_localization_key(name));
     return id ? champion_key_by_id(*id) : std::nullopt;
+}
+
+const std::vector<std::string>& champion_aliases(std::string_view key) {
+    static const auto aliases = [] {
+        std::unordered_map<std::string, std::vector<std::string>> all;
+        for (const auto& [id_text, champion] : champion_localization_catalog()["champions"].members())
+            all[ascii_lower(text_of(champion["key"]))] = names_of_champion(id_text, champion);
+        return all;
+    }();
+    static const std::vector<std::string> none;
+    const auto found = aliases.find(ascii_lower(key));
+    return found == aliases.end() ? none : found->second;
 }
 
 bool names_known_champion(std::string_view text) { return canonical_champion_key(text).has_value(); }

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <fstream>
 #include "base/core/text.hpp"
+#include "base/game/champion_aliases.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel {
@@ -31,6 +32,12 @@ TEST(ChampionIdentity, FindsAChampionByAnyName) {
         {"nobody", {}},
     };
     for (const Case& c : cases) EXPECT_EQ(champion_id_by_name(c.name), c.expected) << c.name;
+}
+
+TEST(ChampionIdentity, KnowsWhatPlayersCallAChampion) {
+    EXPECT_THAT(champion_aliases("gnar"), testing::IsSupersetOf({"Gnar", "Mega Gnar", "나르", "纳尔"}));
+    EXPECT_TRUE(std::ranges::is_sorted(champion_aliases("Ahri")));
+    EXPECT_THAT(champion_aliases("nobody"), IsEmpty());
 }
 
 TEST(ChampionIdentity, NormalizesNames) {

@@ -1,13 +1,85 @@
 #include "services/overlays/scoreboard/scoreboard_clicks.hpp"
+#include <atomic>
 #include "base/core/missing.hpp"
+#include "platform/capture/capture.hpp"
+#include "platform/web_view/application.hpp"
+#include "services/bridge/game_window.hpp"
+#include "services/bridge/gameflow.hpp"
+#include "services/lcu/game_hud_regions.hpp"
+#include "services/overlays/scoreboard/chat_reader.hpp"
+#include "services/overlays/scoreboard/enemy_flash_timers.hpp"
+#include "services/settings/runtime_auth.hpp"
 
 namespace tarnivel::overlays {
+
+namespace {
+
+constexpr std::size_t most_waiting = 24;
+
+Queue<ScoreboardPointerEvent>& waiting_events() {
+    static Queue<ScoreboardPointerEvent> events(most_waiting);
+    return events;
+}
+std::atomic<bool> is_read = false;
+
+// The running game on this desktop
+class GameOnScreen : public ScoreboardScene {
+public:
+    explicit GameOnScreen(const bridge::ServiceContext& context) : context_(context), chat_(context.bridge.clock()) {}
+
+    std::optional<Picture> capture_scoreboard_region(WindowId game_window) override {
+        const auto tracked = bridge::tracked_window(context_.bridge);
+        if (!tracked || !tracked->is_foreground || tracked->is_minimized || !game_window_is_foreground(*tracked) ||
+            parse_handle_text(tracked->handle) != game_window)
+            return {};
+        const auto window = find_window(game_window);
+        if (!window || window->minimized) return {};
+        const lcu::GameHudSettings hud = lcu::read_game_hud_settings(context_.bridge);
+        const auto region = lcu::chat_capture_region(window->bounds, hud);
+        auto chat = region ? capture_window_region(game_window, *region) : fail("no_chat");
+        if (!chat) return {};
+        return Picture{window->bounds, hud, *std::move(chat)};
+    }
+
+    std::optional<std::vector<std::string>> read_scoreboard_chat_lines(const BgrFrame& chat) override {
+        return chat_.read_scoreboard_chat_lines(chat);
+    }
+
+    Match match() override {
+        const auto* timers = context_.application.managed().find<EnemyFlashTimers>();
+        if (!timers || !settings::is_runtime_authenticated(context_.settings) ||
+            !bridge::is_in_game_phase(bridge::current_gameflow_phase(context_.bridge)))
+            return {};
+        const EnemyFlashTimers::Match now = timers->match();
+        return {bridge::current_game_id(context_.bridge), build_scoreboard_roster(now.snapshot, now.enemy_lanes)};
+    }
+
+    void flash_used(const FlashReport& report) override {
+        if (auto* timers = context_.application.managed().find<EnemyFlashTimers>())
+            timers->handle_scoreboard_click_flash(report);
+    }
+
+private:
+    const bridge::ServiceContext context_;
+    ChatReader chat_;
+};
+
+}
 
 std::optional<ScoreboardRegion> active_scoreboard_flash_region(const bridge::BridgeState&) {
     return missing<"input: the key that shows the scoreboard">();
 }
 
-void submit_scoreboard_pointer_event(const ScoreboardPointerEvent&) { missing<"overlays: clicks on the scoreboard">(); }
-void start_scoreboard_flash_worker(const bridge::ServiceContext&) { missing<"overlays: clicks on the scoreboard">(); }
+void submit_scoreboard_pointer_event(const ScoreboardPointerEvent& event) {
+    if (is_read) waiting_events().offer(event);
+}
+
+void start_scoreboard_flash_worker(const bridge::ServiceContext& context) {
+    if (is_read.exchange(true)) return;
+    context.tasks.start("scoreboard-flash-ocr", [context](Scope& scope) {
+        GameOnScreen game(context);
+        ScoreboardReader(game, waiting_events()).run(scope);
+    });
+}
 
 }
