@@ -3,27 +3,17 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "services/lcu/client_http.hpp"
-#include "support/certificates.hpp"
-#include "support/league_client/scripted_league_client.hpp"
 #include "support/net/match_story.hpp"
-#include "support/net/scripted_game.hpp"
 #include "support/net/socket_listener.hpp"
 #include "support/patience.hpp"
-#include "support/program/started_program.hpp"
+#include "support/program/coached_match.hpp"
 #include "support/stored_reminders.hpp"
 
 // The player's own reminders during a match, as a tool on this machine hears of them.
 namespace tarnivel::test {
 namespace {
 
-constexpr std::string_view match_data = "GET /liveclientdata/allgamedata";
-
-struct RemindersInAMatch : testing::Test {
-    Profile profile;
-    Display display;
-    TemporaryFolder folder;
-    ScriptedGame game;
-    ScriptedLeagueClient client;
+struct RemindersInAMatch : CoachedMatch {
     Json events = Json::array({event(0, "GameStart")});
 
     static Json event(int id, const char* name, const char* killer = "") {
@@ -33,30 +23,14 @@ struct RemindersInAMatch : testing::Test {
     StartedProgram start(std::string_view condition) {
         Json rule = stored_rule("r1", R"({"sound": "ding"})");
         rule.set("conditions", Json::array({parsed(condition)}));
-        fs::create_directories(profile.data_folder());
-        replace_json(profile.data_folder() / "settings.json",
-                     reminder_settings(std::move(rule), R"({"authSession": {"token": "t", "user": "lena"},
-                         "activeVisualConfig": {"coachVoiceEnabled": true}})"))
-            .value();
-        const fs::path authority = folder.path() / "authority.pem";
-        replace_file(authority, local_certificate().certificate).value();
-        return {profile,
-                display,
-                {.environment = {{"TARNIVEL_PERF_SAFE_MODE", "0"}, {"TARNIVEL_LIVE_CLIENT_CA", authority.string()}}}};
+        return CoachedMatch::start(
+            reminder_settings(std::move(rule), R"({"activeVisualConfig": {"coachVoiceEnabled": true}})"));
     }
 
-    void begin_match(int game_id = 7001) {
-        client.update(lcu::resource::gameflow_phase, "InProgress");
-        Json session = story_session();
-        session.member("gameData").set("gameId", game_id);
-        client.update(lcu::resource::gameflow_session, std::move(session));
-    }
-    // The game stands at this time until the coach has judged it.
     void play(double game_time) {
         Json match = story_at(game_time);
         match.member("events").set("Events", events);
-        game.show(std::move(match));
-        ASSERT_TRUE(game.wait_for(match_data, game.times_seen(match_data) + 3));
+        CoachedMatch::play(std::move(match));
     }
 
     // The phases of the lines that were to be spoken

@@ -23,6 +23,7 @@ export const usual: Answers = {
         reminderLightEnabled: true,
         laneRecallLightEnabled: true,
         reminderMultiEnabled: true,
+        disabledSystemReminders: [],
     },
     overlay_get_toggles: { bp: true },
     settings_get_beta_coach_features: Object.fromEntries(

@@ -23,6 +23,12 @@ double active_player_move_speed(const Json& snapshot) {
     return speed && *speed >= slowest && *speed <= fastest ? std::min(*speed, lasting) : usual;
 }
 
+bool is_resting(const Json& player) {
+    return std::ranges::any_of(
+        std::initializer_list<std::string_view>{"isDead", "dead", "isRecalling", "recalling", "inBase"},
+        [&](std::string_view field) { return player[field].as_bool() == true; });
+}
+
 bool is_classic_match(const Json& snapshot) {
     const Json& game = snapshot["gameData"];
     return game["mapNumber"].as_i64() == summoners_rift && game["gameMode"].as_text() == "CLASSIC";

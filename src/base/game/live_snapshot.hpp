@@ -20,6 +20,8 @@ std::span<const Json> snapshot_events(const Json& snapshot);
 std::string format_game_clock(double seconds);          // "04:05"
 double active_player_move_speed(const Json& snapshot);  // what he can count on: map units a second
 
+bool is_resting(const Json& player);  // dead, at home or on the way there
+
 bool is_classic_match(const Json& snapshot);  // the usual mode on the usual map, and sure of both
 
 // A match on the map that the coach knows, and one of those without ten players

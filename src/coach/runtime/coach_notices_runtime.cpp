@@ -40,8 +40,6 @@ struct Preferences {
         lights = stored["reminderLightEnabled"].as_bool() == true;
         lane_recall_lights = stored["laneRecallLightEnabled"].as_bool() != false;
         disabled_system_reminders = stored["disabledSystemReminders"];
-        // The player's own reminders speak for those that can't yet.
-        if (!missing<"reminders: notices of opponents' items", bool>()) disabled_system_reminders.push("opponents");
     }
 
     bool lights = false, lane_recall_lights = false, opening = false, supply = false;

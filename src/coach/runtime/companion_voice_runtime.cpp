@@ -27,14 +27,14 @@ CompanionFlavour flavour_of(const CoachServices& services, const GuardedLiveStat
 void bind_companion_voice_identity(CompanionVoiceMemory& memory, std::string_view account_key,
                                    std::string_view game_key, bool is_mayhem) {
     if (!memory.voice_identity.empty() && memory.voice_identity != account_key) {
-        const bool keeps_game = !game_key.empty() && memory.game_id == game_key && memory.mayhem_active;
+        const bool keeps_game = !game_key.empty() && memory.game_id == game_key && memory.mayhem.active;
         if (is_mayhem || keeps_game)
             reset_companion_voice_state(memory);
         else
             memory.pending_events.clear();
         if (keeps_game) {
             memory.game_id = game_key;
-            memory.mayhem_active = true;
+            memory.mayhem.active = true;
         }
     }
     memory.voice_identity = account_key;

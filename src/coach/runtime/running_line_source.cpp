@@ -29,7 +29,7 @@ RunningLineSource::CompanionMatch RunningLineSource::companion_match() const {
     const std::string account = settings::current_scope_account_key();
     const auto state = live_.lock();
     const CompanionVoiceMemory& memory = state->companion;
-    return {.is_mayhem = !game_key.empty() && memory.game_id == game_key && memory.mayhem_active,
+    return {.is_mayhem = !game_key.empty() && memory.game_id == game_key && memory.mayhem.active,
             .is_own = memory.voice_identity == account};
 }
 

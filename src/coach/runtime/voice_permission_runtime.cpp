@@ -239,7 +239,7 @@ MayhemVoice voice_permission_for_game(const CoachServices& services, const Guard
     if (voice.applies) return voice;
     const auto state = live.lock();
     const CompanionVoiceMemory& memory = state->companion;
-    voice.applies = memory.game_id == game_key && memory.mayhem_active && memory.mayhem_generation == voice.generation;
+    voice.applies = memory.game_id == game_key && memory.mayhem.active && memory.mayhem_generation == voice.generation;
     return voice;
 }
 

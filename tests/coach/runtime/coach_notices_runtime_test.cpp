@@ -10,8 +10,8 @@ namespace {
 
 // The coach of a player with this one rule
 struct OneReminder : RunningCoach {
-    explicit OneReminder(std::string_view changes = "{}")
-        : RunningCoach(reminder_settings(stored_rule("r1", changes)).to_text()) {}
+    explicit OneReminder(std::string_view changes = "{}", std::string_view more_settings = "{}")
+        : RunningCoach(reminder_settings(stored_rule("r1", changes), more_settings).to_text()) {}
 };
 
 TEST(CoachNotices, ARuleOfTheLibraryIsShownOnceWhenItsTimeComes) {
@@ -42,15 +42,20 @@ TEST(CoachNotices, TellWhetherTheEnemyJunglerIsWatched) {
 }
 
 // A pack's reminder is silent only where the program speaks itself.
-TEST(CoachNotices, APackTellsOfTheOpponentsPurchases) {
-    OneReminder coach(R"({"origin": "plaza:a@1", "conditions": [
-        {"kind": "item", "itemId": 3157, "team": "enemy", "position": "self", "compare": "gte"}]})");
-    coach.snapshot = test::story_at(600);
-    run_coach_notices_tick(coach.services, coach.live, coach.tick());
-    EXPECT_THAT(coach.news(), testing::Not(testing::Contains(testing::HasSubstr("Ward now."))));
-    coach.snapshot.member("allPlayers").item(7).set("items", parsed(R"([{"itemID": 3157, "count": 1}])"));
-    run_coach_notices_tick(coach.services, coach.live, coach.tick());
-    EXPECT_THAT(coach.news(), testing::Contains(testing::HasSubstr("Ward now.")));
+TEST(CoachNotices, APackTellsOfTheOpponentsPurchasesIfTheProgramDoesNot) {
+    for (const bool program_tells : {true, false}) {
+        OneReminder coach(R"({"origin": "plaza:a@1", "conditions": [
+            {"kind": "item", "itemId": 3157, "team": "enemy", "position": "self", "compare": "gte"}]})",
+                          program_tells ? "{}" : R"({"disabledSystemReminders": ["opponents"]})");
+        const auto is_told = [&] {
+            run_coach_notices_tick(coach.services, coach.live, coach.tick());
+            return std::ranges::any_of(coach.news(), [](const auto& line) { return line.contains("Ward now."); });
+        };
+        coach.snapshot = test::story_at(600);
+        EXPECT_FALSE(is_told());
+        coach.snapshot.member("allPlayers").item(7).set("items", parsed(R"([{"itemID": 3157, "count": 1}])"));
+        EXPECT_EQ(is_told(), !program_tells);
+    }
 }
 
 }

@@ -32,13 +32,13 @@ TEST(CompanionVoice, TheMemoryBelongsToOneAccount) {
                                     .voice_identity = c.bound,
                                     .pending_events = {{"event", Json()}},
                                     .initialised = true,
-                                    .mayhem_active = c.was_mayhem};
+                                    .mayhem = {.active = c.was_mayhem}};
         bind_companion_voice_identity(memory, "a", c.game, c.is_mayhem);
         EXPECT_EQ(memory.voice_identity, "a");
         EXPECT_EQ(!memory.pending_events.empty(), c.keeps_lines) << c.name;
         EXPECT_EQ(memory.game_id == "7", c.keeps_game) << c.name;
         EXPECT_EQ(memory.initialised, c.keeps_spoken) << c.name;
-        EXPECT_EQ(memory.mayhem_active, c.keeps_game && c.was_mayhem) << c.name;
+        EXPECT_EQ(memory.mayhem.active, c.keeps_game && c.was_mayhem) << c.name;
     }
 }
 
@@ -80,7 +80,7 @@ TEST(LineupCues, WithoutAVoiceWhatWaitedIsOver) {
     };
     for (const Case& c : cases) {
         RunningCoach coach(with_voice);
-        coach.live.lock()->notices.lineup.pending_cues = {{"armed", {5}}, {"unarmed", {}}};
+        coach.live.lock()->notices.lineup.pending_cues = {{"armed", {.armed_at_ms = 5}}, {"unarmed", {}}};
         c.change(coach);
         run_lineup_cues_runtime(coach.services, coach.live, coach.tick());
         const auto state = coach.live.lock();

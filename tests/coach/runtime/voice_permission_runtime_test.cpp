@@ -148,7 +148,7 @@ TEST(VoicePermission, WhichGamesHaveTheMayhemVoice) {
         if (c.remembered) {
             const auto live = coach.live.lock();
             live->companion.game_id = "7";
-            live->companion.mayhem_active = true;
+            live->companion.mayhem.active = true;
             live->companion.mayhem_generation = settings::account_binding_generation();
         }
         EXPECT_EQ(voice_permission_for_game(coach.services, coach.live, c.game_key).applies, c.applies)

@@ -15,6 +15,9 @@ export interface Visuals {
     coachVoiceEnabled: boolean;
     volume: number;
     coachBubbleFrequencyMode?: "quiet" | "standard" | "active";
+    riftCompanionVoiceEnabled?: boolean;
+    mayhemCompanionVoiceAvailable?: boolean;
+    mayhemCompanionVoiceEnabled?: boolean;
     overlaySurfaceVisuals?: Partial<Record<string, PanelVisuals>>;
 }
 

@@ -1,6 +1,5 @@
 #include "coach/reminders/library/advisor_events.hpp"
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
@@ -133,7 +132,7 @@ public:
         state_.timers = read_events().timers();
         state_.initialized = true;
         forget_notices();
-        state_.player_free = !is_busy(player_) && !is_busy(tick_.snapshot["activePlayer"]);
+        state_.player_free = !is_resting(player_) && !is_resting(tick_.snapshot["activePlayer"]);
 
         std::vector<Json> notices;
         for (const ObjectiveTimer& timer : state_.timers)
@@ -183,11 +182,6 @@ private:
                    std::ranges::find(state_.timers, text_of(notice["windowKey"]), objective_window_key) ==
                        state_.timers.end();
         });
-    }
-
-    static bool is_busy(const Json& player) {
-        return std::ranges::any_of(std::array{"isDead", "dead", "isRecalling", "recalling", "inBase"},
-                                   [&](const char* field) { return player[field].as_bool() == true; });
     }
 
     // Each one has its moment. When that is missed, or the player can't use it, it isn't made up for.

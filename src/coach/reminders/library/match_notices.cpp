@@ -1,22 +1,17 @@
 #include "coach/reminders/library/match_notices.hpp"
-#include "base/core/missing.hpp"
+#include "base/core/json_fields.hpp"
 
 namespace tarnivel::coach {
 
-std::vector<Json> evaluate_equipment_notice(EquipmentNoticeState&, const TickView&) {
-    return missing<"reminders: notices of opponents' items", std::vector<Json>>();
+void drop_expired_notices(ActiveNotices& notices, std::uint64_t now_ms) {
+    std::erase_if(notices,
+                  [&](const auto& entry) { return entry.second["expiresAtMs"].as_u64().value_or(0) <= now_ms; });
 }
 
-std::vector<Json> evaluate_ward_notice(WardNoticeState&, const TickView&) {
-    return missing<"reminders: notices of opponents' wards", std::vector<Json>>();
-}
-
-bool equipment_notice_is_current(const EquipmentNoticeState&, const Json&, std::uint64_t) {
-    return missing<"reminders: notices of opponents' items", bool>();
-}
-
-bool ward_notice_is_current(const WardNoticeState&, const Json&, std::uint64_t) {
-    return missing<"reminders: notices of opponents' wards", bool>();
+bool is_active_notice(const ActiveNotices& notices, const Json& notice, std::uint64_t now_ms) {
+    const auto active = notices.find(text_of(notice["eventKey"]));
+    return notice["expiresAtMs"].as_u64().value_or(0) > now_ms && active != notices.end() &&
+           json_values_equivalent(active->second, notice);
 }
 
 }

@@ -1,23 +1,201 @@
 #include "coach/reminders/library/short_reminder.hpp"
+#include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/missing.hpp"
+#include "base/core/numbers.hpp"
+#include "base/core/text.hpp"
+#include "base/game/live_snapshot.hpp"
+#include "base/game/player_lookup.hpp"
+#include "base/game/roles.hpp"
+#include "coach/facts/recall_opportunity.hpp"
 
 namespace tarnivel::coach {
 
-bool short_reminder_still_current(const ShortReminderState&, const Json&, double, std::uint64_t) {
-    return missing<"reminders: short reminders", bool>();
+namespace {
+
+constexpr double told_before = 45;  // seconds of the game until an objective's spawn
+
+// The task of the player's plan that is about an objective: "quest_bound_task_context_v1", or null
+Json bound_resource_task(const Json& quest_state) {
+    if (quest_state.is_null()) return {};
+    return missing<"quests: the task about an objective", Json>();
 }
 
-std::optional<std::string> withdraw_short_reminder_for_advice(ShortReminderState&, std::string_view) {
-    return missing<"reminders: short reminders">();
+struct Reminder {
+    std::string id, kind, task_id;
+    double lasts = 0;  // seconds
+    Json facts, evidence;
+};
+
+class ShortReminderPass {
+public:
+    ShortReminderPass(ShortReminderState& state, const TickView& tick, const Json& quest_state)
+        : state_(state),
+          tick_(tick),
+          quest_state_(quest_state),
+          player_(active_player_json(tick.snapshot)),
+          game_time_(snapshot_game_time(tick.snapshot)) {}
+
+    bool run() {
+        const bool was_replaced = begin();
+        const Json supply = can_be_judged() ? supply_reason() : Json();
+        state_.decision = {};
+        if (can_be_judged()) decide(supply);
+        if (state_.displayed.is_null()) return was_replaced;
+        if (short_reminder_still_current(state_, state_.displayed, game_time_.value_or(0), tick_.now_ms)) return false;
+        state_.displayed = {};
+        return true;
+    }
+
+private:
+    // Another match or role begins anew; true when that ends what was on display.
+    bool begin() {
+        std::string key = fmt::format("{}:{}", tick_.game_key, tick_.role);
+        bool was_shown = false;
+        if (state_.key != key) {
+            was_shown = !state_.displayed.is_null();
+            state_ = {.key = std::move(key)};
+        }
+        state_.plan_id = json_first_string(quest_state_, {"planId", "plan_id"});
+        return was_shown;
+    }
+
+    bool is_on_the_rift() const {
+        const Json& game = tick_.snapshot["gameData"];
+        return game["gameMode"].as_text() == "CLASSIC" || game["mapNumber"].as_i64() == summoners_rift;
+    }
+    bool is_resting_now() const { return is_resting(player_) || is_resting(tick_.snapshot["activePlayer"]); }
+    bool can_be_judged() {
+        if (is_resting_now()) state_.is_supply_time = false;
+        return is_on_the_rift() && !is_resting_now() && !tick_.game_key.empty() && game_time_ &&
+               std::isfinite(*game_time_) && is_match_role_label(tick_.role);
+    }
+
+    Json supply_reason() {
+        Json reason = evaluate_recall_opportunity(tick_.role, tick_.snapshot, player_);
+        const bool is_time = !reason.is_null();
+        state_.supply_episodes += is_time && !state_.is_supply_time;
+        state_.is_supply_time = is_time;
+        return reason;
+    }
+
+    void decide(const Json& supply) {
+        constexpr double supply_lasts = 30;
+        const bool shows_supply = state_.displayed["kind"].as_text() == "supply_planning";
+        if (!state_.plan_id.empty() && (!shows_supply || supply.is_null()) && prepare_for_objective()) return;
+        if (supply.is_null()) return;
+        take({.id = fmt::format("{}:supply:{}:{}", state_.key, state_.supply_episodes, text_of(supply["cause"])),
+              .kind = "supply_planning",
+              .lasts = supply_lasts,
+              .facts = supply,
+              .evidence = Json::array({"liveclient:active_player_supply"})});
+    }
+
+    bool prepare_for_objective() {
+        const Json task = bound_resource_task(quest_state_);
+        const auto window =
+            task.is_null() ? std::nullopt
+                           : next_objective_window(*game_time_, build_live_roster_context(tick_.snapshot, player_));
+        if (!window || state_.consumed_windows.contains(*window)) return false;
+        const std::size_t colon = window->find(':');
+        const double spawn = parse_f64(std::string_view(*window).substr(colon + 1)).value_or(0);
+        const double lasts = std::min(spawn - *game_time_, told_before);
+        if (lasts <= 0) return false;
+        take({.id = fmt::format("{}:{}:resource:{}", state_.key, state_.plan_id, *window),
+              .kind = "resource_preparation",
+              .task_id = std::string(json_first_string(task, {"boundTaskId", "taskId"})),
+              .lasts = lasts,
+              .facts = Json::object({{"objective", window->substr(0, colon)},
+                                     {"spawnAtGameTime", spawn},
+                                     {"resourceMode", text_of(task["resourceMode"])},
+                                     {"windowKey", *window}}),
+              .evidence = Json::array({"liveclient:objective_kills", "liveclient:game_time"})});
+        return true;
+    }
+
+    void take(Reminder reminder) {
+        const auto lasts_ms = static_cast<std::uint64_t>(rounded_i64(reminder.lasts * 1000));
+        const bool is_of_plan = reminder.kind == "resource_preparation";
+        state_.decision = Json::object({{"schemaVersion", "short_reminder_decision_v1"},
+                                        {"reminderId", std::move(reminder.id)},
+                                        {"kind", std::move(reminder.kind)},
+                                        {"gameId", tick_.game_key},
+                                        {"role", tick_.role},
+                                        {"planId", is_of_plan ? state_.plan_id : ""},
+                                        {"taskId", std::move(reminder.task_id)},
+                                        {"observedAtGameTime", *game_time_},
+                                        {"expiresAtGameTime", *game_time_ + reminder.lasts},
+                                        {"observedAtMs", tick_.now_ms},
+                                        {"expiresAtMs", tick_.now_ms + lasts_ms},
+                                        {"facts", std::move(reminder.facts)},
+                                        {"evidenceRefs", std::move(reminder.evidence)}});
+    }
+
+    ShortReminderState& state_;
+    const TickView& tick_;
+    const Json& quest_state_;
+    const Json& player_;
+    const std::optional<double> game_time_;
+};
+
+}
+
+bool short_reminder_still_current(const ShortReminderState& state, const Json& decision, double game_time,
+                                  std::uint64_t now_ms) {
+    const Json& current = state.decision;
+    if (current.is_null() || decision["schemaVersion"].as_text() != "short_reminder_decision_v1") return false;
+    const bool is_same = std::ranges::all_of(
+        std::initializer_list<std::string_view>{"reminderId", "gameId", "kind", "role", "planId", "taskId"},
+        [&](std::string_view key) { return decision[key] == current[key]; });
+    return is_same && decision["facts"]["resourceMode"] == current["facts"]["resourceMode"] &&
+           decision["expiresAtGameTime"].as_f64().value_or(game_time) > game_time &&
+           now_ms < decision["expiresAtMs"].as_u64().value_or(0);
+}
+
+std::optional<std::string> next_objective_window(double game_time, const LiveRosterContext& kills) {
+    constexpr std::uint64_t all_grubs = 3, soul = 4;
+    if (!std::isfinite(game_time) || game_time < 0) return {};
+    // The elder dragon takes a minute longer.
+    const double next_dragon = std::max(kills.own_dragons, kills.other_dragons) >= soul ? 360 : 300;
+    struct Spawn {
+        std::string_view objective;
+        double at;
+        bool is_over = false;
+    };
+    const Spawn spawns[] = {{"baron", kills.barons.last ? *kills.barons.last + 360 : 1200},
+                            {"herald", 900, kills.heralds.count > 0},
+                            {"voidgrubs", 480, kills.grubs.count >= all_grubs},
+                            {"dragon", kills.dragons.last ? *kills.dragons.last + next_dragon : 300}};
+    for (const Spawn& spawn : spawns)
+        if (!spawn.is_over && spawn.at >= game_time && spawn.at - game_time <= told_before)
+            return fmt::format("{}:{:.0f}", spawn.objective, spawn.at);
+    return {};
+}
+
+std::optional<std::string> withdraw_short_reminder_for_advice(ShortReminderState& state,
+                                                              std::string_view voice_opportunity_key) {
+    std::optional<std::string> withdrawn;
+    const auto parts = split(voice_opportunity_key, ':');
+    const std::size_t count = parts.size();
+    if (count >= 2 && one_of(parts[count - 2], {"baron", "voidgrubs", "dragon", "herald"})) {
+        std::string window = fmt::format("{}:{}", parts[count - 2], parts[count - 1]);
+        if (state.decision["kind"].as_text() == "resource_preparation" &&
+            state.decision["facts"]["windowKey"].as_text() == window) {
+            withdrawn = short_reminder_id(state);
+            state.decision = {};
+        }
+        state.consumed_windows.insert(std::move(window));
+    }
+    if (state.displayed["kind"].as_text() == "resource_preparation") state.displayed = {};
+    return withdrawn;
 }
 
 std::optional<double> observed_game_time_of(const ShortReminderState& state) {
     return state.decision["observedAtGameTime"].as_f64();
 }
 
-bool run_short_reminders(ShortReminderState&, const TickView&, const Json&) {
-    return missing<"reminders: short reminders", bool>();
+bool run_short_reminders(ShortReminderState& state, const TickView& tick, const Json& quest_state) {
+    return ShortReminderPass(state, tick, quest_state).run();
 }
 
 const Json& pending_reminder_decision(const ShortReminderState& state) {

@@ -5,14 +5,19 @@
 #include <string>
 #include <utility>
 #include "coach/context/tick_view.hpp"
+#include "coach/facts/live_roster_context.hpp"
 
 namespace tarnivel::coach {
 
 // The one small reminder about the player's task
 struct ShortReminderState {
-    Json decision;   // the one in force; null without one
-    Json displayed;  // the one that the overlay shows; null without one
+    std::string key, plan_id;  // the match and role, and the plan, that it belongs to
+    Json decision;             // the one in force; null without one
+    Json displayed;            // the one that the overlay shows; null without one
     std::set<std::string, std::less<>> served;
+    std::set<std::string, std::less<>> consumed_windows;  // objectives that advice has spoken of
+    std::uint64_t supply_episodes = 0;                    // times in which shopping was a good idea
+    bool is_supply_time = false;
 };
 bool short_reminder_still_current(const ShortReminderState& state, const Json& decision, double game_time,
                                   std::uint64_t now_ms);
@@ -26,6 +31,9 @@ inline bool short_reminder_holds(const ShortReminderState& state, const Json& de
 // A line of advice that is shown tells the same: the id of the reminder that has nothing more to say, if there is one.
 std::optional<std::string> withdraw_short_reminder_for_advice(ShortReminderState& state,
                                                               std::string_view voice_opportunity_key);
+
+// The objective that appears within 45 seconds, as "dragon:300"
+std::optional<std::string> next_objective_window(double game_time, const LiveRosterContext& kills);
 
 // True when it has withdrawn the reminder that was on display.
 bool run_short_reminders(ShortReminderState& state, const TickView& tick, const Json& quest_state);

@@ -10,10 +10,11 @@ namespace tarnivel::coach {
 
 namespace {
 
-const Json& item_catalogue() {
-    static const Json items = json_resource("reminders/item_catalogue.json")["items"];
-    return items;
+const Json& document() {
+    static const Json catalogue = json_resource("reminders/item_catalogue.json");
+    return catalogue;
 }
+const Json& item_catalogue() { return document()["items"]; }
 
 bool has_element(const Json& list, const Json& element) {
     return std::ranges::find(list.items(), element) != list.items().end();
@@ -56,6 +57,12 @@ std::optional<std::string_view> item_display_name(std::uint64_t id, bool is_engl
     const auto name = item_catalogue()[std::to_string(id)][is_english ? "nameEn" : "name"].as_text();
     return name && !name->empty() ? name : std::nullopt;
 }
+
+std::string_view item_kind(std::uint64_t id) {
+    return item_catalogue()[std::to_string(id)]["kind"].as_text().value_or("");
+}
+
+const Json& item_catalogue_version() { return document()["version"]; }
 
 bool is_item_category(std::string_view name) { return category_of(name); }
 

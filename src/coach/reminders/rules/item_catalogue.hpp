@@ -2,12 +2,15 @@
 #include <cstdint>
 #include <optional>
 #include <string_view>
+#include "base/core/json.hpp"
 
 // What reminders know of items: their names, and the categories that a rule can ask for: "anti_heal", "qss",
 // "spellshield", "stasis", "magic_resist", "armor" and "first_legendary".
 namespace tarnivel::coach {
 
 std::optional<std::string_view> item_display_name(std::uint64_t id, bool is_english);
+std::string_view item_kind(std::uint64_t id);  // "component", "completed", "boots" and others; empty when not known
+const Json& item_catalogue_version();
 
 bool is_item_category(std::string_view name);
 // False for what isn't known.

@@ -7,5 +7,5 @@ export default {
         "/reminders/sharing": () => import("./sharing"),
         "/reminders/last-match": () => import("./last_match"),
     },
-    settings: { reminders: () => import("./settings") },
+    settings: { coach: () => import("./told_settings"), reminders: () => import("./settings") },
 } satisfies Area;

@@ -1,30 +1,14 @@
-import { call } from "../../shared/call";
 import { Choice, Row, Switch, useSetting } from "../../shared/parts";
-import { source } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
+import { changePreferences, preferences } from "./preferences";
 import * as texts from "./texts";
-
-interface Preferences {
-    reminderDensity: "quiet" | "standard" | "detailed";
-    reminderLightEnabled: boolean;
-    laneRecallLightEnabled: boolean;
-    /** Reminders that say something else in each situation. */
-    reminderMultiEnabled: boolean;
-}
-
-const preferences = source<Preferences>({
-    ask: "settings_get_reminder_preferences",
-    event: "tarn:reminder-preferences-updated",
-    brings: "value",
-    everyones: true,
-});
 
 export default () => {
     const t = useTexts(texts);
     const { value, failed, save } = useSetting(preferences);
     if (!value) return null;
-    const change = (payload: Partial<Preferences>) =>
-        save({ ...value, ...payload }, () => call("settings_update_reminder_preferences", { payload }), Object.keys(payload)[0]);
+    const change = (payload: Parameters<typeof changePreferences>[0]) =>
+        save({ ...value, ...payload }, () => changePreferences(payload), Object.keys(payload)[0]);
     return (
         <>
             <Row group label={t.density} note={t.densityNotes[value.reminderDensity]} failed={failed === "reminderDensity"}>

@@ -1,0 +1,22 @@
+#pragma once
+#include <optional>
+#include <string_view>
+#include "base/core/json.hpp"
+
+// In a Mayhem match players die all the time: the companion says less of it.
+namespace tarnivel::coach {
+
+struct MayhemCompanion {
+    bool active = false;  // from the first tick of such a match on
+    bool allies_are_falling = false;
+    bool end_was_spoken = false;
+    int death_lines = 0;
+    std::optional<double> last_death_line;  // game time
+};
+void update_mayhem_companion(MayhemCompanion& companion, const Json& snapshot, std::string_view own_team,
+                             double game_time);
+bool mayhem_companion_allows(const MayhemCompanion& companion, std::string_view kind, double game_time);
+void record_mayhem_line(MayhemCompanion& companion, std::string_view kind, double game_time);
+bool mayhem_line_still_fits(const MayhemCompanion& companion, std::string_view kind);
+
+}

@@ -1,0 +1,71 @@
+#include "coach/reminders/library/short_reminder.hpp"
+#include <gmock/gmock.h>
+#include "base/core/json_fields.hpp"
+
+namespace tarnivel::coach {
+namespace {
+
+struct ShortReminder : testing::Test {
+    ShortReminderState state;
+    bool should_shop = true, is_dead = false;
+
+    bool at(double time, std::string_view role = "MID") {
+        const Json snapshot = Json::object(
+            {{"activePlayer", Json::object({{"needShop", should_shop}, {"isDead", is_dead}, {"team", "ORDER"}})},
+             {"gameData", Json::object({{"gameMode", "CLASSIC"}, {"gameTime", time}})}});
+        const Json context;
+        return run_short_reminders(state, {snapshot, context, role, time, now(time), "7"}, {});
+    }
+    static std::uint64_t now(double time) { return 1'000'000 + static_cast<std::uint64_t>(time * 1000); }
+};
+
+TEST_F(ShortReminder, IsOneForEachTimeToShop) {
+    at(600);
+    EXPECT_EQ(short_reminder_id(state), "7:MID:supply:1:explicit");
+    state.displayed = state.decision;
+    EXPECT_FALSE(at(610));
+    EXPECT_EQ(state.decision["expiresAtGameTime"], Json(640.0)) << "renewed while it is a good time";
+    EXPECT_EQ(short_reminder_id(state), "7:MID:supply:1:explicit");
+    is_dead = true;
+    EXPECT_TRUE(at(620)) << "what was on display is over";
+    EXPECT_TRUE(state.decision.is_null());
+    is_dead = false;
+    at(630);
+    EXPECT_EQ(short_reminder_id(state), "7:MID:supply:2:explicit");
+    at(631, "BOTTOM");
+    EXPECT_TRUE(state.decision.is_null());
+}
+
+TEST_F(ShortReminder, EndsWhenAdviceSaysTheSame) {
+    state.decision = Json::object({{"kind", "resource_preparation"},
+                                   {"reminderId", "r"},
+                                   {"facts", Json::object({{"windowKey", "dragon:900"}})}});
+    EXPECT_FALSE(withdraw_short_reminder_for_advice(state, "lane:top"));
+    EXPECT_EQ(withdraw_short_reminder_for_advice(state, "advice:dragon:900"), "r");
+    EXPECT_TRUE(state.consumed_windows.contains("dragon:900"));
+}
+
+TEST(ObjectiveWindow, OpensInTheLast45Seconds) {
+    struct Case {
+        double time;
+        LiveRosterContext kills;
+        std::optional<std::string> window;
+    };
+    const LiveRosterContext four{.dragons = {4, 1500}, .own_dragons = 4};
+    const Case cases[] = {
+        {254.9, {}, {}},
+        {255, {}, "dragon:300"},
+        {300.1, {}, {}},
+        {435, {}, "voidgrubs:480"},
+        {435, {.grubs = {3, 400}}, {}},
+        {870, {}, "herald:900"},
+        {870, {.dragons = {1, 600}, .heralds = {1, 860}}, "dragon:900"},
+        {1155, {}, "baron:1200"},
+        {1760, four, {}},
+        {1815, four, "dragon:1860"},
+    };
+    for (const Case& c : cases) EXPECT_EQ(next_objective_window(c.time, c.kills), c.window) << c.time;
+}
+
+}
+}

@@ -1,0 +1,34 @@
+#include "support/program/coached_match.hpp"
+#include "base/core/atomic_file.hpp"
+#include "services/lcu/client_http.hpp"
+#include "support/certificates.hpp"
+#include "support/net/match_story.hpp"
+
+namespace tarnivel::test {
+
+StartedProgram CoachedMatch::start(const Json& settings) {
+    Json stored = settings;
+    if (!stored.contains("authSession")) stored.set("authSession", Json::object({{"token", "t"}, {"user", "lena"}}));
+    fs::create_directories(profile.data_folder());
+    replace_json(profile.data_folder() / "settings.json", stored).value();
+    const fs::path authority = folder.path() / "authority.pem";
+    replace_file(authority, local_certificate().certificate).value();
+    return {profile,
+            display,
+            {.environment = {{"TARNIVEL_PERF_SAFE_MODE", "0"}, {"TARNIVEL_LIVE_CLIENT_CA", authority.string()}}}};
+}
+
+void CoachedMatch::begin_match(int game_id) {
+    client.update(lcu::resource::gameflow_phase, "InProgress");
+    Json session = story_session();
+    session.member("gameData").set("gameId", game_id);
+    client.update(lcu::resource::gameflow_session, std::move(session));
+}
+
+void CoachedMatch::play(Json match) {
+    constexpr std::string_view match_data = "GET /liveclientdata/allgamedata";
+    game.show(std::move(match));
+    ASSERT_TRUE(game.wait_for(match_data, game.times_seen(match_data) + 3));
+}
+
+}

@@ -1,0 +1,22 @@
+#pragma once
+#include <gtest/gtest.h>
+#include "support/league_client/scripted_league_client.hpp"
+#include "support/net/scripted_game.hpp"
+#include "support/program/started_program.hpp"
+
+namespace tarnivel::test {
+
+// A match that the whole program coaches: its player, the League client and the game beside it.
+struct CoachedMatch : testing::Test {
+    Profile profile;
+    Display display;
+    TemporaryFolder folder;
+    ScriptedGame game;
+    ScriptedLeagueClient client;
+
+    StartedProgram start(const Json& settings);  // signed in, unless they say otherwise
+    void begin_match(int game_id = 7001);
+    void play(Json match);  // the game stands like this until the coach has judged it
+};
+
+}
