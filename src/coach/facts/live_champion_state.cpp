@@ -7,6 +7,7 @@
 #include "base/game/player_champion.hpp"
 #include "coach/context/lane_assignment.hpp"
 #include "coach/context/runtime_mechanics.hpp"
+#include "coach/facts/team_power.hpp"
 
 namespace tarnivel::coach {
 
@@ -38,9 +39,8 @@ Json champion_state(const Json& player) {
     append_nonempty(state, "champion", json_first_string(player, {"championName", "rawChampionName"}));
     append_nonempty(state, "rawChampionName", json_first_string(player, {"rawChampionName"}));
     append_nonempty(state, "championKey", json_first_string(player, {"championKey", "alias"}));
-    set("level", json_first_integer(player, {"level", "championLevel"}));
-    const auto creeps =
-        json_first_integer({scores["creepScore"], scores["creep_score"], player["creepScore"], player["creep_score"]});
+    set("level", player_champion_level(player));
+    const auto creeps = player_creep_score(player);
     set("creepScore", creeps);
     set("creep_score", creeps);
     for (const char* score : {"kills", "deaths", "assists"}) set(score, json_first_integer(scores, {score}));

@@ -21,6 +21,16 @@ Json current_team_power_window(const Json&, double) {
     return build_team_power_context("team_power_context_missing");
 }
 
+std::optional<std::int64_t> player_creep_score(const Json& player) {
+    const Json& scores = player["scores"];
+    return json_first_integer(
+        {scores["creepScore"], scores["creep_score"], player["creepScore"], player["creep_score"]});
+}
+
+std::optional<std::int64_t> player_champion_level(const Json& player) {
+    return json_first_integer(player, {"level", "championLevel", "champion_level"});
+}
+
 std::size_t count_player_items(const Json& player) {
     return static_cast<std::size_t>(std::ranges::count_if(player["items"].items(), [](const Json& item) {
         return json_first_integer(item, {"itemID", "itemId", "id"}).value_or(0) > 0;

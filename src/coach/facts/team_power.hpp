@@ -1,5 +1,7 @@
 #pragma once
 #include <cstddef>
+#include <cstdint>
+#include <optional>
 #include <string_view>
 #include "base/core/json.hpp"
 
@@ -12,6 +14,8 @@ Json build_team_power_context(std::string_view reason);  // for when nothing is 
 Json current_team_power_window(const Json& context, double game_time);
 
 // How strong a player is by his items, kills, creeps and level, and how far his team is ahead by that
+std::optional<std::int64_t> player_creep_score(const Json& player);
+std::optional<std::int64_t> player_champion_level(const Json& player);
 std::size_t count_player_items(const Json& player);
 double player_power_score(const Json& player);
 double team_power_diff(const Json& snapshot, const Json& player);

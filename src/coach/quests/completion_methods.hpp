@@ -1,14 +1,28 @@
 #pragma once
+#include <cstdint>
 #include <optional>
+#include <string>
+#include <vector>
 #include "base/core/json.hpp"
 
-// What the context of a bound task takes over from the task's plan. Elements of another kind are left out.
+// A task lists the ways in which it is completed: {id, label, points, confidence, …}.
 namespace tarnivel::coach {
 
-std::optional<Json> completion_method_entry(const Json& method);  // {id, label, scorePoints}
+const Json& task_completion_methods(const Json& task);  // the list itself; null where there is none
 
-inline std::optional<Json> json_string_value(const Json& reason) {
-    return reason.is_text() ? std::optional(reason) : std::nullopt;
-}
+// Null when the task has no such method.
+const Json& find_completion_method(const Json& task, std::string_view method_id);
+bool has_task_completion_method(const Json& task, std::string_view method_id);
+
+// What an event by this method is worth: as the task says, else as is usual for the method.
+std::optional<std::int64_t> method_score_points(const Json& task, std::string_view method_id);
+// How sure it is, in lower case; empty for the usual.
+std::string method_confidence_label(const Json& task, std::string_view method_id);
+
+std::vector<std::string> completion_method_texts(const Json& methods);  // "+5 …"
+
+// What the context of a bound task takes over. Elements of another kind are left out.
+std::optional<Json> completion_method_entry(const Json& method);  // {id, label, scorePoints}
+std::optional<Json> json_string_value(const Json& reason);
 
 }

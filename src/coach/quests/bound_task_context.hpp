@@ -1,0 +1,13 @@
+#pragma once
+#include <string_view>
+#include "base/core/json.hpp"
+
+// The advice for a fight belongs to one task of the plan that is about great monsters.
+namespace tarnivel::coach {
+
+bool is_live_resource_task(std::string_view task_id, const Json& task);
+
+// What travels with the advice: "quest_bound_task_context_v1"
+Json build_chain_trade_tasks(std::string_view task_id, const Json& task);
+
+}

@@ -1,0 +1,167 @@
+#include "coach/quests/lane_economy.hpp"
+#include <fmt/format.h>
+#include <algorithm>
+#include "base/core/json_fields.hpp"
+#include "base/core/spellings.hpp"
+#include "base/game/lane_roles.hpp"
+#include "base/game/live_snapshot.hpp"
+#include "base/game/match_fields.hpp"
+#include "base/game/player_lookup.hpp"
+#include "coach/facts/participant_index.hpp"
+#include "coach/facts/team_power.hpp"
+#include "coach/quests/completion_methods.hpp"
+#include "coach/quests/task_lookups.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+struct Objective {
+    std::string_view label;
+    double spawn_time = 0;
+};
+
+double next_dragon_spawn(const Json& snapshot) {
+    constexpr double first = 300, respawn = 300, earliest_kill = 299;
+    double last_kill = 0;
+    for (const Json& event : snapshot_events(snapshot)) {
+        const std::string name = ascii_lower(json_first_string(event, {"EventName", "eventName", "event_name"}));
+        if (name.contains("dragon")) last_kill = std::max(last_kill, event_has_time(event).value_or(0));
+    }
+    return last_kill >= earliest_kill ? last_kill + respawn : first;
+}
+
+// The early one that appears within a minute
+std::optional<Objective> coming_objective(const Json& snapshot, double game_time) {
+    constexpr double grubs = 480, lead = 60, end_of_laning = 840;
+    std::optional<Objective> next;
+    for (const Objective& each : {Objective{"小龙", next_dragon_spawn(snapshot)}, Objective{"巢虫", grubs}}) {
+        const double wait = each.spawn_time - game_time;
+        if (each.spawn_time > end_of_laning || !(wait >= 0 && wait <= lead)) continue;
+        if (!next || each.spawn_time < next->spawn_time) next = each;
+    }
+    return next;
+}
+
+std::int64_t needed_lead(const Json& method) {
+    constexpr std::int64_t usual = 6;
+    const auto own = json_first_integer(method, {"minCreepScoreLead", "min_creep_score_lead"});
+    return own ? std::max<std::int64_t>(*own, 1) : usual;
+}
+
+struct PlayerNames {
+    std::string_view champion_camel, champion_snake, creeps_camel, creeps_snake;
+};
+constexpr PlayerNames ally_names{"allyChampion", "ally_champion", "allyCreepScore", "ally_creep_score"},
+    enemy_names{"enemyChampion", "enemy_champion", "enemyCreepScore", "enemy_creep_score"};
+
+void describe(Json& evidence, const PlayerNames& names, const Json& player) {
+    set_both(evidence, names.champion_camel, names.champion_snake,
+             json_first_string(player, {"championName", "rawChampionName", "summonerName"}));
+    set_both(evidence, names.creeps_camel, names.creeps_snake, player_creep_score(player));
+}
+
+struct EventFacts {
+    std::string_view method_id, type;
+    double game_time = 0;
+    std::int64_t id = 0;  // seconds: once for each of them
+    std::int64_t points = 0;
+    std::string_view label;  // follows the time
+};
+MethodEvidence runtime_event(const EventFacts& facts, Json evidence) {
+    set_both(evidence, "eventType", "event_type", facts.type);
+    const std::string time = format_game_clock(facts.game_time);
+    Json event = Json::object({{"id", fmt::format("{}_{}", facts.method_id, facts.id)},
+                               {"source", "runtime_state"},
+                               {"time", time},
+                               {"label", fmt::format("{} {}", time, facts.label)},
+                               {"points", facts.points},
+                               {"evidence", std::move(evidence)}});
+    set_both(event, "eventType", "event_type", facts.type);
+    set_both(event, "gameTimeSec", "game_time_sec", facts.game_time);
+    set_both(event, "methodId", "method_id", facts.method_id);
+    return {std::string(facts.method_id), std::move(event)};
+}
+
+// The difference that today's is held against: that of the minute before
+std::optional<std::int64_t> difference_before(const Json& track, std::int64_t marker) {
+    constexpr std::int64_t minute = 60;
+    const auto tracked = json_first_integer(track, {"markerSec", "marker_sec"});
+    if (tracked == marker) return json_first_integer(track, {"baselineCsDiff", "baseline_cs_diff"});
+    if (tracked && *tracked + minute == marker) return json_first_integer(track, {"csDiff", "cs_diff"});
+    return {};
+}
+
+}
+
+std::optional<MethodEvidence> lead_resource_window(const Json& task, const TaskTick& tick) {
+    const std::string_view task_id = task_kind(task).id;
+    const auto role = task_lane_role(task_id);
+    if (!role) return {};
+    const std::string method_id = ascii_lower(*role) + "_lead_resource_window";
+    const Json& method = find_completion_method(task, method_id);
+    const auto objective = coming_objective(tick.snapshot, tick.game_time);
+    if (!method.is_object() || !objective) return {};
+
+    const auto lead = task_lane_cs_diff(task_id, tick.snapshot, tick.self);
+    if (!lead || *lead < needed_lead(method)) return {};
+
+    const Json& lane = tick.lane_pressure["lanes"][role_lane_word(*role).value_or("")];
+    const std::string_view state = json_first_string(lane, {"currentState", "current_state"}),
+                           trend = json_first_string(lane, {"trend"});
+    if (state != "ally_pressing" && trend != "ally_priority") return {};
+
+    const auto spawn = static_cast<std::int64_t>(objective->spawn_time);
+    Json evidence = Json::object({{"source", "ostrel_lane_pressure+liveclientdata"}, {"condition", method_id}});
+    set_both(evidence, "objectiveLabel", "objective_label", objective->label);
+    set_both(evidence, "objectiveSpawnSec", "objective_spawn_sec", spawn);
+    set_both(evidence, "csLead", "cs_lead", *lead);
+    set_both(evidence, "laneCurrentState", "lane_current_state", state);
+    set_both(evidence, "laneTrend", "lane_trend", trend);
+    MethodEvidence found = runtime_event({.method_id = method_id,
+                                          .type = "lead_resource_window",
+                                          .game_time = tick.game_time,
+                                          .id = spawn,
+                                          .points = 3,
+                                          .label = fmt::format("领先时在{}刷新前拿到线权", objective->label)},
+                                         std::move(evidence));
+    found.evidence.set("confidence", "medium");
+    set_both(found.evidence, "confidenceLabel", "confidence_label", "medium");
+    return found;
+}
+
+std::string cs_deficit_method(std::string_view task_id) {
+    if (!one_of(task_id, {"top_not_behind", "mid_not_behind", "adc_not_behind"})) return {};
+    return fmt::format("{}_cs_deficit_hold_minute", task_id.substr(0, 3));
+}
+
+std::optional<MethodEvidence> track_cs_deficit(const Json& task, const TaskTick& tick) {
+    const std::string_view task_id = task_kind(task).id;
+    const std::string method_id = cs_deficit_method(task_id);
+    const auto marker = cs_marker_minute(tick.game_time);
+    if (!marker || !has_task_completion_method(task, method_id)) return {};
+
+    const auto difference = task_lane_cs_diff(task_id, tick.snapshot, tick.self);
+    const auto before =
+        difference_before(cs_deficit_track(previous_task_record(tick.previous_state, task_id)), *marker);
+    if (!difference || *difference >= 0 || !before || *difference < *before) return {};
+
+    const std::string_view role = *task_lane_role(task_id);
+    Json evidence = Json::object({{"source", "liveclientdata.allgamedata.allPlayers"},
+                                  {"condition", ascii_lower(role) + "_creep_score_deficit_hold"}});
+    set_both(evidence, "allyRole", "ally_role", role);
+    set_both(evidence, "enemyRole", "enemy_role", role);
+    describe(evidence, ally_names, tick.self);
+    describe(evidence, enemy_names, *find_team_player_by_role(tick.snapshot, tick.self, OfTeam::other, role));
+    set_both(evidence, "csDiff", "cs_diff", *difference);
+    set_both(evidence, "baselineCsDiff", "baseline_cs_diff", *before);
+    return runtime_event({.method_id = method_id,
+                          .type = role == "ADC" ? "duo_economy_sustain" : "solo_economy_sustain",
+                          .game_time = static_cast<double>(*marker),
+                          .id = *marker,
+                          .points = 1,
+                          .label = "落后时补刀差没有继续扩大"},
+                         std::move(evidence));
+}
+
+}

@@ -1,0 +1,38 @@
+#pragma once
+#include <fmt/format.h>
+#include "coach/quests/task_progress.hpp"
+#include "support/parsed.hpp"
+
+namespace tarnivel::coach {
+
+// A moment of a match in which the player has a lane opponent
+struct TaskMoment {
+    double time = 300;
+    Json snapshot = lane("MID", 50, 50);
+    Json previous, lane_pressure;
+
+    // Both bottom laners and supports are there too, at level 2.
+    static Json lane(const char* position, int own_creeps, int their_creeps) {
+        return parsed(fmt::format(R"({{"events": {{"Events": []}}, "allPlayers": [
+            {{"championName": "Ahri", "team": "ORDER", "position": "{0}", "level": 2, "scores": {{"creepScore": {1}}}}},
+            {{"championName": "Syndra", "team": "CHAOS", "position": "{0}", "level": 2, "scores": {{"creepScore": {2}}}}},
+            {{"championName": "Nami", "team": "ORDER", "position": "UTILITY", "level": 2}},
+            {{"championName": "Lulu", "team": "CHAOS", "position": "UTILITY", "level": 2}}]}})",
+                                  position, own_creeps, their_creeps));
+    }
+
+    TaskTick tick() const {
+        static const Json none;
+        return {.snapshot = snapshot,
+                .self = snapshot["allPlayers"][0],
+                .domain_events = {},
+                .game_time = time,
+                .active_task_ids = none,
+                .previous_state = previous,
+                .jungle_state = none,
+                .jungle_status = none,
+                .lane_pressure = lane_pressure};
+    }
+};
+
+}
