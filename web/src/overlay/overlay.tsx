@@ -9,6 +9,7 @@ import { lightsAfter } from "./lights";
 import { Opponent } from "./opponent/opponent";
 import { OpponentSkills } from "./opponent/skills_panel";
 import { Panel } from "./panel";
+import { QuestLog, useQuests } from "./quests/quest_log";
 import { playReminderSound } from "./reminder_sound";
 import { Status, useStatus } from "./status";
 
@@ -44,6 +45,7 @@ export const Overlay = ({ first }: { first: Locale }) => {
     const text = useGuidance();
     const status = useStatus();
     const lights = useLights();
+    const quests = useQuests();
     useVoice();
     useEvent("tarn:coach-voice-skip-line", () => voice.interrupt());
     useEvent<ReminderSound>("tarn:coach-reminder-sound", (reminder) => void playReminderSound(reminder).catch(reportError));
@@ -67,6 +69,7 @@ export const Overlay = ({ first }: { first: Locale }) => {
                         ))}
                     </Panel>
                 )}
+                <QuestLog quests={quests} />
                 <Opponent />
             </div>
             <div class="right-edge">

@@ -17,7 +17,37 @@ const inMatch = { "tarn:overlay-runtime-snapshot": [{ presentation: "live_minima
 const timers = (count: number) =>
     ["Drake", "Baron", "Top", "Ward", "Recall"].slice(0, count).map((label, i) => ({ id: label, label, expiresAtMs: Date.now() + 60_000 * (i + 1) }));
 
+const task = (taskId: string, tone: string, text: string) => ({ taskId, text, statusLight: { tone } });
+const tasks = {
+    state: "available",
+    selectedTaskId: "early_resources",
+    compactLines: [
+        task("no_low_quality_death", "muted", "保底 稳住 0分｜保持中｜待3分钟开始"),
+        task("early_resources", "go", "核心 前期资源 12分·C｜推进中｜线稳后去小龙"),
+        task("mid_lane_pressure", "danger", "任务 中路压制 0分·D｜未起步｜补刀领先"),
+    ],
+};
+const won = { title: "✅ 前期资源 +10分", label: "05:12 拿下小龙" };
+const noTasks = (reason: string) => ({ state: "unavailable", gameId: 7001, unavailable: { reason } });
+
 export default {
+    tasks: {
+        style: "overlay",
+        size: [1280, 720],
+        events: {
+            ...inMatch,
+            "tarn:quest-runtime-state-update": [tasks],
+            "tarn:quest-progress-toast": [won],
+            "tarn:coach-reference-update": [{ show: true, champion: "Zed", expiresAtMs: Date.now() + 60_000, skillEstimates: zed.skillEstimates }],
+        },
+        show: () => <Overlay first={currentLocale()} />,
+    },
+    "no tasks": {
+        style: "overlay",
+        size: [1280, 720],
+        events: { ...inMatch, "tarn:quest-runtime-state-update": [noTasks("backend_unavailable")] },
+        show: () => <Overlay first={currentLocale()} />,
+    },
     "lane opponent": {
         style: "overlay",
         size: [1280, 720],

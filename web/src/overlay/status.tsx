@@ -1,5 +1,4 @@
-import { useLayoutEffect } from "preact/hooks";
-import { useEvent, useKept } from "../shared/hooks";
+import { useEnd, useEvent, useKept } from "../shared/hooks";
 import { currentLocale, useTexts } from "../shared/texts";
 import { type Guidance, type StatusLight, statusAfter } from "./contract";
 import { texts } from "./texts";
@@ -8,11 +7,7 @@ import { texts } from "./texts";
 export const useStatus = () => {
     const [light, setLight] = useKept<StatusLight | null>("status", null);
     useEvent<[Guidance]>("tarn:live-guidance-update", ([card]) => setLight((now) => statusAfter(now, card, Date.now())));
-    useLayoutEffect(() => {
-        if (!light) return;
-        const end = setTimeout(() => setLight(null), light.until - Date.now());
-        return () => clearTimeout(end);
-    }, [light]);
+    useEnd(light?.until, () => setLight(null));
     return light;
 };
 

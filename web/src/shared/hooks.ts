@@ -32,3 +32,11 @@ export const useKept = <T>(name: string, first: T) => {
     useLayoutEffect(() => sessionStorage.setItem(name, JSON.stringify(value)), [value]);
     return [value, setValue] as const;
 };
+
+/** What holds only until then, in milliseconds since 1970. */
+export const useEnd = (until: number | undefined, end: () => void) =>
+    useLayoutEffect(() => {
+        if (until === undefined) return;
+        const timer = setTimeout(end, until - Date.now());
+        return () => clearTimeout(timer);
+    }, [until]);

@@ -4,6 +4,7 @@ export const zh = {
     panels: {
         "live-guidance": { name: "教练的话", note: "画面上方的大字" },
         "status-light": { name: "状态灯", note: "左侧：现在能不能打、该不该回城" },
+        "quest-log": { name: "对局任务", note: "左侧：本局任务和得分" },
         "starter-reference": { name: "对线对手", note: "左侧：对手技能的冷却时间，你还有没有技能点没加" },
         "lane-return-timers": { name: "对手回线", note: "右侧：阵亡的对手大约多久后回到线上" },
         "enemy-skill-reference": { name: "对手的装备", note: "右侧：对线对手的等级和成型装备" },
@@ -16,6 +17,7 @@ export const en: typeof zh = {
     panels: {
         "live-guidance": { name: "What the coach says", note: "Large text at the top" },
         "status-light": { name: "Status lights", note: "On the left: whether to fight, whether to recall" },
+        "quest-log": { name: "Match tasks", note: "On the left: your tasks in this match and the points you win" },
         "starter-reference": { name: "Lane opponent", note: "On the left: how long their abilities take, and skill points you have left" },
         "lane-return-timers": { name: "Opponents' return", note: "On the right: roughly when dead opponents are back in lane" },
         "enemy-skill-reference": { name: "Opponent's items", note: "On the right: your lane opponent's level and finished items" },

@@ -1,5 +1,5 @@
-import { useLayoutEffect, useState } from "preact/hooks";
-import { useEvent } from "../../shared/hooks";
+import { useState } from "preact/hooks";
+import { useEnd, useEvent } from "../../shared/hooks";
 import { useTexts } from "../../shared/texts";
 import { Panel } from "../panel";
 import { type CoachReference, cooldownsOf, starterOf } from "./reference";
@@ -9,11 +9,7 @@ import * as texts from "./texts";
 const useReference = () => {
     const [reference, setReference] = useState<CoachReference | null>(null);
     useEvent<[CoachReference]>("tarn:coach-reference-update", ([latest]) => setReference(latest.show ? latest : null));
-    useLayoutEffect(() => {
-        if (!reference) return;
-        const end = setTimeout(() => setReference(null), reference.expiresAtMs - Date.now());
-        return () => clearTimeout(end);
-    }, [reference]);
+    useEnd(reference?.expiresAtMs, () => setReference(null));
     return reference;
 };
 

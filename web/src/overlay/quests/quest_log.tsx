@@ -1,0 +1,68 @@
+import { useState } from "preact/hooks";
+import { useEnd, useEvent, useKept } from "../../shared/hooks";
+import { useTexts } from "../../shared/texts";
+import { Panel } from "../panel";
+import { type Quests, questsAfter, type QuestState, type Task, type WonPoints } from "./quests";
+import * as texts from "./texts";
+
+const holdMs = 10_000; // tasks come again every three seconds
+const readMs = 8_000;
+const mostWon = 2;
+
+/** Also while the player looks elsewhere. */
+export const useQuests = () => {
+    const [quests, setQuests] = useState<Quests>({ tasks: [] });
+    const [until, setUntil] = useState<number>();
+    useEvent<[QuestState]>("tarn:quest-runtime-state-update", ([state]) => {
+        setQuests((before) => questsAfter(before, state));
+        setUntil(Date.now() + holdMs);
+    });
+    useEnd(until, () => setQuests((last) => ({ ...last, tasks: [] })));
+    return quests;
+};
+
+/** A new plan brings all points of the match once more: the newest are enough. */
+const useWonPoints = () => {
+    const [won, setWon] = useState<(WonPoints & { until: number })[]>([]);
+    useEvent<[WonPoints]>("tarn:quest-progress-toast", ([points]) =>
+        setWon((before) => [...before, { ...points, until: Date.now() + readMs }].slice(-mostWon)),
+    );
+    useEnd(won[0]?.until, () => setWon(([, ...later]) => later));
+    return won;
+};
+
+const TaskLine = ({ tone, text, detail }: Task) => (
+    <li data-tone={tone}>
+        {text}
+        {detail && <small>{detail}</small>}
+    </li>
+);
+
+/** Long enough to be read, then never again. */
+const Reason = ({ text, end }: { text: string; end: () => void }) => {
+    const [until] = useState(() => Date.now() + readMs);
+    useEnd(until, end);
+    return <li class="reason">{text}</li>;
+};
+
+export const QuestLog = ({ quests: { tasks, absence } }: { quests: Quests }) => {
+    const words = useTexts(texts).reasons;
+    const won = useWonPoints();
+    const [told, setTold] = useKept<string[]>("reasons told", []);
+    const reason = absence && !absence.isPassing && !told.includes(absence.key) && words[absence.reason];
+    if (!tasks.length && !won.length && !reason) return null;
+    return (
+        <Panel list id="quest-log" class="quests">
+            {reason && <Reason key={absence.key} text={reason} end={() => setTold([...told, absence.key])} />}
+            {tasks.map((task) => (
+                <TaskLine key={task.id} {...task} />
+            ))}
+            {won.map(({ title, label }) => (
+                <li class="points">
+                    {title.replace("✅", "") /* not every system can draw it */}
+                    {label && <small>{label}</small>}
+                </li>
+            ))}
+        </Panel>
+    );
+};

@@ -1,0 +1,32 @@
+import { expect, test } from "vitest";
+import { type Quests, questsAfter, type QuestState } from "./quests";
+
+const none: Quests = { tasks: [] };
+const without = (reason: string, gameId = 7001): QuestState => ({ state: "unavailable", gameId, unavailable: { reason } });
+
+test("The selected task comes first, and only it says what to watch for", () => {
+    const state: QuestState = {
+        state: "available",
+        selectedTaskId: "b",
+        compactLines: [
+            { taskId: "a", text: "保底 稳住 0分｜保持中｜少死", statusLight: { tone: "muted" } },
+            { taskId: "c", text: null },
+            { taskId: "b", text: "核心 资源 5分·C｜推进中｜小龙", statusLight: null },
+        ],
+    };
+    expect(questsAfter(none, state)).toEqual({
+        tasks: [
+            { id: "b", text: "核心 资源 5分·C", detail: "推进中｜小龙" },
+            { id: "a", text: "保底 稳住 0分", detail: "", tone: "muted" },
+        ],
+    });
+});
+
+test("What may pass by itself is told only when it comes again", () => {
+    const passing = (before: Quests, state: QuestState) => questsAfter(before, state).absence?.isPassing;
+    const waiting = without("missing_fact_pack");
+    expect(passing(none, without("backend_unavailable"))).toBe(false);
+    expect(passing(none, waiting)).toBe(true);
+    expect(passing(questsAfter(none, waiting), waiting)).toBe(false);
+    expect(passing(questsAfter(none, without("missing_fact_pack", 7000)), waiting)).toBe(true);
+});

@@ -1,0 +1,56 @@
+/** "tarn:quest-runtime-state-update": the player's tasks in this match, or why there are none. */
+export interface QuestState {
+    state: "available" | "unavailable";
+    gameId?: string | number | null;
+    unavailable?: { reason: string } | null;
+    compactLines?: CompactLine[];
+    selectedTaskId?: string | null;
+}
+
+interface CompactLine {
+    taskId: string;
+    /** "保底 稳住 4分·C｜推进中｜少死": what it is, how it goes, what to watch for */
+    text?: string | null;
+    statusLight?: { tone?: string } | null;
+}
+
+/** "tarn:quest-progress-toast" */
+export interface WonPoints {
+    title: string;
+    label?: string;
+}
+
+export interface Task {
+    id: string;
+    tone?: string;
+    text: string;
+    /** Only of the one that matters most now */
+    detail: string;
+}
+
+export interface Quests {
+    tasks: Task[];
+    /** Why there are none; a key for each match and reason */
+    absence?: { reason: string; key: string; isPassing: boolean };
+}
+
+/** The selected one comes first. */
+const tasksOf = ({ state, compactLines = [], selectedTaskId }: QuestState): Task[] => {
+    if (state !== "available") return [];
+    const isSelected = ({ taskId }: CompactLine) => taskId === selectedTaskId;
+    return [...compactLines.filter(isSelected), ...compactLines.filter((line) => !isSelected(line))].flatMap((line) => {
+        const [text, ...rest] = (line.text ?? "").split("｜");
+        return text ? [{ id: line.taskId, tone: line.statusLight?.tone, text, detail: isSelected(line) ? rest.join("｜") : "" }] : [];
+    });
+};
+
+// While a plan is on its way this is so for a moment, at the start of a match and again later.
+const passing = ["missing_fact_pack", "insufficient_runtime_data"];
+
+/** What is to be read of the latest state. A reason that may pass by itself is worth a word only when it comes again. */
+export const questsAfter = (before: Quests, state: QuestState): Quests => {
+    const reason = state.unavailable?.reason;
+    if (!reason) return { tasks: tasksOf(state) };
+    const key = `${state.gameId} ${reason}`;
+    return { tasks: [], absence: { reason, key, isPassing: passing.includes(reason) && before.absence?.key !== key } };
+};

@@ -1,0 +1,25 @@
+// Nothing is said of a role or a kind of match for which there are never any tasks.
+export const zh = {
+    reasons: {
+        auth_required: "登录后才有对局任务",
+        backend_unavailable: "暂时拿不到本局任务",
+        disabled_by_feature_flag: "对局任务已关闭",
+        insufficient_runtime_data: "下一批任务还没准备好",
+        low_confidence: "局势不明，暂无任务",
+        missing_fact_pack: "本局任务还没准备好",
+        phase_expired: "前期任务已结束",
+        planner_error: "本局没有任务",
+    } as Record<string, string>,
+};
+export const en: typeof zh = {
+    reasons: {
+        auth_required: "Sign in to get tasks",
+        backend_unavailable: "Tasks can't be loaded",
+        disabled_by_feature_flag: "Tasks are switched off",
+        insufficient_runtime_data: "Next tasks aren't ready",
+        low_confidence: "No tasks: too much is open",
+        missing_fact_pack: "Tasks aren't ready yet",
+        phase_expired: "The early tasks are over",
+        planner_error: "No tasks in this match",
+    },
+};
