@@ -79,6 +79,12 @@ Result<> retarget_tracker(std::string_view phase) {
     return (*tracker)->update_tracker_profile(tracker_profile(phase));
 }
 
+Result<> request_tracker_refresh(std::string reason) {
+    const auto tracker = running_tracker().lock();
+    if (!*tracker) return fail("no_tracker");
+    return (*tracker)->request_tracker_refresh(std::move(reason));
+}
+
 void handle_tracker_event(const ServiceContext& context, const NativeEvent& event) {
     BridgeState& state = context.bridge;
     const auto previous = GameWindowSummary::of(event.previous_target), current = GameWindowSummary::of(event.target);

@@ -1,4 +1,5 @@
 #pragma once
+#include <string>
 #include <string_view>
 #include "base/core/result.hpp"
 #include "platform/tracker/tracker.hpp"
@@ -12,6 +13,8 @@ Result<> init_tracker_bridge(const ServiceContext& context);
 
 // The tracker follows the game's window during a match and the client's at all other times.
 Result<> retarget_tracker(std::string_view phase);
+// It looks at all windows again; fails while there is no tracker.
+Result<> request_tracker_refresh(std::string reason);
 TargetProfile tracker_profile(std::string_view phase);
 
 // The game's process that was last watched has ended, by a crash or as it should.

@@ -1,0 +1,73 @@
+#pragma once
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <set>
+#include <string>
+#include <string_view>
+#include "base/core/json.hpp"
+#include "services/sidecar/match_state.hpp"
+
+// Which match is played and who is in it, as the sidecar is told; its frames are checked against that.
+namespace tarnivel::sidecar {
+
+// The names above the heads in one match, and whose they are. A champion that can't be told is nothing.
+struct NameplateLevelRoster {
+    std::string context_id, game_id;
+    std::map<std::string, std::set<std::optional<std::string>>, std::less<>> names;
+};
+
+// What the running sidecar says it can do
+struct SidecarCapabilities {
+    bool match_context = false, partial_roster = false;
+    bool minimap_diagnostics = false, minimap_candidates = false, minimap_recording = false,
+         minimap_ally_deaths = false;
+};
+
+struct SidecarMatchContextState {
+    explicit SidecarMatchContextState(std::uint64_t created_ms = 0) : id_epoch_ms(created_ms) {}
+
+    MatchState match;
+    Json current, last_candidate;  // hp_match_context_v1; null while there is none
+    std::uint64_t id_epoch_ms = 0, context_counter = 0;
+    std::optional<NameplateLevelRoster> level_roster;
+
+    // The handshake with one generation of the sidecar
+    std::optional<std::uint64_t> seen_generation, protocol_generation;
+    std::optional<std::uint64_t> last_protocol_check_ms;
+    SidecarCapabilities capabilities;
+
+    std::uint64_t last_sent_ms = 0;  // 0: the next pass sends without waiting
+    bool acknowledged = false;       // the sidecar knows that no match is played
+    std::optional<bool> last_candidates_flag;
+
+    std::int64_t recording_token_game_id = 0;
+    std::string recording_token;
+};
+
+bool has_full_champion_roster(const Json& context);
+
+// Null when no match is played, or its clock has stood still for five seconds.
+Json sidecar_match_context_active(const SidecarMatchContextState& state, std::uint64_t now_ms);
+void deactivate_sidecar_match_context(SidecarMatchContextState& state, std::uint64_t now_ms);
+
+// The sidecar is asked once in each generation what it can do, and again until it has answered.
+bool should_refresh_sidecar_protocol(SidecarMatchContextState& state, std::uint64_t generation, std::uint64_t now_ms);
+void record_sidecar_capabilities(SidecarMatchContextState& state, std::uint64_t generation, const Json& protocol);
+
+// What the sidecar is to be told now; null when that can wait.
+Json next_match_context_document(SidecarMatchContextState& state, bool candidates_enabled, std::uint64_t now_ms);
+void acknowledge_match_context(SidecarMatchContextState& state, const Json& sent);
+
+// What a frame belongs to
+struct MatchContextBinding {
+    std::optional<NameplateLevelRoster> nameplate_roster;
+    Json context;  // null when the sidecar takes none
+    bool summoners_rift = false;
+    bool practice = false;
+};
+// The error is a code, such as "match_context_changed".
+Result<MatchContextBinding> bind_frame_match_context(const SidecarMatchContextState& state, const Json& frame,
+                                                     std::uint64_t now_ms, std::int64_t game_id);
+
+}
