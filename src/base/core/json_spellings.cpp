@@ -2,6 +2,31 @@
 
 namespace tarnivel {
 
+namespace {
+
+std::string snake_case(std::string_view camel) {
+    std::string snake;
+    for (const char c : camel) {
+        const bool is_capital = c >= 'A' && c <= 'Z';
+        if (is_capital) snake += '_';
+        snake += is_capital ? static_cast<char>(c - 'A' + 'a') : c;
+    }
+    return snake;
+}
+
+}
+
+Json in_both_spellings(std::initializer_list<Json::Field> fields) {
+    Json::Members members;
+    members.reserve(fields.size() * 2);
+    for (const Json::Field& field : fields) {
+        std::string snake = snake_case(field.key);
+        if (snake != field.key) members.push_back({std::move(snake), field.value});
+        members.push_back({std::string(field.key), std::move(field.value)});
+    }
+    return Json::object_from(std::move(members));
+}
+
 void copy_both_spellings(Json& target, const Json& source, std::string_view camel, std::string_view snake) {
     target.set(camel, present_or(source, {camel, snake}, {}));
     target.set(snake, present_or(source, {snake, camel}, {}));

@@ -7,6 +7,9 @@ namespace tarnivel {
 // Sets a field under both of its names, each from the source's own one, else from the other. Null without either.
 void copy_both_spellings(Json& target, const Json& source, std::string_view camel, std::string_view snake);
 
+// An object whose fields also stand under their names in snake_case
+Json in_both_spellings(std::initializer_list<Json::Field> fields);
+
 // The field under the first name that is there at all, even over a null
 Json present_or(const Json& object, Keys keys, Json otherwise);
 

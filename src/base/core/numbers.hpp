@@ -15,6 +15,14 @@ inline std::int64_t rounded_i64(double value) {
     return rounded < -beyond ? Limits::min() : static_cast<std::int64_t>(rounded);
 }
 
+// For documents: halves away from zero, and 0 for what isn't finite.
+inline double rounded_by(double unit, double value) {
+    return std::isfinite(value) ? std::round(value * unit) / unit : 0;
+}
+inline double to_tenths(double value) { return rounded_by(10, value); }
+inline double to_hundredths(double value) { return rounded_by(100, value); }
+inline double to_thousandths(double value) { return rounded_by(1000, value); }
+
 // Stays at the limit instead of overflowing.
 inline std::int64_t saturating_add(std::int64_t a, std::int64_t b) {
     std::int64_t sum = 0;

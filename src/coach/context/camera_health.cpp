@@ -98,8 +98,16 @@ bool only_expected_in_view(const Json& positions, const CameraView& view, std::v
     return std::ranges::all_of(expected, &Expected::seen);
 }
 
+const Json& health_estimates(const Json& observation) {
+    return either(observation, {"hero_health_estimates", "heroHealthEstimates"});
+}
+
+double health_of(const Json& estimate) {
+    return either(estimate, {"hp_ratio", "health_pct", "healthPct"}).as_f64().value_or(-1);
+}
+
 bool has_sure_health(const Json& estimate) {
-    const double health = either(estimate, {"hp_ratio", "health_pct", "healthPct"}).as_f64().value_or(-1);
+    const double health = health_of(estimate);
     return estimate["confidence"].as_f64().value_or(0) >= least_confidence && health >= 0 && health <= 1;
 }
 
@@ -126,7 +134,15 @@ bool camera_health(const Json& observation, const Json& lane_state, std::string_
     const auto view = detected_view(observation);
     std::vector<Expected> expected = expected_enemies(lane_state, lane);
     return view && !expected.empty() && only_expected_in_view(observation["minimap_positions"], *view, expected) &&
-           health_of_each(either(observation, {"hero_health_estimates", "heroHealthEstimates"}), expected);
+           health_of_each(health_estimates(observation), expected);
+}
+
+std::optional<double> camera_enemy_health(const Json& observation, const Json& lane_state, std::string_view lane) {
+    if (!camera_health(observation, lane_state, lane)) return {};
+    double most = 0;
+    for (const Json& estimate : health_estimates(observation).items())
+        if (estimate["team"].as_text() == "enemy") most = std::max(most, health_of(estimate));
+    return most;
 }
 
 }

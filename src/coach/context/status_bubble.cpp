@@ -63,6 +63,8 @@ std::string_view gank_action_of_state_key(std::string_view state_key) {
     return whole == std::end(by_whole_text) ? "unknown" : whole->action;
 }
 
+bool is_gank_action(std::string_view action) { return one_of(action, {"gank_verify", "gank_commit", "countergank"}); }
+
 std::string_view detect_lane_in_text(std::string_view text) {
     for (std::string_view lane : {"top", "mid", "bot"})
         if (text.ends_with(lane) || text.contains("_" + std::string(lane) + "_")) return lane;

@@ -35,6 +35,7 @@ struct StatusLightEntry {
 std::optional<StatusLightEntry> build_status_light_entry(const Json& bubble, std::uint64_t now_ms, double game_time);
 
 std::string_view gank_action_of_state_key(std::string_view state_key);  // "gank_commit", …; "unknown"
+bool is_gank_action(std::string_view action);                           // of those, one that sends him to a lane
 std::string_view detect_lane_in_text(std::string_view text);            // "top", "mid" or "bot"; else empty
 
 }

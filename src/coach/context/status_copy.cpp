@@ -76,6 +76,12 @@ std::optional<StatusCopy> lookup_status_copy(std::string_view key, const StatusC
                                   render_status_copy_text(row->options[1], context)}};
 }
 
+std::pair<std::string, std::string> status_copy_title_items(std::string_view key, const StatusCopyContext& context) {
+    auto copy = lookup_status_copy(key, context);
+    if (!copy) return {};
+    return {std::move(copy->label), join(copy->options, between_options)};
+}
+
 void fill_status_copy(const StatusCopy& copy, Json& bubble) {
     const Json& read = bubble;
     std::string id = replace_all(copy.copy_id, "{state_key}", read["stateKey"].as_text().value_or("unknown"));

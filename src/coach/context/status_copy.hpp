@@ -30,6 +30,8 @@ std::string_view lookup_status_label(std::string_view base_key, int variant);
 std::string render_status_copy_text(std::string_view text, const StatusCopyContext& context);
 // None when the table has no such row.
 std::optional<StatusCopy> lookup_status_copy(std::string_view key, const StatusCopyContext& context);
+// The situation and the options in one text, filled in; both empty when there is no such row.
+std::pair<std::string, std::string> status_copy_title_items(std::string_view key, const StatusCopyContext& context);
 
 void fill_status_copy(const StatusCopy& copy, Json& bubble);
 // Leaves the bubble as it is when there is no such row.

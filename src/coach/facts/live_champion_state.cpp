@@ -1,7 +1,7 @@
 #include "coach/facts/live_champion_state.hpp"
 #include <algorithm>
-#include <cmath>
 #include "base/core/json_fields.hpp"
+#include "base/core/numbers.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
@@ -13,12 +13,10 @@ namespace tarnivel::coach {
 
 namespace {
 
-double to_three_decimals(double ratio) { return std::isfinite(ratio) ? std::round(ratio * 1000) / 1000 : 0; }
-
 std::optional<double> health(const Json& player, const Json& stats) {
     const double current = json_first_number({stats["currentHealth"], player["currentHealth"]}).value_or(0);
     const double most = json_first_number({stats["maxHealth"], player["maxHealth"]}).value_or(0);
-    return most > 0 && current > 0 ? std::optional(to_three_decimals(current / most)) : std::nullopt;
+    return most > 0 && current > 0 ? std::optional(to_thousandths(current / most)) : std::nullopt;
 }
 
 std::optional<double> resource(const Json& player, const Json& stats) {
@@ -27,7 +25,7 @@ std::optional<double> resource(const Json& player, const Json& stats) {
     const auto current = json_first_number(
         {stats["resourceValue"], stats["currentMana"], player["resourceValue"], player["currentMana"]});
     if (!most || (*most > 0 && !current)) return {};
-    return *most > 0 ? to_three_decimals(std::clamp(*current / *most, 0.0, 1.0)) : 1.0;
+    return *most > 0 ? to_thousandths(std::clamp(*current / *most, 0.0, 1.0)) : 1.0;
 }
 
 Json champion_state(const Json& player) {

@@ -47,26 +47,31 @@ std::optional<std::string_view> runtime_target_lane(const Json& report) {
         report, {"targetLane", "target_lane", "gankLane", "gank_lane", "laneToCheck", "lane_to_check", "lane"}));
 }
 
+std::array<const Json*, 4> evidence_sources(const Json& live_context) {
+    return {&runtime_evidence_object(live_context, {"jungleRuntimeEvidence", "jungle_runtime_evidence"}),
+            &object_under(live_context, {"mapSignal", "map_signal"}),
+            &object_under(live_context, {"runtimeEvidence", "runtime_evidence"}), &live_context};
+}
+
 const Json& read_known_enemy_jungle_position(const Json& live_context) {
-    const Json* sources[] = {
-        &runtime_evidence_object(live_context, {"jungleRuntimeEvidence", "jungle_runtime_evidence"}),
-        &object_under(live_context, {"mapSignal", "map_signal"}),
-        &object_under(live_context, {"runtimeEvidence", "runtime_evidence"}), &live_context};
-    for (const Json* source : sources)
+    for (const Json* source : evidence_sources(live_context))
         for (const char* key : {"enemyJunglerLastSeen", "enemy_jungler_last_seen", "enemyJunglerSide",
                                 "enemy_jungler_side", "knownEnemyJunglePosition", "known_enemy_jungle_position"})
             if (const Json& known = (*source)[key]; !known.is_null()) return known;
     return nothing;
 }
 
+std::array<const Json*, 3> reported_own_positions(const Json& live_context) {
+    const auto [jungle, signal, other, document] = evidence_sources(live_context);
+    const auto told_in = [](const Json* source) { return &object_under(*source, {"selfPosition", "self_position"}); };
+    return {told_in(jungle), told_in(other), told_in(document)};
+}
+
 bool reported_at_lane(const Json& live_context, std::string_view lane) {
-    const std::array sources{
-        &runtime_evidence_object(live_context, {"jungleRuntimeEvidence", "jungle_runtime_evidence"}),
-        &object_under(live_context, {"runtimeEvidence", "runtime_evidence"}), &live_context};
-    return std::ranges::any_of(sources, [&](const Json* source) {
-        const std::string words = joined(object_under(*source, {"selfPosition", "self_position"}),
-                                         {"side", "region", "area", "currentArea", "current_area", "lane", "nearLane",
-                                          "near_lane", "nearTargetLane", "near_target_lane", "quadrant", "half"});
+    return std::ranges::any_of(reported_own_positions(live_context), [&](const Json* position) {
+        const std::string words =
+            joined(*position, {"side", "region", "area", "currentArea", "current_area", "lane", "nearLane", "near_lane",
+                               "nearTargetLane", "near_target_lane", "quadrant", "half"});
         return region_names_lane(words, lane);
     });
 }

@@ -31,6 +31,13 @@ std::optional<std::int64_t> player_champion_level(const Json& player) {
     return json_first_integer(player, {"level", "championLevel", "champion_level"});
 }
 
+LivingPlayers count_team_players_by_death(const Json& snapshot, const Json& player) {
+    LivingPlayers living;
+    for (const Json& other : snapshot_all_players(snapshot))
+        if (other["isDead"].as_bool() != true) ++(other["team"] == player["team"] ? living.own : living.enemy);
+    return living;
+}
+
 std::size_t count_player_items(const Json& player) {
     return static_cast<std::size_t>(std::ranges::count_if(player["items"].items(), [](const Json& item) {
         return json_first_integer(item, {"itemID", "itemId", "id"}).value_or(0) > 0;

@@ -13,6 +13,12 @@ Json build_team_power_context(std::string_view reason);  // for when nothing is 
 // The context with the window of this moment as its current one
 Json current_team_power_window(const Json& context, double game_time);
 
+// Of the player's team and of the other one
+struct LivingPlayers {
+    int own = 0, enemy = 0;
+};
+LivingPlayers count_team_players_by_death(const Json& snapshot, const Json& player);
+
 // How strong a player is by his items, kills, creeps and level, and how far his team is ahead by that
 std::optional<std::int64_t> player_creep_score(const Json& player);
 std::optional<std::int64_t> player_champion_level(const Json& player);

@@ -2,6 +2,7 @@
 #include "coach/jungle/ally_participation.hpp"
 #include "coach/jungle/jungle_call.hpp"
 #include "coach/jungle/jungle_status.hpp"
+#include "coach/jungle/jungler_tracking.hpp"
 
 namespace tarnivel::coach {
 

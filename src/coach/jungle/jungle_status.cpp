@@ -1,17 +1,213 @@
 #include "coach/jungle/jungle_status.hpp"
+#include "base/core/json_spellings.hpp"
 #include "base/core/missing.hpp"
+#include "base/core/numbers.hpp"
+#include "base/core/spellings.hpp"
+#include "base/game/coach_payload.hpp"
+#include "base/game/match_fields.hpp"
+#include "base/game/player_champion.hpp"
+#include "coach/context/live_rune_context.hpp"
+#include "coach/facts/live_roster_context.hpp"
+#include "coach/facts/team_power.hpp"
+#include "coach/jungle/jungle_evidence.hpp"
+#include "coach/jungle/jungler_reports.hpp"
+#include "services/evidence/minimap_evidence.hpp"
+#include "services/evidence/runtime_authority.hpp"
 
 namespace tarnivel::coach {
 
-JungleLiveRecord evaluate_lane_pressure_status(JungleCaches&, const RoleView&) {
-    return missing<"jungle: status", JungleLiveRecord>();
+namespace {
+
+// The lanes with all that is known of both teams
+Json completed_champions(const RoleView& view) {
+    if (!view.lane_state.is_object()) return view.lane_state;
+    Json champions = view.lane_state;
+    champions.erase("team_power_context");
+    champions.set(
+        "teamPowerContext",
+        current_team_power_window(first_present_key(view.coach_plan, {"teamPowerContext", "team_power_context"}),
+                                  view.tick.game_time));
+    if (const Json& report = reported_enemy_jungler(view.live_context); !report.is_null())
+        champions.set("enemyJungleTracking",
+                      Json::object({{"available", true}, {"source", "runtime_evidence_cache"}, {"raw", report}}));
+    if (view.enemy_jungle_tracking["available"].as_bool() == true)
+        set_both(champions, "enemyJungleTrackingState", "enemy_jungle_tracking_state", view.enemy_jungle_tracking);
+    return champions;
 }
 
-Json update_enemy_jungle_tracking(EnemyJungleTrackingState&, double, const Json&, const Json&) {
-    return missing<"jungle: whereabouts of the enemy jungler", Json>();
+const StatusLightEntry* recent_gank(const RoleView& view) {
+    constexpr std::uint64_t recent_ms = 12'000;
+    const StatusLightEntry* last = view.last_gank_light;
+    const bool is_recent = last && is_gank_action(last->action) && last->taken_at_ms <= view.tick.now_ms &&
+                           view.tick.now_ms - last->taken_at_ms <= recent_ms;
+    return is_recent ? last : nullptr;
 }
 
-Json self_resource_frame(const Json&, const Json&) { return missing<"jungle: the player's own state", Json>(); }
+const Json& usable_quest_plan(const Json& plan) {
+    static const Json none;
+    const bool is_usable = first_present_key(plan, {"schemaVersion", "schema_version"}).as_text() == "quest_plan_v1" &&
+                           plan["unavailable"].is_null() &&
+                           !first_present_key(plan, {"tasksById", "tasks_by_id"}).members().empty();
+    return is_usable ? plan : none;
+}
+
+Json team_state(const Json& snapshot, const Json& player) {
+    const LivingPlayers living = count_team_players_by_death(snapshot, player);
+    return Json::object({{"allyAlive", living.own},
+                         {"enemyAlive", living.enemy},
+                         {"goldDiff", rounded_i64(team_power_diff(snapshot, player))}});
+}
+
+Json objective_counts(const Json& snapshot, const Json& player) {
+    const LiveRosterContext monsters = build_live_roster_context(snapshot, player);
+    return Json::object({{"dragonKills", monsters.dragons.count},
+                         {"allyDragonKills", monsters.own_dragons},
+                         {"enemyDragonKills", monsters.other_dragons},
+                         {"baronKills", monsters.barons.count},
+                         {"heraldKills", monsters.heralds.count},
+                         {"voidMonsterKills", monsters.grubs.count}});
+}
+
+class JungleTick {
+public:
+    explicit JungleTick(const RoleView& view)
+        : view_(view),
+          lane_pressure_(first_present_key(view.visual_evidence, {"lanePressure", "lane_minion_counts"})),
+          champions_(completed_champions(view)) {
+        if (const auto lane = evidence::minimap_camera_view_evidence(view.visual_evidence)) {
+            camera_lane_ = *lane;
+            camera_source_ = "ostrel_minimap_camera_box";
+        }
+    }
+
+    JungleLiveRecord run(JungleCaches& caches) {
+        const std::string_view team = trim(text_of(view_.active_player["team"]));
+        const std::string champion = self_champion_key(view_.active_player, view_.tick.snapshot);
+        const auto window = choose_lane_window(caches.windows, {.visual_evidence = view_.visual_evidence,
+                                                                .champions = champions_,
+                                                                .live_context = view_.live_context,
+                                                                .self = {team, champion},
+                                                                .camera_lane = camera_lane_,
+                                                                .now_ms = view_.tick.now_ms});
+        const Json visual_model = visual_lane_model(view_.visual_evidence, camera_lane_, camera_source_);
+        const Json evidence = jungle_evidence(window, visual_model);
+        Json status = evaluate_gank_window(caches.ganks, {.tick = view_.tick,
+                                                          .active_player = view_.active_player,
+                                                          .lane_pressure = lane_pressure_,
+                                                          .visual_evidence = view_.visual_evidence,
+                                                          .champions = champions_,
+                                                          .camera_lane = camera_lane_,
+                                                          .window = window ? &*window : nullptr,
+                                                          .coach_plan = view_.coach_plan,
+                                                          .quest_plan = usable_quest_plan(view_.quest_plan),
+                                                          .last_gank = recent_gank(view_)});
+        const Json& bubble = status_bubble_of(status);
+        JungleLiveRecord live;
+        live.live_verdict = evaluate_jungle_status(bubble, view_.tick.game_time);
+        live.live_state =
+            build_jungle_live_state(bubble, live.live_verdict, view_.enemy_jungle_tracking, view_.tick.game_time);
+        live.runtime_authority = authority(live, status, evidence, visual_model);
+        if (!status.is_null()) evidence::attach_runtime_authority_frame(status, live.runtime_authority);
+        live.status = std::move(status);
+        live.status_view = status_view(live, evidence, visual_model);
+        return live;
+    }
+
+private:
+    Json jungle_evidence(const std::optional<LaneWindowRecord>& window, const Json& visual_model) const {
+        Json record = jungle_runtime_evidence({.live_context = view_.live_context,
+                                               .target_lane = jungle_target_lane(view_.live_context, window),
+                                               .window = window,
+                                               .camera_lane = camera_lane_,
+                                               .camera_source = camera_source_,
+                                               .lane_pressure = lane_pressure_,
+                                               .visual_model = visual_model,
+                                               .champions = champions_});
+        if (view_.enemy_jungle_tracking["available"].as_bool() == true)
+            set_both(record, "enemyJungleTrackingState", "enemy_jungle_tracking_state", view_.enemy_jungle_tracking);
+        return record;
+    }
+
+    Json authority(const JungleLiveRecord& live, const Json& status, const Json& evidence,
+                   const Json& visual_model) const {
+        const Json &snapshot = view_.tick.snapshot, &player = view_.active_player;
+        const Json team = team_state(snapshot, player), objectives = objective_counts(snapshot, player),
+                   runes = build_live_rune_context(snapshot, player);
+        const evidence::JungleAuthorities jungle{.lane_pressure = lane_pressure_,
+                                                 .visual_model = visual_model,
+                                                 .runtime_evidence = evidence,
+                                                 .champions = champions_,
+                                                 .runes = runes,
+                                                 .enemy_jungle_tracking = view_.enemy_jungle_tracking,
+                                                 .live_state = live.live_state,
+                                                 .live_verdict = live.live_verdict,
+                                                 .team_state = team,
+                                                 .objectives = objectives,
+                                                 .status = status};
+        return evidence::build_runtime_authority_summary({.client_context = view_.tick.client_context,
+                                                          .visual_evidence = view_.visual_evidence,
+                                                          .self_resource_frame = self_resource_frame(snapshot, player),
+                                                          .role = "JUNGLE",
+                                                          .game_time = view_.tick.game_time,
+                                                          .game_id = parse_i64(view_.tick.game_key),
+                                                          .jungle = &jungle});
+    }
+
+    // Everything in one document of a sensible size
+    Json status_view(const JungleLiveRecord& live, const Json& evidence, const Json& visual_model) const {
+        Json view = short_members(first_object_field(view_.live_context, {"runtimeEvidence", "runtime_evidence"}));
+        view.set("source", "native_realtime_coach");
+        view.set("visualModel", visual_model);
+        view.set("lanePressure", lane_pressure_);
+        view.set("jungleRuntimeEvidence", evidence);
+        set_both(view, "jungleLiveState", "jungle_live_state", live.live_state);
+        set_both(view, "jungleLiveVerdict", "jungle_live_verdict", live.live_verdict);
+        view.set("statusBubble", status_bubble_of(live.status));
+        view.set("enemyJungleTrackingState", view_.enemy_jungle_tracking);
+        view.set(
+            "cameraLaneInspection",
+            camera_lane_.empty() ? Json() : Json::object({{"currentLane", camera_lane_}, {"source", camera_source_}}));
+        view.set("championState", champions_);
+        view.set("policy", Json::object({{"hp_visual_evidence", "soft_signal_only"},
+                                         {"runes", "official_live_client_data_when_available"},
+                                         {"runtime_evidence_cache_max_age_ms", 10'000},
+                                         {"low_confidence_visual_results_do_not_become_facts", true},
+                                         {"jungle_authority_owner", "runtime_authority_frame_v1"}}));
+        return compact_coach_payload(view, {"runtime_authority", "status_bubble", "enemy_jungle_tracking_state",
+                                            "jungle_runtime_evidence", "visual_model", "runtimeAuthority"});
+    }
+
+    const RoleView& view_;
+    const Json& lane_pressure_;
+    Json champions_;
+    std::string_view camera_lane_, camera_source_ = "camera_lane_unavailable";
+};
+
+}
+
+JungleLiveRecord evaluate_lane_pressure_status(JungleCaches& caches, const RoleView& view) {
+    return JungleTick(view).run(caches);
+}
+
+Json self_resource_frame(const Json& snapshot, const Json& player) {
+    const Json &active = snapshot["activePlayer"], &live = active["championStats"], &own = player["championStats"];
+    const auto part = [](std::optional<double> amount, std::optional<double> most) {
+        return most.value_or(0) > 0 ? std::optional(to_thousandths(amount.value_or(0) / *most)) : std::nullopt;
+    };
+    const auto health =
+        part(json_first_number(
+                 {live["currentHealth"], own["currentHealth"], active["currentHealth"], player["currentHealth"]}),
+             json_first_number({live["maxHealth"], own["maxHealth"], active["maxHealth"], player["maxHealth"]}));
+    const auto resource =
+        part(json_first_number({live["resourceValue"], own["resourceValue"], player["resourceValue"]}),
+             json_first_number({live["resourceMax"], own["resourceMax"], player["resourceMax"]}));
+    return Json::object({{"level", json_first_integer({active["level"], player["level"]})},
+                         {"gold", active["currentGold"].is_number() ? active["currentGold"] : Json()},
+                         {"dead", player["isDead"].as_bool().value_or(false)},
+                         {"healthPct", health.value_or(0)},
+                         {"manaPct", resource},
+                         {"itemCount", count_player_items(player)}});
+}
 
 Json evaluate_jungle_immediate(const Json&, const TopStatusEvidence&, const JungleImmediate&) {
     return missing<"jungle: immediate reactions", Json>();

@@ -1,5 +1,6 @@
 #pragma once
 #include <optional>
+#include "coach/jungle/gank_window.hpp"
 #include "coach/lanes/status_evidence.hpp"
 
 namespace tarnivel::coach {
@@ -12,17 +13,13 @@ struct JungleLiveRecord {
     Json status;  // null when there is nothing to say
 };
 
-// Where the enemy jungler was seen, and what follows from it
-struct EnemyJungleTrackingState {};
-
-// What the gank and resource evaluators remember while the same visual evidence goes on
-struct JungleCaches {};
+// What the evaluators remember while the same visual evidence goes on
+struct JungleCaches {
+    LaneWindowMemories windows;
+    GankWindowMemory ganks;
+};
 
 JungleLiveRecord evaluate_lane_pressure_status(JungleCaches& caches, const RoleView& view);
-
-// "enemy_jungle_tracking_state_v1"; null when nothing is known
-Json update_enemy_jungle_tracking(EnemyJungleTrackingState& state, double game_time, const Json& champion_state,
-                                  const Json& live_context);
 
 // The player's own state as the authority summary tells it
 Json self_resource_frame(const Json& snapshot, const Json& active_player);

@@ -1,8 +1,11 @@
 #pragma once
+#include <array>
 #include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
+#include "coach/facts/lane_positions.hpp"
 
 // Lanes where a jungler could do something right now: an enemy has come too far, or an ally is pressed. A lane is
 // "top", "mid" or "bot".
@@ -34,5 +37,40 @@ struct LaneWindowRecord : LaneWindowCandidate {
     double rank = 0;
     bool camera_on_lane = false, camera_recently_on_lane = false;
 };
+
+// What is remembered of each lane from tick to tick
+struct AllyHealthSample {
+    std::string_view role;
+    std::uint64_t observed_at_ms = 0;
+    double health = 0;
+};
+struct LaneWindowMemory {
+    std::vector<AllyHealthSample> ally_health;  // of the last seconds
+    std::optional<std::uint64_t> first_seen_ms, last_seen_ms;
+    std::uint64_t camera_until_ms = 0;  // so long the camera counts as recently on the lane
+};
+using LaneWindowMemories = std::array<LaneWindowMemory, 3>;  // top, mid, bot
+
+// The jungler in one tick
+struct JunglerView {
+    const Json& visual_evidence;  // with the icons on the minimap
+    const Json& champions;        // "live_champion_state_v1" with the enemy jungler's tracking
+    const Json& live_context;     // what others have told of the match lately
+    OwnChampion self;
+    std::string_view camera_lane;  // empty when it isn't known
+    std::uint64_t now_ms = 0;
+};
+std::optional<LaneWindowRecord> choose_lane_window(LaneWindowMemories& memories, const JunglerView& view);
+
+// The camera's word on the lane counts no more.
+void forget_camera(LaneWindowMemories& memories, std::string_view lane);
+
+// The lane that is worth a look: as others say, else that of the window. Empty when there is none.
+std::string_view jungle_target_lane(const Json& live_context, const std::optional<LaneWindowRecord>& window);
+
+// For documents: the situation on the map under the name of the lane, where the player is, and the ally in trouble
+Json river_presence_evidence_json(const LaneWindowRecord& window);
+Json self_nearby_evidence_json(const LaneWindowRecord& window);
+Json low_hp_rescue_window_json(const AllyHealthAlert& alert, std::string_view strong_proximity_source);
 
 }

@@ -128,6 +128,7 @@ struct RoleView {
     const Json& lane_state = no_record;           // who plays which lane in what shape: "live_champion_state_v1"
     const Json& live_context = no_record;         // what pages and tools have told of the match lately
     const StatusLightEntry* last_gank_light = nullptr;
+    const Json& coach_plan = no_record;  // the backend's, for a jungler
 };
 
 // None without a fresh frame that shows the player in his role.

@@ -18,16 +18,6 @@ namespace tarnivel::coach {
 
 namespace {
 
-struct LivingPlayers {
-    int own = 0, enemy = 0;
-};
-LivingPlayers count_team_players_by_death(const Json& snapshot, const Json& player) {
-    LivingPlayers living;
-    for (const Json& other : snapshot_all_players(snapshot))
-        if (other["isDead"].as_bool() != true) ++(other["team"] == player["team"] ? living.own : living.enemy);
-    return living;
-}
-
 // In quarters, so that a scratch changes nothing
 int health_quarter(const Json& snapshot) {
     const Json& stats = snapshot["activePlayer"]["championStats"];

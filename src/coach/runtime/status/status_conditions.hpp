@@ -20,6 +20,7 @@ struct StatusConditions {
     std::uint64_t transport_generation = 0;  // of the League client
     std::int64_t map_id = 0;
     Json bridge_context;  // what pages and clients have told of the match lately
+    Json coach_plan;      // for a jungler
 };
 
 StatusConditions read_status_conditions(const CoachServices& services, std::string_view role, bool requests_are_ready);

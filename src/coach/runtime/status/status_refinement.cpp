@@ -34,6 +34,13 @@ bool is_urgent(const Json& bubble) {
            candidate == "low_hp_rescue_window" || bubble["evidence"]["lowHpRescueWindow"].is_object();
 }
 
+const Json& plan_of_lane(const Json& plan, std::string_view lane) {
+    static const Json none;
+    const auto lanes = plan["lanes"].items();
+    const auto found = std::ranges::find_if(lanes, [&](const Json& each) { return each["lane"].as_text() == lane; });
+    return found == lanes.end() ? none : *found;
+}
+
 // The lane of a gank that would be below its threshold without the bonus for the minions' number; else empty.
 std::string_view count_dependent_lane(const Json& bubble) {
     const Json& evidence = bubble["evidence"];
@@ -43,7 +50,7 @@ std::string_view count_dependent_lane(const Json& bubble) {
         (lane != "top" && lane != "mid" && lane != "bot"))
         return {};
     const Json& record = evidence[std::string(lane) + "Lane"];
-    const Json& bias = evidence["junglePlanLaneBias"]["lanes"][lane];
+    const Json& bias = plan_of_lane(evidence["junglePlanLaneBias"], lane);
     const auto minions = record["minionDelta"].as_f64(), permission = record["cameraGankPermissionScore"].as_f64();
     const auto modifier = bias["scoreModifier"].as_f64(), threshold = bias["cameraGoThreshold"].as_f64();
     if (record["cameraMinionCountVerified"].as_bool() != true || !minions || !permission || !modifier || !threshold ||

@@ -1,5 +1,6 @@
 #include "coach/runtime/status/status_runtime.hpp"
 #include <algorithm>
+#include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "coach/context/lane_authority.hpp"
 #include "coach/context/user_role.hpp"
@@ -86,8 +87,12 @@ private:
         const Json occlusion = evaluate_status_occlusion(state_.occlusion, tick_.snapshot, inputs.visual_evidence,
                                                          tick_.game_key, tick_.now_ms);
         const Json presence = track_presence(inputs);
-        const Json tracking = update_enemy_jungle_tracking(state_.jungle.tracking, tick_.game_time,
-                                                           inputs.lane_assignments, conditions_.bridge_context);
+        const Json tracking = update_enemy_jungle_tracking(
+            state_.jungle.tracking, {.game_time = tick_.game_time,
+                                     .now_ms = tick_.now_ms,
+                                     .own_team = text_of(std::as_const(inputs.active_player)["team"]),
+                                     .champions = inputs.lane_assignments,
+                                     .live_context = conditions_.bridge_context});
         const Json decision = decide(role_status(inputs, presence, tracking));
         deliver_status(state_, tick_, conditions_, {decision, inputs.visual_evidence, occlusion}, outcome_);
     }
@@ -134,7 +139,8 @@ private:
                       .quest_plan = state_.quests.current_quest_plan,
                       .lane_state = inputs.lane_assignments,
                       .live_context = conditions_.bridge_context,
-                      .last_gank_light = state_.status.last_gank_light ? &*state_.status.last_gank_light : nullptr};
+                      .last_gank_light = state_.status.last_gank_light ? &*state_.status.last_gank_light : nullptr,
+                      .coach_plan = conditions_.coach_plan};
         const auto evidence = is_fresh_ ? build_top_status_evidence(view) : std::nullopt;
         view.evidence = evidence ? &*evidence : nullptr;
         has_role_evidence_ = evidence.has_value();
@@ -164,7 +170,17 @@ private:
         if (!is_jungler()) return dispatch_role_status(state_.lanes, view, lane_key(inputs.champion_key));
         if (!is_fresh_) return build_supply_check_status(tick_, inputs.active_player);
         state_.jungle.live = evaluate_lane_pressure_status(state_.jungle.caches, view);
+        remember_jungle_light(state_.jungle.live->status);
         return state_.jungle.live->status;
+    }
+
+    // The next status is judged by this one, even if it isn't shown.
+    void remember_jungle_light(const Json& status) {
+        auto light = build_status_light_entry(status_bubble_of(status), tick_.now_ms, tick_.game_time);
+        if (!light) return state_.abort_pending_request_tasks();
+        if (light->action == "gank_skip") forget_camera(state_.jungle.caches.windows, light->lane);
+        state_.status.last_gank_light = is_gank_action(light->action) ? light : std::nullopt;
+        state_.shown.last_light = std::move(light);
     }
 
     void add_authority(Json& status, const StatusInputs& inputs) const {

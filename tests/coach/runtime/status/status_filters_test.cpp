@@ -54,7 +54,7 @@ Json gank(int minions, int threshold) {
     return parsed(fmt::format(
         R"({{"statusBubble": {{"tone": "go", "stateKey": "gank_window_go_mid", "evidence": {{"jungleGankWindow": {{"lane": "mid"}},
             "midLane": {{"cameraMinionCountVerified": true, "minionDelta": {}, "cameraGankPermissionScore": 62}},
-            "junglePlanLaneBias": {{"lanes": {{"mid": {{"scoreModifier": 0, "cameraGoThreshold": {}}}}}}}}}}}}})",
+            "junglePlanLaneBias": {{"lanes": [{{"lane": "top"}}, {{"lane": "mid", "scoreModifier": 0, "cameraGoThreshold": {}}}]}}}}}}}})",
         minions, threshold));
 }
 

@@ -1,0 +1,23 @@
+#pragma once
+#include <cstdint>
+#include <optional>
+#include <string_view>
+
+// How champions of each position and rank fare with ganks, over many matches
+namespace tarnivel {
+
+enum class GankMetric : std::uint8_t { ally_gank_relative, vulnerability };  // 1 is the average
+
+struct GankProfile {
+    std::optional<double> value;  // none with too few games
+    std::int64_t sample_games = 0;
+};
+GankProfile champion_gank_profile_summary(std::string_view champion, std::string_view role, std::string_view rank,
+                                          GankMetric metric);
+
+struct GankThresholds {
+    double ally_often_converts = 0, enemy_often_ganked = 0, enemy_rarely_ganked = 0;
+};
+std::optional<GankThresholds> gank_status_light_thresholds(std::string_view role);
+
+}
