@@ -5,6 +5,5 @@ namespace tarnivel::coach {
 
 Json run_quest_stage(const CoachServices&, const TickView&) { return missing<"quests: tasks of a tick", Json>(); }
 Json build_quest_phase_rating(const Json&) { return missing<"quests: rating of a match", Json>(); }
-Json build_quest_history_entry(const Json&, const Json&) { return missing<"quests: history", Json>(); }
 
 }

@@ -8,7 +8,5 @@ Json run_quest_stage(const CoachServices& services, const TickView& tick);
 
 // How a match went by its tasks: "quest_phase_rating_v1"; null when there is nothing to rate.
 Json build_quest_phase_rating(const Json& quest_state);
-// What is kept of it for later matches; null when there is nothing.
-Json build_quest_history_entry(const Json& quest_state, const Json& rating);
 
 }

@@ -1,8 +1,8 @@
 #include "coach/runtime/match_end.hpp"
-#include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
 #include "coach/guidance/decision_records.hpp"
 #include "coach/guidance/reminder_light_runtime.hpp"
+#include "coach/quests/quest_history.hpp"
 #include "coach/quests/quest_stage.hpp"
 #include "coach/reminders/engine/phase_notices.hpp"
 #include "coach/runtime/request_upkeep.hpp"
@@ -55,11 +55,10 @@ FinishedMatch begin_anew(CoachLiveState& state, std::uint64_t now_ms) {
 
 void save_quest_history(const FinishedMatch& match, const Json& rating) {
     if (match.game_id.value_or(0) <= 0) return;
-    Json entry = build_quest_history_entry(match.quest_state, rating);
-    if (entry.is_null()) return;
-    const std::string phase(text_of(entry["phaseId"]));
-    if (auto kept = archive_teaching_quest_phases({*match.game_id, settings::current_scope_account_key()}, phase,
-                                                  std::move(entry));
+    auto history = build_quest_history_entry(match.quest_state, rating);
+    if (!history) return;
+    if (auto kept = archive_teaching_quest_phases({*match.game_id, settings::current_scope_account_key()},
+                                                  history->phase_id, std::move(history->entry));
         !kept)
         log::debug(target, "quest history was not saved", {{"err", kept.error().text()}});
 }
