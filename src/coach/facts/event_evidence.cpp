@@ -12,6 +12,12 @@ namespace {
 
 constexpr std::string_view kill_participated = "champion_kill_participated";
 
+// The record says it itself, or its evidence does.
+std::string_view own_or_evidence(const Json& domain_event, Keys keys) {
+    const std::string_view own = json_first_string(domain_event, keys);
+    return own.empty() ? json_first_string(domain_event["evidence"], keys) : own;
+}
+
 // What an event of the game is to the team whose player did it; empty for all others
 std::string_view benefit_type(std::string_view event_name) {
     if (one_of(event_name, {"CounterJungleCamp", "CounterJungleGroup", "QuestCounterJungle"})) return "counter_jungle";
@@ -28,12 +34,28 @@ bool is_of_focus_team(const Json& event, const ParticipantIndex& index) {
     return team != index.team_by_key.end() && team->second == index.focus_team;
 }
 
-std::string_view objective_of(const Json& domain_event) {
-    const std::string_view objective = json_first_string(domain_event, {"objectiveType", "objective_type"});
-    return objective.empty() ? json_first_string(domain_event["evidence"], {"objectiveType", "objective_type"})
-                             : objective;
 }
 
+bool is_kill_with_player(const Json& domain_event) {
+    return domain_event_type(domain_event) == kill_participated &&
+           domain_event["evidence"]["playerParticipated"].as_bool() == true;
+}
+
+bool is_own_tower(const Json& domain_event) {
+    return domain_event_type(domain_event) == "tower_taken" && domain_event["evidence"]["allyTower"].as_bool() == true;
+}
+
+std::string_view event_tower_kind(const Json& domain_event) {
+    const std::string_view kind = own_or_evidence(domain_event, {"towerKind", "tower_kind"});
+    return kind.empty() ? "tower" : kind;
+}
+
+std::string_view event_objective_type(const Json& domain_event) {
+    return own_or_evidence(domain_event, {"objectiveType", "objective_type"});
+}
+
+bool is_great_monster(std::string_view objective_type) {
+    return one_of(objective_type, {"grubs", "baron", "dragon", "rift_herald"});
 }
 
 std::vector<Json> counter_jungle_events(const Json& snapshot, const ParticipantIndex& index, double time,
@@ -59,10 +81,7 @@ std::vector<Json> counter_jungle_events(const Json& snapshot, const ParticipantI
 std::vector<Json> enemy_jungler_kill_events(std::span<const Json> domain_events) {
     std::vector<Json> kills;
     for (const Json& event : domain_events) {
-        const Json& evidence = event["evidence"];
-        if (domain_event_type(event) != kill_participated || text_of(evidence["targetRole"]) != "JUNGLE" ||
-            evidence["playerParticipated"].as_bool() != true)
-            continue;
+        if (!is_kill_with_player(event) || text_of(event["evidence"]["targetRole"]) != "JUNGLE") continue;
         Json& kill = kills.emplace_back(event);
         kill.set("points", 2);
         kill.set("label", "击杀/参与击杀敌方打野");
@@ -83,7 +102,7 @@ bool deaths_accounted_by_events(std::span<const Json> domain_events, const Json&
 bool support_objective_events(std::span<const Json> domain_events, double time, double window) {
     return std::ranges::any_of(domain_events, [&](const Json& event) {
         return domain_event_type(event) == "objective_taken" && event["evidence"]["allyObjective"].as_bool() != true &&
-               one_of(objective_of(event), {"grubs", "baron", "dragon", "rift_herald"}) &&
+               is_great_monster(event_objective_type(event)) &&
                std::abs(time - domain_event_time(event)) <= std::max(window, 0.0);
     });
 }

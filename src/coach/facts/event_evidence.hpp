@@ -1,5 +1,6 @@
 #pragma once
 #include <span>
+#include <string_view>
 #include <vector>
 #include "base/core/json.hpp"
 #include "coach/facts/participant_index.hpp"
@@ -7,6 +8,12 @@
 // What the events of a match say about each other and about the player's tasks. Domain events are those of
 // normalize_domain_events.
 namespace tarnivel::coach {
+
+bool is_kill_with_player(const Json& domain_event);  // an enemy's death in which the player had a part
+bool is_own_tower(const Json& domain_event);         // taken by his side, also a plate
+std::string_view event_tower_kind(const Json& domain_event);
+std::string_view event_objective_type(const Json& domain_event);  // empty where it doesn't say
+bool is_great_monster(std::string_view objective_type);
 
 // What the player's team got within so many seconds of a moment, at most four: {type, sourceEventName, sourceEventId,
 // gameTimeSec}.

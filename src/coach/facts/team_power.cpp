@@ -44,12 +44,15 @@ std::size_t count_player_items(const Json& player) {
     }));
 }
 
-double player_power_score(const Json& player) {
+double player_economy_value(const Json& player) {
     const Json& scores = player["scores"];
     const Json* creeps = first_member(scores, {"creepScore", "creep_score"});
     return 500 * static_cast<double>(count_player_items(player)) + 300 * scores["kills"].as_f64().value_or(0) +
-           75 * scores["assists"].as_f64().value_or(0) + 20 * (creeps ? creeps->as_f64().value_or(0) : 0) +
-           250 * player["level"].as_f64().value_or(0);
+           75 * scores["assists"].as_f64().value_or(0) + 20 * (creeps ? creeps->as_f64().value_or(0) : 0);
+}
+
+double player_power_score(const Json& player) {
+    return player_economy_value(player) + 250 * player["level"].as_f64().value_or(0);
 }
 
 double team_power_diff(const Json& snapshot, const Json& player) {

@@ -23,6 +23,7 @@ LivingPlayers count_team_players_by_death(const Json& snapshot, const Json& play
 std::optional<std::int64_t> player_creep_score(const Json& player);
 std::optional<std::int64_t> player_champion_level(const Json& player);
 std::size_t count_player_items(const Json& player);
+double player_economy_value(const Json& player);  // without the level
 double player_power_score(const Json& player);
 double team_power_diff(const Json& snapshot, const Json& player);
 

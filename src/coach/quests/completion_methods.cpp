@@ -2,6 +2,7 @@
 #include <fmt/format.h>
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/game/lane_roles.hpp"
 #include "base/game/match_fields.hpp"
 #include "coach/quests/quest_grades.hpp"
 
@@ -91,6 +92,12 @@ std::optional<std::int64_t> first_number(const Json& task, std::string_view id, 
     return {};
 }
 
+// The texts of the first key that holds a list, even an empty one
+std::vector<std::string> first_list(const Json& method, Keys keys) {
+    const auto* key = std::ranges::find_if(keys, [&](std::string_view each) { return method[each].is_array(); });
+    return key == keys.end() ? std::vector<std::string>() : texts_of(method[*key]);
+}
+
 }
 
 const Json& task_completion_methods(const Json& task) {
@@ -108,6 +115,31 @@ const Json& find_completion_method(const Json& task, std::string_view method_id)
 
 bool has_task_completion_method(const Json& task, std::string_view method_id) {
     return find_completion_method(task, method_id).is_object();
+}
+
+std::optional<std::string_view> first_task_method(const Json& task, Words method_ids) {
+    const auto* found =
+        std::ranges::find_if(method_ids, [&](std::string_view id) { return has_task_completion_method(task, id); });
+    return found == method_ids.end() ? std::nullopt : std::optional(*found);
+}
+
+std::vector<std::string> method_target_roles(const Json& method) {
+    std::vector<std::string> roles;
+    for (const std::string& text : first_list(method, {"targetRoles", "target_roles"})) {
+        const auto role = normalize_role(text);
+        roles.push_back(role ? std::string(*role) : ascii_upper(text));
+    }
+    return roles;
+}
+
+std::vector<std::string> method_target_lanes(const Json& method) {
+    std::vector<std::string> lanes = first_list(method, {"targetLanes", "target_lanes"});
+    for (std::string& lane : lanes) lane = ascii_lower(lane);
+    return lanes;
+}
+
+std::optional<double> completion_method_min_game_time(const Json& method) {
+    return json_first_number({method["minGameTimeSec"], method["min_game_time_sec"]});
 }
 
 std::optional<std::int64_t> method_score_points(const Json& task, std::string_view method_id) {

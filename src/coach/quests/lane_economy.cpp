@@ -8,8 +8,8 @@
 #include "base/game/match_fields.hpp"
 #include "base/game/player_lookup.hpp"
 #include "coach/facts/participant_index.hpp"
-#include "coach/facts/team_power.hpp"
 #include "coach/quests/completion_methods.hpp"
+#include "coach/quests/runtime_events.hpp"
 #include "coach/quests/task_lookups.hpp"
 
 namespace tarnivel::coach {
@@ -43,46 +43,6 @@ std::optional<Objective> coming_objective(const Json& snapshot, double game_time
     return next;
 }
 
-std::int64_t needed_lead(const Json& method) {
-    constexpr std::int64_t usual = 6;
-    const auto own = json_first_integer(method, {"minCreepScoreLead", "min_creep_score_lead"});
-    return own ? std::max<std::int64_t>(*own, 1) : usual;
-}
-
-struct PlayerNames {
-    std::string_view champion_camel, champion_snake, creeps_camel, creeps_snake;
-};
-constexpr PlayerNames ally_names{"allyChampion", "ally_champion", "allyCreepScore", "ally_creep_score"},
-    enemy_names{"enemyChampion", "enemy_champion", "enemyCreepScore", "enemy_creep_score"};
-
-void describe(Json& evidence, const PlayerNames& names, const Json& player) {
-    set_both(evidence, names.champion_camel, names.champion_snake,
-             json_first_string(player, {"championName", "rawChampionName", "summonerName"}));
-    set_both(evidence, names.creeps_camel, names.creeps_snake, player_creep_score(player));
-}
-
-struct EventFacts {
-    std::string_view method_id, type;
-    double game_time = 0;
-    std::int64_t id = 0;  // seconds: once for each of them
-    std::int64_t points = 0;
-    std::string_view label;  // follows the time
-};
-MethodEvidence runtime_event(const EventFacts& facts, Json evidence) {
-    set_both(evidence, "eventType", "event_type", facts.type);
-    const std::string time = format_game_clock(facts.game_time);
-    Json event = Json::object({{"id", fmt::format("{}_{}", facts.method_id, facts.id)},
-                               {"source", "runtime_state"},
-                               {"time", time},
-                               {"label", fmt::format("{} {}", time, facts.label)},
-                               {"points", facts.points},
-                               {"evidence", std::move(evidence)}});
-    set_both(event, "eventType", "event_type", facts.type);
-    set_both(event, "gameTimeSec", "game_time_sec", facts.game_time);
-    set_both(event, "methodId", "method_id", facts.method_id);
-    return {std::string(facts.method_id), std::move(event)};
-}
-
 // The difference that today's is held against: that of the minute before
 std::optional<std::int64_t> difference_before(const Json& track, std::int64_t marker) {
     constexpr std::int64_t minute = 60;
@@ -104,7 +64,7 @@ std::optional<MethodEvidence> lead_resource_window(const Json& task, const TaskT
     if (!method.is_object() || !objective) return {};
 
     const auto lead = task_lane_cs_diff(task_id, tick.snapshot, tick.self);
-    if (!lead || *lead < needed_lead(method)) return {};
+    if (!lead || *lead < needed_creep_lead(method)) return {};
 
     const Json& lane = tick.lane_pressure["lanes"][role_lane_word(*role).value_or("")];
     const std::string_view state = json_first_string(lane, {"currentState", "current_state"}),
@@ -118,16 +78,16 @@ std::optional<MethodEvidence> lead_resource_window(const Json& task, const TaskT
     set_both(evidence, "csLead", "cs_lead", *lead);
     set_both(evidence, "laneCurrentState", "lane_current_state", state);
     set_both(evidence, "laneTrend", "lane_trend", trend);
-    MethodEvidence found = runtime_event({.method_id = method_id,
-                                          .type = "lead_resource_window",
-                                          .game_time = tick.game_time,
-                                          .id = spawn,
-                                          .points = 3,
-                                          .label = fmt::format("领先时在{}刷新前拿到线权", objective->label)},
-                                         std::move(evidence));
-    found.evidence.set("confidence", "medium");
-    set_both(found.evidence, "confidenceLabel", "confidence_label", "medium");
-    return found;
+    Json event = build_runtime_event({.method_id = method_id,
+                                      .type = "lead_resource_window",
+                                      .game_time = tick.game_time,
+                                      .id = spawn,
+                                      .label = fmt::format("领先时在{}刷新前拿到线权", objective->label),
+                                      .points = 3},
+                                     std::move(evidence));
+    event.set("confidence", "medium");
+    set_both(event, "confidenceLabel", "confidence_label", "medium");
+    return MethodEvidence{method_id, std::move(event)};
 }
 
 std::string cs_deficit_method(std::string_view task_id) {
@@ -147,21 +107,19 @@ std::optional<MethodEvidence> track_cs_deficit(const Json& task, const TaskTick&
     if (!difference || *difference >= 0 || !before || *difference < *before) return {};
 
     const std::string_view role = *task_lane_role(task_id);
-    Json evidence = Json::object({{"source", "liveclientdata.allgamedata.allPlayers"},
-                                  {"condition", ascii_lower(role) + "_creep_score_deficit_hold"}});
-    set_both(evidence, "allyRole", "ally_role", role);
-    set_both(evidence, "enemyRole", "enemy_role", role);
-    describe(evidence, ally_names, tick.self);
-    describe(evidence, enemy_names, *find_team_player_by_role(tick.snapshot, tick.self, OfTeam::other, role));
+    const Duel duel{.own = tick.self,
+                    .opponent = *find_team_player_by_role(tick.snapshot, tick.self, OfTeam::other, role),
+                    .role = role};
+    Json evidence = duel_evidence(duel, ascii_lower(role) + "_creep_score_deficit_hold");
     set_both(evidence, "csDiff", "cs_diff", *difference);
     set_both(evidence, "baselineCsDiff", "baseline_cs_diff", *before);
-    return runtime_event({.method_id = method_id,
-                          .type = role == "ADC" ? "duo_economy_sustain" : "solo_economy_sustain",
-                          .game_time = static_cast<double>(*marker),
-                          .id = *marker,
-                          .points = 1,
-                          .label = "落后时补刀差没有继续扩大"},
-                         std::move(evidence));
+    Json event = build_runtime_event({.method_id = method_id,
+                                      .type = role == "ADC" ? "duo_economy_sustain" : "solo_economy_sustain",
+                                      .game_time = static_cast<double>(*marker),
+                                      .id = *marker,
+                                      .label = "落后时补刀差没有继续扩大"},
+                                     std::move(evidence));
+    return MethodEvidence{method_id, std::move(event)};
 }
 
 }

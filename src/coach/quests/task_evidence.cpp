@@ -1,8 +1,10 @@
 #include "coach/quests/task_evidence.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/spellings.hpp"
+#include "base/game/match_fields.hpp"
 #include "coach/quests/completion_methods.hpp"
 #include "coach/quests/task_events.hpp"
+#include "coach/quests/task_lookups.hpp"
 
 namespace tarnivel::coach {
 
@@ -56,9 +58,16 @@ std::vector<Json> book_evidence(std::string_view task_id, std::span<const Method
     return events;
 }
 
-bool is_by_method(const Json& event, std::initializer_list<std::string_view> method_ids) {
-    return one_of(method_of(event), method_ids);
+std::vector<Json> task_progress_events_for_methods(const Json& quest_state, std::string_view task_id,
+                                                   Words method_ids) {
+    const Json& record = previous_task_record(quest_state, task_id);
+    std::vector<Json> earned;
+    for (const Json& event : first_present_key(record, {"progressEvents", "progress_events"}).items())
+        if (is_by_method(event, method_ids)) earned.push_back(event);
+    return earned;
 }
+
+bool is_by_method(const Json& event, Words method_ids) { return one_of(method_of(event), method_ids); }
 
 bool is_player_death(const Json& event) { return type_of(event) == "player_death"; }
 

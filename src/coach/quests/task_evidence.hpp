@@ -1,10 +1,10 @@
 #pragma once
-#include <initializer_list>
 #include <span>
 #include <string>
 #include <string_view>
 #include <vector>
 #include "base/core/json.hpp"
+#include "base/core/text.hpp"
 
 // From what evaluators find to the events of a task: each finding is booked under one of the task's completion methods.
 namespace tarnivel::coach {
@@ -44,8 +44,11 @@ struct MethodEvidence {
 };
 std::vector<Json> book_evidence(std::string_view task_id, std::span<const MethodEvidence> evidence);
 
+// What the task has earned by these methods on earlier ticks: it stays, though the reason for it may be gone.
+std::vector<Json> task_progress_events_for_methods(const Json& quest_state, std::string_view task_id, Words method_ids);
+
 // Which findings an evaluator takes
-bool is_by_method(const Json& event, std::initializer_list<std::string_view> method_ids);
+bool is_by_method(const Json& event, Words method_ids);
 bool is_player_death(const Json& event);
 bool is_low_value_death(const Json& event);  // a death that brought the team nothing, for sure
 

@@ -54,6 +54,12 @@ std::optional<std::string_view> task_lane_role(std::string_view task_id) {
     return meaning_of(task_id.substr(0, 4), roles_by_prefix);
 }
 
+TaskWindow task_window(const Json& task, TaskWindow otherwise) {
+    const Json& own = first_present_key(task, {"activeWindow", "active_window"});
+    return {.start = json_first_number({own["startSec"], own["start_sec"]}).value_or(otherwise.start),
+            .end = json_first_number({own["endSec"], own["end_sec"]}).value_or(otherwise.end)};
+}
+
 std::optional<std::int64_t> task_lane_cs_diff(std::string_view task_id, const Json& snapshot, const Json& player) {
     const auto role = task_lane_role(task_id);
     const Json* opponent = role ? find_team_player_by_role(snapshot, player, OfTeam::other, *role) : nullptr;

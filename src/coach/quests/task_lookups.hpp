@@ -17,6 +17,13 @@ std::optional<std::string_view> normalize_task_lane(std::string_view text);  // 
 std::optional<std::string_view> task_target_lane(const Json& task);
 std::optional<std::string_view> task_lane_role(std::string_view task_id);  // "TOP", "MID" or "ADC"
 
+// When what happens counts for a task, in seconds. The ends count too.
+struct TaskWindow {
+    double start = 0, end = 840;  // the laning phase
+    bool contains(double game_time) const { return game_time >= start && game_time <= end; }
+};
+TaskWindow task_window(const Json& task, TaskWindow otherwise = {});
+
 // The player's creep score less that of the opponent in the task's lane
 std::optional<std::int64_t> task_lane_cs_diff(std::string_view task_id, const Json& snapshot, const Json& player);
 

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/spellings.hpp"
-#include "base/game/player_lookup.hpp"
 #include "coach/facts/team_power.hpp"
 #include "coach/quests/completion_methods.hpp"
+#include "coach/quests/lane_duels.hpp"
 #include "coach/quests/lane_economy.hpp"
 #include "coach/quests/task_lookups.hpp"
 
@@ -53,7 +53,7 @@ std::string scenario_metric(const Json& scenario, bool is_demoted) {
     return before.empty() ? std::string(after) : fmt::format("{}，{}", before, after);
 }
 
-bool has_level(const Json* player, std::int64_t level) { return player && player_champion_level(*player) >= level; }
+bool has_level(const Json& player, std::int64_t level) { return player_champion_level(player) >= level; }
 
 // The scenario begins with a level: the player's, or that of both who share the bottom lane.
 bool is_unlocked(const Json& scenario, const TaskTick& tick) {
@@ -61,14 +61,10 @@ bool is_unlocked(const Json& scenario, const TaskTick& tick) {
     const auto level = unlock_level(scenario);
     if (!level) return mode == "pressure_now";
     if (mode.starts_with("level2_")) {
-        auto find = [&](OfTeam team, std::string_view role) {
-            return find_team_player_by_role(tick.snapshot, tick.self, team, role);
-        };
-        const Json *carry = find(OfTeam::same, "ADC"), *support = find(OfTeam::same, "SUPPORT");
-        if (carry && support && find(OfTeam::other, "ADC") && find(OfTeam::other, "SUPPORT"))
-            return has_level(carry, *level) && has_level(support, *level);
+        if (const auto players = find_bot_lane_players(tick))
+            return has_level(players->ally_carry, *level) && has_level(players->ally_support, *level);
     }
-    return has_level(&tick.self, *level);
+    return has_level(tick.self, *level);
 }
 
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include <fmt/format.h>
+#include "coach/facts/domain_events.hpp"
 #include "coach/quests/task_progress.hpp"
 #include "support/parsed.hpp"
 
@@ -9,7 +10,14 @@ namespace tarnivel::coach {
 struct TaskMoment {
     double time = 300;
     Json snapshot = lane("MID", 50, 50);
-    Json previous, lane_pressure;
+    Json previous, lane_pressure, active_task_ids;
+    std::vector<Json> domain_events;
+
+    // The match has come to this moment with these events of the game's own.
+    void tell(std::string_view events) {
+        snapshot.set("events", Json::object({{"Events", parsed(events)}}));
+        domain_events = normalize_domain_events(snapshot, snapshot["allPlayers"][0]);
+    }
 
     // Both bottom laners and supports are there too, at level 2.
     static Json lane(const char* position, int own_creeps, int their_creeps) {
@@ -25,9 +33,9 @@ struct TaskMoment {
         static const Json none;
         return {.snapshot = snapshot,
                 .self = snapshot["allPlayers"][0],
-                .domain_events = {},
+                .domain_events = domain_events,
                 .game_time = time,
-                .active_task_ids = none,
+                .active_task_ids = active_task_ids,
                 .previous_state = previous,
                 .jungle_state = none,
                 .jungle_status = none,

@@ -8,12 +8,16 @@ namespace tarnivel::coach {
 namespace {
 
 TEST(TaskProgress, TellsATaskInOneLine) {
-    const Json task = parsed(R"({"taskId": "no_low_quality_death", "name": "稳住", "representativeMetric": "少死"})");
-    const Json waiting = build_task_progress(task, TaskMoment{.time = 179}.tick());
+    const Json task = parsed(R"({"taskId": "no_low_quality_death", "name": "稳住", "representativeMetric": "少死",
+                                    "processScoring": {"startSec": 240}})");
+    TaskMoment moment{.time = 179};
+    moment.snapshot.member("allPlayers").item(0).member("scores").set("deaths", 0);
+    const Json waiting = build_task_progress(task, moment.tick());
     EXPECT_EQ(waiting["compactLine"], Json("保底 稳住 0分｜保持中｜待3分钟开始"));
     EXPECT_EQ(waiting["detail"]["currentProgressText"], Json("待结算（S12）"));
 
-    const Json rated = build_task_progress(task, TaskMoment{.time = 200}.tick());
+    moment.time = 200;
+    const Json rated = build_task_progress(task, moment.tick());
     EXPECT_EQ(rated["compactLine"], Json("保底 稳住 0分·D｜未起步｜少死"));
     EXPECT_EQ(rated["nextGradeText"], Json("+4到C"));
     EXPECT_EQ(rated["detail"]["current_progress_text"], Json("0分·D（+4到C，S12）"));
