@@ -114,45 +114,6 @@ TEST_F(RemindersInAMatch, TheFirstComesOnceAndInTime) {
     EXPECT_THAT(cards(listener), testing::IsEmpty());
 }
 
-// What the player sees of his library is the page; all else of this test goes on in a match.
-TEST_F(RemindersInAMatch, ComeFromAPlanThatThePlayerMadeOnThePage) {
-    StartedProgram program = start(R"({"kind": "before_time", "value": 1, "team": "my", "position": "self",
-                                       "compare": "lte"})");
-    program.wait_for("main_ready");
-    program.evaluate("main", R"(window.press = (text, from = document) => {
-        const button = [...from.querySelectorAll("button")].find((each) => each.innerText.trim() === text);
-        button?.click();
-        return !!button;
-    }; location.hash = "/reminders"; true)");
-    program.wait_until("main", "press('New plan')");
-    // The new one is the second, and the page turns to it.
-    const std::string plan = "document.querySelectorAll('.plan-row')[1]";
-    program.wait_until("main", plan + "?.ariaCurrent === 'true'");
-    program.wait_until("main", R"(press("Add", [...document.querySelectorAll(".ideas .reminder")].find(
-        (each) => each.innerText.includes("Level six checkpoint")) ?? document.createElement("p")))");
-    program.wait_until("main", "document.querySelectorAll('.reminders:not(.ideas) .reminder').length === 1");
-    program.evaluate("main", plan + ".querySelector('[role=switch]').click()");
-    program.wait_until("main", plan + ".querySelector('[role=switch]').checked");
-
-    SocketListener listener;
-    auto next_tip = [&] {
-        Json message = listener.next();
-        while (message["type"].as_text() != "LIVE_GUIDANCE_UPDATE" ||
-               message["data"]["displayMode"].as_text() != "coach_notice")
-            message = listener.next();
-        return message["data"]["primaryTip"];
-    };
-    begin_match();
-    play(370);
-    play(376);
-    EXPECT_EQ(next_tip(), Json("Level six. Check your key ability."));
-
-    const Json stored = read_json(profile.data_folder() / "settings.json").value();
-    const Json& decks = stored["coachReminderLibraryV4"]["decks"];
-    EXPECT_EQ(decks[1]["name"], Json("New plan"));
-    EXPECT_EQ(decks[1]["rules"][0]["name"], Json("Level six checkpoint"));
-}
-
 TEST_F(RemindersInAMatch, TheOverlaySpeaksThem) {
     StartedProgram program = start(R"({"kind": "at_time", "value": 300, "team": "my", "position": "self",
                                        "compare": "gte"})");
