@@ -104,7 +104,7 @@ void whole_tick(benchmark::State& state) {
     TaskPool tasks;
     const bridge::ServiceContext context{application, bridge, settings, tasks};
     live_client::LiveClientPoll poll{http, bridge, settings};
-    sidecar::SidecarManager sidecar{context};
+    sidecar::SidecarManager sidecar{context, http};
     CoachRuntime coach{context, sidecar, poll, http};
     CoachTickStageTracker tracker;
     const auto current = std::make_shared<std::atomic<bool>>(true);

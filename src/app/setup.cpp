@@ -1,5 +1,6 @@
 #include "app/setup.hpp"
 #include "app/client_followers.hpp"
+#include "app/sidecar_ports.hpp"
 #include "base/core/log.hpp"
 #include "coach/runtime/realtime_coach.hpp"
 #include "coach/runtime/voice_control_runtime.hpp"
@@ -26,6 +27,7 @@
 #include "commands/postgame/teaching_commands.hpp"
 #include "commands/program/developer_commands.hpp"
 #include "commands/program/renderer_reports.hpp"
+#include "commands/program/sidecar_commands.hpp"
 #include "commands/program/window_commands.hpp"
 #include "commands/settings/client_locale_commands.hpp"
 #include "platform/system/runtime_env.hpp"
@@ -233,14 +235,16 @@ void Program::start_components() {
         input::start_input_hook(context_);
         overlays::start_passive_overlay_pointer(context_);
     }
-    application_.managed().manage(std::make_shared<sidecar::SidecarManager>(context_));
+    auto& managed = application_.managed();
+    managed.manage(std::shared_ptr<HttpClient>(make_http_client()));
+    auto sidecar = std::make_shared<sidecar::SidecarManager>(context_, managed.get<HttpClient>(), sidecar_ports());
+    sidecar->start();
+    managed.manage(std::move(sidecar));
     if (runs(components::bp_algo)) {
         draft::start_bp_pool(context_);
         draft::start_draft_algorithm(context_);
     }
     draft::start_build_plan(context_);
-    auto& managed = application_.managed();
-    managed.manage(std::shared_ptr<HttpClient>(make_http_client()));
     managed.manage(std::make_shared<live_client::LiveClientPoll>(managed.get<HttpClient>(), bridge_, settings_));
     if (runs(components::realtime_coach)) coach::start_realtime_coach(context_);
     application_.managed().manage(std::make_shared<recording::RecordingRuntime>(context_));
@@ -304,6 +308,7 @@ void Program::register_commands() {
     commands::add_picture_commands(commands_, bridge_);
     commands::add_pregame_commands(commands_, context_, [this] { return windows_.restore_main_window_from_tray(); });
     commands::add_developer_commands(commands_);
+    commands::add_sidecar_commands(commands_);
     commands::add_renderer_report_commands(commands_);
     commands::add_referral_commands(commands_, bridge_);
     application_.managed().manage<overlays::EnemyFlashTimers>(std::make_shared<coach::ScoreboardFlash>());

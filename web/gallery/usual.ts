@@ -13,6 +13,7 @@ export const usual: Answers = {
     window_get_display_scale: { userScalePercent: 100, actualScalePercent: 100, autoFitted: false },
     settings_get_launch_on_startup: false,
     settings_get_visuals: { coachVoiceEnabled: true, volume: 50 },
+    ostrel_get_health: { status: "idle" },
     settings_get_debug_tools_state: { allowed: false },
     settings_get_runtime_diagnostics: { version: "2.4.7" },
     settings_get_mayhem_ocr_status: { windowMode: null, exclusiveFullscreenNoticeKind: null },

@@ -26,7 +26,7 @@ void CoachRuntime::start() {
 }
 
 void CoachRuntime::forward_sightings(const Scope& scope) {
-    while (services.sidecar.observed.wait(scope)) try {
+    while (services.sidecar.observed().wait(scope)) try {
             if (forward_sidecar_sightings(services, live)) loop_.wake_for_sighting();
         } catch (...) {
             report_current_failure("coach sightings");  // one observation is lost, not all that follow

@@ -16,7 +16,7 @@ Json build_runtime_diagnostics(Application& application) {
     return Json::object({{"mayhemCaptureDiagnostics", diagnostics::runtime_diagnostics_snapshot()},
                          {"runtime", "WebKitGTK"},
                          {"version", program_version},
-                         {"ostrel", sidecar ? sidecar->health_payload() : Json()},
+                         {"ostrel", sidecar ? sidecar->status_payload() : Json()},
                          {"recording", recording ? recording->state_payload() : Json()}});
 }
 

@@ -1,19 +1,100 @@
 #include "services/sidecar/ostrel.hpp"
+#include "base/core/log.hpp"
 #include "base/core/missing.hpp"
+#include "base/core/numbers.hpp"
+#include "platform/system/process_load.hpp"
+#include "services/settings/runtime_auth.hpp"
+#include "services/sidecar/lifecycle.hpp"
+#include "services/sidecar/observation_values.hpp"
+#include "services/sidecar/reconcile.hpp"
+#include "services/sidecar/supervisor.hpp"
 
 namespace tarnivel::sidecar {
 
-SidecarManager::SidecarManager(const bridge::ServiceContext&) { missing<"sidecar: supervision">(); }
-void SidecarManager::pause_for_smooth_mode() { missing<"sidecar: pause">(); }
-void SidecarManager::refresh(std::string_view) { missing<"sidecar: supervision">(); }
-void SidecarManager::update_match(const Json& snapshot, const WatchedGame& game, std::uint64_t now_ms) {
-    update_match_state(*match_.lock(), snapshot, game, now_ms);
+static constexpr log::Target target{"tarnivel_app_lib::ostrel"};
+
+SidecarManager::SidecarManager(const bridge::ServiceContext& context, HttpClient& http, SidecarPorts ports)
+    : core_(context, http, std::move(ports)) {}
+
+void SidecarManager::start() {
+    const auto auth = settings::runtime_auth_mode(core_.context.settings);
+    {
+        const auto state = core_.state.lock();
+        log::info(target, "ostrel manager initialized",
+                  {{"enabled", state->enabled},
+                   {"host", state->host},
+                   {"preferred_port", state->preferred_port},
+                   {"max_port", state->max_port},
+                   {"auth", auth.authenticated},
+                   {"auth_source", auth.source},
+                   {"auth_token", auth.has_token},
+                   {"auth_dev_bypass", auth.dev_bypass}});
+    }
+    core_.context.tasks.start("sidecar reconcile", [this](const Scope& scope) {
+        Interval every_second(scope.clock(), 1s, Interval::Late::catch_up);
+        while (every_second.wait(scope)) reconcile_sidecar(scope, core_, periodic);
+    });
+    core_.context.tasks.start("sidecar supervisor", [this](const Scope& scope) { run_supervisor_loop(scope, core_); });
 }
-Json SidecarManager::match_context_active(std::uint64_t) const { return missing<"sidecar: match context", Json>(); }
+
+void SidecarManager::pause_for_smooth_mode() { enter_smooth_pause(core_); }
+
+void SidecarManager::refresh(std::string_view reason) {
+    core_.context.tasks.start("sidecar reconcile on request", [this, reason = std::string(reason)](const Scope& scope) {
+        reconcile_sidecar(scope, core_, reason);
+    });
+}
+
+Json SidecarManager::restart(const Scope& scope) {
+    if (!settings::is_runtime_authenticated(core_.context.settings)) return kill_sidecar_process(scope, core_);
+    stop_sidecar(scope, core_, Demand::keep);
+    {
+        const auto state = core_.state.lock();
+        state->restart_count = 0;
+        state->startup_retry = {};
+        state->wanted = state->enabled;
+        if (!state->enabled) state->status = "disabled";
+        if (!state->enabled) return sidecar_health_payload(*state, core_.now_ms());
+    }
+    return start_sidecar(scope, core_, "manual_restart");
+}
+
+void SidecarManager::update_match(const Json& snapshot, const WatchedGame& game, std::uint64_t now_ms) {
+    update_match_state(core_.match.lock()->match, snapshot, game, now_ms);
+}
+
+Json SidecarManager::match_context_active(std::uint64_t now_ms) const {
+    return sidecar_match_context_active(*core_.match.lock(), now_ms);
+}
+
 Json SidecarManager::panel_sightings(const Json&, std::int64_t, std::uint64_t) const {
     return missing<"sidecar: sightings on the minimap", Json>();
 }
-Json SidecarManager::health_payload() const { return missing<"sidecar: its health", Json>(); }
-void SidecarManager::shut_down(const Scope&, std::string_view) { missing<"sidecar: stopping">(); }
+
+Json SidecarManager::visual_evidence() const { return sidecar_visual_evidence(*core_.state.lock(), core_.now_ms()); }
+Json SidecarManager::status_payload() const { return sidecar_status_payload(*core_.state.lock(), core_.now_ms()); }
+
+Json SidecarManager::diagnostics_snapshot() const {
+    const auto state = core_.state.lock();
+    const Json& frame = state->raw_frame;
+    const Json &capture = frame["capture"], &debug = frame["debug"], &providers = frame["providers"]["summary"];
+    return Json::object(
+        {{"method", capture["method"]},
+         {"captureBltDisabled", capture["captureBltDisabled"]},
+         {"cpuPriorityClass", state->child ? text_value_or_null(state->child_cpu_priority) : Json()},
+         {"gpuPriorityClass", nullptr},
+         {"gpuPrioritySetStatus", nullptr},
+         {"gpuPriorityReadStatus", nullptr},
+         {"workingSetBytes", state->child ? Json(working_set_bytes(*state->child)) : Json()},
+         {"stateAgeMs", state->raw_frame_at_ms ? Json(ms_since(*state->raw_frame_at_ms, core_.now_ms())) : Json()},
+         {"inferenceProviders", providers["active_providers"]},
+         {"minionTiles", debug["minion_tiles"]},
+         {"heroTiles", debug["hero_tiles"]},
+         {"frameTotalMs", debug["timings_ms"]["frame_total_excluding_jpeg"]},
+         {"inferenceAdapter", providers["dml_adapter"]},
+         {"gpuPacing", frame["gpuPacing"]}});
+}
+
+void SidecarManager::shut_down(const Scope& scope, std::string_view reason) { shutdown_sidecar(scope, core_, reason); }
 
 }

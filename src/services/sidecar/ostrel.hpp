@@ -5,19 +5,23 @@
 #include "base/core/json.hpp"
 #include "services/bridge/service_context.hpp"
 #include "services/sidecar/match_state.hpp"
+#include "services/sidecar/sidecar_core.hpp"
 
 namespace tarnivel::sidecar {
 
-// Supervises the outside program that reads health bars from the screen. One managed object; it decides by itself
-// whether that program runs.
+// Supervises the outside program that reads health bars from the screen. One managed object; once started, it decides
+// by itself whether that program runs.
 class SidecarManager {
 public:
-    explicit SidecarManager(const bridge::ServiceContext& context);
+    SidecarManager(const bridge::ServiceContext& context, HttpClient& http, SidecarPorts ports = {});
 
-    Signal observed;  // raised with every new observation
+    void start();  // to the end of the program
+
+    Signal& observed() { return core_.observed; }  // raised with every new observation
 
     void pause_for_smooth_mode();
     void refresh(std::string_view reason);  // looks again whether it should run; never waits
+    Json restart(const Scope& scope);       // because the user asks for it; answers with the health payload
 
     // The running match, once a second
     void update_match(const Json& snapshot, const WatchedGame& game, std::uint64_t now_ms);
@@ -27,13 +31,16 @@ public:
     // The enemies that it sees on the minimap at this moment, for that match; null when it sees none.
     Json panel_sightings(const Json& match_context, std::int64_t game_id, std::uint64_t now_ms) const;
 
-    Json health_payload() const;  // how well it sees, for those who look for faults
+    Json health_payload() const { return core_.health(); }  // how well it sees
+    Json visual_evidence() const;                           // all that it sees
+    Json status_payload() const;                            // a summary for reports
+    Json diagnostics_snapshot() const;                      // how it works, and what that costs the machine
 
     // For the end of the program: marks it as stopping for this reason, and ends it.
     void shut_down(const Scope& scope, std::string_view reason);
 
 private:
-    Guarded<MatchState> match_;
+    SidecarCore core_;
 };
 
 }

@@ -55,6 +55,13 @@ void remember_invalidated_frame(SidecarRuntimeState& state) {
     clear_visual_state(state);
 }
 
+bool mark_source_unavailable(SidecarRuntimeState& state, std::string_view error) {
+    const bool was_unavailable = std::exchange(state.visual_source_unavailable, true);
+    state.last_error = error;
+    remember_invalidated_frame(state);
+    return !was_unavailable;
+}
+
 void forget_observations(SidecarRuntimeState& state) {
     clear_visual_state(state);
     state.invalidated_frame_cursor.reset();

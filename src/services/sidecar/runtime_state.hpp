@@ -36,6 +36,7 @@ struct SidecarRuntimeState {
     StartupRetry startup_retry;
     std::uint32_t restart_count = 0, consecutive_errors = 0;
     std::string last_error;
+    std::string last_reconcile;  // what decided the last time, for the log
 
     bool is_held() const { return child || external; }
 
@@ -86,6 +87,8 @@ void clear_visual_state(SidecarRuntimeState& state);
 void clear_stable_frame(SidecarRuntimeState& state);
 // Forgets the frames, but not which one was the last: only newer ones count afterwards.
 void remember_invalidated_frame(SidecarRuntimeState& state);
+// Nothing can be seen any more. True when it could be until now.
+bool mark_source_unavailable(SidecarRuntimeState& state, std::string_view error);
 void forget_observations(SidecarRuntimeState& state);  // with all that was learned of this run
 
 // Nothing needs the sidecar any more: it ends after a while, unless something does by then.

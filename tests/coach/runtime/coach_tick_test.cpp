@@ -32,7 +32,7 @@ struct CoachTickTest : testing::Test {
     TaskPool tasks{clock};
     const bridge::ServiceContext context{application, bridge, settings, tasks};
     live_client::LiveClientPoll poll{http, bridge, settings};
-    sidecar::SidecarManager sidecar{context};
+    sidecar::SidecarManager sidecar{context, http};
     CoachRuntime coach{context, sidecar, poll, http};
     CoachTickStageTracker tracker;
     Guarded<std::vector<Json>> told;  // to local clients

@@ -49,7 +49,7 @@ private:
     TaskPool job_tasks_{clock}, tasks_{clock};
     const bridge::ServiceContext context_{application, bridge, settings, tasks_};
     live_client::LiveClientPoll poll_{http, bridge, settings};
-    sidecar::SidecarManager sidecar_{context_};
+    sidecar::SidecarManager sidecar_{context_, http};
     CoachJobQueue jobs_{job_tasks_};
 
 public:

@@ -13,16 +13,19 @@
 #include "support/net/scripted_game.hpp"
 #include "support/own_machine.hpp"
 #include "support/parsed.hpp"
+#include "support/sidecar/scripted_sidecar.hpp"
 #include "support/watch_match/player_stories.hpp"
 
-// Starts Tarnivel beside a League client, a game and a backend that only seem to be there, so that anybody can watch it
-// at work: from the lobby through a draft and a match to its end, in about five minutes. Ends with Tarnivel.
+// Starts Tarnivel beside a League client, a game, a sidecar and a backend that only seem to be there, so that anybody
+// can watch it at work: from the lobby through a draft and a match to its end, in about five minutes. Ends with
+// Tarnivel.
 namespace tarnivel::test {
 namespace {
 
 namespace resource = lcu::resource;
 
-Program tarnivel_in(const fs::path& home, const std::string& program, std::string_view locale) {
+Program tarnivel_in(const fs::path& home, const std::string& program, std::string_view locale,
+                    const fs::path& sidecar) {
     const fs::path data = home / "roaming" / app_identifier;
     fs::create_directories(data);
     fs::create_directories(home / "run");
@@ -34,7 +37,8 @@ Program tarnivel_in(const fs::path& home, const std::string& program, std::strin
     return {.path = program,
             .environment = {{"APPDATA", home / "roaming"},
                             {"XDG_RUNTIME_DIR", home / "run"},
-                            {"TARNIVEL_LIVE_CLIENT_CA", home / "authority.pem"}}};
+                            {"TARNIVEL_LIVE_CLIENT_CA", home / "authority.pem"},
+                            {"TARNIVEL_OSTREL_EXE", sidecar}}};
 }
 
 // The game's seconds in one: four, but while a great monster is announced, whose moment would else be missed.
@@ -97,7 +101,9 @@ int watch(const std::string& program, std::string_view locale) {
     recommend_build(backend);
     TaskPool tasks;
     tasks.start("match", [](const Scope& scope) { play(scope); });
-    auto tarnivel = ChildProcess::start(tarnivel_in(home.path(), program, locale)).value();
+    ScriptedSidecar sidecar;
+    sidecar.show(parsed(R"({"camera_lane": "mid", "heroes": [], "minions": []})"));
+    auto tarnivel = ChildProcess::start(tarnivel_in(home.path(), program, locale, sidecar.program())).value();
     std::signal(SIGINT, SIG_IGN);  // from the terminal it reaches Tarnivel too, which ends in good order
     tasks.start("output", [&](const Scope& scope) {
         for (auto text = tarnivel.read_errors(scope); text && !text->empty(); text = tarnivel.read_errors(scope))

@@ -15,6 +15,7 @@ export interface Visuals {
     coachVoiceEnabled: boolean;
     volume: number;
     coachBubbleFrequencyMode?: "quiet" | "standard" | "active";
+    ostrelEnabled?: boolean;
     riftCompanionVoiceEnabled?: boolean;
     mayhemCompanionVoiceAvailable?: boolean;
     mayhemCompanionVoiceEnabled?: boolean;

@@ -180,7 +180,7 @@ TEST(StatusRuntime, TheStageRunsOnARealMatch) {
     const bridge::ServiceContext context{application, bridge, settings, tasks};
     test::ScriptedHttp http;
     live_client::LiveClientPoll poll(http, bridge, settings);
-    sidecar::SidecarManager sidecar(context);
+    sidecar::SidecarManager sidecar(context, http);
     CoachJobQueue jobs(tasks);
     const CoachServices services{context, sidecar, poll, http, jobs};
 

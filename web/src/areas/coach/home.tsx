@@ -1,15 +1,21 @@
 import { useLayoutEffect, useState } from "preact/hooks";
-import { Light, Section } from "../../shared/parts";
+import { Light, Section, type Tone } from "../../shared/parts";
 import { open } from "../../shared/router";
 import { canSpeak } from "../../shared/sound";
 import { useSource } from "../../shared/source";
 import { currentLocale, useTexts } from "../../shared/texts";
 import { visuals } from "../../shared/visuals";
 import * as texts from "./home_texts";
+import { type Sight, useSight } from "./sight";
+import * as sightTexts from "./sight_texts";
 
-/** During a match: will the player hear the coach? If not, why? */
+const tones: Partial<Record<Sight, Tone>> = { sees: "go", starts: "prepare" };
+
+/** During a match: will the player hear the coach, and does it see the match? If not, why? */
 export default () => {
     const t = useTexts(texts);
+    const { sights } = useTexts(sightTexts);
+    const sight = useSight();
     const { value } = useSource(visuals);
     const [hasVoice, setHasVoice] = useState<boolean>();
     const locale = currentLocale();
@@ -19,7 +25,14 @@ export default () => {
     const silence = (!value.coachVoiceEnabled && t.off) || (!value.volume && t.volumeAtZero) || (!hasVoice && t.noVoice);
     return (
         <Section title={t.title} link={{ text: t.change, do: () => open("/settings/coach") }}>
-            <Light tone={silence ? "muted" : "go"}>{silence || t.speaks}</Light>
+            <p>
+                <Light tone={silence ? "muted" : "go"}>{silence || t.speaks}</Light>
+            </p>
+            {sight && (
+                <p>
+                    <Light tone={tones[sight] ?? "muted"}>{sights[sight]}</Light>
+                </p>
+            )}
         </Section>
     );
 };

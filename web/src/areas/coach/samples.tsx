@@ -10,6 +10,10 @@ const inMatch = (answers: object) => ({
 export default {
     "a coach that speaks": inMatch({}),
     "a coach that is switched off": inMatch({ settings_get_visuals: { coachVoiceEnabled: false, volume: 0 } }),
+    "a coach that sees the match": inMatch({
+        ostrel_get_health: () => ({ status: "running", visual_ready: true, observedAtMs: Date.now(), freshForMs: 60_000 }),
+    }),
+    "a coach whose sight doesn't work": { address: "/settings/coach", answers: { ostrel_get_health: { status: "failed" } } },
     "a coach that can't be heard": inMatch({ settings_get_visuals: { coachVoiceEnabled: true, volume: 0 } }),
     "a coach without a voice": inMatch({ speech: 503 }),
     "a voice that can't be heard now": {

@@ -3,6 +3,7 @@ import { Choice, Choices, Row, Slider, Switch, useSetting } from "../../shared/p
 import { source } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import { changeVisuals, type Visuals, visuals } from "../../shared/visuals";
+import { SightSetting } from "./sight_setting";
 import * as texts from "./texts";
 import { VoiceChoice } from "./voices";
 
@@ -72,5 +73,6 @@ export default () => (
         <Voice />
         <VoiceChoice />
         <ByRole />
+        <SightSetting />
     </>
 );

@@ -1,0 +1,9 @@
+#pragma once
+#include "services/sidecar/sidecar_core.hpp"
+
+namespace tarnivel {
+
+// The sidecar comes as a component, which the updater installs.
+sidecar::SidecarPorts sidecar_ports();
+
+}

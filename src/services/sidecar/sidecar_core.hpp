@@ -1,0 +1,74 @@
+#pragma once
+#include <filesystem>
+#include <functional>
+#include <optional>
+#include <string_view>
+#include "base/core/async.hpp"
+#include "platform/net/http.hpp"
+#include "services/bridge/service_context.hpp"
+#include "services/sidecar/match_context.hpp"
+#include "services/sidecar/runtime_state.hpp"
+
+namespace tarnivel::sidecar {
+
+// What lies above this library
+struct SidecarPorts {
+    enum class RollBack { always, during_trial };
+
+    // A file of the installed component; nothing when none is usable.
+    std::function<std::optional<std::filesystem::path>(std::string_view name)> installed_file;
+    // That executable has failed: true when the component's version before it is current again.
+    std::function<bool(const std::filesystem::path& executable, RollBack when)> roll_back;
+};
+
+// One run of the sidecar, as it was when a piece of work began. What comes back after its end must change nothing.
+struct SidecarRun {
+    std::uint64_t generation = 0;
+    std::uint16_t port = 0;
+};
+
+// What all parts of the supervision work on. Locks are taken in this order: lifecycle, capture target, state. The state
+// and the match are never locked together.
+class SidecarCore {
+public:
+    SidecarCore(const bridge::ServiceContext& services, HttpClient& client, SidecarPorts above);
+
+    const bridge::ServiceContext context;
+    const SidecarPorts ports;
+    Guarded<SidecarRuntimeState> state;
+    Guarded<SidecarMatchContextState> match;
+    Semaphore lifecycle{1};  // starting, stopping and pausing follow one another; a start only tries it
+    Semaphore capture_target{1};
+    Signal observed;
+
+    Clock& clock() const;
+    std::uint64_t now_ms() const;
+    bool smooth_mode() const;
+
+    // Requests to the sidecar itself. A status other than 200 to 299 fails with "http_500" and the like.
+    static constexpr Duration usual_limit = 850ms;
+    Result<HttpResponse> ask(const Scope& scope, std::uint16_t port, std::string_view path,
+                             Duration limit = usual_limit) const;
+    Result<Json> ask_json(const Scope& scope, std::uint16_t port, std::string_view path,
+                          Duration limit = usual_limit) const;
+    Result<HttpResponse> tell(const Scope& scope, std::uint16_t port, std::string_view path, const Json& content) const;
+
+    // Changes the state, then tells pages and local clients. The health payload is also the answer to who asked.
+    Json publish(const std::function<void(SidecarRuntimeState&)>& change);
+    Json publish_health(const std::function<void(SidecarRuntimeState&)>& change = {});
+    Json health() const;
+
+    void emit_sidecar_state(Json evidence) const;
+    void emit_sidecar_health(Json health) const;
+
+private:
+    Result<HttpResponse> send(const Scope& scope, HttpRequest request, std::uint16_t port, std::string_view path,
+                              Duration limit) const;
+
+    HttpClient& http_;
+};
+
+Result<HttpResponse> accepted(Result<HttpResponse> response);  // fails for other statuses than 200 to 299
+Result<Json> json_of(const HttpResponse& response);            // "invalid_json:" and what is wrong
+
+}

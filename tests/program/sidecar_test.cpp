@@ -1,0 +1,84 @@
+#include <gmock/gmock.h>
+#include <csignal>
+#include "platform/system/process_snapshot.hpp"
+#include "support/net/match_story.hpp"
+#include "support/net/socket_listener.hpp"
+#include "support/parsed.hpp"
+#include "support/patience.hpp"
+#include "support/program/coached_match.hpp"
+#include "support/sidecar/scripted_sidecar.hpp"
+
+// The program that reads the match from the screen comes and goes with the match.
+namespace tarnivel::test {
+namespace {
+
+struct SidecarBesideAMatch : CoachedMatch {
+    // The next health of this kind that local clients hear of
+    static Json health_that(SocketListener& listener, const std::function<bool(const Json&)>& fits) {
+        for (;;)
+            if (Json health = listener.next("OSTREL_HEALTH"); fits(health)) return health;
+    }
+    static bool runs() {
+        return std::ranges::any_of(list_processes(),
+                                   [](const ProcessEntry& process) { return process.name == "scripted_sidecar"; });
+    }
+    static void let_pass(Duration time) { ASSERT_TRUE(Scope().sleep(time)); }
+
+    ScriptedSidecar sidecar;
+    Variable executable{"TARNIVEL_OSTREL_EXE", sidecar.program().string()};
+};
+
+TEST_F(SidecarBesideAMatch, ComesWithTheMatchAndGoesAfterIt) {
+    const ScriptedServer stranger({.port = 8787});
+    StartedProgram program = start(Json::object());
+    program.wait_for("main_ready");
+    SocketListener listener;
+    game.show(story_at(300));
+    begin_match();
+    ASSERT_TRUE(sidecar.wait_for("started --host 127.0.0.1 --port 8788 --fps 4 "));
+    const Json health = health_that(listener, [](const Json& told) { return told["status"].as_text() == "running"; });
+    EXPECT_EQ(health["port"], Json(8788));
+    EXPECT_FALSE(stranger.seen().empty());
+
+    const TimePoint ended = system_clock().now();
+    client.update("/lol-gameflow/v1/gameflow-phase", "EndOfGame");
+    ASSERT_TRUE(sidecar.wait_for("GET /shutdown"));
+    const Duration after = system_clock().now() - ended;
+    EXPECT_GE(after, 15s);
+    EXPECT_LE(after, 17s);
+    EXPECT_TRUE(eventually([] { return !runs(); }));
+
+    const ScriptedServer next({.port = 8788});
+    program.invoke("main", "auth_clear_session");
+    let_pass(5s);
+    EXPECT_TRUE(next.seen().empty()) << next.seen().front().target;
+    EXPECT_EQ(sidecar.times_seen("GET /shutdown"), 1);
+}
+
+TEST_F(SidecarBesideAMatch, IsStartedAnewAFewTimesWhenItFails) {
+    sidecar.show(Json::object());
+    sidecar.answer("GET /state", {}, 500);
+    StartedProgram program = start(Json::object());
+    program.wait_for("main_ready");
+    SocketListener listener;
+    begin_match();
+    health_that(listener,
+                [](const Json& told) { return told["last_error"].as_text() == "poll_errors:max_restarts_reached"; });
+    EXPECT_EQ(sidecar.times_seen("started"), 6);
+    let_pass(10s);
+    EXPECT_EQ(sidecar.times_seen("started"), 6);
+}
+
+TEST_F(SidecarBesideAMatch, EndsWithTheProgram) {
+    StartedProgram program = start(Json::object());
+    program.wait_for("main_ready");
+    begin_match();
+    ASSERT_TRUE(sidecar.wait_for("GET /health"));
+    ASSERT_EQ(kill(static_cast<pid_t>(program.process().pid()), SIGTERM), 0);
+    program.wait_for_end();
+    let_pass(5s);
+    EXPECT_FALSE(runs());
+}
+
+}
+}

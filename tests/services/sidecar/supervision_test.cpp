@@ -1,0 +1,203 @@
+#include <gmock/gmock.h>
+#include "services/sidecar/configuration.hpp"
+#include "services/sidecar/lifecycle.hpp"
+#include "services/sidecar/reconcile.hpp"
+#include "services/sidecar/running_sidecar.hpp"
+#include "services/sidecar/supervisor.hpp"
+
+namespace tarnivel::sidecar {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+struct SidecarSupervision : testing::Test, RunningSidecar {
+    void reconcile() { reconcile_sidecar(scope, core, periodic); }
+};
+
+TEST_F(SidecarSupervision, FollowsTheMatch) {
+    serve();
+    reconcile();
+    EXPECT_EQ(status(), "running");
+    set_phase("EndOfGame");
+    reconcile();
+    clock.advance(14'999ms);
+    reconcile();
+    EXPECT_EQ(asked("/shutdown"), 0);
+    clock.advance(1ms);
+    reconcile();
+    EXPECT_EQ(asked("/shutdown"), 1);
+    EXPECT_EQ(status(), "idle");
+
+    set_phase("InProgress");
+    reconcile();
+    set_phase("EndOfGame");
+    reconcile();
+    set_phase("Reconnect");
+    reconcile();
+    clock.advance(1min);
+    reconcile();
+    EXPECT_EQ(asked("/shutdown"), 1) << "a new match has begun in time";
+}
+
+TEST_F(SidecarSupervision, AStrangerOnItsPortIsLeftAlone) {
+    serve();
+    reconcile();
+    sign_in("");
+    reconcile();
+    EXPECT_EQ(status(), "auth_required");
+    EXPECT_EQ(asked("/shutdown"), 1);
+
+    told.clear();
+    const std::size_t requests = http.seen().size();
+    for (int i = 0; i < 3; ++i) reconcile();
+    EXPECT_EQ(http.seen().size(), requests);
+    EXPECT_THAT(told, IsEmpty());
+
+    sign_in("t");
+    settings.store_setting_value("activeVisualConfig", parsed(R"({"ostrelEnabled": false})")).value();
+    reconcile();
+    EXPECT_EQ(status(), "disabled");
+    told.clear();
+    reconcile();
+    EXPECT_THAT(told, IsEmpty());
+    EXPECT_EQ(http.seen().size(), requests);
+}
+
+TEST_F(SidecarSupervision, NothingStartsOnceTheProgramEnds) {
+    serve();
+    reconcile();
+    shutdown_sidecar(scope, core, "exit");
+    const std::size_t requests = http.seen().size();
+    reconcile();
+    start_sidecar(scope, core, "manual_restart");
+    EXPECT_EQ(http.seen().size(), requests);
+    EXPECT_EQ(status(), "disabled");
+}
+
+TEST_F(SidecarSupervision, WaitsAgainOnceNothingIsInItsWay) {
+    set_phase("None");
+    sign_in("");
+    reconcile();
+    sign_in("t");
+    reconcile();
+    EXPECT_EQ(status(), "idle");
+    EXPECT_EQ(told.back(), "ostrel-health");
+    EXPECT_EQ(last_said["status"], Json("idle"));
+}
+
+TEST_F(SidecarSupervision, RestsInSmoothModeOnlyWhenItSaysSo) {
+    const auto use_smooth_mode = [&](bool on) {
+        settings.store_setting_value("activeVisualConfig", Json::object({{"smoothModeEnabled", on}})).value();
+        reconcile();
+    };
+    serve();
+    reconcile();
+    // One that was there already has a window of its own, so it can only be ended.
+    use_smooth_mode(true);
+    EXPECT_EQ(asked("/shutdown"), 1);
+    use_smooth_mode(false);
+    EXPECT_EQ(status(), "running");
+}
+
+TEST_F(SidecarSupervision, LetsGoOfOneThatNoLongerAnswers) {
+    serve();
+    reconcile();
+    http.fail("GET http://127.0.0.1:8787/health", http_failure::connect);
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_TRUE(core.state.lock()->external) << i;
+        run_supervisor_pass(scope, core, {});
+    }
+    EXPECT_FALSE(core.state.lock()->external);
+    EXPECT_EQ(status(), "unavailable");
+    EXPECT_EQ(asked("/shutdown"), 0);
+}
+
+TEST_F(SidecarSupervision, AnswersAfterARestartChangeNothing) {
+    serve();
+    reconcile();
+    const SidecarRun old = run();
+    core.state.lock()->freshness.reset();
+    handle_poll_failure(scope, core, "timed_out", old);
+    EXPECT_EQ(core.state.lock()->consecutive_errors, 0u);
+    EXPECT_EQ(status(), "running");
+}
+
+TEST(StartupRetry, WaitsLongerAfterEachFailure) {
+    const TimePoint now;
+    StartupRetry retry;
+    for (const Duration delay : {5s, 10s, 20s, 40s, 60s}) {
+        EXPECT_TRUE(startup_attempt_allowed(retry, now + 1h));
+        record_startup_failure(retry, now, StartFailure::failed);
+        EXPECT_EQ(*retry.next_attempt_at, now + delay);
+    }
+    EXPECT_FALSE(startup_attempt_allowed(retry, now + 1h)) << "after five in a row";
+    StartupRetry missing;
+    record_startup_failure(missing, now, StartFailure::missing_executable);
+    EXPECT_FALSE(startup_attempt_allowed(missing, now + 29'999ms));
+    EXPECT_TRUE(startup_attempt_allowed(missing, now + 30s));
+}
+
+TEST(FrameToken, OnlyWholeTokensOfSlowSidecarsCount) {
+    const std::string token = "0123456789abcdefABCDEF0123456789:42";
+    const auto health = [&](const std::string& text, double fps, const char* flag = "") {
+        Json document = parsed(R"({"running": true, "ok": true, "has_state": true})");
+        document.set("sourceTargetFps", fps);
+        document.set("frameWaitToken", text);
+        if (*flag) document.set(flag, false);
+        return document;
+    };
+    EXPECT_EQ(frame_wait_token(health(token, 4)), token);
+    const Json refused[] = {health(token, 4.5),
+                            health(token, 0),
+                            health(token, 4, "running"),
+                            health(token, 4, "ok"),
+                            health(token.substr(1), 4),
+                            health(token.substr(0, 33), 4),
+                            health("g" + token.substr(1), 4),
+                            health(token.substr(0, 33) + "+42", 4),
+                            health(token.substr(0, 33) + std::string(21, '9'), 4)};
+    for (const Json& document : refused) EXPECT_EQ(frame_wait_token(document), "") << document.to_text();
+
+    EXPECT_EQ(frame_wait_delay(token, token, 40ms), 210ms);
+    EXPECT_EQ(frame_wait_delay("", token, 40ms), 85ms);
+    EXPECT_EQ(frame_wait_delay(token, "", 300ms), 0ms);
+}
+
+TEST(SidecarConfiguration, ReadsTheEnvironmentAndTheUser) {
+    const test::TemporaryFolder folder;
+    const auto config = [&](const char* visuals) {
+        const Json document = Json::object({{"activeVisualConfig", parsed(visuals)}});
+        return effective_sidecar_config({folder.path() / "settings.json", settings::SettingsDocument(document)});
+    };
+    const struct {
+        const char *variable, *visuals;
+        double fps;
+    } rates[] = {{"0.5", "{}", 1},
+                 {" 2.5 ", "{}", 2.5},
+                 {"NaN", "{}", 1},
+                 {"", "{}", 4},
+                 {"2", R"({"ostrelFps": 12})", 10},
+                 {"2", R"({"ostrelFps": "x", "ostrel_fps": 6})", 2}};
+    for (const auto& rate : rates) {
+        const test::Variable variable("TARNIVEL_OSTREL_FPS", rate.variable);
+        EXPECT_EQ(config(rate.visuals).fps, rate.fps) << rate.variable << rate.visuals;
+    }
+    for (const auto& [text, port] :
+         {std::pair{" 9000 ", 9000}, {"+8790", 8790}, {"70000", 8787}, {"-1", 8787}, {"+", 8787}}) {
+        const test::Variable variable("TARNIVEL_OSTREL_PORT", text);
+        EXPECT_EQ(sidecar_env_port(), port) << text;
+    }
+    EXPECT_TRUE(config(R"({"ostrelEnabled": "false"})").enabled);
+    EXPECT_FALSE(config(R"({"ostrelEnabled": false})").enabled);
+    for (const auto& [name, value, off] : {std::tuple{"TARNIVEL_OSTREL_DISABLED", " FALSE ", false},
+                                           {"TARNIVEL_OSTREL_DISABLED", "maybe", true},
+                                           {"DOVRANE_DISABLE_OSTREL", "yes", true},
+                                           {"DOVRANE_DISABLE_OSTREL", "maybe", false}}) {
+        const test::Variable variable(name, value);
+        EXPECT_EQ(sidecar_disabled_by_env(), off) << name << value;
+    }
+}
+
+}
+}

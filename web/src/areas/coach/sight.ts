@@ -1,0 +1,44 @@
+import { useEffect, useState } from "preact/hooks";
+import { source, useSource } from "../../shared/source";
+
+/** What the program knows of the part of it that sees the match; several times a second during one. */
+interface Health {
+    status: string;
+    visual_ready?: boolean;
+    observedAtMs?: number | null;
+    freshForMs?: number;
+}
+
+const health = source<Health>({ ask: "ostrel_get_health", event: "tarn:ostrel-health", brings: "value", everyones: true });
+
+export type Sight = "sees" | "blind" | "waits" | "starts" | "notInstalled" | "signedOut" | "smooth" | "mayhem" | "off" | "broken";
+
+const byStatus: Record<string, Sight> = {
+    idle: "waits",
+    starting: "starts",
+    stopping: "off",
+    missing_exe: "notInstalled",
+    auth_required: "signedOut",
+    smooth_paused: "smooth",
+    unsupported_mode: "mayhem",
+    disabled: "off",
+};
+
+/** A picture counts for a moment only, and nobody says when that is over. */
+export const sightOf = ({ status, visual_ready, observedAtMs, freshForMs = 0 }: Health, now = Date.now()): Sight => {
+    if (status !== "running") return byStatus[status] ?? "broken";
+    return visual_ready && now <= (observedAtMs ?? 0) + freshForMs ? "sees" : "blind";
+};
+
+export const useSight = () => {
+    const { value } = useSource(health, (known) => sightOf(known));
+    const [, draw] = useState(0);
+    useEffect(() => {
+        if (value !== "sees") return;
+        const timer = setInterval(() => {
+            if (health.known.value && sightOf(health.known.value) !== "sees") draw((times) => times + 1);
+        }, 1000);
+        return () => clearInterval(timer);
+    }, [value]);
+    return value;
+};
