@@ -19,6 +19,8 @@ export const Opponent = () => {
     if (!reference?.champion) return null;
     const { champion, ownSkillUpgrade: upgrade } = reference;
     const cooldowns = cooldownsOf(reference);
+    const starter = starterOf(reference);
+    if (!cooldowns.length && !starter.length && !upgrade) return null; // a name alone is in the way
     return (
         <Panel list id="starter-reference" class="opponent">
             <li>{t.against(champion)}</li>
@@ -29,7 +31,7 @@ export const Opponent = () => {
                     ))}
                 </li>
             )}
-            {starterOf(reference).map((item) => (
+            {starter.map((item) => (
                 <li>{item}</li>
             ))}
             {upgrade && <li class="points">{t.points(upgrade.unspentPoints, upgrade.recommendedSlot)}</li>}
