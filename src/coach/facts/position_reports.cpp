@@ -95,4 +95,10 @@ bool reported_near_lane(const Json& position, std::string_view lane) {
             names_any(words, {"mid", "中路"}));
 }
 
+std::string_view self_position_nearby_signal(const Json& live_context, std::string_view lane) {
+    const bool is_near = std::ranges::any_of(reported_own_positions(live_context),
+                                             [&](const Json* position) { return reported_near_lane(*position, lane); });
+    return is_near ? "runtime_self_position_strong_nearby" : "";
+}
+
 }

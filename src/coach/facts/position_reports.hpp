@@ -28,4 +28,7 @@ std::array<const Json*, 3> reported_own_positions(const Json& live_context);
 bool reported_at_lane(const Json& live_context, std::string_view lane);
 bool reported_near_lane(const Json& position, std::string_view lane);
 
+// The name of a report that puts him near the lane; empty when there is none
+std::string_view self_position_nearby_signal(const Json& live_context, std::string_view lane);
+
 }

@@ -53,10 +53,7 @@ std::string_view strong_proximity_source(const Json& visual_evidence, const Json
             json_first_string((*icon)["semantic"], {"segment_tag", "segmentTag", "zone_role", "zoneRole"});
         if (reported_near_lane(Json::object({{"region", region}}), lane)) return "ostrel_self_minimap_strong_semantic";
     }
-    const bool is_reported = std::ranges::any_of(reported_own_positions(live_context), [&](const Json* position) {
-        return reported_near_lane(*position, lane);
-    });
-    return is_reported ? "runtime_self_position_strong_nearby" : "";
+    return self_position_nearby_signal(live_context, lane);
 }
 
 }

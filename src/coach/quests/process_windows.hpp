@@ -4,7 +4,8 @@
 
 namespace tarnivel::coach {
 
-// Whether the player was there while a side lane was under pressure: events for when he was, and for when he wasn't
+// While a side lane is under pressure, the player should be near: one event every few minutes, among the covered ones
+// if he was, else among the others, which are only shown.
 struct ProcessWindows {
     std::vector<Json> covered, uncovered;
 };

@@ -65,9 +65,6 @@ private:
     }
 };
 
-// Tasks that a player of their time has are for the middle of the match, unless they say otherwise.
-TaskWindow mid_game_window(const Json& task) { return task_window(task, {.start = laning_ends, .end = 7200}); }
-
 void keep_up(Measurement& m, Words earned, const RoleMetricRecord& record) {
     m.keep_earned(earned);
     m.count_with_status(own_method, record);
@@ -99,7 +96,7 @@ void convert_lead_to_towers(Measurement& m) {
     const auto method = first_task_method(
         m.task, {"top_tower_convert", "mid_tower_convert", "adc_tower_convert", "support_tower_convert"});
     m.count({.method_id = method.value_or("mid_tower_convert")},
-            window_tower_events(m.tick.domain_events, mid_game_window(m.task)));
+            window_tower_events(m.tick.domain_events, task_window(m.task, mid_game)));
 }
 
 void care_for_side_lanes(Measurement& m) {
@@ -123,14 +120,14 @@ void cover_strong_side(Measurement& m) {
     const std::string lane = ascii_lower(json_first_string(source, {"strongsideLane", "strongside_lane"}));
     if (lane == "mid")
         m.count({.method_id = "strongside_cover_pick"},
-                mid_window_kill_events(m.tick.domain_events, mid_game_window(m.task)));
+                mid_window_kill_events(m.tick.domain_events, task_window(m.task, mid_game)));
     if (one_of(lane, {"top", "bot"})) {
         std::vector<Json> kills = side_lane_kill_events(m.tick.domain_events, task_window(m.task));
         std::erase_if(kills, [&](const Json& kill) { return text_of(kill["lane"]) != lane; });
         m.count({.method_id = "strongside_cover_pick"}, kills);
     }
     m.count({.method_id = "strongside_cover_tower"},
-            window_tower_events(m.tick.domain_events, mid_game_window(m.task)));
+            window_tower_events(m.tick.domain_events, task_window(m.task, mid_game)));
 }
 
 // A row holds for tasks that have one of its methods, or for all if it names none.
@@ -190,7 +187,7 @@ constexpr Metric role_metrics[] = {
      [](Measurement& m) { m.count_with_status(own_method, evaluate_adc_carry_economy(m.tick)); }},
     {"mid_lane_priority", "", "",
      [](Measurement& m) {
-         m.count(mid_lane_pick, mid_window_kill_events(m.tick.domain_events, mid_game_window(m.task)));
+         m.count(mid_lane_pick, mid_window_kill_events(m.tick.domain_events, task_window(m.task, mid_game)));
      }},
     {"scaling_spike_play", "", "",
      [](Measurement& m) { m.count_with_status(spike_play_kill, evaluate_scaling_spike_play(m.tick)); }},

@@ -22,6 +22,7 @@ struct TaskWindow {
     double start = 0, end = 840;  // the laning phase
     bool contains(double game_time) const { return game_time >= start && game_time <= end; }
 };
+inline constexpr TaskWindow mid_game{.start = 840, .end = 7200};
 TaskWindow task_window(const Json& task, TaskWindow otherwise = {});
 
 // The player's creep score less that of the opponent in the task's lane

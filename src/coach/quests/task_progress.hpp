@@ -17,7 +17,9 @@ struct TaskTick {
     // For junglers; else null
     const Json& jungle_state;   // "jungle_live_state_v1"
     const Json& jungle_status;  // what its status says
-    const Json& lane_pressure;  // how the lanes stand
+    const Json& lane_pressure;  // how the lanes stand: "lane_pressure_rolling_stats_v1"
+
+    const Json& client_context;  // what other programs report of the player
 };
 
 // How far a task of the plan is: its points, grade and texts

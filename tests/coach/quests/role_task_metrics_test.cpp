@@ -324,6 +324,27 @@ TEST(RoleTaskMetrics, TheFirstFightOfAGrownPlayerCounts) {
     EXPECT_EQ(outcome.status, "completed");
 }
 
+TEST(RoleTaskMetrics, APressedSideLaneWantsThePlayerNear) {
+    const Json task = task_of("sidewave_care", "[]", R"({"activeWindow": {"startSec": 840, "endSec": 1500}})");
+    TaskMoment moment = match("MIDDLE", 1300);
+    EXPECT_EQ(status(task, moment), "observing") << "nobody looks at the lanes";
+    moment.lane_pressure = parsed(R"({"lanes": {
+        "mid": {"trend": "ally_priority", "sampleCount": 9, "confidence": 1, "allyPriorityPct": 1},
+        "top": {"trend": "ally_priority", "sampleCount": 1, "confidence": 1, "allyPriorityPct": 1},
+        "bot": {"trend": "enemy_priority", "sample_count": 3, "confidence": 0.8, "enemy_priority_pct": 0.7}}})");
+    const TaskMetricOutcome away = evaluate_role_task_metrics(task, moment.tick());
+    EXPECT_THAT(away.progress_events, IsEmpty());
+    EXPECT_THAT(told(away.soft_events),
+                ElementsAre("sidewave_pressure_uncovered 21:00 下路敌方边线压力窗口出现，但未确认你靠近照看"));
+
+    moment.client_context = parsed(R"({"selfPosition": {"region": "dragon pit"}})");
+    const TaskMetricOutcome near = evaluate_role_task_metrics(task, moment.tick());
+    EXPECT_THAT(told(near.progress_events), ElementsAre("sidewave_pressure_window 21:00 靠近下路敌方边线压力窗口"));
+    EXPECT_THAT(near.soft_events, IsEmpty());
+    moment.time = 850;
+    EXPECT_THAT(earned(task, moment), ElementsAre("sidewave_pressure_window 14:00 靠近下路敌方边线压力窗口"));
+}
+
 // Kills by where they happened, which only some sources tell
 TEST(RoleTaskMetrics, PlacesOfKillsCountForSideLanes) {
     TaskMoment moment = match("MIDDLE", 1000);

@@ -10,7 +10,7 @@ namespace tarnivel::coach {
 struct TaskMoment {
     double time = 300;
     Json snapshot = lane("MID", 50, 50);
-    Json previous, lane_pressure, active_task_ids;
+    Json previous, lane_pressure, active_task_ids, client_context;
     std::vector<Json> domain_events;
 
     // The match has come to this moment with these events of the game's own.
@@ -39,7 +39,8 @@ struct TaskMoment {
                 .previous_state = previous,
                 .jungle_state = none,
                 .jungle_status = none,
-                .lane_pressure = lane_pressure};
+                .lane_pressure = lane_pressure,
+                .client_context = client_context};
     }
 };
 
