@@ -25,7 +25,14 @@ constexpr const char* conditions[] = {
     R"([{"kind": "alive_advantage", "value": 2, "team": "my", "position": "self", "compare": "gte"},
         {"kind": "stat", "metric": "gold", "value": 1300, "team": "my", "position": "self", "compare": "gte"}])",
     R"([{"kind": "team_diff", "metric": "item_gold", "value": 2000, "team": "my", "position": "self", "compare": "gte",
-         "my": [{"position": "any", "weight": 1}], "enemy": [{"position": "any", "weight": 1}]}])"};
+         "my": [{"position": "any", "weight": 1}], "enemy": [{"position": "any", "weight": 1}]}])",
+    R"([{"kind": "lane_over_river", "side": "enemy", "lane": "any", "holdSeconds": 5, "team": "my", "position": "self",
+         "compare": "gte"}])",
+    R"([{"kind": "lane_wave", "lane": "any", "state": "priority_ally", "holdSeconds": 3, "team": "my",
+         "position": "self", "compare": "gte"}])",
+    R"([{"kind": "enemy_role_unseen", "mode": "roam", "team": "enemy", "position": "MID", "compare": "gte"}])",
+    R"([{"kind": "enemy_role_unseen", "mode": "roam", "team": "enemy", "position": "TOP", "compare": "gte"}])",
+    R"([{"kind": "enemy_role_unseen", "mode": "roam", "team": "enemy", "position": "SUPPORT", "compare": "gte"}])"};
 
 Json full_library() {
     Json rules = Json::array();
@@ -40,6 +47,45 @@ Json full_library() {
     return rules;
 }
 
+// A frame of the minimap with all ten champions, two for each lane and the junglers
+Json minimap(const Json& snapshot) {
+    constexpr const char* lanes[] = {"top", "jungle", "mid", "bot", "bot"};
+    Json icons = Json::array();
+    for (const Json& player : snapshot["allPlayers"].items()) {
+        const bool is_ally = icons.size() < 5;
+        icons.push(Json::object({{"champion", player["championName"]},
+                                 {"team", is_ally ? "ally" : "enemy"},
+                                 {"lane_region", lanes[icons.size() % 5]},
+                                 {"progress", is_ally ? 0.45 : 0.55},
+                                 {"confidence", 0.9},
+                                 {"game_coord", Json::object({{"x", 7000.0}, {"y", 7400.0}})}}));
+    }
+    return Json::object({{"availability", Json::object({{"usable", true}})},
+                         {"sourceFrameId", "f"},
+                         {"minimap_positions", std::move(icons)}});
+}
+
+// Where everybody is, and the minions of all lanes
+Json map_readings() {
+    Json people[2] = {Json::array(), Json::array()};
+    for (int index = 0; index < 10; ++index)
+        people[index / 5].push(Json::object({{"index", index},
+                                             {"key", "ahri"},
+                                             {"speed", 345},
+                                             {"sighted", Json::object({{"ageS", 0.0}, {"x", 7000}, {"y", 7400}})}}));
+    Json waves = Json::object();
+    for (const char* lane : {"top", "mid", "bot"})
+        waves.set(lane, parse_json(R"({"ageMs": 400, "push": "ally", "source": "dots", "positionSource": "observed",
+                                       "meet": 0.5, "allyDots": 3, "enemyDots": 3})")
+                            .value());
+    return Json::object({{"battlefield", Json::object({{"team", "ORDER"},
+                                                       {"observationCurrent", true},
+                                                       {"allies", std::move(people[0])},
+                                                       {"enemies", std::move(people[1])}})},
+                         {"selfCurrentPosition", Json::object({{"x", 3600}, {"y", 11200}, {"ageSec", 0.0}})},
+                         {"laneWaves", std::move(waves)}});
+}
+
 void reminder_pass(benchmark::State& state) {
     constexpr const char* positions[] = {"TOP", "JUNGLE", "MIDDLE", "BOTTOM", "UTILITY"};
     Json snapshot = parse_json(game_snapshot()).value();
@@ -52,6 +98,7 @@ void reminder_pass(benchmark::State& state) {
     const bridge::BridgeState bridge;
     const LcuCycleResult cycle = run_lcu_cycle(bridge, snapshot);
 
+    Json receipt = minimap(snapshot), readings = map_readings();
     ReminderEngineState reminders;
     double game_time = 2000;
     std::uint64_t now_ms = 1'000'000'000;
@@ -64,6 +111,9 @@ void reminder_pass(benchmark::State& state) {
              {"observedGameTime", game_time},
              {"observedAtMs", now_ms += 1000},
              {"cycles", Json::array({Json::object({{"objective", "dragon"}, {"spawnAtGameTime", 2200.0}})})}});
+        receipt.set("observedAtMs", now_ms);
+        readings.set("minimapFrameTime", game_time);
+        readings.member("battlefield").set("gameTime", game_time);
         fired += evaluate_reminder_rules(reminders, {.snapshot = snapshot,
                                                      .evidence = cycle.context,
                                                      .objective_cycles = cycles,
@@ -71,7 +121,9 @@ void reminder_pass(benchmark::State& state) {
                                                      .role = "MID",
                                                      .game_id = "7",
                                                      .now_ms = now_ms,
-                                                     .is_english = true})
+                                                     .is_english = true,
+                                                     .receipt = receipt,
+                                                     .readings = &readings})
                      .size();
     }
     state.counters["fired"] = static_cast<double>(fired);

@@ -314,7 +314,7 @@ void Program::register_commands() {
     application_.managed().manage<overlays::EnemyFlashTimers>(std::make_shared<coach::ScoreboardFlash>());
     coach::add_live_coach_operations(voice_control_);
     commands_.add("coach_voice_control", [this](CommandCall& call) {
-        return voice_control_.coach_voice_control(call.window.label(), call["payload"]);
+        return voice_control_.coach_voice_control(call.window.label(), call["payload"], call.scope);
     });
     commands_.add("launcher_retry", [this](CommandCall& call) { return launcher_.launcher_retry(call.window); });
     commands_.add("runtime_mark_main_ready",

@@ -12,6 +12,7 @@
 #include "coach/reminders/engine/purchase_advice.hpp"
 #include "coach/reminders/engine/state.hpp"
 #include "coach/reminders/library/game_rules.hpp"
+#include "coach/reminders/library/reminder_runtime.hpp"
 #include "coach/reminders/library/reminder_session_runtime.hpp"
 #include "coach/runtime/coach_live_context.hpp"
 #include "coach/runtime/enemy_skills_runtime.hpp"
@@ -132,10 +133,16 @@ private:
         outcome.lights = light_up(*state, outcome.fired);
         for (const Json& notice : outcome.fired)
             build_reminder_capsule(state->notices.capsules, notice, tick_.game_key, tick_.now_ms);
+        note_told_lessons(outcome.fired);
         outcome.session_fires = std::exchange(state->reminders->session_fires, {});
         outcome.voice_verdicts = std::exchange(state->reminders->voice_verdicts, {});
         outcome.decision_events = std::exchange(state->reminders->decision_events, {});
         return outcome;
+    }
+
+    void note_told_lessons(const std::vector<Json>& fired) const {
+        const auto lessons = services_.application.managed().get<ReminderRuntime>().lessons.lock();
+        for (const Json& notice : fired) note_told_card(lessons->cards, notice);
     }
 
     void advise_purchase(ReminderEngineState& reminders, const Json& reading, std::vector<Json>& fired) const {

@@ -110,6 +110,8 @@ void report_reminder_playback_phase(const CoachServices& services, GuardedLiveSt
     if (window == "overlay-main" && one_of(receipt["phase"], {"failed", "skipped"}))
         record_delivery_skip(*live.lock()->reminders, receipt);
     record_terminal_receipt(*lock_reminder_session(services), receipt, window);
+    if (window == "overlay-main" && one_of(receipt["phase"], {"ended", "failed", "interrupted", "skipped"}))
+        clear_teaching_on_receipt(services.application.managed().get<ReminderRuntime>().lessons.lock()->cards, receipt);
 }
 
 void emit_reminder_sound(const CoachServices& services, const GuardedLiveState& live, const Json& report) {

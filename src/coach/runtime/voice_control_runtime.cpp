@@ -5,6 +5,7 @@
 #include "coach/runtime/enemy_skills_runtime.hpp"
 #include "coach/runtime/lane_return_timers.hpp"
 #include "coach/runtime/phase_notice_voice.hpp"
+#include "coach/voice/lesson_books.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/settings/runtime_auth.hpp"
@@ -56,6 +57,11 @@ Result<Json> enemy_jungler_warmup(const VoiceCall& call) {
     return Json(enemy_jungler_warmup_places(call.context, call.payload["locale"].as_text().value_or("zh-CN")));
 }
 
+Result<Json> lesson_books(const VoiceCall& call) {
+    auto* coach = call.context.application.managed().find<CoachRuntime>();
+    return coach ? read_lesson_books(call, coach->services.backend) : fail("runtime_unavailable");
+}
+
 Result<Json> overlay_tab_hold_state(const VoiceCall& call) {
     const bool held =
         settings::is_runtime_authenticated(call.context.settings) && scoreboard_tab_gate(call.context.bridge);
@@ -75,6 +81,7 @@ void add_live_coach_operations(VoiceControl& control) {
     control.add("enemy_skill_state", overlay, of_live_coach([](CoachRuntime& coach, const Json&) -> Result<Json> {
                     return enemy_skill_state(coach.services, coach.live);
                 }));
+    control.add("reminder_books", voice_windows::main, lesson_books);
     control.add("custom_phase_state", voice_windows::main, custom_phase_state);
     control.add("enemy_jungler_warmup", overlay, enemy_jungler_warmup);
 }

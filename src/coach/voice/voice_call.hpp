@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 #include <string_view>
+#include "base/core/async.hpp"
 #include "base/core/json.hpp"
 #include "services/bridge/service_context.hpp"
 
@@ -27,6 +28,7 @@ struct VoiceCall {
     const VoiceWindows& windows;
     std::string_view window;  // its label
     const Json& payload;
+    Scope scope;  // of its answer
 
     bool is_from_overlay() const { return window == "overlay-main"; }
     bool is_from_main() const { return window == "main"; }

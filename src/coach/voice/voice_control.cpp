@@ -42,8 +42,8 @@ void add_missing_operations(VoiceControl& control) {
     add(listening, {"live_question_gate"},
         [](Call) -> Result<Json> { return missing<"questions: answers in a match">(); });
     add(input, {"live_question_text"}, [](Call) -> Result<Json> { return missing<"questions: answers in a match">(); });
-    add(voice_windows::main, {"reminder_books", "reminder_moments"},
-        [](Call) -> Result<Json> { return missing<"reminders: books and moments from the pages">(); });
+    add(voice_windows::main, {"reminder_moments"},
+        [](Call) -> Result<Json> { return missing<"recording: moments of reminders">(); });
     add(overlay, {"reminder_capture"},
         [](Call) -> Result<Json> { return missing<"recording: moments of reminders">(); });
     add(overlay, {"mainline_narration"},
@@ -90,9 +90,9 @@ void VoiceControl::add(std::string_view op, std::vector<std::string_view> window
         panic(fmt::format("two operations of the voice are named {}", op));
 }
 
-Result<Json> VoiceControl::coach_voice_control(std::string_view window, const Json& payload) const {
+Result<Json> VoiceControl::coach_voice_control(std::string_view window, const Json& payload, const Scope& scope) const {
     constexpr std::size_t longest_token = 200;
-    const VoiceCall call{context_, windows_, window, payload};
+    const VoiceCall call{context_, windows_, window, payload, scope};
     if (const auto found = operations_.find(text_of(payload["op"])); found != operations_.end()) {
         const auto& [windows, run] = found->second;
         if (!windows.empty() && std::ranges::find(windows, window) == windows.end())

@@ -24,7 +24,7 @@ public:
     // For owners above the voice, before pages exist. Other windows than these are refused; an empty list admits all.
     void add(std::string_view op, std::vector<std::string_view> windows, Operation operation);
 
-    Result<Json> coach_voice_control(std::string_view window, const Json& payload) const;
+    Result<Json> coach_voice_control(std::string_view window, const Json& payload, const Scope& scope = Scope()) const;
 
 private:
     struct Entry {

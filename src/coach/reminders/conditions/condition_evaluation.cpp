@@ -16,6 +16,7 @@
 #include "coach/reminders/conditions/minion_waves.hpp"
 #include "coach/reminders/conditions/objective_spawns.hpp"
 #include "coach/reminders/conditions/resource_calls.hpp"
+#include "coach/reminders/conditions/roam_deaths.hpp"
 #include "coach/reminders/conditions/rule_players.hpp"
 #include "coach/reminders/conditions/team_difference.hpp"
 #include "coach/reminders/rules/condition_catalog.hpp"
@@ -344,7 +345,8 @@ ConditionEvaluation::PlayerAnswer ConditionEvaluation::of_player(const Json& con
                                                                  const Json& player) {
     const std::string player_key = fmt::format("{}:{}", key_, player_name(player));
     if (kind == "stat") return {stat(condition, player, player_key)};
-    if (kind != "item") return {life(player, player_key, kind == "respawn")};
+    if (kind == "respawn") return {respawn(player, player_key)};
+    if (kind != "item") return {death(condition, player, player_key)};
     const ItemPurchase purchase = evaluate_item_condition(memory_, player_key, player, condition);
     return {purchase.found, purchase.item};
 }
@@ -378,10 +380,18 @@ Truth ConditionEvaluation::stat(const Json& condition, const Json& player, const
     return truth_of(is_single_ ? note_flag_rise(memory_, player_key, passed) : passed);
 }
 
-Truth ConditionEvaluation::life(const Json& player, const std::string& player_key, bool wants_respawn) {
+Truth ConditionEvaluation::death(const Json& condition, const Json& player, const std::string& player_key) {
     const auto dead = is_dead(player);
     if (!dead) return Truth::unknown;
-    if (!wants_respawn) return truth_of(note_flag_rise(memory_, player_key, *dead));
+    const bool died = note_flag_rise(memory_, player_key, *dead);
+    const auto roam = &player == &player_.entry ? std::nullopt : roam_beside_death(rule_, condition);
+    return roam ? death_with_roam(memory_, {text_of(rule_["id"]), player_key, *dead, died}, *roam, context_)
+                : truth_of(died);
+}
+
+Truth ConditionEvaluation::respawn(const Json& player, const std::string& player_key) {
+    const auto dead = is_dead(player);
+    if (!dead) return Truth::unknown;
     if (*dead) {
         note_flag_rise(memory_, player_key, false);
         return Truth::no;

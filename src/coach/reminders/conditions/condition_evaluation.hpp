@@ -57,7 +57,8 @@ private:
     };
     PlayerAnswer of_player(const Json& condition, std::string_view kind, const Json& player);
     Truth stat(const Json& condition, const Json& player, const std::string& player_key);
-    Truth life(const Json& player, const std::string& player_key, bool wants_respawn);
+    Truth death(const Json& condition, const Json& player, const std::string& player_key);
+    Truth respawn(const Json& player, const std::string& player_key);
     std::optional<double> figure_of(const Json& player, std::string_view metric, std::string_view team) const;
     bool is_subject(const Json& player, const Json& condition) const;
 

@@ -5,8 +5,10 @@
 #include <set>
 #include <string>
 #include "base/core/json.hpp"
+#include "coach/reminders/conditions/lane_crossings.hpp"
 #include "coach/reminders/conditions/lane_wave_holds.hpp"
 #include "coach/reminders/conditions/life_history.hpp"
+#include "coach/reminders/conditions/roam_tracker.hpp"
 #include "coach/reminders/conditions/teaching_memory.hpp"
 #include "coach/reminders/rules/condition_logic.hpp"
 
@@ -32,11 +34,14 @@ struct ConditionMemory {
     Map<VitalsLatch> vitals_latches;     // by rule and condition
     LifeHistory life_history;
     LaneWaveHolds lane_wave_holds;
+    LaneCrossings lane_crossings;
+    Map<RoamTracker> roams;  // by the enemy's position
     TeachingMemory teaching;
 
     Map<std::uint64_t> fire_counts;                  // by rule
     Map<LogicClauses> compiled_logic;                // by rule
     std::set<std::string, std::less<>> asked_kinds;  // of conditions, in all rules that are switched on
+    bool asks_lane_priority = false;                 // so does one of them
     double news_since = 0;                           // of the game: what has happened before is no news
     std::optional<std::string> pending_phase;        // of the League client, just entered
 };

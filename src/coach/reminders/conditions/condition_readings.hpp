@@ -4,8 +4,8 @@
 
 namespace tarnivel::coach {
 
-// Completes what conditions read, once for each pass and before the rules: how long the minions have been where they
-// are, and the moments that a coach points out.
+// Completes what conditions read, once for each pass and before the rules: who is over the river, whose minions push
+// and for how long, and the moments that a coach points out.
 void complete_condition_readings(ConditionMemory& memory, Json& readings, const ConditionContext& context);
 
 }

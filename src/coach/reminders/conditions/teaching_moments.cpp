@@ -241,7 +241,7 @@ ConditionAnswer evaluate_teaching_condition(const Json& condition, const Conditi
 void note_teaching_moments(ConditionMemory& conditions, Json& readings, const ConditionContext& context) {
     TeachingMemory& memory = conditions.teaching;
     const auto asks = [&](std::string_view kind) { return conditions.asked_kinds.contains(kind); };
-    if (asks("wave_moving")) {
+    if (asks("wave_moving") || conditions.asks_lane_priority) {
         Json movement = Json::object();
         for (const std::string_view lane : {"top", "mid", "bot"})
             movement.set(lane, WaveMovement(memory.waves[std::string(lane)], context.pass.now_ms)

@@ -1,6 +1,7 @@
 #include "coach/reminders/engine/current_rules.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
+#include "coach/reminders/conditions/lane_wave.hpp"
 #include "coach/reminders/engine/delivery_limits.hpp"
 #include "coach/reminders/engine/state.hpp"
 #include "coach/reminders/rules/rule_check.hpp"
@@ -17,7 +18,10 @@ void compile_rules(ReminderEngineState& state, const Json& rules) {
         if (auto logic = check_condition_logic(rule); logic && *logic)
             state.compiled_logic.insert_or_assign(std::string(text_of(rule["id"])), std::move(**logic));
         if (rule["enabled"].as_bool() != true) continue;
-        for (const Json& condition : rule["conditions"].items()) state.asked_kinds.emplace(text_of(condition["kind"]));
+        for (const Json& condition : rule["conditions"].items()) {
+            state.asked_kinds.emplace(text_of(condition["kind"]));
+            state.asks_lane_priority |= is_priority_lane_wave_condition(condition);
+        }
     }
 }
 
@@ -44,6 +48,7 @@ bool take_reminder_rules(ReminderEngineState& state, const Json& rules) {
     state.compiled_logic.clear();
     state.rule_versions.clear();
     state.asked_kinds.clear();
+    state.asks_lane_priority = false;
     const auto checked = validate_reminder_rules(rules);
     state.rules_valid = rules.is_array() && checked;
     if (rules.is_array() && !checked) log::warn(target, "reminder rules refused", {{"error", checked.error().text()}});

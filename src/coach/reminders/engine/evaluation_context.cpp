@@ -13,8 +13,14 @@ Json build_evaluation_context(ReminderEngineState& state, const ReminderPass& pa
     context.set("resourceCall", resource_call_events(state.resource_calls, readings));
     context.set("resourceCallState",
                 resource_call_state(state.resource_calls, readings, pass.now_ms, player.game_time));
-    if (state.asked_kinds.contains("enemy_role_unseen")) context.set("roamWindows", roam_windows({pass, player}));
     complete_condition_readings(state, context, {pass, player});
+    if (state.asked_kinds.contains("enemy_role_unseen")) {
+        ReminderPass complete = pass;
+        complete.readings = &context;
+        context.set("roamWindows", roam_windows(state, {complete, player}));
+    } else {
+        state.roams.clear();
+    }
     return context;
 }
 

@@ -2,15 +2,19 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/missing.hpp"
+#include "coach/context/runtime_features.hpp"
 #include "coach/reminders/library/champion_lessons.hpp"
 #include "coach/reminders/library/coach_reminder_library_runtime.hpp"
 #include "coach/reminders/library/effective_rules.hpp"
 #include "coach/reminders/library/library_queries.hpp"
 #include "coach/reminders/library/reminder_session_runtime.hpp"
+#include "coach/reminders/rules/reminder_books.hpp"
 #include "coach/reminders/rules/rule_branches.hpp"
 #include "coach/reminders/rules/rule_density.hpp"
 #include "platform/web_view/application.hpp"
+#include "services/bridge/bridge_state.hpp"
 #include "services/bridge/gameflow.hpp"
+#include "services/settings/runtime_auth.hpp"
 #include "services/settings/setting_readers.hpp"
 
 namespace tarnivel::coach {
@@ -94,31 +98,66 @@ std::vector<const Json*> imported_lessons(const ReminderLibrary& library) {
     return lessons;
 }
 
-void register_lessons(const bridge::ServiceContext& context, const ReminderBookContext& match,
-                      const ReminderLibrary& library, std::span<const Json* const> lessons) {
+// The program's own lessons that may be told in this match
+std::vector<const Json*> official_lessons(const bridge::ServiceContext& context, const ReminderBookContext& match,
+                                          const ReminderLibrary& library, const MatchLessons& lessons) {
+    const auto& settings = context.settings;
+    const bool is_current = lessons.game_id == bridge::current_game_id_text(context.bridge) &&
+                            lessons.scope == settings::auth_token_scope_hash(settings);
+    if (!is_current) {
+        missing<"advice: the program's own lessons for a match">();
+        return {};
+    }
+    const bool shows_openings = context.application.managed().get<ReminderRuntime>().shows_lessons;
+    const auto& off = library.disabled_builtin_teaching_cards;
+    std::vector<const Json*> told;
+    if (!role_feature_enabled(settings, match.role == "JUNGLE" ? "JUNGLE" : "MID", "openingMainline")) return told;
+    for (const Json& lesson : lessons.books)
+        if (std::ranges::find(off, text_of(lesson["id"])) == off.end() && (shows_openings || !is_opening_card(lesson)))
+            told.push_back(&lesson);
+    return told;
+}
+
+void register_lessons(const bridge::ServiceContext& context, const LessonMatch& match,
+                      std::span<const Json* const> lessons, const std::optional<std::string>& opening) {
     const auto session = lock_reminder_session(context);
     for (const Json* lesson : lessons) {
+        if (is_opening_card(*lesson) && (*lesson)["id"].as_text() != opening) continue;
         const BookVerdict verdict =
-            rule_champion_book_verdict(match, *lesson, {}, library.disabled_champion_books).verdict;
+            rule_champion_book_verdict(match.context, *lesson, match.matchup, match.disabled_owners).verdict;
         if (verdict == BookVerdict::differs) continue;
         const CardMatch fit = verdict == BookVerdict::pending ? CardMatch::fallback : CardMatch::own;
-        register_teaching_card(*session, *lesson, fit, match.role);
+        register_teaching_card(*session, *lesson, fit, match.context.role);
     }
+}
+
+void add_lines(Json& rules, const Json& lesson, RuleIds& known) {
+    for (const Json& branch : lesson["branches"].items())
+        if (auto line = expand_book_branch(lesson, branch))
+            if (known.emplace(text_of(std::as_const(*line)["id"])).second) rules.push(std::move(*line));
 }
 
 // Of the lessons, those that fit this match-up
 SharedRules with_lessons(const bridge::ServiceContext& context, const ReminderBookContext& match, SharedRules rules) {
     const auto library = current_reminder_library(context);
-    if (!library || !settings::reminder_multi_enabled(context.settings)) return rules;
-    const std::vector<const Json*> lessons = imported_lessons(**library);
+    if (!library) return rules;
+    std::vector<const Json*> lessons;
+    if (settings::reminder_multi_enabled(context.settings)) lessons = imported_lessons(**library);
+    const std::size_t imported = lessons.size();
+    const MatchLessons own = context.application.managed().get<ReminderRuntime>().lessons.copy();
+    std::ranges::copy(official_lessons(context, match, **library, own), std::back_inserter(lessons));
     const auto is_lesson = [](const Json& rule) { return rule.contains("championBook"); };
     if (lessons.empty() && std::ranges::none_of(rules->items(), is_lesson)) return rules;
 
     Json all = *rules;
-    for (const Json* lesson : lessons)
+    for (const Json* lesson : std::span(lessons).first(imported))
         for (Json& sentence : expand_rule_branches(*lesson)) all.push(std::move(sentence));
-    plan_book_rule_delivery(all, match, (*library)->disabled_champion_books);
-    if (!lessons.empty()) register_lessons(context, match, **library, lessons);
+    RuleIds known;
+    for (const Json& rule : std::as_const(all).items()) known.emplace(text_of(rule["id"]));
+    for (const Json* lesson : std::span(lessons).subspan(imported)) add_lines(all, *lesson, known);
+    const LessonMatch fitting{match, (*library)->disabled_champion_books, own.matchup};
+    const auto opening = select_teaching_card(all, fitting, own.cards, context.bridge.clock().unix_ms_u64());
+    if (!lessons.empty()) register_lessons(context, fitting, lessons, opening);
     return std::make_shared<const Json>(std::move(all));
 }
 
@@ -136,8 +175,6 @@ SharedRules load_game_reminder_rules(const bridge::ServiceContext& context) {
     const SessionRules own = reminder_runtime_active(context) ? SessionRules::included : SessionRules::left_out;
     SharedRules rules = rules_in_force(context, match, own);
     if (game_id.empty()) return rules;
-    if (context.application.managed().get<ReminderRuntime>().shows_lessons)
-        missing<"reminders: the program's own lessons">();
     return with_lessons(context, match, std::move(rules));
 }
 

@@ -9,6 +9,7 @@
 #include "base/core/async.hpp"
 #include "coach/reminders/library/library.hpp"
 #include "coach/reminders/library/reminder_session.hpp"
+#include "coach/reminders/library/teaching_cards.hpp"
 #include "coach/reminders/rules/champion_books.hpp"
 #include "services/settings/settings_document.hpp"
 
@@ -44,6 +45,14 @@ struct ReminderLibraryCache {
     std::optional<MatchRules> match_rules;  // emptied whenever another library comes
 };
 
+// The program's own lessons for one match of one account, and what was told of them
+struct MatchLessons {
+    std::string game_id, scope;  // the account by settings::auth_token_scope_hash
+    std::vector<Json> books;
+    Json matchup;  // what they say of the opponent: {opponent, opponentClass}
+    TeachingCardState cards;
+};
+
 // What the reminders of the tick, of the pages and of the player's voice share. One managed object, there while there
 // is a coach.
 struct ReminderRuntime {
@@ -55,6 +64,7 @@ struct ReminderRuntime {
     Guarded<ReminderLibraryCache> library_cache;
     Guarded<ReminderSession> session;
     Guarded<ReminderBookContext> match;
+    Guarded<MatchLessons> lessons;
     std::atomic<bool> shows_lessons = false;  // the main overlay's page is there, on which they stand
     const TakeRules take_rules;               // by the running match, when others are in force
 };

@@ -6,6 +6,7 @@
 #include "base/game/player_champion.hpp"
 #include "base/game/player_lookup.hpp"
 #include "coach/context/lane_assignment.hpp"
+#include "coach/facts/teaching_signal.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
 #include "coach/reminders/rules/rule_roles.hpp"
 
@@ -56,14 +57,19 @@ ReminderBookContext build_reminder_book_context(std::string_view game_id, const 
 
     ReminderBookContext context{
         .game_id = std::string(game_id), .own_champion = player_champion_key(*self), .role = std::string(role)};
-    std::vector<std::string> opponents;
+    std::vector<const Json*> opponents;
     for (const Json& player : snapshot_all_players(snapshot)) {
         if (!is_side(text_of(player["team"])) || player["team"] == (*self)["team"]) continue;
         std::string champion = player_champion_key(player);
-        if (plays_lane(player, evidence, role)) opponents.push_back(champion);
+        if (plays_lane(player, evidence, role)) opponents.push_back(&player);
         if (!champion.empty()) context.enemies.insert(std::move(champion));
     }
-    if (opponents.size() == 1 && !opponents.front().empty()) context.lane_opponent = std::move(opponents.front());
+    const Json* opponent = opponents.size() == 1 ? opponents.front() : nullptr;
+    if (opponent)
+        if (std::string champion = player_champion_key(*opponent); !champion.empty())
+            context.lane_opponent = std::move(champion);
+    if (const auto game_time = snapshot_game_time(snapshot))
+        context.signal = build_mainline_teaching_signal(snapshot, *game_time, *self, opponent);
     return context;
 }
 

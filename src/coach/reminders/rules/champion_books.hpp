@@ -17,6 +17,7 @@ struct ReminderBookContext {
     std::string own_champion, role;
     std::optional<std::string> lane_opponent;  // only when it is sure
     std::set<std::string, std::less<>> enemies;
+    Json signal;  // how he and his opponent stand (build_mainline_teaching_signal)
 
     bool operator==(const ReminderBookContext&) const = default;
 };

@@ -17,7 +17,7 @@ Json sentence(std::string_view id, std::string_view book, int at = 300) {
 std::string planned(Json rules, const std::vector<std::string>& disabled = {}) {
     const ReminderBookContext match{
         .game_id = "7", .own_champion = "ahri", .role = "MID", .lane_opponent = "zed", .enemies = {"zed", "lux"}};
-    plan_book_rule_delivery(rules, match, disabled);
+    plan_book_rule_delivery(rules, {match, disabled});
     std::vector<std::string> texts;
     for (const Json& rule : std::as_const(rules).items())
         texts.push_back(fmt::format("{}:{}", *rule["id"].as_text(),
@@ -57,6 +57,23 @@ TEST(ChampionLessons, DontAskAgainWhatTheirBookSays) {
               parsed(R"([{"kind":"opening_once","team":"my","position":"self","compare":"gte"}])"));
     EXPECT_EQ(conditions_of("zed")["conditions"][0]["kind"], "roster");
     EXPECT_EQ(conditions_of("ahri", R"(,"count":2)")["conditions"][0]["kind"], "roster");
+}
+
+TEST(ChampionLessons, ArePreviewed) {
+    const auto line = [](std::string_view lesson, std::string_view book, std::string_view role) {
+        Json made = changed(sentence(lesson, book), fmt::format(R"({{"roles": ["{}"]}})", role));
+        made.set("_logicalRuleId", lesson);
+        return made;
+    };
+    const Json rules = Json::array({line("all", "{}", "MID"), line("own", R"({"ownChampion":"Ahri"})", "MID"),
+                                    line("top", "{}", "TOP"), line("lux", R"({"ownChampion":"Lux"})", "MID")});
+    const auto preview = [&](std::string_view role) {
+        const ReminderBookContext match{.own_champion = "ahri", .role = std::string(role), .lane_opponent = "zed"};
+        return preview_book_selection(rules, {match, {}}).to_text();
+    };
+    EXPECT_EQ(preview("MID"), R"({"overridden":["all"],"selected":["own"]})");
+    EXPECT_EQ(preview(""), R"({"overridden":["all"],"selected":["own","top"]})");
+    EXPECT_EQ(preview("BENCH"), R"({"overridden":[],"selected":[]})");
 }
 
 }

@@ -1,10 +1,13 @@
 #include "coach/reminders/library/game_rules.hpp"
 #include <gtest/gtest.h>
 #include "coach/reminders/library/reminder_runtime.hpp"
+#include "coach/reminders/packs/official_lessons.hpp"
 #include "coach/reminders/packs/pack_rules.hpp"
+#include "coach/reminders/rules/rule_check.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/bridge_state.hpp"
+#include "services/settings/runtime_auth.hpp"
 #include "services/settings/settings.hpp"
 #include "support/parsed.hpp"
 #include "support/surroundings.hpp"
@@ -66,8 +69,8 @@ struct GameRulesTest : testing::Test {
     }
 
     void play(std::string_view role) {
-        const Json snapshot = parsed(R"({"activePlayer": {"summonerName": "Me"}, "allPlayers": [
-            {"summonerName": "Me", "team": "ORDER", "championName": "Ahri"}]})");
+        const Json snapshot = parsed(R"({"activePlayer": {"summonerName": "Me"}, "gameData": {"gameTime": 300.0},
+            "allPlayers": [{"summonerName": "Me", "team": "ORDER", "championName": "Ahri", "level": 3}]})");
         const Json evidence = Json::object();
         remember_match_context(context, {snapshot, evidence, role, 300, 1'000'000, "7001"});
     }
@@ -152,6 +155,33 @@ TEST_F(GameRulesTest, HaveLessonsOnlyForTheirMatchUp) {
     EXPECT_EQ(runtime().session.lock()->teaching_cards.size(), 1u);
     settings.store_setting_value("reminderMultiEnabled", false).value();
     EXPECT_EQ(ids_in_force(), "a");
+}
+
+// The program's own opening lessons, of which one can't be held against a match
+TEST_F(GameRulesTest, KeepWorkingBesideABrokenLesson) {
+    const auto book = [](const char* id, int until) {
+        return parsed(fmt::format(R"({{"teachingQueue": {{"cardId": "{}", "champion": "Ahri", "paragraphs": [
+            {{"id": "p", "kind": "overview", "text": "Hold back.", "validUntilGameTime": {}}}]}}}})",
+                                  id, until));
+    };
+    store({rule("own")});
+    play("MID");
+    runtime().shows_lessons = true;
+    MatchLessons lessons{.game_id = "7001", .scope = settings::auth_token_scope_hash(settings)};
+    for (const Json& published : {book("broken", 0), book("whole", 600)})
+        for (Json& lesson : opening_lessons(published)) lessons.books.push_back(std::move(lesson));
+    ASSERT_EQ(lessons.books.size(), 1u);
+    const std::string lesson_id(std::as_const(lessons.books[0])["id"].as_text().value());
+    *runtime().lessons.lock() = lessons;
+    EXPECT_EQ(ids_in_force(), "own " + lesson_id + "-0");
+    EXPECT_TRUE(validate_reminder_rules(*load_game_reminder_rules(context)));
+    EXPECT_EQ(runtime().session.lock()->teaching_cards.count(lesson_id), 1u);
+
+    runtime().shows_lessons = false;
+    EXPECT_EQ(ids_in_force(), "own");
+    runtime().shows_lessons = true;
+    runtime().lessons.lock()->scope = "somebody else";
+    EXPECT_EQ(ids_in_force(), "own");
 }
 
 TEST_F(GameRulesTest, AreNoneWithoutALibrary) {

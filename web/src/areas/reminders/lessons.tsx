@@ -3,6 +3,7 @@ import { ask, Await, Button, OneOf, Page, Picture, Section, State, Switch } from
 import { useTexts } from "../../shared/texts";
 import { championId, championNamed, championOptions } from "./champions";
 import * as texts from "./lesson_texts";
+import { OfficialLessons, TryMatchUp } from "./official_lessons_parts";
 import { useAttempts } from "./refusals";
 import { change, type ChampionBook, type Deck, library, type Rule, type Snapshot } from "./reminder_library";
 import "./reminders.css";
@@ -153,21 +154,44 @@ const Book = ({ champion, lessons, snapshot }: { champion: string; lessons: read
     );
 };
 
-/** Lessons about champions that the player has taken over. */
+/** Lessons that the player has taken over, by champion. */
+const OwnLessons = ({ snapshot }: { snapshot: Snapshot }) => {
+    const t = useTexts(texts);
+    const books = booksOf(lessonsIn(snapshot));
+    if (!books.length)
+        return (
+            <Section title={t.own}>
+                <State kind="empty" text={t.none} />
+            </Section>
+        );
+    return (
+        <>
+            {books.map(([champion, lessons]) => (
+                <Book key={champion} champion={champion} lessons={lessons} snapshot={snapshot} />
+            ))}
+        </>
+    );
+};
+
+/** Lessons about champions: the player's own and those of the program. */
 export default () => {
     const t = useTexts(texts);
     return (
         <Page title={t.title} layout="side">
             <Await of={library}>
-                {(snapshot) => {
-                    const books = booksOf(lessonsIn(snapshot));
-                    if (!books.length) return <State kind="empty" text={t.none} />;
-                    return books.map(([champion, lessons]) => <Book key={champion} champion={champion} lessons={lessons} snapshot={snapshot} />);
-                }}
+                {(snapshot) => (
+                    <>
+                        <OwnLessons snapshot={snapshot} />
+                        <OfficialLessons {...snapshot} />
+                    </>
+                )}
             </Await>
-            <Section title={t.about}>
-                <p class="reminder-note">{t.aboutText}</p>
-            </Section>
+            <>
+                <TryMatchUp />
+                <Section title={t.about}>
+                    <p class="reminder-note">{t.aboutText}</p>
+                </Section>
+            </>
         </Page>
     );
 };

@@ -43,10 +43,27 @@ const conflicts = [
     { ...conflict, kind: "similar", otherRuleId: "r8", otherRuleName: null, otherRuleText: "六级别急着打。", otherDeckId: "d3", otherDeckName: "Ahri", choice: null },
 ];
 
+const line = (id: string, text: string, more: object = {}) => rule(id, text, [], { teachingSubtitle: text, ...more });
+const official = (id: string, name: string, championBook: object, branches: object[]) =>
+    rule(id, "", [], { name, championBook, branches, teachingOrigin: "builtin_opening" });
+const published = [
+    official("opening-book-1", "开局对线教学", { ownChampion: "Ahri", laneOpponent: "Syndra" }, [
+        line("o1", "一级站远一点，等她先交技能。"),
+        line("o2", "她的推球冷却比你的魅惑短，二级先别抢。", { speak: false }),
+    ]),
+    official("opening-book-2", "阿狸打刺客", { ownChampion: "Ahri", opponentClass: "assassin" }, [line("o3", "三级以后留着魅惑。")]),
+    official("opening-book-3", "开局对线教学", { ownChampion: "Zed", laneOpponent: "Ahri" }, [line("o4", "六级前别硬进。")]),
+];
+const books = (cards: object[], more: object = {}) => ({
+    catalog: { cards: [lesson, ...cards], catalogUnavailable: false, multiEnabled: true, ...more },
+    preview: { selected: ["l1", "opening-book-1"], overridden: ["opening-book-2"], ...more },
+});
+
 type Asked = { payload: { op: string; action: string } };
-const answers = (known: object = snapshot(), more: Record<string, unknown> = {}) => ({
+const answers = (known: object = snapshot(), more: Record<string, unknown> = {}, lessons: Record<string, unknown> = books(published)) => ({
+    auth_read_session: { user: { id: 1 } },
     coach_voice_control: ({ payload: { op, action } }: Asked) =>
-        op === "reminder_library" ? (more[action] ?? { snapshot: known, pack_conflicts: { conflicts: [] } }[action]) : [],
+        op === "reminder_books" ? lessons[action] : op === "reminder_library" ? (more[action] ?? { snapshot: known, pack_conflicts: { conflicts: [] } }[action]) : [],
 });
 const write = (selector: string, text: string) => async () => {
     const field = await find<HTMLTextAreaElement>(selector);
@@ -56,6 +73,14 @@ const write = (selector: string, text: string) => async () => {
 };
 const preview = { pack: pack("中路基本功", "对线期最常忘的几件事。"), replacesDeckId: null, updatesDeckId: null };
 const entry = (made: object, saved = false) => ({ rule: made, saved, savedDeckId: null, savedRuleId: null, removed: false });
+
+const chooseMatchUp = async () => {
+    for (const place of [1, 2]) {
+        await clickOn(`.lesson-match-up > .one-of:nth-child(${place}) > button`)();
+        await clickOn(`.lesson-match-up .one-of-list button:nth-of-type(${place})`)();
+    }
+    await find(".told-lessons");
+};
 
 export default {
     plan: { address: "/reminders", everyScale: true, answers: answers() },
@@ -75,8 +100,12 @@ export default {
     "reminders loading": { address: "/reminders", answers: { coach_voice_control: never } },
     "reminders unreadable": { address: "/reminders", answers: { coach_voice_control: refused("invalid_reminder_library") } },
     lessons: { address: "/reminders/lessons", answers: answers() },
+    "a lesson of the program": { address: "/reminders/lessons", answers: answers(), after: clickOn(".lesson > button[aria-expanded]") },
+    "lessons of a match-up": { address: "/reminders/lessons", answers: answers(), after: chooseMatchUp },
+    "lessons out of reach": { address: "/reminders/lessons", answers: answers(undefined, {}, books([], { catalogUnavailable: true })), after: chooseMatchUp },
+    "lessons signed out": { address: "/reminders/lessons", answers: { ...answers(), auth_read_session: null } },
     "a lesson being edited": { address: "/reminders/lessons", answers: answers(), after: clickOn(".lesson > .quiet") },
-    "no lessons": { address: "/reminders/lessons", answers: answers(snapshot({ decks: [] })) },
+    "no lessons": { address: "/reminders/lessons", answers: answers(snapshot({ decks: [] }), {}, books([])) },
     "a plan to pass on": { address: "/reminders/sharing?plan=d1", answers: answers(undefined, { export_pack: { code: `TRP1-${"Zm9vYmFyIHF1eA".repeat(20)}` } }) },
     "a plan to take over": {
         address: "/reminders/sharing",
