@@ -26,13 +26,12 @@ constexpr const char* conditions[] = {
         {"kind": "stat", "metric": "gold", "value": 1300, "team": "my", "position": "self", "compare": "gte"}])",
     R"([{"kind": "team_diff", "metric": "item_gold", "value": 2000, "team": "my", "position": "self", "compare": "gte",
          "my": [{"position": "any", "weight": 1}], "enemy": [{"position": "any", "weight": 1}]}])",
-    R"([{"kind": "lane_over_river", "side": "enemy", "lane": "any", "holdSeconds": 5, "team": "my", "position": "self",
-         "compare": "gte"}])",
-    R"([{"kind": "lane_wave", "lane": "any", "state": "priority_ally", "holdSeconds": 3, "team": "my",
-         "position": "self", "compare": "gte"}])",
-    R"([{"kind": "enemy_role_unseen", "mode": "roam", "team": "enemy", "position": "MID", "compare": "gte"}])",
-    R"([{"kind": "enemy_role_unseen", "mode": "roam", "team": "enemy", "position": "TOP", "compare": "gte"}])",
-    R"([{"kind": "enemy_role_unseen", "mode": "roam", "team": "enemy", "position": "SUPPORT", "compare": "gte"}])"};
+    R"([{"kind": "lane_over_river", "side": "enemy", "lane": "any", "holdSeconds": 5, "selfNearby": false,
+         "team": "my", "position": "self", "compare": "gte"}])",
+    R"([{"kind": "lane_wave", "lane": "any", "state": "priority_ally", "holdSeconds": 3}])",
+    R"([{"kind": "enemy_role_unseen", "mode": "roam", "team": "enemy", "position": "MID"}])",
+    R"([{"kind": "enemy_role_unseen", "mode": "roam", "team": "enemy", "position": "TOP"}])",
+    R"([{"kind": "enemy_role_unseen", "mode": "roam", "team": "enemy", "position": "SUPPORT"}])"};
 
 Json full_library() {
     Json rules = Json::array();

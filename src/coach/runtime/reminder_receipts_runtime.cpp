@@ -14,6 +14,7 @@
 #include "coach/reminders/library/review_reminders.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
 #include "coach/runtime/live_state.hpp"
+#include "platform/web_view/application.hpp"
 #include "services/bridge/gameflow.hpp"
 
 namespace tarnivel::coach {

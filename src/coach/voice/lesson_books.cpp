@@ -109,7 +109,8 @@ Json lines_of_lessons(const ReminderLibrary& library, const Json& published, boo
     add(opening_lessons(published));
     add(situation_lessons(published["bookSituationGroups"]));
     if (!with_library) return lines;
-    for (const Json& rule : rules_of_library(library).items())
+    const Json own = rules_of_library(library);
+    for (const Json& rule : own.items())
         if (rule.contains("championBook"))
             for (Json& line : expand_rule_branches(rule)) lines.push(std::move(line));
     return lines;

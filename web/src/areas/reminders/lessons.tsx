@@ -3,7 +3,7 @@ import { ask, Await, Button, OneOf, Page, Picture, Section, State, Switch } from
 import { useTexts } from "../../shared/texts";
 import { championId, championNamed, championOptions } from "./champions";
 import * as texts from "./lesson_texts";
-import { OfficialLessons, TryMatchUp } from "./official_lessons_parts";
+import { OfficialLessons, TryMatchUp } from "./official_lessons";
 import { useAttempts } from "./refusals";
 import { change, type ChampionBook, type Deck, library, type Rule, type Snapshot } from "./reminder_library";
 import "./reminders.css";

@@ -6,7 +6,7 @@ import { useTexts } from "../../shared/texts";
 import { championId, championNamed, championOptions } from "./champions";
 import * as editorTexts from "./editor_texts";
 import * as texts from "./lesson_texts";
-import { catalog, isOfficial, type MatchUp, selectionFor, session } from "./official_lessons";
+import { catalog, isOfficial, type MatchUp, selectionFor, session } from "./lesson_books";
 import { useAttempts } from "./refusals";
 import { change, type Role, type Rule, type Snapshot } from "./reminder_library";
 
