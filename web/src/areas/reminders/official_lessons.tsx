@@ -81,7 +81,7 @@ export const OfficialLessons = ({ library }: Snapshot) => {
     const t = useTexts(texts);
     const { value: user } = useSource(session);
     return (
-        <Section title={t.official}>
+        <Section title={t.official} note={t.toRead}>
             {user === null ? (
                 <Failed failure={new Failure("auth_required")} again={session.again} />
             ) : (

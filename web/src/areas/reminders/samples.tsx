@@ -102,7 +102,7 @@ export default {
     lessons: { address: "/reminders/lessons", answers: answers() },
     "a lesson of the program": { address: "/reminders/lessons", answers: answers(), after: clickOn(".lesson > button[aria-expanded]") },
     "lessons of a match-up": { address: "/reminders/lessons", answers: answers(), after: chooseMatchUp },
-    "lessons out of reach": { address: "/reminders/lessons", answers: answers(undefined, {}, books([], { catalogUnavailable: true })), after: chooseMatchUp },
+    "lessons out of reach": { address: "/reminders/lessons", answers: answers(undefined, {}, books([], { catalogUnavailable: true, selected: ["l1"], overridden: [] })), after: chooseMatchUp },
     "lessons signed out": { address: "/reminders/lessons", answers: { ...answers(), auth_read_session: null } },
     "a lesson being edited": { address: "/reminders/lessons", answers: answers(), after: clickOn(".lesson > .quiet") },
     "no lessons": { address: "/reminders/lessons", answers: answers(snapshot({ decks: [] }), {}, books([])) },
