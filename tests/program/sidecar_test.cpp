@@ -69,6 +69,27 @@ TEST_F(SidecarBesideAMatch, IsStartedAnewAFewTimesWhenItFails) {
     EXPECT_EQ(sidecar.times_seen("started"), 6);
 }
 
+TEST_F(SidecarBesideAMatch, RestsInSmoothMode) {
+    StartedProgram program = start(Json::object());
+    program.wait_for("main_ready");
+    SocketListener listener;
+    const auto wait_for_status = [&](std::string_view status) {
+        return health_that(listener, [&](const Json& told) { return told["status"].as_text() == status; });
+    };
+    const auto use_smooth_mode = [&](bool on) {
+        program.invoke("main", "settings_update_visuals",
+                       Json::object({{"payload", Json::object({{"smoothModeEnabled", on}})}}));
+    };
+    begin_match();
+    wait_for_status("running");
+    use_smooth_mode(true);
+    EXPECT_TRUE(sidecar.wait_for(R"(POST /capture-target {"source":"tarnivel-overlay-tracker","target":null})"));
+    wait_for_status("smooth_paused");
+    use_smooth_mode(false);
+    wait_for_status("running");
+    EXPECT_EQ(sidecar.times_seen("started"), 1);
+}
+
 TEST_F(SidecarBesideAMatch, EndsWithTheProgram) {
     StartedProgram program = start(Json::object());
     program.wait_for("main_ready");

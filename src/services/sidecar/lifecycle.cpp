@@ -83,10 +83,17 @@ std::filesystem::path prepare_ready_file(std::uint16_t port) {
     return file;
 }
 
+std::string priority_name(const ProcessHandle& process) {
+    const auto priority = cpu_priority(process);
+    if (!priority) return {};
+    return *priority == CpuPriority::below_normal ? "below_normal" : "other";
+}
+
 struct Launch {
     Installation installation;
     std::filesystem::path ready_file;
     Result<ProcessHandle> process;
+    std::string cpu_priority;  // as it was read back
 };
 
 // A new version of the component that can't be started makes way for the one before it.
@@ -105,7 +112,8 @@ Launch spawn(SidecarCore& core, Installation installation, std::uint16_t port) {
         installation = find_sidecar(core.ports);
         if (!installation.executable.empty()) process = start();
     }
-    return {std::move(installation), std::move(ready_file), std::move(process)};
+    std::string priority = process ? priority_name(*process) : "";
+    return {std::move(installation), std::move(ready_file), std::move(process), std::move(priority)};
 }
 
 void record_launch(SidecarRuntimeState& state, Launch launch, std::uint16_t port, std::uint64_t now_ms) {
@@ -114,8 +122,7 @@ void record_launch(SidecarRuntimeState& state, Launch launch, std::uint16_t port
     state.port = port;
     state.ready_file = std::move(launch.ready_file);
     state.child = *launch.process;
-    const auto priority = cpu_priority(*launch.process);
-    state.child_cpu_priority = !priority ? "" : *priority == CpuPriority::below_normal ? "below_normal" : "other";
+    state.child_cpu_priority = std::move(launch.cpu_priority);
     state.external = false;
     state.status = "starting";
     state.started_at_ms = now_ms;
@@ -135,9 +142,10 @@ Json launch_sidecar(SidecarCore& core, std::uint16_t port, std::string_view reas
 
     Launch launch = spawn(core, std::move(installation), port);
     const std::string executable = launch.installation.executable.string();
-    if (launch.process)
+    if (launch.process) {
         log::info(target, "ostrel spawned", {{"port", port}, {"exe", executable}, {"reason", reason}});
-    else
+        log::info(target, "ostrel child CPU priority observed", {{"cpu_priority", launch.cpu_priority}});
+    } else
         log::warn(target, "ostrel spawn failed",
                   {{"error", launch.process.error().text()}, {"exe", executable}, {"port", port}});
     return core.publish_health([&](SidecarRuntimeState& state) {

@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
+#include "services/sidecar/capture_target.hpp"
 #include "services/sidecar/configuration.hpp"
+#include "services/sidecar/launch.hpp"
 #include "services/sidecar/lifecycle.hpp"
 #include "services/sidecar/reconcile.hpp"
 #include "services/sidecar/running_sidecar.hpp"
@@ -113,6 +115,18 @@ TEST_F(SidecarSupervision, LetsGoOfOneThatNoLongerAnswers) {
     EXPECT_EQ(asked("/shutdown"), 0);
 }
 
+TEST_F(SidecarSupervision, AnAnswerMayBeHeldUntilTheNextFrame) {
+    settings.store_setting_value("activeVisualConfig", parsed(R"({"ostrelFps": 1})")).value();
+    serve();
+    reconcile();
+    run_supervisor_pass(scope, core, "a:1");
+    const auto requests = http.seen();
+    const auto held = std::ranges::find_if(
+        requests, [](const HttpRequest& request) { return request.url.ends_with("/health?afterPublication=a:1"); });
+    ASSERT_NE(held, requests.end());
+    EXPECT_GT(held->limits.total, 900ms + SidecarCore::usual_limit);
+}
+
 TEST_F(SidecarSupervision, AnswersAfterARestartChangeNothing) {
     serve();
     reconcile();
@@ -121,6 +135,29 @@ TEST_F(SidecarSupervision, AnswersAfterARestartChangeNothing) {
     handle_poll_failure(scope, core, "timed_out", old);
     EXPECT_EQ(core.state.lock()->consecutive_errors, 0u);
     EXPECT_EQ(status(), "running");
+}
+
+TEST(CaptureTarget, IsTheGamesWindow) {
+    const auto chosen = [](WindowInfo window) { return choose_capture_target(window).status; };
+    const WindowInfo game{
+        .handle = "0x1a", .process_name = "League of Legends.exe", .kind = "Game", .bounds = {-10, 20, 1280, 720}};
+    EXPECT_EQ(chosen(game), "ready");
+    EXPECT_EQ(choose_capture_target({}).status, "ostrel_no_game_target");
+    EXPECT_EQ(chosen({.process_name = "LeagueClient.exe", .kind = "client"}), "ostrel_target_not_game");
+    WindowInfo changed = game;
+    changed.bounds.width = 0;
+    EXPECT_EQ(chosen(changed), "ostrel_empty_target_bounds");
+    changed.is_minimized = true;
+    EXPECT_EQ(chosen(changed), "ostrel_target_minimized");
+
+    EXPECT_THAT(
+        launch_arguments({"/ostrel.exe", "/config.json"}, 8787, 2.5, choose_capture_target(game).target, "/r"),
+        ElementsAre("--config", "/config.json", "--host", "127.0.0.1", "--port", "8787", "--fps", "2.50",
+                    "--capture-authority", "tarnivel", "--target-hwnd", "0x1a", "--target-left", "-10", "--target-top",
+                    "20", "--target-width", "1280", "--target-height", "720", "--ready-file", "/r"));
+    EXPECT_THAT(launch_arguments({"/ostrel.exe"}, 8787, 4, {}, "/r"),
+                ElementsAre("--host", "127.0.0.1", "--port", "8787", "--fps", "4", "--capture-authority", "tarnivel",
+                            "--ready-file", "/r"));
 }
 
 TEST(StartupRetry, WaitsLongerAfterEachFailure) {
