@@ -14,7 +14,7 @@ namespace {
 Json busy_frame() {
     Json frame = *parse_json(R"({"camera_lane": "mid", "degraded": false, "minimap": {"box": [0, 0, 262, 262]},
                                  "sourceInstanceId": "a", "sourceGeneration": 1})");
-    for (int i = 0; i < 250; ++i)
+    for (int i = 0; i < 308; ++i)
         frame.member("minions").push(
             Json::object({{"id", fmt::format("minion-{}", i)},
                           {"lane_region", "mid"},
