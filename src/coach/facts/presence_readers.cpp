@@ -19,19 +19,8 @@ bool is_of_this_frame(const Json& presence, const Json& evidence) {
            presence["observedAtMs"] == evidence["observedAtMs"];
 }
 
-const Json& positions_in(const Json& evidence) {
-    if (const Json* positions = matching_status_presence(evidence)) return *positions;
-    const Json* positions = first_member(evidence, {"minimap_positions", "minimapPositions"});
-    return positions ? *positions : evidence["minimap_positions"];
-}
-
 std::optional<MapPoint> place_of(const RosterPlayer& player, const Json& positions, const Json& evidence) {
-    const Json* found = nullptr;
-    for (const Json& icon : positions.items()) {
-        if (!player.is_called(icon_champion_key(icon))) continue;
-        if (found) return {};
-        found = &icon;
-    }
+    const Json* found = only_icon_of(player, positions);
     const bool is_known =
         found && (*found)["team"].as_text() == "ally" && std::isfinite(estimated_position_radius(*found));
     return is_known ? evidence::official_roster_binding(*found, evidence) : std::nullopt;
@@ -45,6 +34,22 @@ const Json* matching_status_presence(const Json& evidence) {
     const bool matches = presence["schemaVersion"].as_text() == "ally_overlap_presence_v1" &&
                          is_of_this_frame(presence, evidence) && positions.is_array() && positions.size() <= most_icons;
     return matches ? &positions : nullptr;
+}
+
+const Json& frame_positions(const Json& evidence) {
+    if (const Json* positions = matching_status_presence(evidence)) return *positions;
+    const Json* positions = first_member(evidence, {"minimap_positions", "minimapPositions"});
+    return positions ? *positions : evidence["minimap_positions"];
+}
+
+const Json* only_icon_of(const RosterPlayer& player, const Json& positions) {
+    const Json* found = nullptr;
+    for (const Json& icon : positions.items()) {
+        if (!player.is_called(icon_champion_key(icon))) continue;
+        if (found) return nullptr;
+        found = &icon;
+    }
+    return found;
 }
 
 double estimated_position_radius(const Json& entry) {
@@ -72,7 +77,7 @@ std::optional<TeamArrivals> team_minimap_positions(const Json& snapshot, const J
         !snapshot["allPlayers"].is_array())
         return {};
 
-    const Json& positions = positions_in(evidence);
+    const Json& positions = frame_positions(evidence);
     TeamArrivals arrivals;
     for (const RosterPlayer& player : roster_players(snapshot)) {
         if (text_of(player.record["team"]) != team || player.record["isDead"].as_bool() == true) continue;

@@ -4,11 +4,14 @@
 #include <string_view>
 #include "base/core/json.hpp"
 #include "base/game/map_geometry.hpp"
+#include "coach/facts/minimap_icons.hpp"
 
 // How others read where champions stand, hidden ones included: from "statusPresence" in the evidence of the same frame.
 namespace tarnivel::coach {
 
 const Json* matching_status_presence(const Json& evidence);  // a list of icons; none when it isn't this frame's
+const Json& frame_positions(const Json& evidence);           // the same, else the icons as they were seen
+const Json* only_icon_of(const RosterPlayer& player, const Json& positions);  // none when there are two
 
 // How far from his place a champion can be: 0 where he was seen, infinite where that isn't known.
 double estimated_position_radius(const Json& entry);

@@ -11,6 +11,7 @@
 #include "coach/facts/team_power.hpp"
 #include "coach/jungle/jungle_evidence.hpp"
 #include "coach/jungle/jungler_reports.hpp"
+#include "coach/jungle/objectives/jungle_power.hpp"
 #include "services/evidence/minimap_evidence.hpp"
 #include "services/evidence/runtime_authority.hpp"
 
@@ -194,17 +195,13 @@ Json self_resource_frame(const Json& snapshot, const Json& player) {
     const auto part = [](std::optional<double> amount, std::optional<double> most) {
         return most.value_or(0) > 0 ? std::optional(to_thousandths(amount.value_or(0) / *most)) : std::nullopt;
     };
-    const auto health =
-        part(json_first_number(
-                 {live["currentHealth"], own["currentHealth"], active["currentHealth"], player["currentHealth"]}),
-             json_first_number({live["maxHealth"], own["maxHealth"], active["maxHealth"], player["maxHealth"]}));
     const auto resource =
         part(json_first_number({live["resourceValue"], own["resourceValue"], player["resourceValue"]}),
              json_first_number({live["resourceMax"], own["resourceMax"], player["resourceMax"]}));
     return Json::object({{"level", json_first_integer({active["level"], player["level"]})},
                          {"gold", active["currentGold"].is_number() ? active["currentGold"] : Json()},
                          {"dead", player["isDead"].as_bool().value_or(false)},
-                         {"healthPct", health.value_or(0)},
+                         {"healthPct", to_thousandths(active_player_health(snapshot, player))},
                          {"manaPct", resource},
                          {"itemCount", count_player_items(player)}});
 }

@@ -37,21 +37,6 @@ bool stands_in_his_slot(const Json& portrait, const Json& state, std::string_vie
            json_first_string(portrait, {"role"}) == role && slot && slot->as_u64() == slot_of(role, own_role);
 }
 
-// What the player's portrait on the screen says; null when it can't be his, or says nothing sure.
-const Json& teammate_hud_champion_state(const Json& player, std::string_view role, const StatusScene& scene) {
-    static const Json none;
-    const Json* state = first_member(scene.visual, {"champion_state", "championState"});
-    if (!state) return none;
-    const Json& portrait = (*state)["ally"][role];
-    const std::string champion = icon_champion_key(portrait);
-    const bool is_his = champion.empty() ? stands_in_his_slot(portrait, *state, role, scene.tick.role)
-                                         : player_matches_champion_key(player, champion);
-    return is_his && scene.is_fresh(portrait) && portrait["confidence"].as_f64().value_or(0) >= least_confidence &&
-                   portrait["dead"].as_bool() != true
-               ? portrait
-               : none;
-}
-
 Answer answer_of(std::optional<bool> known) { return !known ? Answer::unknown : *known ? Answer::yes : Answer::no; }
 Json told(Answer answer) { return answer == Answer::unknown ? Json() : Json(answer == Answer::yes); }
 
@@ -64,10 +49,25 @@ Answer resource_of(const Json& player, std::string_view champion, const Json& po
 
 }
 
+const Json& teammate_hud_champion_state(const Json& player, std::string_view role, const TeamPortraits& portraits) {
+    static const Json none;
+    const Json* state = first_member(portraits.visual, {"champion_state", "championState"});
+    if (!state) return none;
+    const Json& portrait = (*state)["ally"][role];
+    const std::string champion = icon_champion_key(portrait);
+    const bool is_his = champion.empty() ? stands_in_his_slot(portrait, *state, role, portraits.own_role)
+                                         : player_matches_champion_key(player, champion);
+    return is_his && evidence::evidence_entry_is_fresh(portrait, portraits.frame, portraits.now_ms) &&
+                   portrait["confidence"].as_f64().value_or(0) >= least_confidence && portrait["dead"].as_bool() != true
+               ? portrait
+               : none;
+}
+
 std::optional<TeammateState> build_teammate_state(const Json& player, const StatusScene& scene) {
     const std::string_view role = scene.role_of(&player);
     if (role.empty() || only_player(scene.lanes, OfTeam::same, role) != &player) return {};
-    const Json& portrait = teammate_hud_champion_state(player, role, scene);
+    const Json& portrait =
+        teammate_hud_champion_state(player, role, {scene.visual, scene.frame, scene.tick.role, scene.tick.now_ms});
     const std::string_view champion = champion_name_from_json(player);
     const Json* ultimate = first_member(portrait, {"ultimateReady", "ultimate_ready"});
     const auto dead = player["isDead"].as_bool();
