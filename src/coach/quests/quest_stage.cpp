@@ -3,7 +3,6 @@
 
 namespace tarnivel::coach {
 
-Json run_quest_stage(const CoachServices&, const TickView&) { return missing<"quests: tasks of a tick", Json>(); }
 Json build_quest_phase_rating(const Json&) { return missing<"quests: rating of a match", Json>(); }
 
 }

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include "base/core/json_fields.hpp"
+#include "base/core/missing.hpp"
 #include "base/core/spellings.hpp"
 
 namespace tarnivel::coach {
@@ -60,6 +61,8 @@ Json quest_planner_status(std::string_view role, double game_time, std::string_v
     set_both(state, "aiMethodsByTaskId", "ai_methods_by_task_id", Json::object());
     return state;
 }
+
+Json build_quest_runtime_state(const QuestTick&) { return missing<"quests: state of a running plan", Json>(); }
 
 std::string quest_state_fingerprint(const Json& state) {
     return Json::object(

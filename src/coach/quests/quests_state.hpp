@@ -3,6 +3,10 @@
 #include <set>
 #include <string>
 #include "base/core/json.hpp"
+#include "coach/facts/domain_events.hpp"
+#include "coach/facts/synthetic_kills.hpp"
+#include "coach/facts/turret_plates.hpp"
+#include "coach/quests/quest_capture.hpp"
 #include "coach/quests/quest_plan_ticket.hpp"
 
 namespace tarnivel::coach {
@@ -17,13 +21,18 @@ struct QuestsState {
     QuestPlanTicketSlot plan_request_generation;
     std::string last_brief_plan_id, last_brief_phase_id;  // what the opening was last told of
 
-    Json previous_quest_snapshot;  // the game's own data of the tick before
-    Json last_quest_state;         // "quest_runtime_state_v1"
+    // What the game doesn't tell, and what happened as the player's side sees it
+    SyntheticKills synthetic_kills;
+    TurretPlateTracker turret_plates;
+    DomainEventReader domain_events;
+
+    Json last_quest_state;  // "quest_runtime_state_v1"
     std::string emitted_state_fingerprint;
     std::uint64_t last_state_emit_at_ms = 0;
-    std::string phase_rating_fingerprint;
+    bool early_phase_rated = false;
     std::set<std::string, std::less<>> toasted_progress_keys;  // points that have been told
     Json teamfight_role_profile;
+    QuestCaptureState capture;
 };
 
 }

@@ -9,8 +9,6 @@
 #include "coach/context/quest_state.hpp"
 #include "coach/context/runtime_features.hpp"
 #include "coach/facts/item_price_refresh.hpp"
-#include "coach/guidance/decision_records.hpp"
-#include "coach/quests/quest_stage.hpp"
 #include "coach/quests/quest_status.hpp"
 #include "coach/runtime/advice/teamfight_taskbar_stage.hpp"
 #include "coach/runtime/advisor_events_runtime.hpp"
@@ -19,6 +17,7 @@
 #include "coach/runtime/lineup_cues_runtime.hpp"
 #include "coach/runtime/match_end.hpp"
 #include "coach/runtime/opening.hpp"
+#include "coach/runtime/quests/quest_stage.hpp"
 #include "coach/runtime/reminder_phases.hpp"
 #include "coach/runtime/request_upkeep.hpp"
 #include "coach/runtime/sighting_pass.hpp"
@@ -96,10 +95,8 @@ private:
         if (!is_told) state = quest_planner_status("UNKNOWN", 0, reason, {}, coach_.now_ms());
         coach_.live.lock()->quests.last_quest_state = state;
         if (is_told) return;
-        *bridge_.area<SharedQuestState>().lock() = {state, coach_.now_ms()};
-        bridge::emit_to_all(services_.application, "quest-runtime-state-update", state);
-        record_runtime_decision_event(services_, state);
-        bridge::broadcast_envelope(bridge_, "QUEST_RUNTIME_STATE_UPDATE", std::move(state));
+        cache_quest_state(services_, state);
+        emit_quest_state(services_, state);
     }
 
     void log_skip(const settings::RuntimeAuthStatus& auth, const std::string& phase, std::string_view reason,
@@ -236,7 +233,8 @@ private:
         tell_voice(tick);  // before the first line of a new match asks for the voice
         guide(tick);
         mark("quest_runtime_emit", tick);
-        run_quests(tick);
+        run_quest_stage(services_, coach_.live, tick);
+        run_short_reminder_stage(coach_, tick);
         mark("mainline_update", tick);
         run_mainline_update_stage(services_, tick, phase);
         mark("teamfight_profile", tick);
@@ -320,12 +318,6 @@ private:
         }
         std::swap(forwarding.context, context);  // the old one is freed after the lock
         state->voice_plan.role = tick.role;
-    }
-
-    void run_quests(const TickView& tick) {
-        if (Json quests = run_quest_stage(services_, tick); !quests.is_null())
-            coach_.live.lock()->quests.last_quest_state = std::move(quests);
-        run_short_reminder_stage(coach_, tick);
     }
 
     void plan_strategies(const TickView& tick) {

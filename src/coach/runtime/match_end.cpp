@@ -1,17 +1,16 @@
 #include "coach/runtime/match_end.hpp"
 #include "base/core/log.hpp"
+#include "base/core/missing.hpp"
 #include "coach/guidance/decision_records.hpp"
 #include "coach/guidance/reminder_light_runtime.hpp"
-#include "coach/quests/quest_history.hpp"
 #include "coach/quests/quest_stage.hpp"
 #include "coach/reminders/engine/phase_notices.hpp"
+#include "coach/runtime/quests/phase_ratings.hpp"
+#include "coach/runtime/quests/quest_capture_runtime.hpp"
 #include "coach/runtime/request_upkeep.hpp"
-#include "coach/speech/teaching_archive.hpp"
-#include "services/bridge/bridge.hpp"
-#include "services/bridge/gameflow.hpp"
-#include "services/bridge/runtime_evidence.hpp"
+#include "services/bridge/coach_documents.hpp"
+#include "services/bridge/draft_session.hpp"
 #include "services/bridge/ws_messages.hpp"
-#include "services/settings/account_identity.hpp"
 
 namespace tarnivel::coach {
 
@@ -53,24 +52,6 @@ FinishedMatch begin_anew(CoachLiveState& state, std::uint64_t now_ms) {
     return finished;
 }
 
-void save_quest_history(const FinishedMatch& match, const Json& rating) {
-    if (match.game_id.value_or(0) <= 0) return;
-    auto history = build_quest_history_entry(match.quest_state, rating);
-    if (!history) return;
-    if (auto kept = archive_teaching_quest_phases({*match.game_id, settings::current_scope_account_key()},
-                                                  history->phase_id, std::move(history->entry));
-        !kept)
-        log::debug(target, "quest history was not saved", {{"err", kept.error().text()}});
-}
-
-void announce_rating(const CoachServices& services, Json rating) {
-    for (const auto& [channel, type] : {std::pair("quest-early-summary-update", "QUEST_EARLY_SUMMARY_UPDATE"),
-                                        std::pair("quest-phase-rating-update", "QUEST_PHASE_RATING_UPDATE")}) {
-        bridge::emit_to_all(services.application, channel, rating);
-        bridge::broadcast_envelope(services.bridge, type, rating);
-    }
-}
-
 }
 
 void emit_quest_progress(CoachRuntime& coach) {
@@ -82,12 +63,15 @@ void emit_quest_progress(CoachRuntime& coach) {
     if (!finished.gank_followup.is_null()) record_runtime_decision_event(services, std::move(finished.gank_followup));
     if (!finished.was_played) return;
 
-    Json rating = build_quest_phase_rating(finished.quest_state);
-    if (!rating.is_null()) {
-        save_quest_history(finished, rating);
-        announce_rating(services, std::move(rating));
+    missing<"training challenges: end of a match">();
+    if (const Json rating = build_quest_phase_rating(finished.quest_state); !rating.is_null()) {
+        keep_phase_rating(services, finished.game_id, finished.quest_state, rating);
+        capture_final_quest_state(services, finished.quest_state, rating);
+        bridge::tell_everyone(services, "quest-early-summary-update", rating);
+        bridge::tell_everyone(services, "quest-phase-rating-update", rating);
     }
-    bridge::clear_runtime_evidence(services.bridge);
+    bridge::clear_game_caches(services.bridge);
+    bridge::reset_draft_session(services.bridge);
     log::info(target, "realtime coach context cleared after leaving game");
 }
 

@@ -255,6 +255,10 @@ Json live_policy_context(const BridgeState& state) {
     return context;
 }
 
+void store_quest_progress(BridgeState& state, Json progress) {
+    if (json_is_present(progress)) state.area<MatchDocuments>().lock()->quest_progress = std::move(progress);
+}
+
 Json cached_quest_progress(const BridgeState& state) { return state.area<MatchDocuments>().lock()->quest_progress; }
 
 Json quest_progress_for_game(const BridgeState& state, std::optional<std::int64_t> game_id) {
@@ -268,6 +272,11 @@ Json quest_progress_for_game(const BridgeState& state, std::optional<std::int64_
         if (id.value_or(0) > 0) return *id == *game_id ? progress : Json();
     }
     return {};
+}
+
+void clear_game_caches(BridgeState& state) {
+    const auto documents = state.area<MatchDocuments>().lock();
+    *documents = {.quest_progress = std::move(documents->quest_progress)};
 }
 
 Json champion_catalog_entries(const BridgeState& state) {

@@ -32,8 +32,12 @@ void trim_coach_note_history(std::vector<Json>& notes, std::size_t limit);
 // What coach stages and backend requests need to know of the plan.
 Json live_policy_context(const BridgeState& state);
 
+// The last rating of the player's tasks; it outlives its match. Blank ones aren't taken.
+void store_quest_progress(BridgeState& state, Json progress);
 Json cached_quest_progress(const BridgeState& state);
 Json quest_progress_for_game(const BridgeState& state, std::optional<std::int64_t> game_id);
+// Lets go of the match's plan, profile, notes and evidence.
+void clear_game_caches(BridgeState& state);
 Json champion_catalog_entries(const BridgeState& state);
 
 }

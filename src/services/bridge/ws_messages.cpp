@@ -1,4 +1,6 @@
 #include "services/bridge/ws_messages.hpp"
+#include "base/core/text.hpp"
+#include "services/bridge/bridge.hpp"
 
 namespace tarnivel::bridge {
 
@@ -38,6 +40,11 @@ void broadcast(BridgeState& state, const WsMessage& message) { queue_for_clients
 
 void broadcast_envelope(BridgeState& state, std::string_view type, Json data) {
     queue_for_clients(state, JsonWriter().object().member("data", data).member("type", type).end().text(), false);
+}
+
+void tell_everyone(const ServiceContext& context, std::string_view channel, const Json& argument) {
+    emit_to_all(context.application, channel, argument);
+    broadcast_envelope(context.bridge, ascii_upper(replace_all(std::string(channel), "-", "_")), argument);
 }
 
 void broadcast_to_authenticated(BridgeState& state, const WsMessage& message) {

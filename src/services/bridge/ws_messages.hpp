@@ -7,6 +7,7 @@
 #include <unordered_map>
 #include "base/core/json.hpp"
 #include "services/bridge/bridge_state.hpp"
+#include "services/bridge/service_context.hpp"
 
 // What native code tells the local WebSocket clients. A message is written once and shared by all queues; nobody waits
 // for a slow client.
@@ -40,6 +41,9 @@ void unregister_ws_client(BridgeState& state, std::uint64_t id);
 
 void broadcast(BridgeState& state, const WsMessage& message);
 void broadcast_envelope(BridgeState& state, std::string_view type, Json data);
+// All windows, and under the same name in upper snake case all clients: "quest-progress-toast" is their
+// "QUEST_PROGRESS_TOAST".
+void tell_everyone(const ServiceContext& context, std::string_view channel, const Json& argument);
 void broadcast_to_authenticated(BridgeState& state, const WsMessage& message);
 
 }

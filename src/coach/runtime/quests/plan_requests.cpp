@@ -1,0 +1,90 @@
+#include "coach/runtime/quests/plan_requests.hpp"
+#include "base/core/json_fields.hpp"
+#include "base/core/log.hpp"
+#include "base/core/missing.hpp"
+#include "base/core/numbers.hpp"
+#include "coach/advice/advice_stages.hpp"
+#include "coach/context/runtime_features.hpp"
+#include "coach/quests/plan_context.hpp"
+#include "coach/quests/plan_request.hpp"
+#include "coach/quests/quest_plan.hpp"
+#include "coach/runtime/live_state.hpp"
+#include "services/bridge/gameflow.hpp"
+#include "services/bridge/match_documents.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+constexpr log::Target target{"tarnivel_app_lib::realtime_coach"};
+
+Json post_laning_signals(const CoachServices& services, GuardedLiveState& live, const TickView& tick,
+                         std::string_view phase) {
+    if (tick.role != "JUNGLE" || phase != post_laning_plan) return {};
+    return build_post_laning_signals(lane_pressure_rolling_stats(services), quest_jungle_context(live, tick).state,
+                                     missing<"jungle: what the enemy jungler is up to", Json>());
+}
+
+Json plan_context(const CoachServices& services, GuardedLiveState& live, const TickView& tick, std::string_view phase) {
+    const Json signals = post_laning_signals(services, live, tick, phase);
+    const Json features = load_runtime_features(services.settings);
+    const auto game_id = bridge::current_game_id(services.bridge);
+    const auto documents = services.bridge.area<bridge::MatchDocuments>().lock();
+    return build_quest_plan_context({.tick = tick,
+                                     .phase = phase,
+                                     .coach_plan = documents->coach_plan,
+                                     .coach_session_profile = documents->coach_session_profile,
+                                     .difficulty = text_of(features["questDifficulty"]),
+                                     .runtime_signals = signals,
+                                     .game_id = game_id});
+}
+
+// Ends early when the match is over or another request has taken its place.
+void run_plan_request(const CoachServices& services, GuardedLiveState& live, const Scope& scope,
+                      const QuestPlanTicket& ticket, const Json& context) {
+    Cancellable request(scope);
+    const std::stop_callback forward(ticket.handle.get_token(), [&] { request.cancel(); });
+    Result<Json> answer = request_quest_plan(services, request.scope(), context);
+    if (ticket.handle.stop_requested()) return;
+    if (!answer) log::warn(target, "quest plan request failed", {{"err", answer.error().text()}});
+    if (!settle_quest_plan_request(live.lock()->quests, ticket, std::move(answer)))
+        log::debug(target, "dropping stale quest plan response");
+}
+
+}
+
+QuestJungleContext quest_jungle_context(GuardedLiveState& live, const TickView& tick) {
+    constexpr std::uint64_t holds_ms = 12'000;
+    Json bubble;
+    {
+        const auto state = live.lock();
+        const auto& light = state->shown.last_light;
+        if (light && ms_since(light->taken_at_ms, tick.now_ms) <= holds_ms) bubble = light->bubble;
+    }
+    Json status = evaluate_jungle_status(bubble, tick.game_time);
+    Json state = build_jungle_live_state(bubble, status, Json(), tick.game_time);
+    return {std::move(state), std::move(status)};
+}
+
+Json lane_pressure_rolling_stats(const CoachServices&) { return missing<"sidecar: how the lanes stand", Json>(); }
+
+void request_plan_if_due(const CoachServices& services, GuardedLiveState& live, const TickView& tick,
+                         std::string_view phase) {
+    if (live.lock()->quests.plan_request_in_flight) return;
+    Json context = plan_context(services, live, tick, phase);
+    if (!allows_quest_plan(context)) return;
+    const std::string key = quest_request_key(context);
+    std::optional<QuestPlanTicket> ticket;
+    {
+        const auto state = live.lock();
+        carry_over_post_laning_mode(context, state->quests.current_quest_plan);
+        ticket = admit_quest_plan_request(state->quests, key, phase, tick.now_ms);
+    }
+    if (!ticket) return;
+    services.tasks.start(
+        "quest plan", [services, &live, ticket = std::move(*ticket), context = std::move(context)](const Scope& scope) {
+            run_plan_request(services, live, scope, ticket, context);
+        });
+}
+
+}

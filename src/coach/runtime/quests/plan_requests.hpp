@@ -1,0 +1,19 @@
+#pragma once
+#include <string_view>
+#include "coach/context/tick_view.hpp"
+#include "coach/runtime/live_state_lock.hpp"
+
+namespace tarnivel::coach {
+
+// What the jungler's last status says of the jungle; both null when there is none.
+struct QuestJungleContext {
+    Json state, status;
+};
+QuestJungleContext quest_jungle_context(GuardedLiveState& live, const TickView& tick);
+Json lane_pressure_rolling_stats(const CoachServices& services);
+
+// Asks the backend for a plan for this phase if another one may be due. The answer comes in a later tick.
+void request_plan_if_due(const CoachServices& services, GuardedLiveState& live, const TickView& tick,
+                         std::string_view phase);
+
+}

@@ -1,0 +1,184 @@
+#include "coach/runtime/quests/quest_stage.hpp"
+#include "base/core/json_fields.hpp"
+#include "base/core/missing.hpp"
+#include "base/core/numbers.hpp"
+#include "base/game/lane_roles.hpp"
+#include "base/game/player_champion.hpp"
+#include "base/game/player_lookup.hpp"
+#include "coach/backend/sidecar_observation.hpp"
+#include "coach/context/game_key.hpp"
+#include "coach/context/quest_state.hpp"
+#include "coach/context/runtime_features.hpp"
+#include "coach/guidance/decision_records.hpp"
+#include "coach/quests/progress_toasts.hpp"
+#include "coach/quests/quest_plan.hpp"
+#include "coach/quests/quest_stage.hpp"
+#include "coach/quests/quest_status.hpp"
+#include "coach/quests/task_events.hpp"
+#include "coach/runtime/live_state.hpp"
+#include "coach/runtime/quests/phase_ratings.hpp"
+#include "coach/runtime/quests/plan_requests.hpp"
+#include "coach/runtime/quests/quest_capture_runtime.hpp"
+#include "services/bridge/gameflow.hpp"
+#include "services/bridge/ws_messages.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+class QuestStage {
+public:
+    QuestStage(const CoachServices& services, GuardedLiveState& live, const TickView& tick)
+        : services_(services),
+          live_(live),
+          tick_(tick),
+          player_(active_player_json(tick.snapshot)),
+          phase_(tick.game_time < early_phase_seconds ? early_plan : post_laning_plan) {}
+
+    void run() {
+        complete_snapshot();
+        Json state = is_known_role(tick_.role) ? state_of_plan() : unavailable("unsupported_role");
+        name_game(state);
+        missing<"training challenges: progress in a match">();
+        publish(std::move(state));
+    }
+
+private:
+    static constexpr double early_phase_seconds = 840;
+    const Json& snapshot() const { return completed_ ? *completed_ : tick_.snapshot; }
+
+    // Some things happen that the game doesn't tell.
+    void complete_snapshot() {
+        const Json observation =
+            fetch_ostrel_observation(services_, self_champion_key(player_, tick_.snapshot), tick_.client_context);
+        std::string capture_key(tick_.game_key);
+        if (!capture_key.empty())
+            capture_key += fmt::format(":{}", json_first_string(player_, {"riotId", "summonerName"}));
+        const auto state = live_.lock();
+        completed_ = add_synthetic_champion_kills(tick_.snapshot, player_, state->quests.synthetic_kills);
+        if (auto with_plates =
+                track_turret_plates(state->quests.turret_plates, snapshot(), observation, capture_key, tick_.now_ms))
+            completed_ = std::move(with_plates);
+    }
+
+    Json unavailable(std::string_view code) const {
+        return quest_planner_status(tick_.role, tick_.game_time, code, live_.lock()->quests.current_quest_plan,
+                                    tick_.now_ms);
+    }
+
+    Json state_of_plan() {
+        if (phase_ == post_laning_plan) rate_early_phase(services_, live_);
+        request_plan_if_due(services_, live_, tick_, phase_);
+        Json plan, previous;
+        std::shared_ptr<const std::vector<Json>> events;
+        {
+            const auto state = live_.lock();
+            const QuestsState& quests = state->quests;
+            if (const std::string code = why_unavailable(quests); !code.empty())
+                return quest_planner_status(tick_.role, tick_.game_time, code, quests.current_quest_plan, tick_.now_ms);
+            plan = quests.current_quest_plan;
+            previous = quests.last_quest_state;
+            events = state->quests.domain_events.read(snapshot(), player_);
+        }
+        const bool is_jungler = tick_.role == "JUNGLE";
+        const auto jungle = is_jungler ? quest_jungle_context(live_, tick_) : QuestJungleContext();
+        const Json pressure = is_jungler ? lane_pressure_rolling_stats(services_) : Json();
+        Json state = build_quest_runtime_state({.snapshot = snapshot(),
+                                                .player = player_,
+                                                .domain_events = *events,
+                                                .game_time = tick_.game_time,
+                                                .plan = plan,
+                                                .previous_state = previous,
+                                                .jungle_state = jungle.state,
+                                                .jungle_status = jungle.status,
+                                                .lane_pressure = pressure});
+        return state.is_null() ? unavailable("planner_error") : state;
+    }
+
+    // Empty when the plan is for this player at this time.
+    std::string why_unavailable(const QuestsState& quests) const {
+        const Json& plan = quests.current_quest_plan;
+        const bool is_usable = is_usable_quest_plan(plan);
+        const std::string_view phase = quest_plan_phase_id(plan);
+        if (is_usable && phase != phase_)
+            return phase_ == post_laning_plan && phase == early_plan ? "phase_expired" : "insufficient_runtime_data";
+        if (is_usable && quest_plan_role(plan) == tick_.role) return {};
+        const std::string_view reason = trim(text_of(plan["unavailable"]["reason"]));
+        return !reason.empty()                   ? std::string(reason)
+               : quests.last_plan_request_failed ? "backend_unavailable"
+                                                 : "missing_fact_pack";
+    }
+
+    void name_game(Json& state) const {
+        const auto game_id = bridge::current_game_id(services_.bridge);
+        if (!game_id) return;
+        for (const char* key : {"gameId", "game_id"})
+            if (is_placeholder_value(std::as_const(state)[key])) state.set(key, *game_id);
+    }
+
+    void publish(Json state) {
+        std::string fingerprint = quest_state_fingerprint(state);
+        bool is_due = false;
+        std::vector<Json> toasts;
+        {
+            const auto live = live_.lock();
+            QuestsState& quests = live->quests;
+            is_due = is_emission_due(quests, std::move(fingerprint));
+            quests.last_quest_state = state;
+            toasts = take_progress_toasts(state, quests.toasted_progress_keys);
+        }
+        cache_quest_state(services_, state);
+        capture_quest_tick(services_, live_, tick_, snapshot());
+        if (!is_due) return;
+        attach_role_profile(state);
+        emit_quest_state(services_, state);
+        for (const Json& toast : toasts) bridge::tell_everyone(services_, "quest-progress-toast", toast);
+    }
+
+    bool is_emission_due(QuestsState& quests, std::string fingerprint) const {
+        constexpr std::uint64_t repeated_after_ms = 2500;  // for pages that have just loaded
+        const bool is_fresh = quests.last_state_emit_at_ms != 0 &&
+                              ms_since(quests.last_state_emit_at_ms, tick_.now_ms) < repeated_after_ms;
+        if (is_fresh && fingerprint == quests.emitted_state_fingerprint) return false;
+        quests.emitted_state_fingerprint = std::move(fingerprint);
+        quests.last_state_emit_at_ms = tick_.now_ms;
+        return true;
+    }
+
+    // What the player is there for in fights, if that was said of this match and role
+    void attach_role_profile(Json& state) const {
+        if (!role_feature_enabled(services_.settings, tick_.role, "liveBubbles")) return;
+        const auto live = live_.lock();
+        const Json& profile = live->quests.teamfight_role_profile;
+        auto game_of = [](const Json& record) { return first_meaningful_text({record["gameId"], record["game_id"]}); };
+        const std::string game = game_of(state);
+        if (json_first_string(profile, {"schemaVersion", "schema_version"}) == "teamfight_role_profile_v1" &&
+            profile["state"].as_text() == "available" && names_a_game(game) && game == game_of(profile) &&
+            is_known_role(tick_.role) && json_first_string(profile, {"role"}) == tick_.role)
+            state.set("teamfightRoleProfile", profile);
+    }
+
+    const CoachServices& services_;
+    GuardedLiveState& live_;
+    const TickView& tick_;
+    const Json& player_;
+    std::string_view phase_;  // of the plan that the match needs now
+    std::optional<Json> completed_;
+};
+
+}
+
+void run_quest_stage(const CoachServices& services, GuardedLiveState& live, const TickView& tick) {
+    QuestStage(services, live, tick).run();
+}
+
+void cache_quest_state(const CoachServices& services, const Json& quest_state) {
+    *services.bridge.area<SharedQuestState>().lock() = {quest_state, services.bridge.clock().unix_ms_u64()};
+}
+
+void emit_quest_state(const CoachServices& services, const Json& quest_state) {
+    bridge::tell_everyone(services, "quest-runtime-state-update", quest_state);
+    record_runtime_decision_event(services, build_quest_runtime_state_event(quest_state));
+}
+
+}
