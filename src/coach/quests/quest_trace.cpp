@@ -140,8 +140,9 @@ std::string_view why_ignored(const Json& event, const Json& plan, const Texts& t
     const Json& identity = evidence["identityResolution"];
     if (type == "soft_opportunity") return "soft_only";
 
-    const bool needs_participant = one_of(type, {"objective_taken", "champion_kill_participated", "tower_taken"});
+    const bool needs_participant = one_of(type, {"objective_taken", "champion_kill_participated"});
     if (needs_participant && text_of(identity["participantKey"]).empty()) return "identity_unresolved";
+    if (type == "tower_taken" && text_of(evidence["teamId"]).empty()) return "identity_unresolved";
     if (type == "objective_taken" && evidence["allyObjective"].as_bool() != true) return "enemy_objective_taken";
     if (type == "tower_taken" && evidence["laneResolved"].as_bool() != true) return "lane_identity_unresolved";
     if (type == "champion_kill_participated") {
