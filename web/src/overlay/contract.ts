@@ -76,11 +76,13 @@ export interface ReminderSound {
 const usualDurationMs = 8000;
 const lesson = /^(opening-book|mid-teach|jungle-teach)-/;
 const notices = ["equipment_notice", "ward_notice"];
+/** Of what has merely been noticed: it has a panel of its own. */
+export const noticeRank = 3;
 
 /** An answer goes before a reminder, then come lessons, then what has merely been noticed. */
 const rankOf = ({ displayMode = "", coachNoticeDecision, liveQuestionDecision }: Guidance) => {
     if (liveQuestionDecision) return 0;
-    if (notices.includes(displayMode)) return 3;
+    if (notices.includes(displayMode)) return noticeRank;
     return lesson.test(coachNoticeDecision?.ruleId ?? "") ? 2 : 1;
 };
 

@@ -1,7 +1,7 @@
 import { useMemo, useState } from "preact/hooks";
 import { useEvent } from "../shared/hooks";
 import { voice } from "../shared/speaker";
-import { type Guidance, endsStatusOnly, lineOf, textOf } from "./contract";
+import { type Guidance, endsStatusOnly, lineOf, noticeRank, textOf } from "./contract";
 import { recordHearing } from "./heard";
 import { type Text, Turns } from "./turns";
 
@@ -15,7 +15,7 @@ class Reader {
     private readonly turns = new Turns();
     private timer = 0;
 
-    constructor(private readonly show: (text: string | null) => void) {}
+    constructor(private readonly show: (text: string | null, rank?: number) => void) {}
 
     take(card: Guidance) {
         if (card.show === false && !endsStatusOnly(card)) this.turns.withdraw(card.clearReminderId);
@@ -43,16 +43,23 @@ class Reader {
     private look() {
         clearTimeout(this.timer);
         const now = Date.now();
-        const { text, changesAt } = this.turns.at(now);
-        this.show(text);
+        const { text, rank, changesAt } = this.turns.at(now);
+        this.show(text, rank);
         if (changesAt < Infinity) this.timer = window.setTimeout(() => this.look(), changesAt - now);
     }
 }
 
-/** The text to be read now. */
+/** The text to be read now, and the panel that it belongs to. */
 export const useGuidance = () => {
     const [text, setText] = useState<string | null>(null);
-    const reader = useMemo(() => new Reader(setText), []);
+    const [panel, setPanel] = useState("live-guidance");
+    const reader = useMemo(() => {
+        const show = (next: string | null, rank?: number) => {
+            setText(next);
+            if (next) setPanel(rank === noticeRank ? "fact-notices" : "live-guidance");
+        };
+        return new Reader(show);
+    }, []);
     useEvent<[Guidance]>("tarn:live-guidance-update", ([card]) => reader.take(card));
-    return text;
+    return { text, panel };
 };

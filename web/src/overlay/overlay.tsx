@@ -42,7 +42,7 @@ const useWatching = () => {
 export const Overlay = ({ first }: { first: Locale }) => {
     const locale = useLocale(first);
     const watching = useWatching();
-    const text = useGuidance();
+    const { text, panel } = useGuidance();
     const status = useStatus();
     const lights = useLights();
     const quests = useQuests();
@@ -54,7 +54,7 @@ export const Overlay = ({ first }: { first: Locale }) => {
     return (
         <>
             {text && (
-                <Panel id="live-guidance" class="guidance" role="status">
+                <Panel key={panel} id={panel} class="guidance" role="status">
                     {text}
                 </Panel>
             )}

@@ -49,14 +49,17 @@ export class Turns {
     }
 
     /** What is to be read now, and when that may change by itself. */
-    at(now: number): { text: string | null; changesAt: number } {
+    at(now: number): { text: string | null; rank?: number; changesAt: number } {
         this.waiting = this.waiting.filter((text) => text === this.spoken || text.holdsUntil > now);
         if (!this.shown || now >= this.shown.since + leastMs) {
             if (this.shown && this.shown.text !== this.spoken && now >= this.shown.until) this.shown = null;
             const next = this.next();
             if (next) this.show(next, now);
         }
-        return { text: this.shown?.text.text ?? null, changesAt: this.changesAt() };
+        const changesAt = this.changesAt();
+        if (!this.shown) return { text: null, changesAt };
+        const { text, rank } = this.shown.text;
+        return { text, rank, changesAt };
     }
 
     private next() {

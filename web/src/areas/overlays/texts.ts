@@ -3,6 +3,7 @@ export const zh = {
     overlayNote: "关闭后，游戏画面上什么都不显示",
     panels: {
         "live-guidance": { name: "教练的话", note: "画面上方的大字" },
+        "fact-notices": { name: "对手的动向", note: "画面上方：对手买了什么、可能在哪插了眼" },
         "status-light": { name: "状态灯", note: "左侧：现在能不能打、该不该回城" },
         "quest-log": { name: "对局任务", note: "左侧：本局任务和得分" },
         "starter-reference": { name: "对线对手", note: "左侧：对手技能的冷却时间，你还有没有技能点没加" },
@@ -16,6 +17,7 @@ export const en: typeof zh = {
     overlayNote: "Switched off, nothing is shown over the game",
     panels: {
         "live-guidance": { name: "What the coach says", note: "Large text at the top" },
+        "fact-notices": { name: "News of opponents", note: "At the top: what they bought, and wards they may have placed" },
         "status-light": { name: "Status lights", note: "On the left: whether to fight, whether to recall" },
         "quest-log": { name: "Match tasks", note: "On the left: your tasks in this match and the points you win" },
         "starter-reference": { name: "Lane opponent", note: "On the left: how long their abilities take, and skill points you have left" },
