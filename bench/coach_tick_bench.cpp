@@ -1,9 +1,9 @@
 #include <benchmark/benchmark.h>
 #include "base/core/atomic_file.hpp"
-#include "base/game/player_lookup.hpp"
 #include "coach/context/lcu_cycle.hpp"
 #include "coach/facts/domain_events.hpp"
 #include "coach/facts/live_champion_state.hpp"
+#include "coach/lanes/status_scene.hpp"
 #include "coach/reminders/library/reminder_runtime.hpp"
 #include "coach/runtime/coach_tick.hpp"
 #include "coach/runtime/status/status_runtime.hpp"
@@ -31,21 +31,20 @@ void lane_picture(benchmark::State& state) {
     for (auto _ : state) benchmark::DoNotOptimize(run_lcu_cycle(bridge, snapshot));
 }
 
-// What the screen shows in the middle of a fight: forty icons on the minimap, four of each champion
+// What the screen shows in the middle of a fight: all ten champions, and thirty icons more that can't be told for sure
 Json busy_frame(const Json& snapshot) {
+    constexpr const char *roles[] = {"TOP", "JUNGLE", "MID", "ADC", "SUPPORT"}, *lanes[] = {"top", "mid", "bot"};
     Json icons = Json::array();
     for (int i = 0; i < 40; ++i) {
         const Json& player = snapshot["allPlayers"][i % 10];
-        const double at = 3000 + 200 * i;
         icons.push(Json::object({{"team", player["team"] == snapshot["allPlayers"][0]["team"] ? "ally" : "enemy"},
                                  {"championName", player["championName"]},
-                                 {"bindingAuthority", "official_roster_unique_token"},
+                                 {"role", roles[i % 5]},
+                                 {"bindingAuthority", i < 10 ? Json("official_roster_unique_token") : Json()},
                                  {"confidence", 0.9},
-                                 {"lane_region", i % 3 == 0   ? "top"
-                                                 : i % 3 == 1 ? "mid"
-                                                              : "bot"},
+                                 {"lane_region", lanes[i % 3]},
                                  {"progress", 0.3 + 0.01 * i},
-                                 {"game_coord", Json::object({{"x", at}, {"y", at}})}}));
+                                 {"game_coord", Json::object({{"x", 3000 + 60 * i}, {"y", 9000 + 50 * i}})}}));
     }
     return Json::object({{"availability", Json::object({{"usable", true}})},
                          {"sourceFrameId", "f1"},
@@ -53,18 +52,23 @@ Json busy_frame(const Json& snapshot) {
                          {"minimap_positions", std::move(icons)}});
 }
 
-void status_judgement(benchmark::State& state, std::string_view role) {
-    const Json snapshot = late_match();
+void status_judgement(benchmark::State& state, int player_index, std::string_view role) {
+    Json snapshot = late_match();
+    snapshot.member("gameData").set("gameTime", 600);
+    for (Json& each : snapshot.member("allPlayers").items()) each.set("isDead", false);
+    const Json player = std::as_const(snapshot)["allPlayers"][player_index];
+    snapshot.member("activePlayer").set("summonerName", player["summonerName"]);
     const bridge::BridgeState bridge;
     const LcuCycleResult cycle = run_lcu_cycle(bridge, snapshot);
-    const TickView tick{snapshot, cycle.context, role, 2000, 1'000'000, "7"};
+    const TickView tick{snapshot, cycle.context, role, 600, 1'000'000, "7"};
     const StatusConditions conditions{.in_game = true, .status_lights = true, .requests_are_ready = true};
-    const Json* player = find_team_player_by_role(snapshot, snapshot["allPlayers"][0], OfTeam::same, role);
-    const StatusInputs inputs{.champion_key = "vi",
-                              .active_player = *player,
-                              .lane_assignments = build_live_champion_state(snapshot, cycle.context, *player),
+    const StatusInputs inputs{.champion_key = "me",
+                              .active_player = player,
+                              .lane_assignments = build_live_champion_state(snapshot, cycle.context, player),
                               .visual_evidence = busy_frame(snapshot)};
     CoachLiveState live;
+    if (!see_status_scene({tick, inputs.active_player, inputs.visual_evidence, no_record, ""}))
+        state.SkipWithError("the player isn't seen");
     for (auto _ : state) benchmark::DoNotOptimize(judge_status(live, tick, conditions, inputs));
 }
 
@@ -120,8 +124,8 @@ BENCHMARK(whole_tick)->Unit(benchmark::kMicrosecond);
 BENCHMARK(lane_picture)->Unit(benchmark::kMicrosecond);
 BENCHMARK(match_events)->Unit(benchmark::kMicrosecond);
 BENCHMARK(known_match_events)->Unit(benchmark::kMicrosecond);
-BENCHMARK_CAPTURE(status_judgement, top, "TOP")->Unit(benchmark::kMicrosecond);
-BENCHMARK_CAPTURE(status_judgement, jungle, "JUNGLE")->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(status_judgement, top, 0, "TOP")->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(status_judgement, jungle, 1, "JUNGLE")->Unit(benchmark::kMicrosecond);
 
 }
 }

@@ -15,7 +15,6 @@ namespace tarnivel::coach {
 
 namespace {
 
-constexpr double laning_ends = 840;     // game time
 constexpr double margin_seconds = 3;    // for what the estimates miss
 constexpr double minimum_seconds = 15;  // pays the way into the lane
 constexpr double handoff_seconds = 5;   // from then on the return itself is told

@@ -10,6 +10,8 @@
 // Who plays which lane in this match, and what the game tells of the opponents' deaths.
 namespace tarnivel::coach {
 
+inline constexpr double laning_ends = 840;  // game time
+
 struct LanePlayer {
     std::string_view role;  // "TOP" … "SUPPORT"
     const Json* player = nullptr;

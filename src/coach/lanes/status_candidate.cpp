@@ -116,10 +116,24 @@ void conclude_at_bottom(std::string_view role, RoleStatusCandidate& candidate) {
     }
 }
 
-std::string_view name_of(CandidateState state) {
+}
+
+std::string_view candidate_state_name(CandidateState state) {
     return state == CandidateState::ready ? "ready" : state == CandidateState::blocked ? "blocked" : "missing_evidence";
 }
 
+RoleStatusCandidate propose_opportunity(const LaneOpportunityDecision& decision) {
+    return {.gates = decision.gates,
+            .action = decision.action,
+            .candidate_action = decision.candidate_action,
+            .verdict = decision.verdict,
+            .key = decision.status_key,
+            .priority = decision.priority};
+}
+
+bool keeps_status_notice(const RoleStatusCandidate& candidate) {
+    return candidate.candidate_action == "enemy_lane_return" || one_of(candidate.verdict, {"danger", "go"}) ||
+           !one_of(candidate.action, {"state_change", "opponent_update", "equipment_change"});
 }
 
 std::string_view limiting_gate(const std::vector<std::string_view>& gates) {
@@ -152,7 +166,7 @@ Json role_candidate_json(const RoleStatusCandidate& candidate) {
     return Json::object({{"action", candidate.action},
                          {"verdict", candidate.verdict},
                          {"candidateAction", candidate.candidate_action},
-                         {"candidateState", name_of(candidate.state)},
+                         {"candidateState", candidate_state_name(candidate.state)},
                          {"limitingCause", candidate.limiting_cause.empty() ? Json() : Json(candidate.limiting_cause)},
                          {"effectiveRank", candidate.rank},
                          {"label", label},

@@ -1,4 +1,5 @@
 #pragma once
+#include "coach/lanes/lane_opportunity.hpp"
 #include "coach/lanes/status_gates.hpp"
 
 // What could be said to a laner in this moment. His role's evaluator proposes several candidates, and the one with the
@@ -6,6 +7,7 @@
 namespace tarnivel::coach {
 
 enum class CandidateState : std::uint8_t { ready, missing_evidence, blocked };
+std::string_view candidate_state_name(CandidateState state);
 
 struct RoleStatusCandidate {
     GateLists gates;
@@ -21,6 +23,16 @@ struct RoleStatusCandidate {
     CandidateState state = CandidateState::ready;
     std::uint16_t rank = 0;
 };
+
+// An action whose gates haven't been asked yet
+inline RoleStatusCandidate propose_action(std::string_view action, std::string_view verdict, std::string_view key,
+                                          std::uint8_t priority) {
+    return {.action = action, .candidate_action = action, .verdict = verdict, .key = key, .priority = priority};
+}
+RoleStatusCandidate propose_opportunity(const LaneOpportunityDecision& decision);
+
+// Whether it may become a status: mere news may only when they are good or bad, or announce who comes back.
+bool keeps_status_notice(const RoleStatusCandidate& candidate);
 
 // What becomes of a candidate once its gates are known: an ADC or support whose action has to wait is told what to do
 // instead.

@@ -22,8 +22,6 @@ namespace {
 constexpr double duel_depth = 1000;  // map units from the middle of the map
 constexpr std::uint64_t official_fresh_ms = 1200;
 
-Answer answer(bool yes) { return yes ? Answer::yes : Answer::no; }
-
 // The lane opponent's health by the camera's view, where nothing says whose health bar it is
 struct CameraDuel {
     std::string source;
@@ -94,7 +92,7 @@ private:
         known_.self_position = scene_.own.at;
         known_.self_lane_region = evidence::evidence_lane_region(*scene_.own.icon).value_or("");
         known_.off_lane_zone = known_.self_lane_region.empty() && is_off_lane(*scene_.own.icon);
-        known_.overextended = answer(depth() > duel_depth);
+        known_.overextended = answer_of(depth() > duel_depth);
     }
 
     void tell_minions() {
@@ -144,7 +142,7 @@ private:
                                           .completed_items = completed_item_count(enemy),
                                           .champion_key = std::string(champion_name_from_json(enemy))};
         if (const auto reach = attack_reach(view_.tick.snapshot))
-            known_.opponent_in_reach = answer(position_distance_bound(*near_enemies_.front(), scene_.own) <= *reach);
+            known_.opponent_in_reach = answer_of(position_distance_bound(*near_enemies_.front(), scene_.own) <= *reach);
     }
     std::optional<CameraDuel> camera_lane_evidence() const {
         if (!one_of(view_.tick.role, {"TOP", "MID"})) return {};

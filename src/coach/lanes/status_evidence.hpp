@@ -12,6 +12,11 @@
 namespace tarnivel::coach {
 
 enum class Answer : std::uint8_t { no, yes, unknown };
+inline Answer answer_of(std::optional<bool> known) {
+    return !known ? Answer::unknown : *known ? Answer::yes : Answer::no;
+}
+inline Answer opposite(Answer answer) { return answer == Answer::unknown ? answer : answer_of(answer == Answer::no); }
+inline Json answer_json(Answer answer) { return answer == Answer::unknown ? Json() : Json(answer == Answer::yes); }
 
 // One of the player's team as the screen and the game show him
 struct TeammateState {

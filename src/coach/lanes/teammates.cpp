@@ -37,9 +37,6 @@ bool stands_in_his_slot(const Json& portrait, const Json& state, std::string_vie
            json_first_string(portrait, {"role"}) == role && slot && slot->as_u64() == slot_of(role, own_role);
 }
 
-Answer answer_of(std::optional<bool> known) { return !known ? Answer::unknown : *known ? Answer::yes : Answer::no; }
-Json told(Answer answer) { return answer == Answer::unknown ? Json() : Json(answer == Answer::yes); }
-
 Answer resource_of(const Json& player, std::string_view champion, const Json& portrait) {
     const Answer live = mana_sufficient(player, champion);
     if (live != Answer::unknown || !needs_mana(player, champion)) return live;
@@ -101,10 +98,10 @@ Json companion_status_rows(std::span<const TeammateState> teammates) {
                                 {"role", each.lane},
                                 {"distance", each.exact_distance},
                                 {"overlapDistanceUpper", each.estimated_distance},
-                                {"alive", told(each.alive)},
+                                {"alive", answer_json(each.alive)},
                                 {"health", each.hp_ratio},
-                                {"manaReady", told(each.mana_ok)},
-                                {"ultimateReady", told(each.ultimate_ready)}}));
+                                {"manaReady", answer_json(each.mana_ok)},
+                                {"ultimateReady", answer_json(each.ultimate_ready)}}));
     return rows;
 }
 

@@ -1,42 +1,14 @@
 #include "coach/lanes/status_evidence.hpp"
 #include <gmock/gmock.h>
-#include <random>
 #include "base/core/json_fields.hpp"
-#include "coach/lanes/laning_match.hpp"
+#include "coach/lanes/laning_screen.hpp"
+#include "support/disturbed.hpp"
 
 namespace tarnivel::coach {
 namespace {
 
 using testing::ElementsAre;
 using testing::IsEmpty;
-
-// The same match with a fresh frame of the screen
-struct Screen : LaningMatch {
-    explicit Screen(std::string_view own_role = "TOP") : LaningMatch(own_role) {
-        visual = parsed(R"({"availability": {"usable": true}, "sourceFrameId": "f1", "minimap_positions": []})");
-        visual.set("observedAtMs", now);
-        place("ORDER", role, {3000, 9000});
-        snapshot.member("activePlayer")
-            .set("championStats", parsed(R"({"currentHealth": 80, "maxHealth": 100, "resourceType": "MANA",
-                                             "resourceValue": 29, "resourceMax": 100, "attackRange": 125})"));
-    }
-    Json& place(std::string_view team, std::string_view of_role, MapPoint at) {
-        Json icon = parsed(R"({"confidence": 0.9, "bindingAuthority": "official_roster_unique_token",
-                               "lane_region": "top"})");
-        icon.set("championName", fmt::format("{}{}", team, of_role));
-        icon.set("team", team == "ORDER" ? "ally" : "enemy");
-        icon.set("role", of_role);
-        icon.set("game_coord", Json::object({{"x", at.x}, {"y", at.y}}));
-        return visual.member("minimap_positions").push(std::move(icon));
-    }
-    std::optional<TopStatusEvidence> build() {
-        const TickView seen = tick();
-        return build_top_status_evidence({seen, active_player, visual, tracking, objective});
-    }
-
-    Json visual, active_player, tracking;
-    std::string_view objective;
-};
 
 TEST(StatusEvidence, AFrameMustShowThePlayerForSure) {
     struct Case {
@@ -186,22 +158,6 @@ TEST(StatusEvidence, MinionsAndTheDarkBelongToTheFrame) {
     EXPECT_EQ(zone(R"({"center_norm": [0.25, 0.35], "stable": true, "status": "visible"})"), Answer::no);
     EXPECT_EQ(zone(R"({"center_norm": [0.25, 0.35], "stable": false, "status": "dark"})"), Answer::unknown);
     EXPECT_EQ(zone(R"({"center_norm": [0.15, 0.45], "stable": true, "status": "dark"})"), Answer::unknown) << "behind";
-}
-
-// Puts something else somewhere into a document.
-void disturb(Json& value, std::minstd_rand& chance) {
-    const Json strange[] = {{}, -1, 0, 1e300, "", "top", true, Json::array(), Json::array({1, 2, 3}), Json::object()};
-    const auto size = std::as_const(value).size();
-    if (size == 0 || chance() % 4 == 0) {
-        value = strange[chance() % std::size(strange)];
-    } else if (value.is_array()) {
-        disturb(value.item(chance() % size), chance);
-    } else {
-        auto member = std::as_const(value).members().begin();
-        for (auto steps = chance() % size; steps > 0; --steps) ++member;
-        const std::string key((*member).key);
-        disturb(value.member(key), chance);
-    }
 }
 
 TEST(StatusEvidence, AnythingMayComeIn) {

@@ -24,7 +24,7 @@ Json dispatch_role_status(LanesState& state, const RoleView& view, std::string_v
     const LaneOpportunity opportunity = evaluate_lane_opportunity(state.opportunity, view, lane_key);
     const Json trade = evaluate_lane_trade(view.tick.role, view.quest_plan["laneMatchupPrior"]);
     Json status = view.tick.role == "TOP" ? top_status(state, view, opportunity, trade)
-                                          : evaluate_bot_levels_status(state, view, opportunity, trade);
+                                          : evaluate_bot_levels_status(state.bot_levels, view, opportunity, trade);
     const bool has_evidence = std::as_const(status)["statusBubble"]["evidence"].is_object();
     if (has_evidence && !opportunity.decision && !opportunity.evidence.is_null())
         status.member("statusBubble").member("evidence").set("laneOpportunity", opportunity.evidence);
