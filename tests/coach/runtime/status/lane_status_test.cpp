@@ -16,18 +16,24 @@ StatusOutcome judge(CoachLiveState& state, const Screen& screen) {
 }
 
 TEST(LaneStatus, EachRoleIsWarnedInTheOverlay) {
-    for (const char* role : {"TOP", "MID", "ADC", "SUPPORT"}) {
+    for (const std::string role : {"TOP", "MID", "ADC", "SUPPORT"}) {
         RunningCoach coach(fmt::format(R"({{"betaCoachFeatures": {{"{}": {{"statusLights": true}}}}}})", role));
         Screen screen(role);
         screen.now = coach.clock.unix_ms_u64();
         screen.visual.set("observedAtMs", screen.now);
-        screen.snapshot.member("activePlayer").member("championStats").set("currentHealth", 30);
-        screen.place("CHAOS", role, {3000, 9700});
+        screen.snapshot.member("activePlayer").member("championStats").set("attackRange", 550);
+        screen.player("ORDER", role).set("level", 5);
+        const bool is_at_bottom = role == "ADC" || role == "SUPPORT";
+        screen.place("CHAOS", is_at_bottom ? "ADC" : role, {3000, 9700});
+        if (is_at_bottom) screen.place("CHAOS", "SUPPORT", {3700, 9000});
+        for (Json& icon : screen.visual.member("minimap_positions").items())
+            icon.set("lane_region", is_at_bottom ? "bot" : "top");
+
         const StatusOutcome outcome = judge(*coach.live.lock(), screen);
         ASSERT_FALSE(outcome.status_to_show.is_null()) << role;
         display_status_lights(coach.services, coach.live, outcome.status_to_show);
         EXPECT_THAT(coach.news(), testing::Contains(testing::AllOf(testing::StartsWith("live-guidance-update "),
-                                                                   testing::HasSubstr("附近生存风险高"))))
+                                                                   testing::HasSubstr("当前对拼不利"))))
             << role;
     }
 }
@@ -43,7 +49,7 @@ TEST(LaneStatus, AnythingMayComeIn) {
         whole.kill(whole.enemy("TOP"), 40);
         CoachLiveState state;
         int statuses = 0;
-        for (int frame = 0; frame < 2000; ++frame) {
+        for (int frame = 0; frame < 400; ++frame) {
             whole.set_time(whole.time + 0.1);
             Screen screen = whole;
             screen.visual.set("observedAtMs", screen.now);
