@@ -33,10 +33,10 @@ export const useKept = <T>(name: string, first: T) => {
     return [value, setValue] as const;
 };
 
-/** What holds only until then, in milliseconds since 1970. */
+/** What holds only until then, in milliseconds since 1970. It may come again with the same end, so each drawing counts. */
 export const useEnd = (until: number | undefined, end: () => void) =>
     useLayoutEffect(() => {
         if (until === undefined) return;
         const timer = setTimeout(end, until - Date.now());
         return () => clearTimeout(timer);
-    }, [until]);
+    });
