@@ -35,6 +35,13 @@ LiveRosterContext::Kills* kills_of(LiveRosterContext& context, std::string_view 
 
 }
 
+double LiveRosterContext::next_dragon_sec() const {
+    constexpr std::uint64_t soul = 4;
+    constexpr double first = 300, usual = 300, elder = 360;
+    if (!dragons.last) return first;
+    return *dragons.last + (std::max(own_dragons, other_dragons) >= soul ? elder : usual);
+}
+
 LiveRosterContext build_live_roster_context(const Json& snapshot, const Json& player) {
     LiveRosterContext context;
     const std::string_view own_team = player["team"].as_text().value_or("");

@@ -13,6 +13,8 @@ struct LiveRosterContext {
     };
     Kills dragons, barons, heralds, grubs;
     std::uint64_t own_dragons = 0, other_dragons = 0;  // without those that nobody known has killed
+
+    double next_dragon_sec() const;  // when it appears
 };
 
 LiveRosterContext build_live_roster_context(const Json& snapshot, const Json& player);

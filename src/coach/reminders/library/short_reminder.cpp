@@ -153,10 +153,8 @@ bool short_reminder_still_current(const ShortReminderState& state, const Json& d
 }
 
 std::optional<std::string> next_objective_window(double game_time, const LiveRosterContext& kills) {
-    constexpr std::uint64_t all_grubs = 3, soul = 4;
+    constexpr std::uint64_t all_grubs = 3;
     if (!std::isfinite(game_time) || game_time < 0) return {};
-    // The elder dragon takes a minute longer.
-    const double next_dragon = std::max(kills.own_dragons, kills.other_dragons) >= soul ? 360 : 300;
     struct Spawn {
         std::string_view objective;
         double at;
@@ -165,7 +163,7 @@ std::optional<std::string> next_objective_window(double game_time, const LiveRos
     const Spawn spawns[] = {{"baron", kills.barons.last ? *kills.barons.last + 360 : 1200},
                             {"herald", 900, kills.heralds.count > 0},
                             {"voidgrubs", 480, kills.grubs.count >= all_grubs},
-                            {"dragon", kills.dragons.last ? *kills.dragons.last + next_dragon : 300}};
+                            {"dragon", kills.next_dragon_sec()}};
     for (const Spawn& spawn : spawns)
         if (!spawn.is_over && spawn.at >= game_time && spawn.at - game_time <= told_before)
             return fmt::format("{}:{:.0f}", spawn.objective, spawn.at);

@@ -110,7 +110,7 @@ std::optional<ObjectiveNotice> upcoming_objective_notice(double game_time, const
     const Objective objectives[] = {
         {"voidgrubs", "第一组巢虫", 480, roster.grubs.count >= 3},
         {"herald", "峡谷先锋", 900, roster.heralds.count >= 1},
-        {"dragon", "小龙", roster.dragons.last ? *roster.dragons.last + 300 : 300, false},
+        {"dragon", "小龙", roster.next_dragon_sec(), false},
         {"baron", "大龙", roster.barons.last ? *roster.barons.last + 360 : 1200, false},
     };
     std::optional<ObjectiveNotice> nearest;

@@ -22,6 +22,7 @@ TEST(UpcomingObjective, TellsTheNearestMonsterAroundItsTime) {
         {"three grubs are dead", 470, {.grubs = {.count = 3}}, "", ""},
         {"the first dragon", 300, {}, "dragon:300", "小龙已刷新"},
         {"a dragon after another", 1000, {.dragons = {.last = 720}}, "dragon:1020", "小龙即将刷新"},
+        {"the elder dragon", 1850, {.dragons = {.last = 1500}, .other_dragons = 4}, "dragon:1860", "小龙即将刷新"},
         {"the herald is dead", 890, {.heralds = {.count = 1}}, "", ""},
         {"the next baron", 1815, {.barons = {.last = 1500}}, "baron:1860", "大龙即将刷新"},
         {"as near as the dragon", 1200, {.dragons = {.last = 900}}, "dragon:1200", "小龙已刷新"},
