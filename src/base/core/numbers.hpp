@@ -35,4 +35,12 @@ inline std::uint64_t ms_since(std::uint64_t then_ms, std::uint64_t now_ms) {
     return now_ms > then_ms ? now_ms - then_ms : 0;
 }
 
+// Of seconds; what is beyond the range gives its limit, and what is no number 0.
+inline std::uint64_t whole_ms(double seconds) {
+    constexpr double beyond = 18446744073709551616.0;
+    const double ms = seconds * 1000;
+    if (!(ms > 0)) return 0;
+    return ms >= beyond ? std::numeric_limits<std::uint64_t>::max() : static_cast<std::uint64_t>(ms);
+}
+
 }

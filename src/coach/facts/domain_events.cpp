@@ -5,13 +5,13 @@
 #include "base/core/spellings.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "coach/facts/domain_event_rules.hpp"
+#include "coach/facts/tower_keys.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
 
 constexpr std::string_view schema = "runtime_domain_event_normalizer_v1";
-constexpr std::string_view plate_events = "_tarnivel_plate_events_v1";
 
 std::string_view source_of(std::string_view event_name) {
     return event_name == "QuestTurretPlateObserved" ? "verified_minimap_plate_counter"
@@ -45,16 +45,16 @@ std::vector<Json> normalize_domain_events(const Json& snapshot, const Participan
     auto add = [&](Json record) {
         if (!record.is_null()) records.push_back(std::move(record));
     };
-    const auto plates = snapshot[plate_events].items();
+    const auto plates = snapshot[plate_events_key].items();
     for (const Json& plate : plates.first(std::min(plates.size(), most_plates))) add(normalize_plate(plate, index));
     for (const Json& event : snapshot_events(snapshot)) add(record_of(event, snapshot, index));
-    if (snapshot.contains(plate_events) && snapshot["events"]["Events"].is_array())
+    if (snapshot.contains(plate_events_key) && snapshot["events"]["Events"].is_array())
         std::ranges::stable_sort(records, {}, domain_event_time);
     return records;
 }
 
 std::shared_ptr<const std::vector<Json>> DomainEventReader::read(const Json& snapshot, const Json& focus_player) {
-    const Json &events = snapshot["events"]["Events"], &plates = snapshot[plate_events];
+    const Json &events = snapshot["events"]["Events"], &plates = snapshot[plate_events_key];
     ParticipantIndex index = build_participant_index(snapshot, focus_player);
     if (records_ && events == events_ && plates == plates_ && index == index_) return records_;
     records_ = std::make_shared<const std::vector<Json>>(normalize_domain_events(snapshot, index));

@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 #include "base/core/json.hpp"
-#include "coach/facts/champion_tracker.hpp"
+#include "coach/facts/champion_tracker/estimate.hpp"
 
 // Which champions are close to the player. The game doesn't say where anybody stands, so what was seen on the minimap
 // is matched with the roster. What is too old or ambiguous gives no answer.

@@ -9,6 +9,7 @@ namespace tarnivel::coach {
 
 namespace {
 
+constexpr std::string_view plate_event_name = "QuestTurretPlateObserved";
 constexpr std::array<std::string_view, 2> teams = {"ORDER", "CHAOS"};
 constexpr std::array<std::string_view, 3> lanes = {"top", "mid", "bot"};
 constexpr std::array<std::string_view, 3> tiers = {"outer", "inner", "inhibitor"};
@@ -35,12 +36,8 @@ std::optional<TowerIdentity> turret_of_name(std::string_view name) {
 
 // The count on the minimap was read often and clearly enough.
 bool is_stable_decrease(const Json& proof) {
-    constexpr std::uint64_t fewest_frames = 3, shortest_ms = 500;
-    constexpr double lowest_score = 0.62, highest_score = 1, lowest_margin = 0.035;
-    const double score = proof["templateScore"].as_f64().value_or(0);
-    return proof["stableFrames"].as_u64().value_or(0) >= fewest_frames &&
-           proof["observedDurationMs"].as_u64().value_or(0) >= shortest_ms && score >= lowest_score &&
-           score <= highest_score && proof["templateMargin"].as_f64().value_or(0) >= lowest_margin;
+    return proof["stableFrames"].as_u64().value_or(0) >= fewest_plate_frames &&
+           proof["observedDurationMs"].as_u64().value_or(0) >= shortest_plate_span_ms && is_clear_plate_reading(proof);
 }
 
 }
@@ -67,11 +64,30 @@ std::int64_t plate_event_id(const TowerIdentity& tower, std::int64_t remaining) 
     return -9'000'000'000'000 - (10 * tower.index() + remaining);
 }
 
+Json build_plate_event(const TowerIdentity& tower, std::int64_t remaining, double game_time, const Json& proof) {
+    return Json::object({{"EventName", plate_event_name},
+                         {"EventID", plate_event_id(tower, remaining)},
+                         {"EventTime", game_time},
+                         {"TargetLane", tower.lane},
+                         {"TowerKind", "plate"},
+                         {"towerKey", tower.key()},
+                         {"ownerTeam", tower.team},
+                         {"remainingAfter", remaining},
+                         {"proof", proof}});
+}
+
+bool is_clear_plate_reading(const Json& reading) {
+    constexpr double lowest_score = 0.62, highest_score = 1, lowest_margin = 0.035;
+    const double score = reading["templateScore"].as_f64().value_or(0);
+    return score >= lowest_score && score <= highest_score &&
+           reading["templateMargin"].as_f64().value_or(0) >= lowest_margin;
+}
+
 std::optional<TowerIdentity> plate_event_tower(const Json& event) {
     constexpr std::int64_t most_remaining = 4;
     const auto tower = parse_tower_key(text_of(event["towerKey"]));
     const auto remaining = event["remainingAfter"].as_i64();
-    if (text_of(event["EventName"]) != "QuestTurretPlateObserved" || !tower || !remaining || *remaining < 0 ||
+    if (text_of(event["EventName"]) != plate_event_name || !tower || !remaining || *remaining < 0 ||
         *remaining > most_remaining || text_of(event["ownerTeam"]) != tower->team ||
         text_of(event["TargetLane"]) != tower->lane || event["EventID"].as_i64() != plate_event_id(*tower, *remaining))
         return {};

@@ -27,5 +27,11 @@ std::optional<TowerIdentity> turret_kill_tower(const Json& event);
 std::optional<TowerIdentity> plate_event_tower(const Json& event);
 // The same plate always has the same id.
 std::int64_t plate_event_id(const TowerIdentity& tower, std::int64_t remaining);
+Json build_plate_event(const TowerIdentity& tower, std::int64_t remaining, double game_time, const Json& proof);
+inline constexpr std::string_view plate_events_key = "_tarnivel_plate_events_v1";
+
+// What it takes to believe a count on the minimap
+bool is_clear_plate_reading(const Json& reading);
+inline constexpr std::uint64_t fewest_plate_frames = 3, shortest_plate_span_ms = 500;
 
 }

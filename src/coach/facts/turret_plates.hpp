@@ -1,16 +1,39 @@
 #pragma once
 #include <cstdint>
+#include <map>
 #include <optional>
-#include <string_view>
+#include <string>
+#include <vector>
 #include "base/core/json.hpp"
 
+// The game doesn't tell when a turret loses a plate. The minimap shows how many are left, and a turret that falls has
+// lost them all.
 namespace tarnivel::coach {
 
-// What the minimap has told of the plates of towers in this match
-struct TurretPlateTracker {};
+// What was read of one turret. Times are Unix milliseconds, except for those of the game in seconds.
+struct TowerPlateTrack {
+    std::optional<std::int64_t> committed_remaining;  // read often enough to be sure
+    double committed_at = 0, interval_start = 0;      // in the game: at first, and last
 
-// The snapshot with all plates that were seen to fall, as "_tarnivel_plate_events_v1"; nothing when there were none.
-std::optional<Json> track_turret_plates(TurretPlateTracker& tracker, const Json& snapshot, const Json& observation,
-                                        std::string_view capture_key, std::uint64_t now_ms);
+    std::int64_t candidate_remaining = 0;
+    std::uint64_t first_seen_ms = 0, last_seen_ms = 0;
+    std::uint32_t stable_frames = 0;  // in which the candidate was read, one after the other
+
+    bool closed = false;  // the turret has fallen
+};
+
+struct TurretPlateTracker {
+    std::string game_key;
+    double last_game_time = 0;
+    std::string last_sample_id;
+    std::string source_signature;            // who reads the minimap, and where it lies on the screen
+    std::vector<Json> pending_plate_events;  // all of this match
+    std::map<std::string, TowerPlateTrack, std::less<>> tracks;  // by the towers' keys
+};
+
+// The snapshot with all plates that have fallen so far; none while there is none, and outside the usual mode. The
+// evidence is null when the screen can't be used.
+std::optional<Json> track_turret_plates(TurretPlateTracker& tracker, const Json& snapshot, const Json& evidence,
+                                        std::string_view game_key, std::uint64_t now_ms);
 
 }

@@ -1,19 +1,10 @@
 #pragma once
 #include <optional>
-#include <span>
 #include <string_view>
 #include "base/game/map_geometry.hpp"
 
-// The lanes as ways from one base to the other, and the buildings that stand on them. The paths begin at the lower
-// left.
+// Where somebody is on his way along a lane.
 namespace tarnivel::coach {
-
-struct StructurePoint {
-    MapPoint at;
-    std::string_view team, lane, tier;  // "ORDER", "MID", "outer"; also "inner", "base", "inhib" and "nexus"
-};
-// Both teams' turrets and inhibitors. The two turrets at a nexus count as "MID".
-std::span<const StructurePoint> team_lane_structure_points();
 
 struct LaneProjection {
     double along = 0;  // the way from the path's beginning to its nearest point
@@ -40,7 +31,5 @@ struct TravelOrigin {
     MapPoint at;  // when it was measured
 };
 double distance_to_enemy_outer(std::string_view lane, std::string_view team, const TravelOrigin& origin);
-
-MapPoint team_fountain(std::string_view team);
 
 }

@@ -7,6 +7,7 @@
 #include "coach/context/runtime_features.hpp"
 #include "coach/guidance/decision_records.hpp"
 #include "coach/guidance/reminder_light_runtime.hpp"
+#include "coach/jungle/jungle_call_events.hpp"
 #include "coach/reminders/conditions/situation.hpp"
 #include "coach/reminders/engine/evaluation.hpp"
 #include "coach/reminders/engine/purchase_advice.hpp"
@@ -114,7 +115,7 @@ private:
         const auto state = live_.lock();
         state->tick.watches_enemy_jungler = watches_enemy_jungler;
         const Json objective_cycles = build_advisor_event_json(state->advisor);
-        seen.set("callEvent", missing<"jungle: calls that wait for reminders", Json>());
+        seen.set("callEvent", take_jungle_call_event(state->jungle.call, tick_.now_ms));
         seen.set("currentCall", jungle_call_json(state->jungle.call, tick_.now_ms));
         PassOutcome outcome;
         outcome.fired = evaluate_reminder_rules(*state->reminders, {.snapshot = tick_.snapshot,

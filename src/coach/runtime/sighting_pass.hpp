@@ -5,10 +5,10 @@
 
 namespace tarnivel::coach {
 
-// Between two ticks: what the latest sightings mean for the jungler's call.
+// Between two ticks: reminders that wait for the enemy jungler are asked again as soon as he may have been seen.
 void run_sighting_pass(const CoachServices& services, GuardedLiveState& live, const Scope& scope);
 
-// What portraits and minimap show of everybody, once in a tick
-void update_panel_sightings(const CoachServices& services, GuardedLiveState& live, const TickView& tick);
+// What portraits and minimap show of everybody, once in a tick. Whether anything was learned from it.
+bool update_panel_sightings(const CoachServices& services, GuardedLiveState& live, const TickView& tick);
 
 }

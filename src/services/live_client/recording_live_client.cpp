@@ -10,7 +10,6 @@ namespace tarnivel::live_client {
 namespace {
 
 constexpr auto request_limit = 2s;
-constexpr auto reuse_window = 1s;
 constexpr std::string_view identity_changed = "liveclient snapshot identity changed";
 
 std::string failure_text(std::string_view source, std::string_view kind, std::string_view status,
@@ -55,7 +54,7 @@ LiveMatchIdentity LiveClientPoll::identity_now() const {
     return live_match_identity_key(bridge_);
 }
 
-Result<SharedSnapshot> LiveClientPoll::fetch_live_client_snapshot(const Scope& scope) {
+Result<SharedSnapshot> LiveClientPoll::fetch_live_client_snapshot(const Scope& scope, Duration oldest) {
     const LiveMatchIdentity identity = identity_now();
     Result<SharedSnapshot> result;
     {
@@ -63,7 +62,7 @@ Result<SharedSnapshot> LiveClientPoll::fetch_live_client_snapshot(const Scope& s
         const Clock& clock = scope.clock();
         // A snapshot of a match that nobody can name belongs to whoever asked for it alone.
         const bool reusable = last_ && last_->identity == identity && (!identity.game.empty() || !last_->result) &&
-                              clock.now() - last_->completed <= reuse_window;
+                              clock.now() - last_->completed <= oldest;
         if (!reusable) {
             auto fetched = fetch(scope, identity);
             TRY(scope.check());  // a caller that gave up says nothing about the game

@@ -30,9 +30,9 @@ public:
                    std::string base = "https://127.0.0.1:2999")
         : http_(http), bridge_(bridge), settings_(settings), base_(std::move(base)) {}
 
-    // A reading at most a second old. Fails with the request's text, "response missing gameData object" or
+    // A reading that isn't older than that. Fails with the request's text, "response missing gameData object" or
     // "liveclient snapshot identity changed".
-    Result<SharedSnapshot> fetch_live_client_snapshot(const Scope& scope);
+    Result<SharedSnapshot> fetch_live_client_snapshot(const Scope& scope, Duration oldest = 1s);
 
 private:
     struct Entry {

@@ -4,18 +4,6 @@
 namespace tarnivel::coach {
 namespace {
 
-TEST(Travel, KnowsWhereBuildingsStand) {
-    const auto structures = team_lane_structure_points();
-    ASSERT_EQ(structures.size(), 28u);
-    EXPECT_EQ(structures.front().at, (MapPoint{1169, 4287}));
-    EXPECT_EQ(structures.front().tier, "base");
-    EXPECT_EQ(structures.back().at, (MapPoint{13052, 12612}));
-    for (const StructurePoint& each : structures) {
-        if (each.team != "CHAOS" || each.lane != "MID" || each.tier != "outer") continue;
-        EXPECT_EQ(each.at, (MapPoint{8955, 8510}));
-    }
-}
-
 TEST(Travel, MeasuresAlongTheLanes) {
     EXPECT_NEAR(project_onto_lane_path("mid", {14287, 14383})->along, 19737, 0.5);
     EXPECT_NEAR(project_onto_lane_path("top", {981, 10441})->along, 9972.4, 0.05);

@@ -1,5 +1,6 @@
 #include "coach/runtime/coach_notices_runtime.hpp"
 #include <gmock/gmock.h>
+#include "coach/jungle/jungle_call.hpp"
 #include "coach/reminders/library/reminder_runtime.hpp"
 #include "coach/runtime/running_coach.hpp"
 #include "support/net/match_story.hpp"
@@ -39,6 +40,33 @@ TEST(CoachNotices, TellWhetherTheEnemyJunglerIsWatched) {
     EXPECT_FALSE(watches("{}"));
     EXPECT_TRUE(watches(R"({"conditions": [{"kind": "enemy_jungler_seen", "area": "any", "withinSeconds": 10,
         "team": "my", "position": "self", "compare": "gte"}]})"));
+}
+
+// Also after a moment in which the player's role wasn't known.
+TEST(CoachNotices, TellEachCallToTheJungler) {
+    OneReminder coach(R"({"cooldownSec": 0, "conditions": [{"kind": "jungle_call", "call": "gank", "lane": "any",
+        "objective": "any", "team": "my", "position": "self", "compare": "gte"}]})");
+    coach.snapshot = test::story_at(600);
+    auto judge = [&](std::string_view role, std::string_view lane) {
+        coach.role = role;
+        const Json status =
+            Json::object({{"statusBubble", Json::object({{"copyId", fmt::format("gank_window_go.{}", lane)},
+                                                         {"stateKey", fmt::format("gank_{}", lane)},
+                                                         {"evidence", Json::object()}})}});
+        const TickView tick = coach.tick();
+        static_cast<void>(evaluate_jungle_call(
+            coach.live.lock()->jungle.call,
+            {.game_id = 7, .role = role, .game_time = tick.game_time, .now_ms = tick.now_ms}, status));
+        coach.clock.advance(1s);
+        run_coach_notices_tick(coach.services, coach.live, coach.tick());
+        return coach.news();
+    };
+    const auto is_told = testing::Contains(testing::HasSubstr("Ward now."));
+    EXPECT_THAT(judge("JUNGLE", "top"), is_told);
+    EXPECT_THAT(judge("JUNGLE", "top"), testing::Not(is_told));
+    EXPECT_THAT(judge("UNKNOWN", "top"), testing::Not(is_told));
+    coach.clock.advance(10s);
+    EXPECT_THAT(judge("JUNGLE", "mid"), is_told);
 }
 
 // A pack's reminder is silent only where the program speaks itself.

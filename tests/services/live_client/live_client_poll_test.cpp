@@ -36,6 +36,9 @@ TEST_F(Poll, IsSharedForASecond) {
     clock.advance(1ms);
     EXPECT_EQ(read().value()->document.at_pointer("/activePlayerAbilities/Q"), Json(1));
     EXPECT_EQ(http.times_seen(data), 2);
+    clock.advance(101ms);
+    ASSERT_TRUE(poll.fetch_live_client_snapshot(Scope(clock), 100ms));
+    EXPECT_EQ(http.times_seen(data), 3) << "who needs it fresh gets it fresh";
 }
 
 TEST_F(Poll, NeverMixesTwoMatchesOrPlayers) {

@@ -3,11 +3,11 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
+#include "base/game/lane_paths.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/facts/fight_odds.hpp"
-#include "coach/lanes/travel.hpp"
 #include "coach/reminders/conditions/opponent_vitals.hpp"
 #include "coach/reminders/conditions/positions.hpp"
 #include "coach/reminders/conditions/rule_metrics.hpp"

@@ -3,8 +3,8 @@
 #include <set>
 #include <string_view>
 #include <vector>
+#include "base/game/lane_paths.hpp"
 #include "base/game/structures.hpp"
-#include "coach/lanes/travel.hpp"
 #include "coach/reminders/conditions/condition_context.hpp"
 
 // Which turrets and inhibitors still stand, by what the game has told of the match.

@@ -1,7 +1,9 @@
 #pragma once
 #include <cstdint>
+#include <span>
 #include <string_view>
 #include "base/core/json.hpp"
+#include "coach/facts/champion_tracker/estimate.hpp"
 
 namespace tarnivel::coach {
 
@@ -16,10 +18,11 @@ struct ReminderPass {
     bool is_english = false;
 
     static inline const Json none;
-    const Json& opening = none;          // the opening card of this match and role
-    const Json& receipt = none;          // what the health bars and the minimap show
-    const Json* readings = &none;        // facts, calls and timers that only some conditions need
-    std::uint64_t sample_gap_ms = 1500;  // a hold is broken by a longer gap between two passes
+    const Json& opening = none;                       // the opening card of this match and role
+    const Json& receipt = none;                       // what the health bars and the minimap show
+    const Json* readings = &none;                     // facts, calls and timers that only some conditions need
+    std::span<const TrackedChampionEstimate> tracks;  // whose whereabouts can be relied on
+    std::uint64_t sample_gap_ms = 1500;               // a hold is broken by a longer gap between two passes
 
     const Json& reading(std::string_view name) const { return (*readings)[name]; }
 };

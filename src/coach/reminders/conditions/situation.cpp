@@ -44,8 +44,9 @@ std::string_view subject_team(const Json& condition, std::string_view own_team) 
 Truth by_presence(const Json& condition, const ConditionContext& context) {
     const Json& snapshot = context.pass.snapshot;
     if (snapshot["gameData"]["mapNumber"].as_i64() != summoners_rift) return Truth::unknown;
-    const auto presence = evaluate_local_presence(snapshot, context.pass.receipt,
-                                                  champion_name_of_player(context.player.entry), context.pass.now_ms);
+    const auto presence =
+        observed_alive_state(snapshot, context.pass.receipt, player_champion_key(context.player.entry),
+                             context.pass.now_ms, context.pass.tracks);
     if (!presence) return Truth::unknown;
     const std::string_view kind = text_of(condition["kind"]);
     if (kind == "nearby_count") return nearby_count(condition, *presence);

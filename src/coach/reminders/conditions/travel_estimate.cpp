@@ -1,7 +1,7 @@
 #include "coach/reminders/conditions/travel_estimate.hpp"
+#include "base/game/lane_paths.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/map_places.hpp"
-#include "coach/lanes/travel.hpp"
 
 namespace tarnivel::coach {
 

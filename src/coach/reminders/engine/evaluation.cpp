@@ -45,6 +45,14 @@ ReminderPass with_readings(ReminderPass pass, const Json& readings) {
     return pass;
 }
 
+TrackerResult track(ReminderEngineState& state, const ReminderPass& pass) {
+    return track_champions(state.champion_tracking, {.snapshot = pass.snapshot,
+                                                     .evidence = pass.receipt,
+                                                     .now_ms = pass.now_ms,
+                                                     .game_id = pass.game_id,
+                                                     .session_key = state.scope_key});
+}
+
 class ReminderRules {
 public:
     ReminderRules(FiringPass& firing) : firing_(firing), state_(firing.state), pass_(firing.pass) {}
@@ -213,8 +221,10 @@ std::vector<Json> evaluate_reminder_rules(ReminderEngineState& state, const Remi
     const PassPlayer player = watch_player(pass.snapshot, *entry);
     follow_events(state, player, pass.now_ms);
     const bool are_rules_valid = take_reminder_rules(state, pass.rules);
-    const Json context = build_evaluation_context(state, pass, player);
-    const ReminderPass complete = with_readings(pass, context);
+    const TrackerResult tracked = track(state, pass);
+    const Json context = build_evaluation_context(state, pass, player, tracked.candidates);
+    ReminderPass complete = with_readings(pass, context);
+    complete.tracks = tracked.admitted;
     FiringPass firing{state, complete, player, run_opening_queue(state, pass, player), {}};
     if (are_rules_valid) ReminderRules(firing).evaluate();
     return std::move(firing.notices);

@@ -5,11 +5,28 @@
 
 namespace tarnivel::coach {
 
-Json build_evaluation_context(ReminderEngineState& state, const ReminderPass& pass, const PassPlayer& player) {
+namespace {
+
+void add_own_whereabouts(Json& context, std::span<const TrackedChampionEstimate> estimates) {
+    for (const TrackedChampionEstimate& estimate : estimates) {
+        if (estimate.relation != "self") continue;
+        if (estimate.observed_now && estimate.source == EstimateSource::minimap)
+            context.set("selfCurrentPosition",
+                        Json::object({{"x", estimate.at.x}, {"y", estimate.at.y}, {"ageSec", estimate.age}}));
+        if (estimate.origin == EstimateSource::respawn)
+            context.set("selfRevival", Json::object({{"ageSec", estimate.age}}));
+    }
+}
+
+}
+
+Json build_evaluation_context(ReminderEngineState& state, const ReminderPass& pass, const PassPlayer& player,
+                              std::span<const TrackedChampionEstimate> estimates) {
     Json context = pass.readings->is_object() ? *pass.readings : Json::object();
     const Json& readings = pass.reading("resourceReadings");
     context.set("objectiveCycles", pass.objective_cycles);
     context.set("reminderGameId", pass.game_id);
+    add_own_whereabouts(context, estimates);
     context.set("resourceCall", resource_call_events(state.resource_calls, readings));
     context.set("resourceCallState",
                 resource_call_state(state.resource_calls, readings, pass.now_ms, player.game_time));

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 #include "base/core/json.hpp"
+#include "coach/facts/champion_tracker/champion_tracker.hpp"
 #include "coach/reminders/conditions/condition_memory.hpp"
 #include "coach/reminders/conditions/resource_calls.hpp"
 #include "coach/reminders/engine/jungle_call_pacing.hpp"
@@ -107,6 +108,7 @@ struct ReminderEngineState : ConditionMemory {
     Map<std::string> cycle_signatures;   // of what a rule last rested on, by rule
 
     std::vector<DelayedNotice> delayed_deliveries;
+    ChampionTrackerState champion_tracking;
     ResourceCallMemory resource_calls;
     JungleCallPacing jungle_calls;
     PurchaseMemory purchases;

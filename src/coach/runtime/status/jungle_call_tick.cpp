@@ -1,11 +1,13 @@
 #include "coach/runtime/status/jungle_call_tick.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/core/numbers.hpp"
 #include "base/core/text.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
 #include "base/game/player_lookup.hpp"
 #include "coach/context/status_bubble.hpp"
+#include "coach/jungle/jungle_call_events.hpp"
 #include "services/evidence/minimap_evidence.hpp"
 #include "services/evidence/visual_evidence.hpp"
 
@@ -51,17 +53,10 @@ FollowupTick followup_inputs(const TickView& tick, const Json& visual_evidence) 
     return inputs;
 }
 
-std::uint64_t game_time_ms(double seconds) {
-    constexpr double beyond = 18446744073709551616.0;
-    const double ms = seconds * 1000;
-    if (!(ms > 0)) return 0;
-    return ms >= beyond ? std::numeric_limits<std::uint64_t>::max() : static_cast<std::uint64_t>(ms);
-}
-
 Json tick_record(const TickView& tick, const Json& current_call, const Json& event) {
     const auto dead = active_player_json(tick.snapshot)["isDead"].as_bool();
     return Json::object({{"schemaVersion", "jungle_call_tick_v1"},
-                         {"gameTimeMs", game_time_ms(tick.game_time)},
+                         {"gameTimeMs", whole_ms(tick.game_time)},
                          {"observedAtMs", tick.now_ms},
                          {"selfAlive", dead ? Json(!*dead) : Json()},
                          {"currentCall", current_call},

@@ -43,6 +43,18 @@ TEST_F(Situation, TellsWhoIsNear) {
     EXPECT_EQ(truth(enemies), Truth::unknown);
 }
 
+TEST_F(Situation, CountsWhoWasSeenAMomentAgo) {
+    const char* crowd = R"({"kind":"nearby_count","metric":"allies","compare":"gte","value":2})";
+    auto track = [](const char* champion, const char* relation, double x, double radius) {
+        return TrackedChampionEstimate{
+            .champion_key = champion, .team = "ORDER", .relation = relation, .at = {x, 12000}, .radius = radius};
+    };
+    match.tracks = {track("ahri", "self", 11000, 0), track("lulu", "ally", 12000, 250)};
+    EXPECT_EQ(truth(crowd), Truth::yes);
+    match.tracks.back().at.x = 13'000;
+    EXPECT_EQ(truth(crowd), Truth::unknown) << "Lulu may be further away";
+}
+
 TEST_F(Situation, KnowsTheOpponentsHealthOnlyWhenItCanBeHis) {
     EXPECT_EQ(vitals().health_percent, 25);
     see("enemy", "Leona", 13'500);

@@ -12,6 +12,7 @@ struct WatchedMatch {
 
     Json snapshot;
     Json evidence = Json::object(), readings = Json::object(), receipt, cycles, rules = Json::array();
+    std::vector<TrackedChampionEstimate> tracks;
     std::string role = "MID";
     double game_time = 600;
     std::uint64_t now_ms = moment;
@@ -52,7 +53,8 @@ struct WatchedMatch {
                                 .now_ms = now_ms,
                                 .is_english = true,
                                 .receipt = receipt,
-                                .readings = &readings};
+                                .readings = &readings,
+                                .tracks = tracks};
         const auto players = std::as_const(snapshot)["allPlayers"].items();
         const PassPlayer self = watch_player(snapshot, players[role == "JUNGLE" ? 1 : 2]);
         return question(ConditionContext{pass, self});

@@ -54,6 +54,20 @@ struct Reminders : testing::Test {
     }
 };
 
+// He needs 34.2 seconds to walk there.
+TEST_F(Reminders, KnowTheWayBackToTheLane) {
+    watch(
+        R"({"kind": "self_travel", "target": "mid", "seconds": 35, "team": "my", "position": "self", "compare": "lte"})");
+    dead = {2};
+    match.player(2).set("respawnTimer", 10.0);
+    EXPECT_THAT(at(600), IsEmpty());
+    EXPECT_THAT(at(601), IsEmpty());
+    dead = {};
+    match.player(2).set("respawnTimer", 0.0);
+    EXPECT_EQ(at(611).size(), 1u);
+    EXPECT_THAT(at(612), IsEmpty());
+}
+
 TEST_F(Reminders, FireWhenAFigureIsReached) { EXPECT_THAT(notices_at_levels({5, 6, 6}), ElementsAre(0, 1, 0)); }
 
 TEST_F(Reminders, StartFromWhatTheyFirstSee) {

@@ -117,8 +117,8 @@ export const forms: Record<string, Form> = {
     resource_call: { group: "calls", waits: true },
     flash_down: { group: "calls", waits: true },
 
-    self_travel: { group: "map", waits: true },
-    self_arrive_before_spawn: { group: "map", waits: true },
+    self_travel: { group: "map" },
+    self_arrive_before_spawn: { group: "map" },
     self_area: { group: "map", waits: true },
     self_left_home: { group: "map", waits: true },
     base_area: { group: "map", waits: true },
