@@ -62,6 +62,8 @@ TEST(CoachNotices, TellEachCallToTheJungler) {
         return coach.news();
     };
     const auto is_told = testing::Contains(testing::HasSubstr("Ward now."));
+    coach.role = "JUNGLE";
+    run_coach_notices_tick(coach.services, coach.live, coach.tick());  // the first sight of the rule
     EXPECT_THAT(judge("JUNGLE", "top"), is_told);
     EXPECT_THAT(judge("JUNGLE", "top"), testing::Not(is_told));
     EXPECT_THAT(judge("UNKNOWN", "top"), testing::Not(is_told));

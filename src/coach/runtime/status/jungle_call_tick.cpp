@@ -70,12 +70,8 @@ void add_event(StatusOutcome& outcome, Json event) {
 }
 
 Json reminder_light_from_jungle_call(const JungleCallState& state, std::string_view game_key, std::uint64_t now_ms) {
-    const JungleCall* call = active_jungle_call(state, now_ms);
-    if (!call || !state.game_id || std::to_string(*state.game_id) != game_key) return {};
-    return Json::object({{"call", jungle_call_kind_name(call->kind)},
-                         {"lane", call->lane},
-                         {"objective", call->objective},
-                         {"instance", call->instance}});
+    const bool is_of_match = state.game_id && std::to_string(*state.game_id) == game_key;
+    return is_of_match ? jungle_call_json(state, now_ms) : Json();
 }
 
 void run_jungle_call_tick(CoachLiveState& state, const TickView& tick, const Json& status, const Json& visual_evidence,
