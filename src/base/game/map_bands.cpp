@@ -20,12 +20,6 @@ std::string_view map_band_from_text(std::string_view text) {
     return {};
 }
 
-std::string_view objective_map_band(std::string_view objective) {
-    if (objective.starts_with("dragon")) return "lower";
-    const Words upper{"voidgrubs", "herald", "baron"};
-    return std::ranges::any_of(upper, [&](auto name) { return objective.starts_with(name); }) ? "upper" : "mid";
-}
-
 std::string_view map_band_relation(std::string_view band, std::string_view other) {
     if (other == "unknown") return "unknown";
     if (band == other) return "same_side";

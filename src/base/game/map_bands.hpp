@@ -7,7 +7,6 @@ namespace tarnivel {
 
 // By the words for places that occur anywhere in the text; empty when there are none.
 std::string_view map_band_from_text(std::string_view text);
-std::string_view objective_map_band(std::string_view objective);  // by its name or key: "dragon:300"
 
 // "same_side", "mid_adjacent", "opposite_side" or "unknown"
 std::string_view map_band_relation(std::string_view band, std::string_view other);

@@ -4,6 +4,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/game/map_bands.hpp"
 #include "coach/context/status_bubble.hpp"
+#include "coach/jungle/objectives/objective.hpp"
 
 namespace tarnivel::coach {
 
@@ -153,7 +154,7 @@ private:
         const std::string_view side = text_of(sighting["side"]);
         const bool is_recent = time && *time <= call_.game_time && call_.game_time - *time <= longest_ago;
         if (!is_recent || !one_of(side, {"upper", "lower"}) || !call_.objective) return {};
-        return map_band_relation(objective_map_band(*call_.objective), side) == relation ? side : "";
+        return map_band_relation(objective_side(*call_.objective).band, side) == relation ? side : "";
     }
 
     const JungleCall& call_;
