@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/game/champion_reach.hpp"
 #include "base/game/lane_roles.hpp"
+#include "coach/lanes/travel.hpp"
 #include "coach/reminders/conditions/battlefield_conditions.hpp"
 #include "coach/reminders/conditions/buildings.hpp"
 #include "coach/reminders/conditions/lineup.hpp"
