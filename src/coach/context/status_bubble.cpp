@@ -87,4 +87,23 @@ std::optional<StatusLightEntry> build_status_light_entry(const Json& bubble, std
                             .verification_outcome = std::string(outcome ? outcome->as_text().value_or("") : "")};
 }
 
+Json build_status_light_payload(const StatusLightEntry& entry) {
+    return Json::object({{"tone", entry.tone},
+                         {"copyId", entry.bubble["copyId"]},
+                         {"situation", entry.bubble["situation"]},
+                         {"options", entry.bubble["options"]},
+                         {"label", entry.label},
+                         {"short", entry.short_text},
+                         {"stateKey", entry.state_key},
+                         {"state_key", entry.state_key},
+                         {"kind", entry.action},
+                         {"lane", text_or_null(entry.lane)},
+                         {"gameTime", entry.game_time},
+                         {"game_time", entry.game_time},
+                         {"atMs", entry.taken_at_ms},
+                         {"at_ms", entry.taken_at_ms},
+                         {"verificationOutcome", text_or_null(entry.verification_outcome)},
+                         {"verification_outcome", text_or_null(entry.verification_outcome)}});
+}
+
 }

@@ -16,6 +16,9 @@ std::string_view status_state_key(const Json& status);
 // The role's decision among a bubble's evidence; null when there is none.
 const Json& role_decision_of(const Json& evidence);
 
+// For records that have a null where there is no text
+inline Json text_or_null(std::string_view text) { return text.empty() ? Json() : Json(text); }
+
 // Whether a decision is about a chance that an outnumbered or absent opponent opens
 inline bool is_push_opportunity_key(std::string_view candidate_action) {
     return candidate_action == "bot_numbers_press" || candidate_action == "opponent_dead_push";
@@ -33,6 +36,7 @@ struct StatusLightEntry {
 };
 // None for a bubble without a state.
 std::optional<StatusLightEntry> build_status_light_entry(const Json& bubble, std::uint64_t now_ms, double game_time);
+Json build_status_light_payload(const StatusLightEntry& entry);
 
 std::string_view gank_action_of_state_key(std::string_view state_key);  // "gank_commit", …; "unknown"
 bool is_gank_action(std::string_view action);                           // of those, one that sends him to a lane

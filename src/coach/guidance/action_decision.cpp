@@ -3,7 +3,7 @@
 #include "base/core/json_spellings.hpp"
 #include "base/game/match_fields.hpp"
 #include "coach/context/status_bubble.hpp"
-#include "coach/jungle/jungle_status.hpp"
+#include "coach/jungle/jungle_live_state.hpp"
 
 namespace tarnivel::coach {
 
@@ -51,9 +51,9 @@ struct JungleView {
     Json verdict, state;
 };
 
-JungleView add_jungle_view(Json& bubble, const Json& tracking, double game_time) {
-    JungleView view{.verdict = evaluate_jungle_status(bubble, game_time), .state = {}};
-    view.state = build_jungle_live_state(bubble, view.verdict, tracking, game_time);
+JungleView add_jungle_view(Json& bubble, const Json& tracking, JungleStatusMoment moment) {
+    JungleView view{.verdict = evaluate_jungle_status(bubble, moment), .state = {}};
+    view.state = build_jungle_live_state(bubble, view.verdict, tracking, moment);
     bubble.member("evidence").set("jungleLiveVerdict", view.verdict);
     return view;
 }
@@ -169,7 +169,7 @@ void stamp_status(Json& status, Json bubble, const Json& decision, const Decisio
     if (moment.role == "JUNGLE")
         jungle = add_jungle_view(bubble,
                                  std::as_const(status)["runtimeAuthority"]["jungleState"]["enemyJungleTrackingState"],
-                                 moment.game_time);
+                                 {moment.game_time, moment.now_ms});
     for (const char* key : {"runtimeAuthority", "runtime_authority"})
         if (std::as_const(status)[key].is_object())
             mirror_in_authority(status.member(key), bubble, jungle ? &*jungle : nullptr);

@@ -3,14 +3,13 @@
 #include "base/core/json_fields.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/match_fields.hpp"
+#include "coach/context/task_lane.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
 
 enum class Subject { gank, objective };
-
-Json text_or_null(std::string_view text) { return text.empty() ? Json() : Json(text); }
 
 std::string_view tone_of(const Json& verdict) {
     struct Colour {
@@ -100,8 +99,7 @@ Json task_runtime_status_light(std::string_view status, std::string_view label, 
 
 std::string_view lane_of(const QuestTaskLight& task) {
     if (!task.lane.empty()) return task.lane;
-    const std::string_view prefix = task.key.substr(0, 4);
-    return one_of(prefix, {"top_", "mid_", "bot_"}) ? prefix.substr(0, 3) : std::string_view();
+    return lane_of_task_key(task.key).value_or("");
 }
 
 bool is_about_objectives(const QuestTaskLight& task) {
@@ -109,25 +107,6 @@ bool is_about_objectives(const QuestTaskLight& task) {
                                                              "grubs_advantage", "resource_loss_minimization"});
 }
 
-}
-
-Json build_status_light_payload(const StatusLightEntry& entry) {
-    return Json::object({{"tone", entry.tone},
-                         {"copyId", entry.bubble["copyId"]},
-                         {"situation", entry.bubble["situation"]},
-                         {"options", entry.bubble["options"]},
-                         {"label", entry.label},
-                         {"short", entry.short_text},
-                         {"stateKey", entry.state_key},
-                         {"state_key", entry.state_key},
-                         {"kind", entry.action},
-                         {"lane", text_or_null(entry.lane)},
-                         {"gameTime", entry.game_time},
-                         {"game_time", entry.game_time},
-                         {"atMs", entry.taken_at_ms},
-                         {"at_ms", entry.taken_at_ms},
-                         {"verificationOutcome", text_or_null(entry.verification_outcome)},
-                         {"verification_outcome", text_or_null(entry.verification_outcome)}});
 }
 
 bool status_light_eligible(const Json& bubble) {

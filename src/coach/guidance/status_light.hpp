@@ -7,8 +7,6 @@
 // watches.
 namespace tarnivel::coach {
 
-Json build_status_light_payload(const StatusLightEntry& entry);
-
 // Whether a bubble is remembered as the last light. For a support only the support's own statuses are.
 bool status_light_eligible(const Json& bubble);
 

@@ -1,7 +1,7 @@
 #include "coach/jungle/gank_selection.hpp"
 #include "base/core/json_spellings.hpp"
 #include "base/core/numbers.hpp"
-#include "coach/context/status_copy.hpp"
+#include "coach/jungle/gank_states.hpp"
 
 namespace tarnivel::coach {
 
@@ -70,21 +70,12 @@ std::string_view gank_skip_reason(const GankCandidate& gank, const LaneGankEvide
 std::optional<GankClosure> recent_gank_closure(const StatusLightEntry* last_gank, const LaneGanks& lanes,
                                                std::uint64_t now_ms) {
     constexpr std::uint64_t recent_ms = 5000;
-    constexpr std::string_view copy_id = "gank_window_skip.{lane}";
     if (!last_gank || !is_gank_action(last_gank->action) || last_gank->lane.empty() ||
         ms_since(last_gank->taken_at_ms, now_ms) > recent_ms)
         return {};
     const std::string_view reason = lost_cause(lane_evidence_for(lanes, last_gank->lane));
     if (reason.empty()) return {};
-    auto [label, options] = status_copy_title_items(copy_id, {.lane = last_gank->lane});
-    return GankClosure{{.tone = "stable",
-                        .label = std::move(label),
-                        .short_text = options,
-                        .detail = options,
-                        .state_key = fmt::format("gank_window_skip_{}", last_gank->lane),
-                        .copy_id = copy_id,
-                        .priority = 9},
-                       reason};
+    return GankClosure{gank_window_skip_state(last_gank->lane), reason};
 }
 
 std::optional<GankCandidateSelection> select_gank_display_candidate(const std::optional<GankOffer>& gank,

@@ -5,6 +5,7 @@
 #include "coach/context/status_bubble.hpp"
 #include "coach/context/tick_view.hpp"
 #include "coach/jungle/lane_gank.hpp"
+#include "coach/jungle/objectives/objective_lanes.hpp"
 
 // The status of a jungler: a lane where he could come, or a great monster.
 namespace tarnivel::coach {
@@ -19,21 +20,21 @@ struct GankCandidate {
     std::int64_t priority = 0;
 };
 
-// What the evaluation remembers while the same visual evidence goes on
-struct GankWindowMemory {};
-
 struct GankWindowInputs {
     const TickView& tick;
     const Json& active_player;
+    const Json& own_health;       // from 0 to 1
     const Json& lane_pressure;    // the minions of each lane; null when they weren't counted
     const Json& visual_evidence;  // with the icons on the minimap
     const Json& champions;        // "live_champion_state_v1" with what else is known of the match
     std::string_view camera_lane;
     const LaneWindowRecord* window = nullptr;
     const Json& coach_plan;
-    const Json& quest_plan;                       // null while there is none that can be used
-    const StatusLightEntry* last_gank = nullptr;  // the gank that was shown a moment ago
+    const Json& quest_plan;                           // null while there is none that can be used
+    const StatusLightEntry* last_gank = nullptr;      // the gank that was shown a moment ago
+    std::string_view objective_key, objective_label;  // of the great monster that comes next; empty when none is near
 };
-Json evaluate_gank_window(GankWindowMemory& memory, const GankWindowInputs& inputs);
+// The memory is kept while the same visual evidence goes on.
+Json evaluate_gank_window(ObjectiveLaneMemory& memory, const GankWindowInputs& inputs);
 
 }

@@ -1,6 +1,5 @@
 #include "coach/jungle/jungle_status.hpp"
 #include "base/core/json_spellings.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/numbers.hpp"
 #include "base/core/spellings.hpp"
 #include "base/game/coach_payload.hpp"
@@ -10,6 +9,7 @@
 #include "coach/facts/live_roster_context.hpp"
 #include "coach/facts/team_power.hpp"
 #include "coach/jungle/jungle_evidence.hpp"
+#include "coach/jungle/jungle_live_state.hpp"
 #include "coach/jungle/jungler_reports.hpp"
 #include "coach/jungle/objectives/jungle_power.hpp"
 #include "services/evidence/minimap_evidence.hpp"
@@ -74,7 +74,8 @@ public:
     explicit JungleTick(const RoleView& view)
         : view_(view),
           lane_pressure_(first_present_key(view.visual_evidence, {"lanePressure", "lane_minion_counts"})),
-          champions_(completed_champions(view)) {
+          champions_(completed_champions(view)),
+          own_state_(self_resource_frame(view.tick.snapshot, view.active_player)) {
         if (const auto lane = evidence::minimap_camera_view_evidence(view.visual_evidence)) {
             camera_lane_ = *lane;
             camera_source_ = "ostrel_minimap_camera_box";
@@ -92,21 +93,24 @@ public:
                                                                 .now_ms = view_.tick.now_ms});
         const Json visual_model = visual_lane_model(view_.visual_evidence, camera_lane_, camera_source_);
         const Json evidence = jungle_evidence(window, visual_model);
-        Json status = evaluate_gank_window(caches.ganks, {.tick = view_.tick,
-                                                          .active_player = view_.active_player,
-                                                          .lane_pressure = lane_pressure_,
-                                                          .visual_evidence = view_.visual_evidence,
-                                                          .champions = champions_,
-                                                          .camera_lane = camera_lane_,
-                                                          .window = window ? &*window : nullptr,
-                                                          .coach_plan = view_.coach_plan,
-                                                          .quest_plan = usable_quest_plan(view_.quest_plan),
-                                                          .last_gank = recent_gank(view_)});
+        Json status = evaluate_gank_window(caches.objective_lanes, {.tick = view_.tick,
+                                                                    .active_player = view_.active_player,
+                                                                    .own_health = own_state_["healthPct"],
+                                                                    .lane_pressure = lane_pressure_,
+                                                                    .visual_evidence = view_.visual_evidence,
+                                                                    .champions = champions_,
+                                                                    .camera_lane = camera_lane_,
+                                                                    .window = window ? &*window : nullptr,
+                                                                    .coach_plan = view_.coach_plan,
+                                                                    .quest_plan = usable_quest_plan(view_.quest_plan),
+                                                                    .last_gank = recent_gank(view_),
+                                                                    .objective_key = view_.objective_key,
+                                                                    .objective_label = view_.objective_label});
         const Json& bubble = status_bubble_of(status);
         JungleLiveRecord live;
-        live.live_verdict = evaluate_jungle_status(bubble, view_.tick.game_time);
-        live.live_state =
-            build_jungle_live_state(bubble, live.live_verdict, view_.enemy_jungle_tracking, view_.tick.game_time);
+        const JungleStatusMoment moment{view_.tick.game_time, view_.tick.now_ms};
+        live.live_verdict = evaluate_jungle_status(bubble, moment);
+        live.live_state = build_jungle_live_state(bubble, live.live_verdict, view_.enemy_jungle_tracking, moment);
         live.runtime_authority = authority(live, status, evidence, visual_model);
         if (!status.is_null()) evidence::attach_runtime_authority_frame(status, live.runtime_authority);
         live.status = std::move(status);
@@ -147,7 +151,7 @@ private:
                                                  .status = status};
         return evidence::build_runtime_authority_summary({.client_context = view_.tick.client_context,
                                                           .visual_evidence = view_.visual_evidence,
-                                                          .self_resource_frame = self_resource_frame(snapshot, player),
+                                                          .self_resource_frame = own_state_,
                                                           .role = "JUNGLE",
                                                           .game_time = view_.tick.game_time,
                                                           .game_id = parse_i64(view_.tick.game_key),
@@ -180,7 +184,7 @@ private:
 
     const RoleView& view_;
     const Json& lane_pressure_;
-    Json champions_;
+    Json champions_, own_state_;
     std::string_view camera_lane_, camera_source_ = "camera_lane_unavailable";
 };
 
@@ -204,16 +208,6 @@ Json self_resource_frame(const Json& snapshot, const Json& player) {
                          {"healthPct", to_thousandths(active_player_health(snapshot, player))},
                          {"manaPct", resource},
                          {"itemCount", count_player_items(player)}});
-}
-
-Json evaluate_jungle_immediate(const Json&, const TopStatusEvidence&, const JungleImmediate&) {
-    return missing<"jungle: immediate reactions", Json>();
-}
-
-Json evaluate_jungle_status(const Json&, double) { return missing<"jungle: what a status says of it", Json>(); }
-
-Json build_jungle_live_state(const Json&, const Json&, const Json&, double) {
-    return missing<"jungle: what a status says of it", Json>();
 }
 
 }

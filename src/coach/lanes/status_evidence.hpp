@@ -134,6 +134,7 @@ struct RoleView {
     const Json& live_context = no_record;         // what pages and tools have told of the match lately
     const StatusLightEntry* last_gank_light = nullptr;
     const Json& coach_plan = no_record;  // the backend's, for a jungler
+    std::string_view objective_label;    // names that monster to the player
 };
 
 // None without a fresh frame that shows the player in his role.

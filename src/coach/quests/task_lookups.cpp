@@ -13,8 +13,6 @@ namespace {
 struct Meaning {
     std::string_view text, meaning;
 };
-constexpr Meaning task_lanes[] = {{"top", "top"},    {"mid", "mid"}, {"middle", "mid"}, {"bot", "bot"},
-                                  {"bottom", "bot"}, {"adc", "bot"}, {"support", "bot"}};
 constexpr Meaning roles_by_prefix[] = {{"top_", "TOP"}, {"mid_", "MID"}, {"adc_", "ADC"}};
 constexpr Meaning resource_modes[] = {{"early_resources", "chain"},
                                       {"bot_objective_presence", "chain"},
@@ -37,17 +35,6 @@ const Json& object_or_null(const Json& value) {
 
 TaskKind task_kind(const Json& task) {
     return {json_first_string(task, {"taskId", "task_id"}), json_first_string(task, {"taskType", "task_type"})};
-}
-
-std::optional<std::string_view> normalize_task_lane(std::string_view text) {
-    return meaning_of(ascii_lower(trim(text)), task_lanes);
-}
-
-std::optional<std::string_view> task_target_lane(const Json& task) {
-    if (auto lane = normalize_task_lane(json_first_string(task, {"targetLane", "target_lane"}))) return lane;
-    for (const Json& text : first_present_key(task, {"targetLanes", "target_lanes"}).items())
-        if (auto lane = normalize_task_lane(text_of(text))) return lane;
-    return {};
 }
 
 std::optional<std::string_view> task_lane_role(std::string_view task_id) {

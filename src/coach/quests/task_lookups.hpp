@@ -3,6 +3,7 @@
 #include <optional>
 #include <string_view>
 #include "base/core/json.hpp"
+#include "coach/context/task_lane.hpp"
 
 // What several evaluators look up in a task of the plan, in the game's own data, and in the tasks of the tick before.
 namespace tarnivel::coach {
@@ -13,8 +14,6 @@ struct TaskKind {
 };
 TaskKind task_kind(const Json& task);
 
-std::optional<std::string_view> normalize_task_lane(std::string_view text);  // "top", "mid" or "bot"
-std::optional<std::string_view> task_target_lane(const Json& task);
 std::optional<std::string_view> task_lane_role(std::string_view task_id);  // "TOP", "MID" or "ADC"
 
 // When what happens counts for a task, in seconds. The ends count too.

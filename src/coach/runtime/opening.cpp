@@ -6,6 +6,7 @@
 #include "coach/backend/mainline_session.hpp"
 #include "coach/context/lane_authority.hpp"
 #include "coach/context/lcu_snapshot.hpp"
+#include "coach/context/mainline_phase.hpp"
 #include "coach/context/runtime_features.hpp"
 #include "coach/context/user_role.hpp"
 #include "coach/facts/item_price_refresh.hpp"
@@ -130,11 +131,6 @@ std::optional<MainlineSession> mainline_session_gate(CoachRuntime& coach, const 
     }
     if (is_new) clear_cached_coach_plan(services.bridge);
     return session;
-}
-
-std::string_view mainline_phase_at(double game_time) {
-    constexpr double mid_from = 840, late_from = 1500;
-    return game_time < mid_from ? "opening" : game_time < late_from ? "mid" : "late";
 }
 
 void emit_economy_overlay(CoachRuntime& coach, const TickView& tick) {

@@ -14,8 +14,6 @@ struct MainlineSession {
 std::optional<MainlineSession> mainline_session_gate(CoachRuntime& coach, const Json& client_context,
                                                      std::string_view phase);
 
-std::string_view mainline_phase_at(double game_time);  // "opening", "mid" or "late"
-
 // Every tick
 void emit_economy_overlay(CoachRuntime& coach, const TickView& tick);
 std::string_view emit_mainline_phase(CoachRuntime& coach, const TickView& tick);  // told when it changes

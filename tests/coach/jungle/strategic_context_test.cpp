@@ -1,5 +1,6 @@
 #include "coach/jungle/strategic_context.hpp"
 #include <gtest/gtest.h>
+#include "coach/jungle/jungler_hypothesis.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::coach {
@@ -44,6 +45,19 @@ TEST(StrategicContext, TheJudgementOfTheLightIsPassedOn) {
         compose_jungle_strategic_context(trigger, nothing, nothing, nothing)["objective_context"]["target_objective"]
             .as_text(),
         "小龙");
+}
+
+TEST(JunglerHypothesis, IsFoundWhereverItStandsAndSaysThatItIsOne) {
+    const Json told = build_enemy_jungler_hypothesis(parsed(R"({"enemyJungleTracking": {},
+        "runtimeEvidence": {"championState": {"enemy_jungle_tracking": {"source": "s", "confidence": 0.7,
+            "currentHypothesis": {"projected_side": "upper", "precision": " ", "lastSightingAgeSec": 12}}}}})"));
+    EXPECT_EQ(told["projectedSide"].as_text(), "upper");
+    EXPECT_EQ(told["confidence"].as_f64(), 0.7);
+    EXPECT_EQ(told["precision"].as_text(), "side_or_zone_only");
+    EXPECT_EQ(told["last_sighting_age_sec"].as_f64(), 12);
+    EXPECT_TRUE(told["status"].is_null());
+    EXPECT_EQ(told["claim_policy"].as_text(), "prediction_not_vision_fact");
+    EXPECT_TRUE(build_enemy_jungler_hypothesis(parsed(R"({"enemyJungleTracking": {"available": false}})")).is_null());
 }
 
 }

@@ -4,7 +4,7 @@
 #include "base/core/json_fields.hpp"
 #include "coach/context/status_bubble.hpp"
 #include "coach/context/status_copy.hpp"
-#include "coach/jungle/jungle_status.hpp"
+#include "coach/jungle/jungle_immediate.hpp"
 #include "services/evidence/visual_evidence.hpp"
 
 namespace tarnivel::coach {

@@ -140,7 +140,8 @@ private:
                       .lane_state = inputs.lane_assignments,
                       .live_context = conditions_.bridge_context,
                       .last_gank_light = state_.status.last_gank_light ? &*state_.status.last_gank_light : nullptr,
-                      .coach_plan = conditions_.coach_plan};
+                      .coach_plan = conditions_.coach_plan,
+                      .objective_label = objective ? std::string_view(objective->label) : std::string_view()};
         const auto evidence = is_fresh_ ? build_top_status_evidence(view) : std::nullopt;
         view.evidence = evidence ? &*evidence : nullptr;
         has_role_evidence_ = evidence.has_value();
