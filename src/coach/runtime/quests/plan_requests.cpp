@@ -5,6 +5,7 @@
 #include "base/core/numbers.hpp"
 #include "coach/advice/advice_stages.hpp"
 #include "coach/context/runtime_features.hpp"
+#include "coach/jungle/jungle_live_state.hpp"
 #include "coach/quests/plan_context.hpp"
 #include "coach/quests/plan_request.hpp"
 #include "coach/quests/quest_plan.hpp"
@@ -61,8 +62,9 @@ QuestJungleContext quest_jungle_context(GuardedLiveState& live, const TickView& 
         const auto& light = state->shown.last_light;
         if (light && ms_since(light->taken_at_ms, tick.now_ms) <= holds_ms) bubble = light->bubble;
     }
-    Json status = evaluate_jungle_status(bubble, tick.game_time);
-    Json state = build_jungle_live_state(bubble, status, Json(), tick.game_time);
+    const JungleStatusMoment moment{tick.game_time, tick.now_ms};
+    Json status = evaluate_jungle_status(bubble, moment);
+    Json state = build_jungle_live_state(bubble, status, Json(), moment);
     return {std::move(state), std::move(status)};
 }
 
