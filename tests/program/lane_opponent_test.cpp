@@ -65,7 +65,8 @@ TEST(LaneOpponent, IsShownOnceTheMatchHasBegun) {
     EXPECT_EQ(reference["champion"], Json("Syndra"));
     EXPECT_EQ(reference["ownSkillUpgrade"]["unspentPoints"], Json(1));
 
-    const Json panel = program.wait_until("overlay-main", "document.querySelector('.opponent')?.innerText");
+    const Json panel =
+        program.wait_until("overlay-main", "document.querySelector('[data-surface=starter-reference]')?.innerText");
     EXPECT_THAT(std::string(*panel.as_text()), testing::HasSubstr("Against Syndra"));
     EXPECT_THAT(std::string(*panel.as_text()), testing::HasSubstr("1 skill point left"));
 
@@ -76,7 +77,7 @@ TEST(LaneOpponent, IsShownOnceTheMatchHasBegun) {
         return lights?.bottom < opponent?.top; // neither covers the other
     })())");
     running.request_stop();
-    program.wait_until("overlay-main", "!document.querySelector('.opponent')");
+    program.wait_until("overlay-main", "!document.querySelector('[data-surface=starter-reference]')");
 }
 
 }
