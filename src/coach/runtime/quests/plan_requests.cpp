@@ -6,12 +6,14 @@
 #include "coach/advice/advice_stages.hpp"
 #include "coach/context/runtime_features.hpp"
 #include "coach/jungle/jungle_live_state.hpp"
+#include "coach/jungle/jungler_hypothesis.hpp"
 #include "coach/quests/plan_context.hpp"
 #include "coach/quests/plan_request.hpp"
 #include "coach/quests/quest_plan.hpp"
 #include "coach/runtime/live_state.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/match_documents.hpp"
+#include "services/bridge/runtime_evidence.hpp"
 
 namespace tarnivel::coach {
 
@@ -23,7 +25,7 @@ Json post_laning_signals(const CoachServices& services, GuardedLiveState& live, 
                          std::string_view phase) {
     if (tick.role != "JUNGLE" || phase != post_laning_plan) return {};
     return build_post_laning_signals(lane_pressure_rolling_stats(services), quest_jungle_context(live, tick).state,
-                                     missing<"jungle: what the enemy jungler is up to", Json>());
+                                     build_enemy_jungler_hypothesis(bridge::fresh_runtime_evidence(services.bridge)));
 }
 
 Json plan_context(const CoachServices& services, GuardedLiveState& live, const TickView& tick, std::string_view phase) {
