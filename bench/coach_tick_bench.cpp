@@ -32,10 +32,10 @@ void lane_picture(benchmark::State& state) {
 }
 
 // What the screen shows in the middle of a fight: all ten champions, and thirty icons more that can't be told for sure
-Json busy_frame(const Json& snapshot) {
+Json busy_frame(const Json& snapshot, int icon_count) {
     constexpr const char *roles[] = {"TOP", "JUNGLE", "MID", "ADC", "SUPPORT"}, *lanes[] = {"top", "mid", "bot"};
     Json icons = Json::array();
-    for (int i = 0; i < 40; ++i) {
+    for (int i = 0; i < icon_count; ++i) {
         const Json& player = snapshot["allPlayers"][i % 10];
         icons.push(Json::object({{"team", player["team"] == snapshot["allPlayers"][0]["team"] ? "ally" : "enemy"},
                                  {"championName", player["championName"]},
@@ -52,8 +52,14 @@ Json busy_frame(const Json& snapshot) {
                          {"minimap_positions", std::move(icons)}});
 }
 
-void status_judgement(benchmark::State& state, int player_index, std::string_view role) {
+struct JudgedMoment {
     Json snapshot = late_match();
+    int icon_count = 40;
+    CoachLiveState live;
+};
+
+void judge_again(benchmark::State& state, int player_index, std::string_view role, JudgedMoment& moment) {
+    auto& [snapshot, icon_count, live] = moment;
     snapshot.member("gameData").set("gameTime", 600);
     for (Json& each : snapshot.member("allPlayers").items()) each.set("isDead", false);
     const Json player = std::as_const(snapshot)["allPlayers"][player_index];
@@ -65,11 +71,31 @@ void status_judgement(benchmark::State& state, int player_index, std::string_vie
     const StatusInputs inputs{.champion_key = "me",
                               .active_player = player,
                               .lane_assignments = build_live_champion_state(snapshot, cycle.context, player),
-                              .visual_evidence = busy_frame(snapshot)};
-    CoachLiveState live;
+                              .visual_evidence = busy_frame(snapshot, icon_count)};
     if (!see_status_scene({tick, inputs.active_player, inputs.visual_evidence, no_record, ""}))
         state.SkipWithError("the player isn't seen");
     for (auto _ : state) benchmark::DoNotOptimize(judge_status(live, tick, conditions, inputs));
+}
+
+void status_judgement(benchmark::State& state, int player_index, std::string_view role) {
+    JudgedMoment moment;
+    judge_again(state, player_index, role, moment);
+}
+
+// A jungler whose next dragon has just appeared, and who has heard of the enemy jungler eight times
+void dragon_judgement(benchmark::State& state) {
+    JudgedMoment moment;
+    moment.icon_count = 10;
+    moment.snapshot.set("events", parse_json(R"({"Events": [{"EventID": 1, "EventName": "DragonKill",
+                                                             "EventTime": 300.0, "KillerName": "nobody"}]})")
+                                      .value());
+    for (int i = 0; i < 8; ++i) {
+        const double game_time = 500 + 10 * i;
+        moment.live.jungle.tracking.sightings.push_back(
+            {Json::object({{"gameTime", game_time}, {"side", "upper"}, {"source", "minimap"}, {"creepScore", 50 + i}}),
+             "upper", game_time, 50 + i});
+    }
+    judge_again(state, 1, "JUNGLE", moment);
 }
 
 void match_events(benchmark::State& state) {
@@ -126,6 +152,7 @@ BENCHMARK(match_events)->Unit(benchmark::kMicrosecond);
 BENCHMARK(known_match_events)->Unit(benchmark::kMicrosecond);
 BENCHMARK_CAPTURE(status_judgement, top, 0, "TOP")->Unit(benchmark::kMicrosecond);
 BENCHMARK_CAPTURE(status_judgement, jungle, 1, "JUNGLE")->Unit(benchmark::kMicrosecond);
+BENCHMARK(dragon_judgement)->Unit(benchmark::kMicrosecond);
 
 }
 }
