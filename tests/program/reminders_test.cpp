@@ -114,6 +114,28 @@ TEST_F(RemindersInAMatch, TheFirstComesOnceAndInTime) {
     EXPECT_THAT(cards(listener), testing::IsEmpty());
 }
 
+// From the fountain he needs 34.2 seconds to the middle.
+TEST_F(RemindersInAMatch, KnowTheWayBackToTheLane) {
+    StartedProgram program = start(R"({"kind": "self_travel", "target": "mid", "seconds": 35, "team": "my",
+                                       "position": "self", "compare": "lte"})");
+    program.wait_for("main_ready");
+    SocketListener listener;
+    begin_match();
+    auto play_for = [&](double game_time, bool is_dead) {
+        Json match = story_at(game_time);
+        Json& me = match.member("allPlayers").item(2);
+        me.set("isDead", is_dead);
+        me.set("respawnTimer", is_dead ? 10.0 : 0.0);
+        CoachedMatch::play(std::move(match));
+    };
+    play_for(600, true);
+    EXPECT_THAT(cards(listener), testing::IsEmpty());
+    play_for(610, false);
+    EXPECT_EQ(next_card(listener)["primaryTip"], Json("Ward now."));
+    play_for(611, false);
+    EXPECT_THAT(cards(listener), testing::IsEmpty());
+}
+
 TEST_F(RemindersInAMatch, TheOverlaySpeaksThem) {
     StartedProgram program = start(R"({"kind": "at_time", "value": 300, "team": "my", "position": "self",
                                        "compare": "gte"})");
