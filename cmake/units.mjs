@@ -16,7 +16,12 @@ function ownNames(lines) {
     const names = new Set();
     let depth = 0;
     let unnamedFrom = 0;
+    let goesOn = false; // one declaration of several constants
     for (const line of lines) {
+        if (goesOn || /^(?:constexpr|const|static) .*=/.test(line)) {
+            for (const [, name] of line.matchAll(/(?:^|,)\s*\*?(\w+)\s*=(?!=)/g)) names.add(name);
+            goesOn = line.trimEnd().endsWith(",");
+        }
         if (line.startsWith("namespace {")) unnamedFrom = depth + 1;
         else if ((unnamedFrom && depth === unnamedFrom && /^[A-Za-z]/.test(line)) || /^(?:constexpr|const|static) /.test(line)) {
             const name =
