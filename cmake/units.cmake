@@ -16,6 +16,7 @@ foreach(target IN LISTS targets)
   endforeach()
 endforeach()
 file(WRITE ${CMAKE_BINARY_DIR}/sources.txt "${lines}")
+set_property(DIRECTORY ${CMAKE_SOURCE_DIR} APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/cmake/units.mjs)
 execute_process(COMMAND node ${CMAKE_SOURCE_DIR}/cmake/units.mjs INPUT_FILE ${CMAKE_BINARY_DIR}/sources.txt
   OUTPUT_VARIABLE units COMMAND_ERROR_IS_FATAL ANY)
 

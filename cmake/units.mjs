@@ -18,8 +18,8 @@ function ownNames(lines) {
     let unnamedFrom = 0;
     let goesOn = false; // one declaration of several constants
     for (const line of lines) {
-        if (goesOn || /^(?:constexpr|const|static) .*=/.test(line)) {
-            for (const [, name] of line.matchAll(/(?:^|,)\s*\*?(\w+)\s*=(?!=)/g)) names.add(name);
+        if (goesOn || /^(?:constexpr|const|static) .*[={]/.test(line)) {
+            for (const [, name] of line.matchAll(/(?:^|,)\s*\*?(\w+)\s*(?:=(?!=)|\{)/g)) names.add(name);
             goesOn = line.trimEnd().endsWith(",");
         }
         if (line.startsWith("namespace {")) unnamedFrom = depth + 1;
