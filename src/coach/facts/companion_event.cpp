@@ -1,9 +1,10 @@
 #include "coach/facts/companion_event.hpp"
+#include <algorithm>
+#include <array>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/live_snapshot.hpp"
-#include "base/game/player_lookup.hpp"
 
 namespace tarnivel::coach {
 
@@ -38,10 +39,27 @@ std::string_view hint_of(std::uint64_t importance) {
     return importance >= 90 ? "critical" : importance >= 70 ? "high" : "ambient";
 }
 
-std::string_view role_of(const Json& snapshot, std::string_view name) {
-    const std::string wanted = to_lower(trim(name));
-    for (const Json& player : snapshot_all_players(snapshot))
-        if (has_player_name(player, wanted)) return normalize_role(text_of(player["position"])).value_or("");
+std::string name_key(std::string_view name) {
+    std::string key = ascii_lower(trim(name));
+    std::erase(key, ' ');
+    return key;
+}
+
+bool is_named(const Json& player, std::string_view key) {
+    return std::ranges::any_of(
+        std::array{"summonerName", "riotId", "riotIdGameName", "rawDisplayName", "displayName", "name"},
+        [&](const char* field) { return name_key(text_of(player[field])) == key; });
+}
+
+// The role of the first player with this name who has one; else empty
+std::string_view find_player_by_summoner(const Json& snapshot, std::string_view name) {
+    const std::string wanted = name_key(name);
+    if (wanted.empty()) return {};
+    for (const Json& player : snapshot_all_players(snapshot)) {
+        if (!is_named(player, wanted)) continue;
+        const std::string_view position = json_first_string(player, {"position", "teamPosition", "role", "lane"});
+        if (const auto role = normalize_role(position)) return *role;
+    }
     return {};
 }
 
@@ -94,9 +112,10 @@ std::optional<CompanionEvent> build_companion_event(const Json& snapshot, const 
     set_all(record, {"playerIsVictim", "player_is_victim"},
             type == "player_death" || flag_of(evidence, {"playerDied", "player_died", "playerIsVictim"}));
     set_all(record, {"killerRole", "killer_role"},
-            role_of(snapshot, first_nonempty_text(evidence, {"killerName", "killer_name"})));
+            find_player_by_summoner(snapshot, first_nonempty_text(evidence, {"killerName", "killer_name"})));
     set_all(record, {"victimRole", "victim_role"},
-            first_of({first_nonempty_text(evidence, {"targetRole", "target_role"}), role_of(snapshot, victim)}));
+            first_of({first_nonempty_text(evidence, {"targetRole", "target_role"}),
+                      find_player_by_summoner(snapshot, victim)}));
     set_all(record, {"objective", "objectiveType", "objective_type"}, objective);
     set_all(record, {"allyObjective", "ally_objective"}, is_ours);
     set_all(record, {"enemyObjective", "enemy_objective"}, type == "objective_taken" && !is_ours);

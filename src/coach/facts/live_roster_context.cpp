@@ -42,6 +42,16 @@ double LiveRosterContext::next_dragon_sec() const {
     return *dragons.last + (std::max(own_dragons, other_dragons) >= soul ? elder : usual);
 }
 
+ObjectiveCounters LiveRosterContext::counters() const {
+    auto number = [](std::uint64_t count) { return static_cast<std::int64_t>(count); };
+    return {.dragon_kills = number(dragons.count),
+            .ally_dragon_kills = number(own_dragons),
+            .enemy_dragon_kills = number(other_dragons),
+            .baron_kills = number(barons.count),
+            .herald_kills = number(heralds.count),
+            .void_monster_kills = number(grubs.count)};
+}
+
 LiveRosterContext build_live_roster_context(const Json& snapshot, const Json& player) {
     LiveRosterContext context;
     const std::string_view own_team = player["team"].as_text().value_or("");

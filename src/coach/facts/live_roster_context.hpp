@@ -2,6 +2,7 @@
 #include <cstdint>
 #include <optional>
 #include "base/core/json.hpp"
+#include "coach/context/objective_evidence.hpp"
 
 namespace tarnivel::coach {
 
@@ -15,6 +16,7 @@ struct LiveRosterContext {
     std::uint64_t own_dragons = 0, other_dragons = 0;  // without those that nobody known has killed
 
     double next_dragon_sec() const;  // when it appears
+    ObjectiveCounters counters() const;
 };
 
 LiveRosterContext build_live_roster_context(const Json& snapshot, const Json& player);

@@ -48,4 +48,17 @@ Json build_chain_trade_tasks(std::string_view task_id, const Json& task) {
     return context;
 }
 
+Json quest_bound_task_context(const Json& quest_state) {
+    const Json& tasks = first_present_key(quest_state, {"tasksById", "tasks_by_id"});
+    if (first_present_key(quest_state, {"schemaVersion", "schema_version"}).as_text() != "quest_runtime_state_v1" ||
+        quest_state["state"].as_text() != "available")
+        return {};
+    for (std::string_view id : {"early_resources", "crossmap_trade", "resource_loss_minimization"})
+        if (const Json* task = tasks.find(id); task && is_live_resource_task(id, *task))
+            return build_chain_trade_tasks(id, *task);
+    for (const auto& [id, task] : tasks.members())
+        if (is_live_resource_task(id, task)) return build_chain_trade_tasks(id, task);
+    return {};
+}
+
 }

@@ -9,5 +9,7 @@ bool is_live_resource_task(std::string_view task_id, const Json& task);
 
 // What travels with the advice: "quest_bound_task_context_v1"
 Json build_chain_trade_tasks(std::string_view task_id, const Json& task);
+// The same of the task that it belongs to now; null without one
+Json quest_bound_task_context(const Json& quest_state);
 
 }

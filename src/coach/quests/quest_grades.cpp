@@ -21,11 +21,6 @@ constexpr DifficultyName difficulty_names[] = {
     {"advance", "advanced"}, {"进阶", "advanced"}, {"hard", "hard"},   {"hardcore", "hard"}, {"硬核", "hard"},
 };
 
-std::int64_t rank_of(std::string_view grade) {
-    const auto* found = std::ranges::find(grades_by_rank, grade);
-    return found == std::end(grades_by_rank) ? 0 : found - std::begin(grades_by_rank);
-}
-
 // A plain "no" settles it for all spellings; what says neither yes nor no leaves it to the next.
 bool says_informational(const Json& task) {
     for (const char* key : {"informational", "isInformational", "is_informational"}) {
@@ -69,9 +64,14 @@ std::optional<NextGrade> next_grade_gap(std::int64_t score, const Json& threshol
     return {};
 }
 
+std::int64_t grade_rank(std::string_view grade) {
+    const auto* found = std::ranges::find(grades_by_rank, grade);
+    return found == std::end(grades_by_rank) ? 0 : found - std::begin(grades_by_rank);
+}
+
 std::string_view cap_overall_grade(std::string_view score_grade, std::span<const std::int64_t> task_ranks) {
     if (task_ranks.empty()) return score_grade;
-    const std::int64_t rank = std::min(std::ranges::min(task_ranks) + 1, rank_of(score_grade));
+    const std::int64_t rank = std::min(std::ranges::min(task_ranks) + 1, grade_rank(score_grade));
     return grades_by_rank[std::clamp<std::int64_t>(rank, 0, std::size(grades_by_rank) - 1)];
 }
 
@@ -79,6 +79,10 @@ std::string_view normalize_quest_difficulty(const Json& difficulty) {
     const auto* found =
         std::ranges::find(difficulty_names, ascii_lower(trim(text_of(difficulty))), &DifficultyName::name);
     return found == std::end(difficulty_names) ? "standard" : found->difficulty;
+}
+
+std::string_view difficulty_label(std::string_view difficulty) {
+    return difficulty == "easy" ? "轻松" : difficulty == "advanced" ? "进阶" : difficulty == "hard" ? "硬核" : "标准";
 }
 
 bool is_informational_task(const Json& task) {

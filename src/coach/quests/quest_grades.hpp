@@ -21,10 +21,13 @@ struct NextGrade {
 };
 std::optional<NextGrade> next_grade_gap(std::int64_t score, const Json& thresholds);
 
-// Several tasks together are at most one grade better than the worst of them. Ranks go from 0 for "D" to 4 for "S".
+std::int64_t grade_rank(std::string_view grade);  // from 0 for "D" to 4 for "S"
+
+// Several tasks together are at most one grade better than the worst of them.
 std::string_view cap_overall_grade(std::string_view score_grade, std::span<const std::int64_t> task_ranks);
 
 std::string_view normalize_quest_difficulty(const Json& difficulty);  // "easy", "standard", "advanced" or "hard"
+std::string_view difficulty_label(std::string_view difficulty);       // as Chinese readers know it
 
 // Such a task only guides: it has no points and no grade.
 bool is_informational_task(const Json& task);

@@ -2,8 +2,8 @@
 #include <algorithm>
 #include <cmath>
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/spellings.hpp"
+#include "coach/quests/twin_record.hpp"
 
 namespace tarnivel::coach {
 
@@ -31,11 +31,6 @@ const Reason& reason_of(std::string_view code) {
     return found == std::end(reasons) ? reasons[0] : *found;
 }
 
-Json first_of(const Json& value, Keys keys) {
-    const Json* found = first_member(value, keys);
-    return found ? *found : Json();
-}
-
 }
 
 Json quest_planner_status(std::string_view role, double game_time, std::string_view code, const Json& plan,
@@ -48,8 +43,8 @@ Json quest_planner_status(std::string_view role, double game_time, std::string_v
         {"overlay", Json::object({{"mode", "compact"}, {"selectedIndex", 0}, {"selected_index", 0}})},
     });
     set_both(state, "schemaVersion", "schema_version", "quest_runtime_state_v1");
-    set_both(state, "planId", "plan_id", first_of(plan, {"planId", "plan_id"}));
-    set_both(state, "gameId", "game_id", first_of(plan, {"gameId", "game_id"}));
+    set_both(state, "planId", "plan_id", member_or(plan, {"planId", "plan_id"}));
+    set_both(state, "gameId", "game_id", member_or(plan, {"gameId", "game_id"}));
     set_both(state, "gameTime", "game_time", game_time);
     set_both(state, "updatedAt", "updated_at", now_ms);
     set_both(state, "currentPhaseId", "current_phase_id", Json());
@@ -62,21 +57,19 @@ Json quest_planner_status(std::string_view role, double game_time, std::string_v
     return state;
 }
 
-Json build_quest_runtime_state(const QuestTick&) { return missing<"quests: state of a running plan", Json>(); }
-
 std::string quest_state_fingerprint(const Json& state) {
     return Json::object(
                {
-                   {"schemaVersion", first_of(state, {"schemaVersion", "schema_version"})},
+                   {"schemaVersion", member_or(state, {"schemaVersion", "schema_version"})},
                    {"state", state["state"]},
                    {"unavailable", state["unavailable"]},
-                   {"currentPhaseId", first_of(state, {"currentPhaseId", "current_phase_id"})},
-                   {"questKnowledgeContext", first_of(state, {"questKnowledgeContext", "quest_knowledge_context"})},
-                   {"selectedTaskId", first_of(state, {"selectedTaskId", "selected_task_id"})},
-                   {"compactLines", first_of(state, {"compactLines", "compact_lines"})},
-                   {"tasksById", first_of(state, {"tasksById", "tasks_by_id"})},
-                   {"aiMethodsByTaskId", first_of(state, {"aiMethodsByTaskId", "ai_methods_by_task_id"})},
-                   {"trainingChallenge", first_of(state, {"trainingChallenge", "training_challenge"})},
+                   {"currentPhaseId", member_or(state, {"currentPhaseId", "current_phase_id"})},
+                   {"questKnowledgeContext", member_or(state, {"questKnowledgeContext", "quest_knowledge_context"})},
+                   {"selectedTaskId", member_or(state, {"selectedTaskId", "selected_task_id"})},
+                   {"compactLines", member_or(state, {"compactLines", "compact_lines"})},
+                   {"tasksById", member_or(state, {"tasksById", "tasks_by_id"})},
+                   {"aiMethodsByTaskId", member_or(state, {"aiMethodsByTaskId", "ai_methods_by_task_id"})},
+                   {"trainingChallenge", member_or(state, {"trainingChallenge", "training_challenge"})},
                })
         .to_text();
 }

@@ -7,20 +7,16 @@
 #include "base/game/live_snapshot.hpp"
 #include "coach/facts/domain_events.hpp"
 #include "coach/facts/participant_index.hpp"
+#include "coach/quests/phase_rating.hpp"
 #include "coach/quests/quest_grades.hpp"
 #include "coach/quests/quest_plan.hpp"
-#include "coach/quests/quest_stage.hpp"
+#include "coach/quests/twin_record.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
 
 using Texts = std::set<std::string, std::less<>>;
-
-Json first_of(const Json& record, Keys keys, Json otherwise = {}) {
-    const Json* found = first_member(record, keys);
-    return found ? *found : otherwise;
-}
 
 const Json& tasks_of(const Json& record) {
     static const Json none;
@@ -36,8 +32,8 @@ std::string_view domain_dedupe_key_of(const Json& event) {
 
 Json summary_of_raw(const Json& event) {
     if (!event.is_object()) return {};
-    Json summary = Json::object({{"assisters", first_of(event, {"Assisters", "assisters"}, Json::array())},
-                                 {"team", first_of(event, {"Team", "team"})}});
+    Json summary = Json::object({{"assisters", member_or(event, {"Assisters", "assisters"}, Json::array())},
+                                 {"team", member_or(event, {"Team", "team"})}});
     set_both(summary, "eventName", "event_name", json_first_string(event, {"EventName", "eventName"}));
     set_both(summary, "sourceEventId", "source_event_id", event_id_of(event));
     set_both(summary, "eventTime", "event_time", event_has_time(event));
@@ -46,7 +42,7 @@ Json summary_of_raw(const Json& event) {
     set_both(summary, "victimName", "victim_name",
              json_first_string(event, {"VictimName", "victimName", "victim_name"}));
     set_both(summary, "turretKilled", "turret_killed",
-             first_of(event, {"TurretKilled", "turretKilled", "turret_killed"}));
+             member_or(event, {"TurretKilled", "turretKilled", "turret_killed"}));
     return summary;
 }
 
@@ -62,17 +58,17 @@ Json summary_of_plan(const Json& plan) {
     const Json& tasks = tasks_of(plan);
     Json ids = Json::array(), groups = Json::array();
     for (const auto& [key, task] : tasks.members()) ids.push(json_first_string(task, {"id", "methodId", "method_id"}));
-    const Json phase_groups = first_of(plan, {"phaseGroups", "phase_groups"});
+    const Json phase_groups = member_or(plan, {"phaseGroups", "phase_groups"});
     for (const Json& group : phase_groups.items()) {
         Json& summary = groups.push(Json::object({{"label", group["label"]}}));
-        set_both(summary, "phaseId", "phase_id", first_of(group, {"phaseId", "phase_id"}));
-        set_both(summary, "timeWindow", "time_window", first_of(group, {"timeWindow", "time_window"}));
+        set_both(summary, "phaseId", "phase_id", member_or(group, {"phaseId", "phase_id"}));
+        set_both(summary, "timeWindow", "time_window", member_or(group, {"timeWindow", "time_window"}));
         set_both(summary, "activeTaskIds", "active_task_ids",
-                 first_of(group, {"activeTaskIds", "active_task_ids"}, Json::array()));
+                 member_or(group, {"activeTaskIds", "active_task_ids"}, Json::array()));
     }
     Json summary = Json::object({{"tasks", std::move(ids)}});
-    set_both(summary, "planId", "plan_id", first_of(plan, {"planId", "plan_id"}));
-    set_both(summary, "plannerVersion", "planner_version", first_of(plan, {"plannerVersion", "planner_version"}));
+    set_both(summary, "planId", "plan_id", member_or(plan, {"planId", "plan_id"}));
+    set_both(summary, "plannerVersion", "planner_version", member_or(plan, {"plannerVersion", "planner_version"}));
     set_both(summary, "taskCount", "task_count", tasks.size());
     set_both(summary, "phaseGroups", "phase_groups", groups);
     return summary;
@@ -89,10 +85,10 @@ public:
 
 private:
     void add_task(const std::string& id, const Json& task) {
-        const Json thresholds = first_of(task, {"gradeThresholds", "grade_thresholds"});
+        const Json thresholds = member_or(task, {"gradeThresholds", "grade_thresholds"});
         const std::int64_t most = std::max<std::int64_t>(threshold_value(thresholds, "s").value_or(0), 0);
         std::int64_t total = 0;
-        const Json progress = first_of(task, {"progressEvents", "progress_events"});
+        const Json progress = member_or(task, {"progressEvents", "progress_events"});
         for (const Json& event : progress.items()) {
             const std::int64_t points = std::max<std::int64_t>(
                 json_first_integer(event, {"scorePoints", "score_points", "points"}).value_or(0), 0);
@@ -101,7 +97,7 @@ private:
             Json& row = add_row(id, event, "hard_progress", points, before, std::min(most, total));
             set_both(row, "scorePoints", "score_points", points);
         }
-        const Json soft = first_of(task, {"softEvents", "soft_events"});
+        const Json soft = member_or(task, {"softEvents", "soft_events"});
         for (const Json& event : soft.items())
             add_row(id, event, "soft_event", 0, std::min(most, total), std::min(most, total))
                 .set("reason", event["reason"]);
@@ -127,7 +123,7 @@ private:
 // Some tasks count from a certain time on, in their lane.
 bool comes_too_early(const Json& plan, std::string_view lane, double time) {
     return !lane.empty() && std::ranges::any_of(tasks_of(plan).members(), [&](const Json::Member& task) {
-        const Json from = first_of(task.value, {"minGameTimeSec", "min_game_time_sec"});
+        const Json from = member_or(task.value, {"minGameTimeSec", "min_game_time_sec"});
         return task.key.contains("level6") && task.key.starts_with(fmt::format("{}_", lane)) &&
                from.as_f64().value_or(0) > time;
     });

@@ -10,31 +10,18 @@
 #include "coach/quests/task_metric.hpp"
 #include "coach/quests/task_scoring.hpp"
 #include "coach/quests/task_texts.hpp"
+#include "coach/quests/twin_record.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
-
-// A record has more than a hundred members: they are put in order once, at the end.
-class Record {
-public:
-    void set(std::string_view key, Json value) { members_.push_back({std::string(key), std::move(value)}); }
-    void set(std::string_view camel, std::string_view snake, Json value) {
-        set(camel, value);
-        set(snake, std::move(value));
-    }
-    Json json() { return Json::object_from(std::move(members_)); }
-
-private:
-    Json::Members members_;
-};
 
 // What the record takes over from the plan as it stands there
 struct PlanField {
     std::string_view camel, snake;
     Json otherwise;  // where the plan has nothing
 };
-void take_plan_fields(Record& record, const Json& task) {
+void take_plan_fields(TwinRecord& record, const Json& task) {
     static const PlanField fields[] = {{"generatedReason", "generated_reason", Json::array()},
                                        {"difficulty", "difficulty", "standard"},
                                        {"difficultyLabel", "difficulty_label", "标准"},
@@ -65,7 +52,7 @@ void take_plan_fields(Record& record, const Json& task) {
                json_first_integer(task, {"priorityScore", "priority_score"}).value_or(0));
 }
 
-void set_rating(Record& record, const TaskRating& rating) {
+void set_rating(TwinRecord& record, const TaskRating& rating) {
     record.set("scorePar", "score_par", rating.score_par);
     record.set("gradeThresholds", "grade_thresholds", rating.thresholds);
     record.set(
@@ -82,7 +69,7 @@ void set_rating(Record& record, const TaskRating& rating) {
     record.set("informational", rating.is_informational);
 }
 
-void set_events(Record& record, std::vector<Json> progress, std::vector<Json> soft) {
+void set_events(TwinRecord& record, std::vector<Json> progress, std::vector<Json> soft) {
     Json breakdown = Json::array();
     for (const Json& event : progress) breakdown.push(score_breakdown_entry(event));
     record.set("scoreBreakdown", "score_breakdown", std::move(breakdown));
@@ -128,7 +115,7 @@ Json build_task_progress(const Json& task, const TaskTick& tick) {
                       metric = final_task_metric(task, base_metric, status, is_demoted),
                       compact_line = task_compact_line(line, metric);
 
-    Record record;
+    TwinRecord record;
     record.set("taskId", "task_id", kind.id);
     record.set("taskType", "task_type", kind.type);
     take_plan_fields(record, task);

@@ -3,7 +3,7 @@
 #include "base/core/missing.hpp"
 #include "coach/guidance/decision_records.hpp"
 #include "coach/guidance/reminder_light_runtime.hpp"
-#include "coach/quests/quest_stage.hpp"
+#include "coach/quests/phase_rating.hpp"
 #include "coach/reminders/engine/phase_notices.hpp"
 #include "coach/runtime/quests/phase_ratings.hpp"
 #include "coach/runtime/quests/quest_capture_runtime.hpp"

@@ -7,6 +7,7 @@
 #include "coach/context/quest_state.hpp"
 #include "coach/context/runtime_features.hpp"
 #include "coach/guidance/live_guidance.hpp"
+#include "coach/quests/bound_task_context.hpp"
 #include "coach/runtime/advice_display.hpp"
 #include "coach/runtime/request_upkeep.hpp"
 
@@ -147,7 +148,9 @@ void run_short_reminder_stage(CoachRuntime& coach, const TickView& tick) {
         id = short_reminder_id(reminder);
         shown = short_reminder_receipt(reminder);
         const Json facts = short_reminder_task_facts(reminder);
-        is_withdrawn = run_short_reminders(reminder, tick, state->quests.last_quest_state);
+        const Json& quests = state->quests.last_quest_state;
+        is_withdrawn = run_short_reminders(reminder, tick, json_first_string(quests, {"planId", "plan_id"}),
+                                           quest_bound_task_context(quests));
         has_changed = short_reminder_task_facts(reminder) != facts;
     }
     if (has_changed && !id.empty()) {

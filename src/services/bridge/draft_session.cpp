@@ -1,6 +1,6 @@
 #include "services/bridge/draft_session.hpp"
 #include <algorithm>
-#include "base/core/text.hpp"
+#include "base/core/json_fields.hpp"
 #include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/champ_select.hpp"
 
@@ -56,6 +56,13 @@ void reset_draft_session(BridgeState& state) {
 }
 
 Json draft_challenge_state(const BridgeState& state) { return state.inner.lock()->draft_challenge; }
+
+bool is_training_challenge_accepted(const BridgeState& state, std::string_view challenge_id, std::string_view role) {
+    const auto inner = state.inner.lock();
+    const Json& challenge = inner->draft_challenge;
+    return text_of(challenge["decision"]) == "accepted" && text_of(challenge["challengeId"]) == challenge_id &&
+           ascii_equal(text_of(challenge["role"]), trim(role));
+}
 
 std::string draft_challenge_decision(const BridgeState& state) {
     auto inner = state.inner.lock();

@@ -9,6 +9,8 @@ std::string current_draft_session_id(const BridgeState& state);
 void reset_draft_session(BridgeState& state);
 
 Json draft_challenge_state(const BridgeState& state);
+// Whether the player has taken on this training challenge for this role in champion select
+bool is_training_challenge_accepted(const BridgeState& state, std::string_view challenge_id, std::string_view role);
 std::string draft_challenge_decision(const BridgeState& state);  // "pending" when none was taken
 // The new record, or "training_challenge_draft_changed" or "invalid_training_challenge_decision".
 Result<Json> set_training_challenge_decision(BridgeState& state, std::string_view session_key,

@@ -1,5 +1,6 @@
 #include "coach/quests/task_lookups.hpp"
 #include <gtest/gtest.h>
+#include "base/core/json_fields.hpp"
 #include "coach/quests/bound_task_context.hpp"
 #include "coach/quests/quest_plan_ticket.hpp"
 #include "support/parsed.hpp"
@@ -38,6 +39,20 @@ TEST(BoundTask, IsToldInShort) {
     EXPECT_EQ(context["completionMethods"].size(), 4u);
     EXPECT_EQ(context["completionMethods"][1], parsed(R"({"id": "2", "label": "", "scorePoints": 3})"));
     EXPECT_EQ(build_chain_trade_tasks("t", parsed(R"({"generatedReason": "a"})"))["generatedReason"], Json::array());
+}
+
+TEST(BoundTask, IsTheMostTellingOfTheRunningTasks) {
+    auto bound = [](std::string_view tasks, std::string_view state = "available") {
+        const Json quests =
+            Json::object({{"schemaVersion", "quest_runtime_state_v1"}, {"state", state}, {"tasksById", parsed(tasks)}});
+        return std::string(text_of(quest_bound_task_context(quests)["boundTaskId"]));
+    };
+    const char* tasks = R"({"a": {"taskType": "resource"}, "early_resources": {"status": "completed"},
+                            "crossmap_trade": {"status": "active"}})";
+    EXPECT_EQ(bound(tasks), "crossmap_trade");
+    EXPECT_EQ(bound(tasks, "unavailable"), "");
+    EXPECT_EQ(bound(R"({"a": {}, "b": {"taskType": "resource"}})"), "b");
+    EXPECT_EQ(bound(R"({"a": {}})"), "");
 }
 
 TEST(QuestPlanTicket, OnlyTheLatestRequestIsWanted) {

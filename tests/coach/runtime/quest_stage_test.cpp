@@ -69,7 +69,7 @@ TEST_F(QuestStageTest, APlanMustFitTheRoleAndTheTime) {
         const char* reason;
     };
     const Case cases[] = {
-        {"an early plan in time", "MID", early_plan, 839.9, "planner_error"},  // its state isn't built yet
+        {"an early plan in time", "MID", early_plan, 839.9, "none"},
         {"an early plan too late", "MID", early_plan, 840, "phase_expired"},
         {"a late plan too early", "MID", post_laning_plan, 300, "insufficient_runtime_data"},
         {"another role's", "SUPPORT", early_plan, 300, "missing_fact_pack"},
@@ -78,7 +78,7 @@ TEST_F(QuestStageTest, APlanMustFitTheRoleAndTheTime) {
         coach.live.lock()->quests = {
             .current_quest_plan = parsed(fmt::format(
                 R"({{"schemaVersion": "quest_plan_v1", "role": "{}", "tasksById": {{"a": {{}}}},
-                                              "phaseGroups": [{{"phaseId": "{}"}}]}})",
+                                              "phaseGroups": [{{"phaseId": "{}", "activeTaskIds": ["a"]}}]}})",
                 c.role, c.phase))};
         coach.live.lock()->quests.plan_request_in_flight = true;  // so that nothing changes during the tick
         coach.game_time = c.game_time;

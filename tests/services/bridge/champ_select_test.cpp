@@ -123,7 +123,11 @@ TEST(DraftSession, TakesDecisionsForTheCurrentDraftOnly) {
     EXPECT_EQ(decide(key, "accepted"), "training_challenge_draft_changed");
     state.inner.lock()->champ_select_session = parsed(R"({"x":1})");
     EXPECT_EQ(decide(key, " Accepted "), "1000");
+    EXPECT_TRUE(is_training_challenge_accepted(state, "c", " top "));
+    EXPECT_FALSE(is_training_challenge_accepted(state, "c", "MID"));
+    EXPECT_FALSE(is_training_challenge_accepted(state, "d", "TOP"));
     EXPECT_EQ(decide(key, "skipped"), "1001");
+    EXPECT_FALSE(is_training_challenge_accepted(state, "c", "TOP"));
     EXPECT_EQ(decide(key, "accept"), "invalid_training_challenge_decision");
     EXPECT_EQ(decide("rift-bp-1", "accept"), "training_challenge_draft_changed");
     EXPECT_EQ(draft_challenge_state(state)["role"].as_text(), "TOP");

@@ -1,7 +1,6 @@
 #include "coach/reminders/library/short_reminder.hpp"
 #include <cmath>
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/numbers.hpp"
 #include "base/core/text.hpp"
 #include "base/game/live_snapshot.hpp"
@@ -15,12 +14,6 @@ namespace {
 
 constexpr double told_before = 45;  // seconds of the game until an objective's spawn
 
-// The task of the player's plan that is about an objective: "quest_bound_task_context_v1", or null
-Json bound_resource_task(const Json& quest_state) {
-    if (quest_state.is_null()) return {};
-    return missing<"quests: the task about an objective", Json>();
-}
-
 struct Reminder {
     std::string id, kind, task_id;
     double lasts = 0;  // seconds
@@ -29,10 +22,12 @@ struct Reminder {
 
 class ShortReminderPass {
 public:
-    ShortReminderPass(ShortReminderState& state, const TickView& tick, const Json& quest_state)
+    ShortReminderPass(ShortReminderState& state, const TickView& tick, std::string_view plan_id,
+                      const Json& objective_task)
         : state_(state),
           tick_(tick),
-          quest_state_(quest_state),
+          plan_id_(plan_id),
+          objective_task_(objective_task),
           player_(active_player_json(tick.snapshot)),
           game_time_(snapshot_game_time(tick.snapshot)) {}
 
@@ -56,7 +51,7 @@ private:
             was_shown = !state_.displayed.is_null();
             state_ = {.key = std::move(key)};
         }
-        state_.plan_id = json_first_string(quest_state_, {"planId", "plan_id"});
+        state_.plan_id = plan_id_;
         return was_shown;
     }
 
@@ -92,10 +87,10 @@ private:
     }
 
     bool prepare_for_objective() {
-        const Json task = bound_resource_task(quest_state_);
         const auto window =
-            task.is_null() ? std::nullopt
-                           : next_objective_window(*game_time_, build_live_roster_context(tick_.snapshot, player_));
+            objective_task_.is_null()
+                ? std::nullopt
+                : next_objective_window(*game_time_, build_live_roster_context(tick_.snapshot, player_));
         if (!window || state_.consumed_windows.contains(*window)) return false;
         const std::size_t colon = window->find(':');
         const double spawn = parse_f64(std::string_view(*window).substr(colon + 1)).value_or(0);
@@ -103,11 +98,11 @@ private:
         if (lasts <= 0) return false;
         take({.id = fmt::format("{}:{}:resource:{}", state_.key, state_.plan_id, *window),
               .kind = "resource_preparation",
-              .task_id = std::string(json_first_string(task, {"boundTaskId", "taskId"})),
+              .task_id = std::string(json_first_string(objective_task_, {"boundTaskId", "taskId"})),
               .lasts = lasts,
               .facts = Json::object({{"objective", window->substr(0, colon)},
                                      {"spawnAtGameTime", spawn},
-                                     {"resourceMode", text_of(task["resourceMode"])},
+                                     {"resourceMode", text_of(objective_task_["resourceMode"])},
                                      {"windowKey", *window}}),
               .evidence = Json::array({"liveclient:objective_kills", "liveclient:game_time"})});
         return true;
@@ -133,7 +128,8 @@ private:
 
     ShortReminderState& state_;
     const TickView& tick_;
-    const Json& quest_state_;
+    std::string_view plan_id_;
+    const Json& objective_task_;
     const Json& player_;
     const std::optional<double> game_time_;
 };
@@ -192,8 +188,9 @@ std::optional<double> observed_game_time_of(const ShortReminderState& state) {
     return state.decision["observedAtGameTime"].as_f64();
 }
 
-bool run_short_reminders(ShortReminderState& state, const TickView& tick, const Json& quest_state) {
-    return ShortReminderPass(state, tick, quest_state).run();
+bool run_short_reminders(ShortReminderState& state, const TickView& tick, std::string_view plan_id,
+                         const Json& objective_task) {
+    return ShortReminderPass(state, tick, plan_id, objective_task).run();
 }
 
 const Json& pending_reminder_decision(const ShortReminderState& state) {

@@ -35,8 +35,10 @@ std::optional<std::string> withdraw_short_reminder_for_advice(ShortReminderState
 // The objective that appears within 45 seconds, as "dragon:300"
 std::optional<std::string> next_objective_window(double game_time, const LiveRosterContext& kills);
 
-// True when it has withdrawn the reminder that was on display.
-bool run_short_reminders(ShortReminderState& state, const TickView& tick, const Json& quest_state);
+// True when it has withdrawn the reminder that was on display. The task is the one of the player's plan that is about
+// great monsters, "quest_bound_task_context_v1", or null.
+bool run_short_reminders(ShortReminderState& state, const TickView& tick, std::string_view plan_id,
+                         const Json& objective_task);
 
 // The decision, while it is new and holds long enough for an answer; else null.
 const Json& pending_reminder_decision(const ShortReminderState& state);

@@ -12,7 +12,7 @@
 #include "coach/guidance/decision_records.hpp"
 #include "coach/quests/progress_toasts.hpp"
 #include "coach/quests/quest_plan.hpp"
-#include "coach/quests/quest_stage.hpp"
+#include "coach/quests/quest_runtime_state.hpp"
 #include "coach/quests/quest_status.hpp"
 #include "coach/quests/task_events.hpp"
 #include "coach/runtime/live_state.hpp"
@@ -83,16 +83,17 @@ private:
         const bool is_jungler = tick_.role == "JUNGLE";
         const auto jungle = is_jungler ? quest_jungle_context(live_, tick_) : QuestJungleContext();
         const Json pressure = is_jungler ? lane_pressure_rolling_stats(services_) : Json();
-        Json state = build_quest_runtime_state({.snapshot = snapshot(),
-                                                .player = player_,
-                                                .domain_events = *events,
-                                                .game_time = tick_.game_time,
-                                                .plan = plan,
-                                                .previous_state = previous,
-                                                .jungle_state = jungle.state,
-                                                .jungle_status = jungle.status,
-                                                .lane_pressure = pressure});
-        return state.is_null() ? unavailable("planner_error") : state;
+        return build_quest_runtime_state({.snapshot = snapshot(),
+                                          .player = player_,
+                                          .domain_events = *events,
+                                          .game_time = tick_.game_time,
+                                          .now_ms = tick_.now_ms,
+                                          .plan = plan,
+                                          .previous_state = previous,
+                                          .jungle_state = jungle.state,
+                                          .jungle_status = jungle.status,
+                                          .lane_pressure = pressure,
+                                          .client_context = tick_.client_context});
     }
 
     // Empty when the plan is for this player at this time.

@@ -8,13 +8,14 @@ namespace {
 struct ShortReminder : testing::Test {
     ShortReminderState state;
     bool should_shop = true, is_dead = false;
+    Json objective_task;
 
     bool at(double time, std::string_view role = "MID") {
         const Json snapshot = Json::object(
             {{"activePlayer", Json::object({{"needShop", should_shop}, {"isDead", is_dead}, {"team", "ORDER"}})},
              {"gameData", Json::object({{"gameMode", "CLASSIC"}, {"gameTime", time}})}});
         const Json context;
-        return run_short_reminders(state, {snapshot, context, role, time, now(time), "7"}, {});
+        return run_short_reminders(state, {snapshot, context, role, time, now(time), "7"}, "p1", objective_task);
     }
     static std::uint64_t now(double time) { return 1'000'000 + static_cast<std::uint64_t>(time * 1000); }
 };
@@ -34,6 +35,17 @@ TEST_F(ShortReminder, IsOneForEachTimeToShop) {
     EXPECT_EQ(short_reminder_id(state), "7:MID:supply:2:explicit");
     at(631, "BOTTOM");
     EXPECT_TRUE(state.decision.is_null());
+}
+
+TEST_F(ShortReminder, PreparesForTheMonsterThatATaskIsAbout) {
+    should_shop = false;
+    objective_task = Json::object({{"boundTaskId", "early_resources"}, {"resourceMode", "chain"}});
+    at(254);
+    EXPECT_TRUE(state.decision.is_null());
+    at(260);
+    EXPECT_EQ(short_reminder_id(state), "7:MID:p1:resource:dragon:300");
+    EXPECT_EQ(state.decision["taskId"], Json("early_resources"));
+    EXPECT_EQ(state.decision["expiresAtGameTime"], Json(300.0));
 }
 
 TEST_F(ShortReminder, EndsWhenAdviceSaysTheSame) {

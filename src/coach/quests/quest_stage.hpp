@@ -1,9 +1,0 @@
-#pragma once
-#include "base/core/json.hpp"
-
-namespace tarnivel::coach {
-
-// How a match went by its tasks: "quest_phase_rating_v1"; null when there is nothing to rate.
-Json build_quest_phase_rating(const Json& quest_state);
-
-}
