@@ -1,6 +1,7 @@
 #include "coach/context/status_bubble.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/game/lane_roles.hpp"
 
 namespace tarnivel::coach {
 
@@ -54,6 +55,18 @@ const Json& role_decision_of(const Json& evidence) {
     if (decision.is_object()) return decision;
     static const Json none;
     return evidence["topDecision"].is_object() ? evidence["topDecision"] : none;
+}
+
+bool is_support_status_record(const Json& bubble) {
+    if (normalize_role(json_first_string(bubble, {"role", "focusRole", "focus_role"})) == "SUPPORT") return true;
+    if (ascii_lower(json_first_string(bubble, {"source"})).contains("support") ||
+        ascii_lower(json_first_string(bubble, {"schemaVersion", "schema_version"})).contains("support_status"))
+        return true;
+    const std::string state = ascii_lower(json_first_string(bubble, {"stateKey", "state_key", "state"}));
+    return state.starts_with("support_") ||
+           one_of(state, {"low_health", "lane_stable", "roam_prepare", "adc_lane_risk", "roam_window_go",
+                          "objective_prepare", "bot_side_roam_risk", "objective_with_lane", "river_facecheck_risk",
+                          "overriver_clear_map_risk", "overriver_inferred_jungle_risk"});
 }
 
 std::string_view gank_action_of_state_key(std::string_view state_key) {

@@ -19,6 +19,9 @@ const Json& role_decision_of(const Json& evidence);
 // For records that have a null where there is no text
 inline Json text_or_null(std::string_view text) { return text.empty() ? Json() : Json(text); }
 
+// Whether a bubble is about a support's situation
+bool is_support_status_record(const Json& bubble);
+
 // Whether a decision is about a chance that an outnumbered or absent opponent opens
 inline bool is_push_opportunity_key(std::string_view candidate_action) {
     return candidate_action == "bot_numbers_press" || candidate_action == "opponent_dead_push";

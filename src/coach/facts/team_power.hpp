@@ -2,16 +2,10 @@
 #include <cstddef>
 #include <cstdint>
 #include <optional>
-#include <string_view>
 #include "base/core/json.hpp"
 
-// Which team is expected to be stronger when: "team_power_context_v1", from the match plan.
+// How strong the players and their teams are at this moment
 namespace tarnivel::coach {
-
-Json build_team_power_context(std::string_view reason);  // for when nothing is known
-
-// The context with the window of this moment as its current one
-Json current_team_power_window(const Json& context, double game_time);
 
 // Of the player's team and of the other one
 struct LivingPlayers {

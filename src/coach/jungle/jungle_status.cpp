@@ -7,6 +7,7 @@
 #include "base/game/player_champion.hpp"
 #include "coach/context/live_rune_context.hpp"
 #include "coach/facts/live_roster_context.hpp"
+#include "coach/facts/power_windows.hpp"
 #include "coach/facts/team_power.hpp"
 #include "coach/jungle/jungle_evidence.hpp"
 #include "coach/jungle/jungle_live_state.hpp"

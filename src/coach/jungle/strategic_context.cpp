@@ -9,7 +9,7 @@ namespace tarnivel::coach {
 
 namespace {
 
-// From the trigger's id
+// From the trigger's key
 struct TargetObjective {
     std::string_view key = "unknown";
     std::optional<double> seconds_left;
@@ -17,13 +17,13 @@ struct TargetObjective {
 
 TargetObjective target_objective(const StrategicTrigger& trigger) {
     constexpr std::string_view prefix = "strategic:";
-    std::string_view id = trigger.id;
+    std::string_view id = trigger.key;
     if (id.starts_with(prefix)) id.remove_prefix(prefix.size());
     const std::size_t colon = id.rfind(':');
     const auto due = colon == id.npos ? std::nullopt : parse_f64(id.substr(colon + 1));
     if (!due) return {};
     const std::string_view before = id.substr(0, colon);
-    return {before.substr(before.rfind(':') + 1), to_tenths(std::max(*due - trigger.game_time_sec, 0.0))};
+    return {before.substr(before.rfind(':') + 1), to_tenths(std::max(*due - trigger.game_time, 0.0))};
 }
 
 const Json& evidence_of(const Json& status_decision) {
@@ -57,7 +57,7 @@ Json build_objective_strategic_evidence(const StrategicTrigger& trigger, const O
 
     Json record = in_both_spellings(
         {{"objectiveKey", objective.key},
-         {"objectiveLabel", trigger.label},
+         {"objectiveLabel", trigger.target},
          {"etaSeconds", objective.seconds_left},
          {"resourceDecision", resource},
          {"resourceDecisionTreePackage",
@@ -110,12 +110,12 @@ Json compose_jungle_strategic_context(const StrategicTrigger& trigger, const Jso
                       {"suppressed_candidates", of_objective({"suppressedCandidates", "suppressed_candidates"})},
                       {"fallback_options", fallbacks}});
     set_both(objective, "targetObjective", "target_objective",
-             present_or(objective_evidence, {"objectiveKey", "objective_key"}, trigger.label));
+             present_or(objective_evidence, {"objectiveKey", "objective_key"}, trigger.target));
 
     Json context = in_both_spellings({{"schemaVersion", "jungle_strategic_context_v1"},
                                       {"nodeKind", trigger.node_kind},
                                       {"timeHorizonSec", trigger.time_horizon_sec},
-                                      {"videoRouteKeys", trigger.video_route_keys},
+                                      {"videoRouteKeys", trigger.video_knowledge_routes},
                                       {"enemyJungleTracking", enemy_jungler_hypothesis}});
     context.set("trigger", trigger.trigger);
     set_both(context, "strong6Gate", "strong6_gate", trigger.strong6_gate);

@@ -1,20 +1,9 @@
 #pragma once
-#include <string>
-#include "base/core/json.hpp"
+#include "coach/facts/strategic_trigger.hpp"
 
 // What the backend is told for a strategic tip: the judgement of the next great monster, and for a jungler that of his
 // lanes.
 namespace tarnivel::coach {
-
-struct StrategicTrigger {
-    std::string trigger;
-    std::string id;  // "strategic:dragon:420" for the dragon that appears after 420 seconds
-    std::string label;
-    std::string node_kind;  // "objective_strategy" and others
-    Json strong6_gate, video_route_keys;
-    double game_time_sec = 0;
-    std::uint64_t time_horizon_sec = 0;
-};
 
 struct ObjectiveStrategyInputs {
     const Json& status_decision;  // the jungle's status bubble

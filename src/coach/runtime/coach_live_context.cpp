@@ -5,7 +5,7 @@
 #include "base/game/player_lookup.hpp"
 #include "coach/backend/sidecar_observation.hpp"
 #include "coach/facts/live_champion_state.hpp"
-#include "coach/facts/team_power.hpp"
+#include "coach/facts/power_windows.hpp"
 #include "coach/runtime/live_state.hpp"
 #include "coach/runtime/status/status_inputs.hpp"
 #include "coach/voice/flash/flash_timers.hpp"

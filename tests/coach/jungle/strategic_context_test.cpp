@@ -17,7 +17,7 @@ TEST(StrategicContext, TheObjectiveIsReadFromTheTrigger) {
                           {"strategic:dragon:soon", "unknown", "null"}};
     const Json nothing;
     for (const Case& c : cases) {
-        const Json evidence = build_objective_strategic_evidence({.id = c.id, .game_time_sec = 371.26},
+        const Json evidence = build_objective_strategic_evidence({.key = c.id, .game_time = 371.26},
                                                                  {nothing, nothing, nothing, nothing});
         EXPECT_EQ(evidence["objectiveKey"].as_text(), c.key) << c.id;
         EXPECT_EQ(evidence["etaSeconds"].to_text(), c.seconds_left) << c.id;
@@ -30,7 +30,7 @@ TEST(StrategicContext, TheJudgementOfTheLightIsPassedOn) {
         "resource_decision": {"decision": "commit", "junglePower": 3,
                               "jungleResourceDecisionTreePackage": {"fallback_options": ["farm"]}}}})");
     const Json policy = parsed(R"({"teamPowerContext": {"strongNow": true}})"), nothing;
-    const StrategicTrigger trigger{.id = "strategic:dragon:420", .label = "小龙", .node_kind = "level_6_strategy"};
+    const StrategicTrigger trigger{.key = "strategic:dragon:420", .target = "小龙", .node_kind = "level_6_strategy"};
     const Json evidence = build_objective_strategic_evidence(trigger, {status, policy, nothing, nothing});
     EXPECT_EQ(evidence["available"].as_bool(), true);
     EXPECT_EQ(evidence["team_power_context"]["strongNow"].as_bool(), true);

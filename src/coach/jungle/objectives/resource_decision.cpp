@@ -1,6 +1,7 @@
 #include "coach/jungle/objectives/resource_decision.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "coach/facts/power_windows.hpp"
 #include "coach/facts/team_power.hpp"
 #include "coach/jungle/objectives/fight_checks.hpp"
 #include "coach/jungle/objectives/jungle_power.hpp"
