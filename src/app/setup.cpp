@@ -1,5 +1,6 @@
 #include "app/setup.hpp"
 #include "app/client_followers.hpp"
+#include "app/draft_followers.hpp"
 #include "app/sidecar_ports.hpp"
 #include "base/core/log.hpp"
 #include "coach/runtime/realtime_coach.hpp"
@@ -42,6 +43,7 @@
 #include "services/diagnostics/checkpoints.hpp"
 #include "services/diagnostics/health_telemetry.hpp"
 #include "services/diagnostics/startup.hpp"
+#include "services/draft/champion_pool.hpp"
 #include "services/draft/draft_runtimes.hpp"
 #include "services/input/input_hook.hpp"
 #include "services/lcu/client_link.hpp"
@@ -240,9 +242,10 @@ void Program::start_components() {
     auto sidecar = std::make_shared<sidecar::SidecarManager>(context_, managed.get<HttpClient>(), sidecar_ports());
     sidecar->start();
     managed.manage(std::move(sidecar));
+    managed.manage(std::make_shared<draft::ChampionPool>());
     if (runs(components::bp_algo)) {
         draft::start_bp_pool(context_);
-        draft::start_draft_algorithm(context_);
+        draft::start_draft_algorithm(context_, draft_followers(context_));
     }
     draft::start_build_plan(context_);
     managed.manage(std::make_shared<live_client::LiveClientPoll>(managed.get<HttpClient>(), bridge_, settings_));

@@ -262,7 +262,7 @@ private:
     void publish_selected_player(const TickView& tick) const {
         if (!selected_player_ || selected_player_ != draft::selected_player_context(services_)) return;
         const Json summoner = bridge::current_summoner(bridge_);
-        Json context = draft::build_selected_context(*selected_player_, tick.client_context, summoner);
+        Json context = draft::build_selected_context(tick.client_context, summoner);
         *bridge_.area<draft::SelectedPlayerAdvice>().lock() = {*selected_player_, bridge_.clock().now(),
                                                                std::move(context)};
     }

@@ -7,6 +7,7 @@
 #include "base/game/roles.hpp"
 #include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/champ_select.hpp"
+#include "services/bridge/gameflow_phases.hpp"
 #include "services/bridge/team_strategy_cues.hpp"
 
 namespace tarnivel::bridge {
@@ -203,6 +204,19 @@ void store_team_strategy(BridgeState& state, const Json& result, const std::vect
     auto& stored = inner->team_strategy;
     if (!has_coach && stored && stored->has_lineup_coach && same_team_strategy_lineup(*stored, picks, role)) return;
     stored = build_team_strategy(result, picks, role);
+}
+
+bool store_team_strategy_context(BridgeState& state, const Json& strategy, const std::vector<std::string>& allies,
+                                 const std::vector<std::string>& enemies, std::string_view role) {
+    auto inner = state.inner.lock();
+    const std::string phase = effective_phase(*inner);
+    const bool in_match = is_game_running_phase(phase);
+    if (!in_match && phase != "ChampSelect") return false;
+    auto record = build_team_strategy(strategy, picks_from_catalog(*inner, allies, enemies), role);
+    if (!record) return false;
+    if (in_match) record->bound_game_id = extract_game_id(inner->gameflow_session);
+    inner->team_strategy = std::move(record);
+    return true;
 }
 
 std::optional<std::vector<Json>> team_strategy_cues(TeamStrategyRecord& record, std::int64_t game_id,

@@ -40,6 +40,10 @@ TeamPicks picks_from_catalog(const BridgeInner& inner, const std::vector<std::st
 // that had it.
 void store_team_strategy(BridgeState& state, const Json& algo_result, const std::vector<std::string>& allies,
                          const std::vector<std::string>& enemies, std::string_view role);
+// The same of a plan that comes by itself, also while the match runs already; then it is for this match. False when
+// there is neither a draft nor a match, or the plan says nothing.
+bool store_team_strategy_context(BridgeState& state, const Json& strategy, const std::vector<std::string>& allies,
+                                 const std::vector<std::string>& enemies, std::string_view role);
 std::optional<TeamStrategyRecord> build_team_strategy(const Json& algo_result, const TeamPicks& picks,
                                                       std::string_view role);
 bool same_team_strategy_lineup(const TeamStrategyRecord& record, const TeamPicks& picks, std::string_view role);

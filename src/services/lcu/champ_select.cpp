@@ -1,6 +1,5 @@
 #include "services/lcu/champ_select.hpp"
 #include <algorithm>
-#include <set>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "services/bridge/champ_select.hpp"
@@ -64,16 +63,6 @@ bool names_a_champion(const Json& team) {
 
 // --- Picks ---
 
-using Cells = std::set<std::int64_t>;
-
-Cells cells_of(const Json& session, std::initializer_list<std::string_view> teams) {
-    Cells cells;
-    for (const std::string_view team : teams)
-        for (const Json& member : session[team].items())
-            if (const auto cell = member["cellId"].as_i64()) cells.insert(*cell);
-    return cells;
-}
-
 struct Side {
     std::vector<std::string>& picks;
     std::map<std::int64_t, std::string>& by_cell;
@@ -98,14 +87,6 @@ struct Side {
         }
     }
 };
-
-template <class F>
-void for_each_action(const Json& session, F visit) {
-    for (const Json& entry : session["actions"].items()) {
-        if (entry.is_object()) visit(entry);
-        for (const Json& action : entry.items()) visit(action);
-    }
-}
 
 }
 
@@ -172,25 +153,57 @@ std::optional<std::string> pick_champion_reference(const Json& entry) {
     return {};
 }
 
+std::vector<DraftAction> draft_actions(const Json& session) {
+    std::vector<DraftAction> actions;
+    std::size_t turn = 0;
+    for (const Json& entry : session["actions"].items()) {
+        if (entry.is_object()) actions.push_back({entry, turn});
+        for (const Json& action : entry.items()) actions.push_back({action, turn});
+        ++turn;
+    }
+    return actions;
+}
+
+DraftCells draft_cells(const Json& session) {
+    const auto add = [&](std::set<std::int64_t>& cells, std::string_view team) {
+        for (const Json& member : session[team].items())
+            if (const auto cell = member["cellId"].as_i64()) cells.insert(*cell);
+    };
+    DraftCells cells;
+    add(cells.allies, "myTeam");
+    add(cells.enemies, "theirTeam");
+    add(cells.enemies, "enemyTeam");
+    return cells;
+}
+
+std::string_view draft_action_type(const Json& action) {
+    const std::string_view type = trim(text_of(action["type"]));
+    if (ascii_equal(type, "ban")) return "BAN";
+    return ascii_equal(type, "pick") ? "PICK" : "";
+}
+
+std::string_view draft_action_side(const Json& action, const DraftCells& cells) {
+    if (const auto is_ally = action["isAllyAction"].as_bool()) return *is_ally ? "ALLY" : "ENEMY";
+    const auto cell = action["actorCellId"].as_i64();
+    if (cell && cells.allies.contains(*cell)) return "ALLY";
+    return cell && cells.enemies.contains(*cell) ? "ENEMY" : "UNKNOWN";
+}
+
 DraftPicksSummary champ_select_draft_summary(const Json& session) {
     DraftPicksSummary summary;
     Side allies{summary.ally_picks, summary.ally_picks_by_cell, {}};
     Side enemies{summary.enemy_picks, summary.enemy_picks_by_cell, {}};
-    const Cells ally_cells = cells_of(session, {"myTeam"});
-    const Cells enemy_cells = cells_of(session, {"theirTeam", "enemyTeam"});
+    const DraftCells cells = draft_cells(session);
 
-    for_each_action(session, [&](const Json& action) {
-        if (!ascii_equal(trim(action["type"].as_text().value_or("")), "pick")) return;
+    for (const auto& [action, turn] : draft_actions(session)) {
+        if (draft_action_type(action) != "PICK") continue;
         summary.pick_actions_seen = true;
         auto reference = pick_champion_reference(action);
-        if (action["completed"].as_bool() != true || !reference) return;
-        const auto cell = action["actorCellId"].as_i64();
-        const auto is_ally = action["isAllyAction"].as_bool();
-        if (is_ally ? *is_ally : cell && ally_cells.contains(*cell))
-            allies.add(*std::move(reference), cell);
-        else if (is_ally || (cell && enemy_cells.contains(*cell)))
-            enemies.add(*std::move(reference), cell);
-    });
+        if (action["completed"].as_bool() != true || !reference) continue;
+        const std::string_view side = draft_action_side(action, cells);
+        if (side == "UNKNOWN") continue;
+        (side == "ALLY" ? allies : enemies).add(*std::move(reference), action["actorCellId"].as_i64());
+    }
     if (!summary.pick_actions_seen) {
         allies.take_from_teams(session, {"myTeam"});
         enemies.take_from_teams(session, {"theirTeam", "enemyTeam"});

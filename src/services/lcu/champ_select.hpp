@@ -2,6 +2,7 @@
 #include <cstdint>
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 #include "base/core/json.hpp"
@@ -19,6 +20,21 @@ std::optional<Json> team_builder_champ_select_session(const Json& payload);
 
 // A champion's key, or its id in decimal; nothing when a team member or action names none.
 std::optional<std::string> pick_champion_reference(const Json& entry);
+
+// The actions of a draft, each with the place of its turn. A turn is a list of actions, or a single one.
+struct DraftAction {
+    const Json& action;
+    std::size_t turn;
+};
+std::vector<DraftAction> draft_actions(const Json& session);
+
+// Which cells a side has; and what an action does and for whom: "BAN", "PICK" or empty; "ALLY", "ENEMY" or "UNKNOWN".
+struct DraftCells {
+    std::set<std::int64_t> allies, enemies;
+};
+DraftCells draft_cells(const Json& session);
+std::string_view draft_action_type(const Json& action);
+std::string_view draft_action_side(const Json& action, const DraftCells& cells);
 
 // Who has picked what, at most five on each side
 struct DraftPicksSummary {
