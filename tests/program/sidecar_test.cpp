@@ -55,6 +55,22 @@ TEST_F(SidecarBesideAMatch, ComesWithTheMatchAndGoesAfterIt) {
     EXPECT_EQ(sidecar.times_seen("GET /shutdown"), 1);
 }
 
+TEST_F(SidecarBesideAMatch, SeesTheMatchThatIsPlayed) {
+    sidecar.show(parsed(R"({"heroes": []})"));
+    StartedProgram program = start(Json::object());
+    program.wait_for("main_ready");
+    SocketListener listener;
+    play_on(300);
+    begin_match();
+    ASSERT_TRUE(sidecar.wait_for(R"(POST /match-context {"active":true)"));
+    const auto sees = [](const Json& told) { return told["visual_ready"].as_bool() == true; };
+    health_that(listener, sees);
+
+    client.update("/lol-gameflow/v1/gameflow-phase", "EndOfGame");
+    ASSERT_TRUE(sidecar.wait_for(R"(POST /match-context {"active":false)"));
+    health_that(listener, std::not_fn(sees));
+}
+
 TEST_F(SidecarBesideAMatch, IsStartedAnewAFewTimesWhenItFails) {
     sidecar.show(Json::object());
     sidecar.answer("GET /state", {}, 500);

@@ -163,6 +163,7 @@ private:
         if (pregame_window_open(phase, fetched ? (*fetched)->document : none)) return run_pregame_teaching_pass(coach_);
         if (fetched) {
             snapshot_ = {*fetched, &(*fetched)->document};
+            snapshot_at_ms_ = (*fetched)->received_at_ms;
             return run_stages(*snapshot_);
         }
         sync_mainline_request_state(coach_);
@@ -251,11 +252,10 @@ private:
         const bool in_game = bridge::is_in_game_phase(bridge::current_gameflow_phase(bridge_));
         const auto queue_id = sidecar::queue_id_of(bridge::current_gameflow_session(bridge_));
         services_.sidecar.update_match(
-            snapshot,
+            snapshot, snapshot_at_ms_,
             {.in_game = in_game,
              .game_id = in_game ? std::max<std::int64_t>(bridge::current_game_id(bridge_).value_or(0), 0) : 0,
-             .queue_id = queue_id},
-            coach_.now_ms());
+             .queue_id = queue_id});
     }
 
     // Only for the player who was chosen before the game was read, too.
@@ -340,6 +340,7 @@ private:
     const TickScope& scope_;
     std::optional<std::string> selected_player_;
     std::shared_ptr<const Json> snapshot_, client_context_;  // also for those who look between two ticks
+    std::uint64_t snapshot_at_ms_ = 0;
 };
 
 }

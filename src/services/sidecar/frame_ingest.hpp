@@ -1,4 +1,5 @@
 #pragma once
+#include "services/sidecar/frame_binding.hpp"
 #include "services/sidecar/sidecar_core.hpp"
 
 namespace tarnivel::sidecar {

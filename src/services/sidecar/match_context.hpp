@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 #include "base/core/json.hpp"
+#include "services/sidecar/match_candidate.hpp"
 #include "services/sidecar/match_state.hpp"
 
 // Which match is played and who is in it, as the sidecar is told; its frames are checked against that.
@@ -47,9 +48,16 @@ struct SidecarMatchContextState {
 
 bool has_full_champion_roster(const Json& context);
 
+// Takes over the match as the game tells it now (match_candidate.hpp); null when none is played. It keeps its id as
+// long as its clock goes on.
+void update_sidecar_match_context(SidecarMatchContextState& state, Json candidate, std::uint64_t now_ms);
+void deactivate_sidecar_match_context(SidecarMatchContextState& state, std::uint64_t now_ms);
+
 // Null when no match is played, or its clock has stood still for five seconds.
 Json sidecar_match_context_active(const SidecarMatchContextState& state, std::uint64_t now_ms);
-void deactivate_sidecar_match_context(SidecarMatchContextState& state, std::uint64_t now_ms);
+
+// The same match as a newer reading of the game shows it; null when the reading is of another one.
+Json refresh_match_context_for_coach(Json context, const MatchReading& reading);
 
 // The sidecar is asked once in each generation what it can do, and again until it has answered.
 bool should_refresh_sidecar_protocol(SidecarMatchContextState& state, std::uint64_t generation, std::uint64_t now_ms);
@@ -58,16 +66,5 @@ void record_sidecar_capabilities(SidecarMatchContextState& state, std::uint64_t 
 // What the sidecar is to be told now; null when that can wait.
 Json next_match_context_document(SidecarMatchContextState& state, bool candidates_enabled, std::uint64_t now_ms);
 void acknowledge_match_context(SidecarMatchContextState& state, const Json& sent);
-
-// What a frame belongs to
-struct MatchContextBinding {
-    std::optional<NameplateLevelRoster> nameplate_roster;
-    Json context;  // null when the sidecar takes none
-    bool summoners_rift = false;
-    bool practice = false;
-};
-// The error is a code, such as "match_context_changed".
-Result<MatchContextBinding> bind_frame_match_context(const SidecarMatchContextState& state, const Json& frame,
-                                                     std::uint64_t now_ms, std::int64_t game_id);
 
 }

@@ -59,8 +59,12 @@ Json SidecarManager::restart(const Scope& scope) {
     return start_sidecar(scope, core_, "manual_restart");
 }
 
-void SidecarManager::update_match(const Json& snapshot, const WatchedGame& game, std::uint64_t now_ms) {
-    update_match_state(core_.match.lock()->match, snapshot, game, now_ms);
+void SidecarManager::update_match(const Json& snapshot, std::uint64_t snapshot_at_ms, const WatchedGame& game) {
+    Json candidate = game.in_game ? build_match_context_candidate({snapshot, snapshot_at_ms, game.game_id}) : Json();
+    const std::uint64_t now_ms = core_.now_ms();
+    const auto match = core_.match.lock();
+    update_match_state(match->match, snapshot, game, now_ms);
+    update_sidecar_match_context(*match, std::move(candidate), now_ms);
 }
 
 Json SidecarManager::match_context_active(std::uint64_t now_ms) const {

@@ -23,8 +23,8 @@ public:
     void refresh(std::string_view reason);  // looks again whether it should run; never waits
     Json restart(const Scope& scope);       // because the user asks for it; answers with the health payload
 
-    // The running match, once a second
-    void update_match(const Json& snapshot, const WatchedGame& game, std::uint64_t now_ms);
+    // The running match, once a second, as the game told it at this time
+    void update_match(const Json& snapshot, std::uint64_t snapshot_at_ms, const WatchedGame& game);
 
     // The match that the sidecar watches, as both sides know it; null while there is none.
     Json match_context_active(std::uint64_t now_ms) const;

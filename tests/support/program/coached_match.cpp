@@ -31,4 +31,11 @@ void CoachedMatch::play(Json match) {
     ASSERT_TRUE(game.wait_for(match_data, game.times_seen(match_data) + 3));
 }
 
+void CoachedMatch::play_on(double game_time, std::function<Json(double)> match_at) {
+    game.show(match_at(game_time));
+    clock_.start("game", [this, game_time, match_at = std::move(match_at)](const Scope& scope) mutable {
+        while (scope.sleep(500ms)) game.show(match_at(game_time += 0.5));
+    });
+}
+
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include <gtest/gtest.h>
 #include "support/league_client/scripted_league_client.hpp"
+#include "support/net/match_story.hpp"
 #include "support/net/scripted_game.hpp"
 #include "support/program/started_program.hpp"
 
@@ -17,6 +18,11 @@ struct CoachedMatch : testing::Test {
     StartedProgram start(const Json& settings);  // signed in, unless they say otherwise
     void begin_match(int game_id = 7001);
     void play(Json match);  // the game stands like this until the coach has judged it
+    // From here on the game's clock goes on, as it does for a sidecar that sees the match.
+    void play_on(double game_time, std::function<Json(double)> match_at = story_at);
+
+private:
+    TaskPool clock_;
 };
 
 }
