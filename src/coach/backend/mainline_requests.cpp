@@ -91,6 +91,13 @@ std::vector<MemoryUpdate> MainlineRequests::update_mainline_request_context(Requ
     return updates;
 }
 
+std::vector<MemoryUpdate> MainlineRequests::update_plan_key(std::string plan_key) {
+    if (!context_) return {};
+    RequestContext context = *context_;
+    context.plan_key = std::move(plan_key);
+    return update_mainline_request_context(std::move(context));
+}
+
 std::vector<MemoryUpdate> MainlineRequests::clear_request_context() {
     if (std::exchange(context_, std::nullopt)) context_replaced_ = true;
     drop_pending();
@@ -115,6 +122,11 @@ std::optional<RequestHandle> MainlineRequests::register_request(RequestKind kind
     slot.serial = ++last_serial_;
     slot.settle = std::move(settle);
     return RequestHandle{slot.serial, kind, slot.cancel.get_token()};
+}
+
+bool MainlineRequests::is_advice_request_current(const RequestHandle& request) const {
+    const auto slot = slots_.find(request.kind);
+    return slot != slots_.end() && slot->second.serial == request.serial;
 }
 
 bool MainlineRequests::finish_request_slot(std::uint64_t serial, RequestKind kind) {

@@ -14,7 +14,7 @@
 namespace tarnivel::coach {
 
 using RequestKind = std::uint8_t;
-inline constexpr RequestKind realtime_tip_kind = 1;
+inline constexpr RequestKind realtime_tip_kind = 1, strategic_tip_kind = 2;
 
 // The facts that outstanding requests rest on; each text stands for several of them.
 struct RequestContext {
@@ -74,13 +74,16 @@ class MainlineRequests {
 public:
     // What no longer holds is cancelled; the updates settle it.
     std::vector<MemoryUpdate> update_mainline_request_context(RequestContext context);
-    std::vector<MemoryUpdate> clear_request_context();  // nothing is known of the match any more
+    std::vector<MemoryUpdate> update_plan_key(std::string plan_key);  // as above; without a context nothing happens
+    std::vector<MemoryUpdate> clear_request_context();                // nothing is known of the match any more
     std::vector<MemoryUpdate> cancel_request_tasks();
     // Whether the match is known well enough to ask the backend about it.
     bool has_live_request_context() const { return context_ && context_->lane_authority_ready; }
 
     // None without a context, before the match's lanes are known, or while one of the kind is outstanding.
     std::optional<RequestHandle> register_request(RequestKind kind, MemoryUpdate settle, bool needs_sidecar = false);
+    // Before a request is sent: whether its answer is still wanted.
+    bool is_advice_request_current(const RequestHandle& request) const;
     // Before an answer is used: false when the request was cancelled or replaced.
     bool finish_request_slot(std::uint64_t serial, RequestKind kind);
     // Gives up the kind's request when it settles this key.

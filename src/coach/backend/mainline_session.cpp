@@ -1,16 +1,48 @@
 #include "coach/backend/mainline_session.hpp"
 #include "base/core/missing.hpp"
+#include "base/game/lane_champions.hpp"
+#include "base/game/patch_version.hpp"
+#include "coach/context/lane_authority.hpp"
+#include "coach/context/user_role.hpp"
+#include "services/bridge/bridge_inner.hpp"
+#include "services/bridge/gameflow.hpp"
+#include "services/settings/client_locale.hpp"
 
 namespace tarnivel::coach {
 
-Json mainline_session_context(const CoachServices&, const Json&) {
-    return missing<"backend: context of the session", Json>();
+Json mainline_session_context(const CoachServices& services, const Json& snapshot) {
+    Json catalog;
+    {
+        const auto inner = services.bridge.inner.lock();
+        if (inner->lcu_transport_available) catalog = inner->lcu_runtime_catalog;
+    }
+    if (catalog.is_object() && !catalog.contains("gameVersion") && !catalog.contains("version")) catalog = {};
+    const auto told = extract_game_version(snapshot, catalog);
+    if (told && !*told)
+        if (const auto version = missing<"draft: version of the game's program", std::optional<std::string>>())
+            catalog.set("gameVersion", *version);
+    return catalog;
 }
 
-std::optional<std::string> mainline_session_auth(const CoachServices&, const Json&) {
-    return missing<"backend: identity of the session">();
+Json mainline_game_version(const CoachServices& services, const Json& snapshot) {
+    return mainline_session_context(services, snapshot)["gameVersion"];
 }
 
-std::string mainline_plan_key(const CoachServices&) { return missing<"backend: identity of the plan", std::string>(); }
+std::optional<std::string> mainline_session_auth(const CoachServices& services, const Json& client_context) {
+    constexpr const char* opening_config = "flash-thinking-match-setup-v2";
+    if (!has_lane_authority(client_context)) return {};
+    const Json player = bridge::current_summoner(services.bridge)["puuid"];
+    const std::int64_t game_id = bridge::current_game_id(services.bridge).value_or(0);
+    if (player.as_text().value_or("").empty() || game_id <= 0) return {};
+    return Json::object({{"account", services.settings.read_setting_value("authSession")["user"]},
+                         {"ally", role_keyed_champions(client_context["myLaneAssignments"])},
+                         {"enemy", role_keyed_champions(client_context["enemyLaneAssignments"])},
+                         {"game", game_id},
+                         {"locale", settings::client_locale_from_settings(services.settings)},
+                         {"openingConfig", opening_config},
+                         {"player", player},
+                         {"role", resolve_user_role(client_context, services.bridge).value_or("")}})
+        .to_text();
+}
 
 }

@@ -46,6 +46,7 @@ FinishedMatch begin_anew(CoachLiveState& state, std::uint64_t now_ms) {
     fresh.tick.seen_session_generation = state.tick.seen_session_generation;
     fresh.tick.heartbeat_at_ms = state.tick.heartbeat_at_ms;
     fresh.tick.mainline.session = state.tick.mainline.session;
+    fresh.tick.accepted_plans = state.tick.accepted_plans;
     fresh.jungle.call = std::move(state.jungle.call);
     reset_jungle_call_state(fresh.jungle.call);
     fresh.reminders.swap(state.reminders);

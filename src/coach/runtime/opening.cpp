@@ -122,7 +122,7 @@ std::optional<MainlineSession> mainline_session_gate(CoachRuntime& coach, const 
         if (is_new) {
             mainline = {.identity = std::move(*identity),
                         .session = mainline.session + 1,
-                        .started_at_ms = coach.now_ms(),
+                        .evidence_ready_at_ms = coach.now_ms(),
                         .phase = std::move(mainline.phase)};
             state->tick.apply({});
             state->quests.current_quest_plan = {};

@@ -3,12 +3,12 @@
 #include "base/core/text.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_lookup.hpp"
-#include "coach/backend/mainline_session.hpp"
 #include "coach/backend/sidecar_observation.hpp"
 #include "coach/context/lane_authority.hpp"
 #include "coach/facts/live_roster_context.hpp"
 #include "coach/facts/team_power.hpp"
 #include "coach/guidance/live_guidance.hpp"
+#include "coach/runtime/advice/plan_key.hpp"
 #include "coach/runtime/status/status_delivery.hpp"
 #include "coach/runtime/status_lights.hpp"
 #include "services/bridge/gameflow.hpp"
@@ -49,6 +49,33 @@ void clear_live_guidance(const CoachServices& services) {
     show_live_guidance(services, clear);
 }
 
+RequestContext build_request_context(CoachRuntime& coach, const TickView& tick) {
+    const CoachServices& services = coach.services;
+    const Json& player = active_player_json(tick.snapshot, tick.client_context);
+    const LivingPlayers living = count_team_players_by_death(tick.snapshot, player);
+    const LiveRosterContext monsters = build_live_roster_context(tick.snapshot, player);
+    const std::string last_kills = time_text(monsters.dragons.last) + ":" + time_text(monsters.barons.last);
+    const Json sidecar = ostrel_payload_block(services);
+    const auto transport = bridge::lcu_transport_status(services.bridge);
+    const double power = team_power_diff(tick.snapshot, player);
+    return {
+        .identity_key = fmt::format("{}:{}:{}:{}", settings::current_account_key(), tick.game_key, tick.role,
+                                    player["championName"].as_text().value_or("")),
+        .plan_key = mainline_plan_key(coach.live),
+        .transport_key = fmt::format("{}:{}", transport.available, transport.generation),
+        .source_key = fmt::format("{}:{}:{}:{}", sidecar["availability"]["status"].to_text(),
+                                  sidecar["availability"]["reason"].to_text(), sidecar["sourceInstanceId"].to_text(),
+                                  sidecar["sourceGeneration"].to_text()),
+        .state_key = fmt::format("{}:{}:{}:{}:{}", player["isDead"].as_bool() == true, health_quarter(tick.snapshot),
+                                 living.own, living.enemy, last_kills),
+        .power_key = fmt::format("{}:{}:{}:{}:{}:{}", living.own, living.enemy, std::trunc(power / 2000), last_kills,
+                                 monsters.heralds.count, monsters.grubs.count),
+        .lane_authority_ready = lane_authority_ready(services, tick.client_context),
+        .sidecar_ready = sidecar["availability"]["status"].as_text() == "ready",
+        .present = true,
+    };
+}
+
 // What a change of the requests' context leads to, once their lock is free again.
 struct ContextChange {
     std::vector<MemoryUpdate> updates;
@@ -69,34 +96,8 @@ void carry_out(CoachRuntime& coach, const ContextChange& change, std::string_vie
 
 }
 
-RequestContext build_request_context(const CoachServices& services, const TickView& tick) {
-    const Json& player = active_player_json(tick.snapshot, tick.client_context);
-    const LivingPlayers living = count_team_players_by_death(tick.snapshot, player);
-    const LiveRosterContext monsters = build_live_roster_context(tick.snapshot, player);
-    const std::string last_kills = time_text(monsters.dragons.last) + ":" + time_text(monsters.barons.last);
-    const Json sidecar = ostrel_payload_block(services);
-    const auto transport = bridge::lcu_transport_status(services.bridge);
-    const double power = team_power_diff(tick.snapshot, player);
-    return {
-        .identity_key = fmt::format("{}:{}:{}:{}", settings::current_account_key(), tick.game_key, tick.role,
-                                    player["championName"].as_text().value_or("")),
-        .plan_key = mainline_plan_key(services),
-        .transport_key = fmt::format("{}:{}", transport.available, transport.generation),
-        .source_key = fmt::format("{}:{}:{}:{}", sidecar["availability"]["status"].to_text(),
-                                  sidecar["availability"]["reason"].to_text(), sidecar["sourceInstanceId"].to_text(),
-                                  sidecar["sourceGeneration"].to_text()),
-        .state_key = fmt::format("{}:{}:{}:{}:{}", player["isDead"].as_bool() == true, health_quarter(tick.snapshot),
-                                 living.own, living.enemy, last_kills),
-        .power_key = fmt::format("{}:{}:{}:{}:{}:{}", living.own, living.enemy, std::trunc(power / 2000), last_kills,
-                                 monsters.heralds.count, monsters.grubs.count),
-        .lane_authority_ready = lane_authority_ready(services, tick.client_context),
-        .sidecar_ready = sidecar["availability"]["status"].as_text() == "ready",
-        .present = true,
-    };
-}
-
 void sync_mainline_request_context(CoachRuntime& coach, const TickView& tick) {
-    RequestContext context = build_request_context(coach.services, tick);
+    RequestContext context = build_request_context(coach, tick);
     const auto change = [&] {
         const auto requests = coach.mainline_requests.lock();
         return ContextChange(*requests, requests->update_mainline_request_context(std::move(context)));
@@ -108,6 +109,14 @@ void sync_mainline_request_state(CoachRuntime& coach) {
     const auto change = [&] {
         const auto requests = coach.mainline_requests.lock();
         return ContextChange(*requests, requests->clear_request_context());
+    }();
+    carry_out(coach, change, {}, 0);
+}
+
+void update_plan_key_context(CoachRuntime& coach, std::string plan_key) {
+    const auto change = [&] {
+        const auto requests = coach.mainline_requests.lock();
+        return ContextChange(*requests, requests->update_plan_key(std::move(plan_key)));
     }();
     carry_out(coach, change, {}, 0);
 }

@@ -6,15 +6,14 @@
 namespace tarnivel::coach {
 
 void sync_mainline_request_context(CoachRuntime& coach, const TickView& tick);
-void sync_mainline_request_state(CoachRuntime& coach);  // the game can't be read
-void drain_mainline_memory(CoachRuntime& coach);        // nobody knows yet which match this is
+void sync_mainline_request_state(CoachRuntime& coach);                    // the game can't be read
+void update_plan_key_context(CoachRuntime& coach, std::string plan_key);  // between two ticks
+void drain_mainline_memory(CoachRuntime& coach);                          // nobody knows yet which match this is
 
 void apply_coach_memory_updates(CoachRuntime& coach, const std::vector<MemoryUpdate>& updates);
 
 // Takes the status away, and says why.
 void display_status_reason(CoachRuntime& coach, std::string_view reason, std::string_view role = {},
                            double game_time = 0);
-
-RequestContext build_request_context(const CoachServices& services, const TickView& tick);
 
 }

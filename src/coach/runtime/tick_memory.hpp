@@ -27,11 +27,16 @@ struct TeachingState {
 // Tells the pages that the match is loading, once in five seconds; null otherwise.
 Json teaching_loading_signal(TeachingState& state, std::uint64_t now_ms);
 
-// A plan belongs to one match, player and line-up.
+// A plan belongs to one match, player and line-up: to one session, as mainline_session_gate() begins it.
 struct MainlineMemory {
     std::string identity;
     std::uint64_t session = 0;  // grows with every new identity
-    std::uint64_t started_at_ms = 0;
+    // For who asked in a session and comes back with the answer
+    bool is_current(std::uint64_t asked_in) const { return !identity.empty() && session == asked_in; }
+
+    std::uint64_t evidence_ready_at_ms = 0;  // when the session began, or a keystone was seen to be another one
+    Json recorded_keystones;                 // that the accepted plan for the opening rests on: `ally` and `enemy`
+    bool keystone_changed = false;           // one of them is another one in the game
     Json plan;
     Json opening_facts;  // what the plan's opening says, for the card about it
     std::string phase;   // as it was last told: "opening", "mid" or "late"
@@ -51,6 +56,7 @@ struct TickMemory {
     SecondaryRecorder narrations;
     std::uint64_t last_mainline_request_ms = 0;
     std::uint32_t mainline_requests = 0;
+    std::uint64_t accepted_plans = 0;  // since the program started
     void apply(const MemoryUpdate& update);
 
     MainlineMemory mainline;

@@ -34,6 +34,16 @@ bool may_receive_token(const std::string& base, const ReleaseBuild& build) {
     return url && url->keeps_secrets();
 }
 
+std::vector<std::string> trusted_bases(std::initializer_list<std::string_view> offered, const ReleaseBuild& build) {
+    std::vector<std::string> bases;
+    for (std::string_view text : offered) {
+        std::string base = trim_base_url(text);
+        if (may_receive_token(base, build) && std::ranges::find(bases, base) == bases.end())
+            bases.push_back(std::move(base));
+    }
+    return bases;
+}
+
 }
 
 const ReleaseBuild& ReleaseBuild::current() {
@@ -96,20 +106,14 @@ std::vector<std::string> candidate_api_bases(const Json& request, const Settings
     if (is_stable_release_channel(build)) return {compiled_api_base_url(build)};
     const Json* requested = request.find("apiBase");
     const auto session = settings.read_setting_value("authSession");
-    const std::string offered[] = {
-        std::string((requested ? *requested : request["baseUrl"]).as_text().value_or("")),
-        std::string(session["apiBase"].as_text().value_or("")),
-        resolve_api_base_url(settings, build),
-        env_or(override_variable, ""),
-        compiled_api_base_url(build),
-    };
-    std::vector<std::string> bases;
-    for (const std::string& text : offered) {
-        std::string base = trim_base_url(text);
-        if (may_receive_token(base, build) && std::ranges::find(bases, base) == bases.end())
-            bases.push_back(std::move(base));
-    }
-    return bases;
+    return trusted_bases({(requested ? *requested : request["baseUrl"]).as_text().value_or(""),
+                          session["apiBase"].as_text().value_or(""), resolve_api_base_url(settings, build),
+                          env_or(override_variable, ""), compiled_api_base_url(build)},
+                         build);
+}
+
+std::vector<std::string> runtime_api_bases(const Settings& settings, const ReleaseBuild& build) {
+    return trusted_bases({resolve_api_base_url(settings, build), compiled_api_base_url(build)}, build);
 }
 
 bool server_region_is_riot() { return region_is_riot; }

@@ -27,6 +27,10 @@ std::string effective_api_base_url(const Settings& settings);
 std::vector<std::string> candidate_api_bases(const Json& request, const Settings& settings,
                                              const ReleaseBuild& build = ReleaseBuild::current());
 
+// This run's base, if it has one, and then the build's, under the same rule. For requests that nobody else directs.
+std::vector<std::string> runtime_api_bases(const Settings& settings,
+                                           const ReleaseBuild& build = ReleaseBuild::current());
+
 // Below: the steps of the two above.
 
 std::string compiled_api_base_url(const ReleaseBuild& build = ReleaseBuild::current());
