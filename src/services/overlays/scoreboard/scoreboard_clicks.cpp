@@ -32,13 +32,14 @@ public:
         if (!tracked || !tracked->is_foreground || tracked->is_minimized || !game_window_is_foreground(*tracked) ||
             parse_handle_text(tracked->handle) != game_window)
             return {};
-        const auto window = find_window(game_window);
-        if (!window || window->minimized) return {};
+        const auto window = parse_window_handle(tracked->handle);
+        if (!window) return {};
         const lcu::GameHudSettings hud = lcu::read_game_hud_settings(context_.bridge);
-        const auto region = lcu::chat_capture_region(window->bounds, hud);
-        auto chat = region ? capture_window_region(game_window, *region) : fail("no_chat");
+        const auto region = lcu::chat_capture_region(window->client, hud);
+        if (!region) return {};
+        auto chat = capture_window_frame(tracked->handle, *region);
         if (!chat) return {};
-        return Picture{window->bounds, hud, *std::move(chat)};
+        return Picture{window->client, hud, *std::move(chat)};
     }
 
     std::optional<std::vector<std::string>> read_scoreboard_chat_lines(const BgrFrame& chat) override {
