@@ -46,15 +46,15 @@ bool belongs_to_match(const Json& frame, const Json& identity, const Json& match
 }
 
 bool belongs_to_frame(const Json& frame, const Json& identity, std::uint64_t now_ms) {
-    const auto captured = frame["capturedAtMs"].as_u64(), observed = identity["observedAtMs"].as_u64();
+    const auto captured = frame["capturedAtMs"].as_u64();
     const auto frame_id = frame_id_text(frame);
     const Json& source = identity["sourceFrameId"];
     const std::string source_id = source.is_text()     ? std::string(text_of(source))
                                   : source.is_number() ? source.to_text()
                                                        : "";
     return captured && identity["capturedAtMs"].as_u64() == captured && observation_time_is_fresh(frame, now_ms) &&
-           observed && now_ms >= *observed && now_ms - *observed <= identity_holds_ms && frame_id &&
-           source_id == *frame_id && (source.is_text() || source.is_number());
+           is_recent(identity["observedAtMs"], now_ms, identity_holds_ms) && frame_id && source_id == *frame_id &&
+           (source.is_text() || source.is_number());
 }
 
 // The level may have been told from the match's roster since.

@@ -3,7 +3,7 @@
 #include "base/core/log.hpp"
 #include "base/core/missing.hpp"
 #include "services/bridge/gameflow.hpp"
-#include "services/sidecar/hero_identities.hpp"
+#include "services/sidecar/level_identity.hpp"
 #include "services/sidecar/observation_values.hpp"
 #include "services/sidecar/screen_wave_contact.hpp"
 #include "services/sidecar/sightings.hpp"
@@ -46,13 +46,16 @@ void strip_practice_frame(Json& document) {
         document.erase(key);
 }
 
-void identify_heroes(Json& document, const MatchContextBinding& binding, std::uint64_t now_ms) {
+void identify_heroes(SidecarCore& core, Json& document, const MatchContextBinding& binding) {
+    const std::uint64_t now_ms = core.now_ms();
     const Json nameplates = take_member(document, "enemyNameplates");
     for (Json& hero : document.member("heroes").items())
         if (hero.is_object()) hero.erase("nameplate_identity");
     stamp_hero_level_identities(document, binding.context, now_ms);
-    if (!nameplates.is_null() && binding.nameplate_roster)
-        read_enemy_nameplates(document, nameplates, *binding.nameplate_roster);
+    Json pending = pending_enemy_nameplates(document, nameplates, now_ms);
+    if (!pending.is_null() && binding.nameplate_roster)
+        core.nameplates.start(core.context.tasks,
+                              {nameplate_frame_key(document), std::move(pending), *binding.nameplate_roster});
 }
 
 // What is told once the state is free again
@@ -220,7 +223,7 @@ void ingest_observation_frame(SidecarCore& core, Json document, const SidecarRun
 
 void ingest_bound_frame(SidecarCore& core, Json document, const MatchContextBinding& binding, const SidecarRun& run) {
     if (binding.practice) strip_practice_frame(document);
-    identify_heroes(document, binding, core.now_ms());
+    identify_heroes(core, document, binding);
     News news;
     {
         const auto state = core.state.lock();

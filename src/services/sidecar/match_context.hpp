@@ -1,22 +1,14 @@
 #pragma once
 #include <cstdint>
-#include <map>
 #include <optional>
-#include <set>
 #include <string>
-#include <string_view>
 #include "base/core/json.hpp"
 #include "services/sidecar/match_candidate.hpp"
 #include "services/sidecar/match_state.hpp"
+#include "services/sidecar/nameplates.hpp"
 
 // Which match is played and who is in it, as the sidecar is told; its frames are checked against that.
 namespace tarnivel::sidecar {
-
-// The names above the heads in one match, and whose they are. A champion that can't be told is nothing.
-struct NameplateLevelRoster {
-    std::string context_id, game_id;
-    std::map<std::string, std::set<std::optional<std::string>>, std::less<>> names;
-};
 
 // What the running sidecar says it can do
 struct SidecarCapabilities {

@@ -39,4 +39,14 @@ bool captured_since(const Json& document, std::uint64_t time_ms) {
     return started && *started >= time_ms;
 }
 
+bool is_recent(const Json& time_ms, std::uint64_t now_ms, std::uint64_t limit_ms) {
+    const auto time = time_ms.as_u64();
+    return time && now_ms >= *time && now_ms - *time <= limit_ms;
+}
+
+bool lies_between(const Json& number, double least, double most) {
+    const auto value = number.as_f64();
+    return value && *value >= least && *value <= most;
+}
+
 }

@@ -18,5 +18,10 @@ std::string_view sidecar_team_text(std::string_view text);  // "ally", "enemy"; 
 
 std::optional<std::string> frame_id_text(const Json& document);
 bool captured_since(const Json& document, std::uint64_t time_ms);
+// Whether this time, in Unix milliseconds, is not ahead of now and at most so long ago
+bool is_recent(const Json& time_ms, std::uint64_t now_ms, std::uint64_t limit_ms);
+
+inline std::uint64_t difference(std::uint64_t a, std::uint64_t b) { return a > b ? a - b : b - a; }
+bool lies_between(const Json& number, double least, double most);
 
 }

@@ -4,6 +4,7 @@
 #include "base/core/numbers.hpp"
 #include "platform/system/process_load.hpp"
 #include "services/settings/runtime_auth.hpp"
+#include "services/sidecar/level_identity.hpp"
 #include "services/sidecar/lifecycle.hpp"
 #include "services/sidecar/observation_values.hpp"
 #include "services/sidecar/reconcile.hpp"
@@ -65,10 +66,22 @@ void SidecarManager::update_match(const Json& snapshot, std::uint64_t snapshot_a
     const auto match = core_.match.lock();
     update_match_state(match->match, snapshot, game, now_ms);
     update_sidecar_match_context(*match, std::move(candidate), now_ms);
+    match->level_roster = nameplate_level_roster(snapshot, sidecar_match_context_active(*match, now_ms));
 }
 
 Json SidecarManager::match_context_active(std::uint64_t now_ms) const {
     return sidecar_match_context_active(*core_.match.lock(), now_ms);
+}
+
+void SidecarManager::identify_heroes(Json& observation, const MatchReading& match) const {
+    const std::uint64_t now_ms = core_.now_ms();
+    auto names = core_.nameplates.latest();
+    if (names && !nameplate_recognition_matches_frame(*names, observation, now_ms)) names.reset();
+    if (!names && !level_resolution_due(observation, now_ms)) return;
+    const Json context = refresh_match_context_for_coach(match_context_active(now_ms), match);
+    if (context.is_null()) return;
+    resolve_hero_level_identity(observation, context, now_ms);
+    if (names) enemy_nameplate_states(observation, context, *names, now_ms);
 }
 
 Json SidecarManager::panel_sightings(const Json&, std::int64_t, std::uint64_t) const {

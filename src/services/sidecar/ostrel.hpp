@@ -28,6 +28,8 @@ public:
 
     // The match that the sidecar watches, as both sides know it; null while there is none.
     Json match_context_active(std::uint64_t now_ms) const;
+    // Names the heroes of an observation as well as this reading of the match allows.
+    void identify_heroes(Json& observation, const MatchReading& match) const;
     // The enemies that it sees on the minimap at this moment, for that match; null when it sees none.
     Json panel_sightings(const Json& match_context, std::int64_t game_id, std::uint64_t now_ms) const;
 

@@ -1,5 +1,6 @@
 #include "services/sidecar/sidecar_core.hpp"
 #include "base/core/env_flags.hpp"
+#include "base/core/missing.hpp"
 #include "base/core/text.hpp"
 #include "platform/system/process_snapshot.hpp"
 #include "services/bridge/bridge.hpp"
@@ -16,6 +17,8 @@ SidecarCore::SidecarCore(const bridge::ServiceContext& services, HttpClient& cli
       state(fmt::format("native-legacy:{}:{}", own_process_id(),
                         std::chrono::system_clock::now().time_since_epoch() / 1ns)),
       match(services.bridge.clock().unix_ms_u64()),
+      nameplates(
+          []() -> Result<std::unique_ptr<TextRecognizer>> { return missing<"sidecar: names above the heads">(); }),
       http_(client) {
     const SidecarConfig config = effective_sidecar_config(context.settings);
     const auto initial = state.lock();

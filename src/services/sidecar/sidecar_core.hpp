@@ -7,6 +7,7 @@
 #include "platform/net/http.hpp"
 #include "services/bridge/service_context.hpp"
 #include "services/sidecar/match_context.hpp"
+#include "services/sidecar/nameplate_reading.hpp"
 #include "services/sidecar/runtime_state.hpp"
 
 namespace tarnivel::sidecar {
@@ -40,6 +41,7 @@ public:
     Semaphore lifecycle{1};  // starting, stopping and pausing follow one another; a start only tries it
     Semaphore capture_target{1};
     Signal observed;
+    NameplateReader nameplates;
 
     Clock& clock() const;
     std::uint64_t now_ms() const;

@@ -40,7 +40,9 @@ TEST_F(FrameIngest, TellsOfANewFrameOnce) {
     EXPECT_THAT(told, ElementsAre("ostrel-state", "ostrel-health"));
     EXPECT_TRUE(core.observed.take());
     EXPECT_EQ(health()["visual_ready"], Json(true));
-    EXPECT_EQ(state()->stable_frame["heroes"], parsed(R"([{"id": "h"}])"));
+    const Json hero = state()->stable_frame["heroes"][0];
+    EXPECT_FALSE(hero.contains("nameplate_identity"));
+    EXPECT_EQ(hero["level_identity"]["reason"], Json("missing_official_context"));
     EXPECT_FALSE(state()->raw_frame.contains("minimapSighting"));
 
     take_in(seen);
