@@ -53,6 +53,7 @@
 #include "services/match_store/replay_retention.hpp"
 #include "services/mayhem/lcu_mayhem_reconcile_runtime.hpp"
 #include "services/mayhem/mayhem.hpp"
+#include "services/overlays/content/build_overlay.hpp"
 #include "services/overlays/content/build_preferences.hpp"
 #include "services/overlays/content/overlay_state.hpp"
 #include "services/overlays/draft/draft_panels.hpp"
@@ -247,7 +248,10 @@ void Program::start_components() {
         draft::start_bp_pool(context_);
         draft::start_draft_algorithm(context_, draft_followers(context_));
     }
-    draft::start_build_plan(context_);
+    auto& build_preferences = managed.get<overlays::BuildPreferences>();
+    draft::start_build_plan(context_, [&build_preferences] { return build_preferences.build_overlay_style_payload(); });
+    managed.manage(
+        std::make_shared<overlays::BuildOverlay>(context_, managed.get<draft::BuildPlanRuntime>(), build_preferences));
     managed.manage(std::make_shared<live_client::LiveClientPoll>(managed.get<HttpClient>(), bridge_, settings_));
     if (runs(components::realtime_coach)) coach::start_realtime_coach(context_);
     application_.managed().manage(std::make_shared<recording::RecordingRuntime>(context_));

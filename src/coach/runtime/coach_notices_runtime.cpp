@@ -25,6 +25,7 @@
 #include "coach/voice/flash/flash_timers.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/gameflow.hpp"
+#include "services/draft/draft_runtimes.hpp"
 #include "services/settings/client_locale.hpp"
 #include "services/settings/setting_readers.hpp"
 
@@ -97,7 +98,7 @@ private:
         facts.set("resourceReadings", missing<"questions: taking part in fights for great monsters", Json>());
         facts.set("reportedFlash", flash_timers_for_game(tick_.game_key));
         facts.set("disabledSystemReminders", preferences_.disabled_system_reminders);
-        facts.set("buildPurchase", missing<"draft: adaptive build plan", Json>());
+        facts.set("buildPurchase", draft::build_purchase_context_for(services_, tick_.game_key, tick_.role));
         return facts;
     }
 

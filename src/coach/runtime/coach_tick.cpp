@@ -216,7 +216,7 @@ private:
         const std::string game_key = bridge::current_game_id_text(bridge_);
         const TickView tick{snapshot, *client_context_, cycle.role, game_time, coach_.now_ms(), game_key};
         publish_selected_player(tick);
-        draft::build_plan_runtime_tick(services_, snapshot);
+        draft::build_plan_runtime_tick(services_, snapshot, tick.client_context);
         telemetry::update_growth_observations(services_, snapshot);
         run_match_value_display(services_, coach_.match_value, coach_.live, tick);
         sidecar::run_auto_calibration_capture(services_, snapshot, *client_context_);

@@ -1,11 +1,9 @@
 #pragma once
+#include <functional>
 #include <string>
+#include <string_view>
 #include "services/bridge/service_context.hpp"
 #include "services/draft/draft_outlook.hpp"
-
-namespace tarnivel {
-class Json;
-}
 
 namespace tarnivel::draft {
 
@@ -15,9 +13,14 @@ void start_bp_pool(const bridge::ServiceContext& context);
 // Asks the backend for advice while a draft is on, and once more for the line-up that is played.
 void start_draft_algorithm(const bridge::ServiceContext& context, DraftFollowers followers);
 
-// The item plan of the running match. It exists also when the draft algorithm is switched off.
-void start_build_plan(const bridge::ServiceContext& context);
-void build_plan_runtime_tick(const bridge::ServiceContext& context, const Json& snapshot);  // once a second in a match
+// The item plan of the running match. It exists also when the draft algorithm is switched off. `presentation` is how
+// the player wants its overlay.
+void start_build_plan(const bridge::ServiceContext& context, std::function<Json()> presentation);
+// Once a second in a match, with the game's word and the League client's
+void build_plan_runtime_tick(const bridge::ServiceContext& context, const Json& snapshot, const Json& client);
+// What reminders may say about the next purchase; null while nothing is known for this match and role
+Json build_purchase_context_for(const bridge::ServiceContext& context, std::string_view match_id,
+                                std::string_view role);
 
 // The League client goes from one phase to another.
 void note_gameflow_phase(const bridge::ServiceContext& context, const std::string& phase);

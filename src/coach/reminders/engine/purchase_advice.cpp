@@ -13,8 +13,8 @@ constexpr std::string_view reading_schema = "native_build_purchase_context_v1";
 
 bool is_own_reading(const ReminderEngineState& state, const Json& reading) {
     return reading["schemaVersion"].as_text() == reading_schema && reading["matchId"].as_text() == state.game_id &&
-           reading["role"].as_text() == state.last_role && reading["binding"].is_object() &&
-           reading["canComplete"].as_bool();
+           reading["role"].as_text() == state.last_role &&
+           (reading["binding"].is_array() || reading["binding"].is_object()) && reading["canComplete"].as_bool();
 }
 
 void take_reading(ReminderEngineState& state, const Json& reading) {

@@ -1,10 +1,10 @@
 #include "coach/reminders/library/notice_standing.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
 #include "coach/reminders/engine/phase_notices.hpp"
 #include "coach/reminders/engine/purchase_advice.hpp"
 #include "coach/reminders/library/game_rules.hpp"
+#include "services/draft/draft_runtimes.hpp"
 
 namespace tarnivel::coach {
 
@@ -20,7 +20,9 @@ SharedRules rules_of(const CoachServices& services, const Json& notice) {
 bool notice_still_stands(const CoachServices& services, const Json& notice) {
     const std::string_view kind = text_of(notice["kind"]);
     if (kind == "opening") return true;
-    if (kind == "purchase") return purchase_notice_current(notice, missing<"draft: adaptive build plan", Json>());
+    if (kind == "purchase")
+        return purchase_notice_current(
+            notice, draft::build_purchase_context_for(services, text_of(notice["gameId"]), text_of(notice["role"])));
     const SharedRules rules = rules_of(services, notice);
     const auto version = notice["ruleVersion"].as_text();
     return version && std::ranges::any_of(rules->items(), [&](const Json& rule) {

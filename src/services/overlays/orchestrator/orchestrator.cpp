@@ -3,6 +3,7 @@
 #include "base/core/log.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/gameflow.hpp"
+#include "services/overlays/content/build_overlay.hpp"
 #include "services/overlays/content/build_preferences.hpp"
 #include "services/overlays/content/labels.hpp"
 #include "services/overlays/content/overlay_pages.hpp"
@@ -55,7 +56,8 @@ private:
     void run_passes(const Scope& scope) {
         const ManagedObjects& managed = context_.application.managed();
         OrchestratorPass pass({windows_, context_.bridge, context_.settings, managed.get<WindowMemoryStore>(),
-                               workspace_, managed.get<DraftPanelProjectionStore>(), managed.get<BuildPreferences>()});
+                               workspace_, managed.get<DraftPanelProjectionStore>(), managed.get<BuildPreferences>(),
+                               managed.find<BuildOverlay>()});
         while (!scope.stopping()) {
             static_cast<void>(context_.bridge.scoreboard_key_notify.wait(scope.within(between_passes)));
             if (!scope.stopping()) pass.run();

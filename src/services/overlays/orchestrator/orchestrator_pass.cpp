@@ -10,6 +10,7 @@
 #include "services/overlays/content/build_preferences.hpp"
 #include "services/overlays/content/game_gates.hpp"
 #include "services/overlays/content/labels.hpp"
+#include "services/overlays/content/overlay_pages.hpp"
 #include "services/overlays/content/overlay_state.hpp"
 #include "services/overlays/content/postgame_popup.hpp"
 #include "services/overlays/content/scenes.hpp"
@@ -17,6 +18,7 @@
 #include "services/overlays/orchestrator/lifecycle_guard.hpp"
 #include "services/overlays/orchestrator/runtime_snapshot.hpp"
 #include "services/overlays/places/build_layout.hpp"
+#include "services/overlays/places/panel_rects.hpp"
 #include "services/settings/account_identity.hpp"
 #include "services/settings/runtime_auth.hpp"
 
@@ -154,14 +156,16 @@ void OrchestratorPass::hand_over_manual_hide(const Inputs& inputs) {
 void OrchestratorPass::add_build_overlay(const Inputs& inputs, LabelSet& desired) {
     const bridge::BridgeState& state = parts_.bridge;
     parts_.build_preferences.expire_build_overlay_preview();
+    build_requested_ = parts_.build_overlay && parts_.build_overlay->build_overlay_requested(inputs.scoreboard_held);
+    build_available_ = parts_.build_overlay && parts_.build_overlay->build_surface_available();
     const bool wanted =
         inputs.authenticated && is_build_recommendations_enabled(parts_.settings) &&
         build_overlay_phase_allowed(inputs.moment.phase, bridge::current_map_id(state), inputs.moment.is_mayhem) &&
-        build_overlay_requested(state, inputs.scoreboard_held);
+        build_requested_;
     if (!wanted || !is_game_in_front(state, false)) parts_.build_preferences.clear_build_overlay_preview();
 
     std::optional<Bounds> place;
-    if (wanted && is_game_in_front(state, true) && build_surface_available())
+    if (wanted && is_game_in_front(state, true) && build_available_)
         if (const auto found =
                 compute_build_overlay_placement(parts_.bridge, parts_.build_preferences, parts_.desktop.monitors()))
             place = found->physical;
@@ -188,9 +192,9 @@ void OrchestratorPass::log_gates(const Inputs& inputs, const LabelSet& desired) 
                                 .phase_map_allowed = build_overlay_phase_allowed(
                                     inputs.moment.phase, bridge::current_map_id(state), inputs.moment.is_mayhem),
                                 .feature = is_build_recommendations_enabled(parts_.settings),
-                                .build_requested = build_overlay_requested(state, inputs.scoreboard_held),
+                                .build_requested = build_requested_,
                                 .foreground = is_game_in_front(state, false),
-                                .surface_available = build_surface_available(),
+                                .surface_available = build_available_,
                                 .geometry_ready = build_place_.has_value(),
                                 .tab_held = inputs.scoreboard_held,
                                 .build_desired = desired.contains(build),
@@ -303,6 +307,15 @@ void OrchestratorPass::apply_mouse_policy(const Inputs& inputs, const Followed& 
                {"applied", listed(policies.applied)},
                {"failed", listed(policies.failed)}});
     publish_overlay_runtime_snapshot(inputs, now.desired, "mouse_policy");
+}
+
+// Makes the window before it is wanted: it should come up in the moment in which there is gold to spend.
+void OrchestratorPass::prewarm_build_overlay() {
+    if (!parts_.build_overlay || parts_.desktop.overlay_visibility_state(build) != OverlayDesktop::Visibility::missing)
+        return;
+    const LogicalRect place = default_overlay_panel_rect(parts_.desktop.monitors(), build);
+    if (auto made = parts_.desktop.create_overlay_window(build, *overlay_window_url(build), place); !made)
+        log::warn(target, "item overlay prewarm failed", {{"error", made.error().text()}});
 }
 
 void OrchestratorPass::reconcile(const Inputs& inputs, const Followed& now, LifecycleSection& section) {

@@ -10,6 +10,7 @@
 
 namespace tarnivel::overlays {
 
+class BuildOverlay;
 class BuildPreferences;
 class LifecycleSection;
 
@@ -25,6 +26,7 @@ public:
         Workspace& workspace;
         DraftPanelProjectionStore& draft_views;
         BuildPreferences& build_preferences;
+        BuildOverlay* build_overlay = nullptr;  // none where nobody plans items
     };
     explicit OrchestratorPass(const Parts& parts);
 
@@ -69,6 +71,7 @@ private:
     void hand_over_manual_hide(const Inputs& inputs);
 
     void add_build_overlay(const Inputs& inputs, LabelSet& desired);
+    void prewarm_build_overlay();
     void settle_desired(const Inputs& inputs, LabelSet& desired);
     void log_gates(const Inputs& inputs, const LabelSet& desired);
     void lay_out_windows(const Inputs& inputs, const LabelSet& desired);
@@ -93,6 +96,7 @@ private:
     Followed previous_;
     bool augment_latch_ = false;
     std::optional<bool> told_scoreboard_hold_;
+    bool build_requested_ = false, build_available_ = false;
     std::optional<Bounds> build_place_;
 
     struct PresentationGates {

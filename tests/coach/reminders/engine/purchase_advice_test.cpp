@@ -18,7 +18,7 @@ struct PurchaseAdvice : testing::Test {
         return Json::object({{"schemaVersion", "native_build_purchase_context_v1"},
                              {"matchId", "7001"},
                              {"role", role},
-                             {"binding", Json::object({{"step", step}})},
+                             {"binding", Json::array({step, "MID"})},
                              {"canComplete", can_complete},
                              {"target", Json::object({{"itemId", 3157}, {"name", name}})},
                              {"gameTime", 600}});
