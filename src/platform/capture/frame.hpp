@@ -9,6 +9,7 @@ namespace tarnivel {
 struct BgrFrame {
     int width = 0, height = 0;
     std::vector<std::uint8_t> pixels;
+    bool operator==(const BgrFrame&) const = default;
 };
 
 BgrFrame crop_frame(const BgrFrame& frame, const Bounds& part);  // what of it lies in the frame

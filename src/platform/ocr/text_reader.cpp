@@ -1,12 +1,52 @@
 #include "platform/ocr/text_reader.hpp"
-#include "base/core/missing.hpp"
+#include "base/core/log.hpp"
+#include "platform/system/folders.hpp"
 
 namespace tarnivel {
 
-Result<std::unique_ptr<TextDetector>> open_text_detector() { return missing<"texts on the screen: their models">(); }
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr log::Target target{"tarnivel_app_lib::mayhem_ocr"};
+
+// Where the build puts them (cmake/text_models.cmake)
+fs::path shipped_folder() {
+    const auto program = executable_path();
+    return (program ? program->parent_path() : fs::path()) / "resources" / "vendor" / "mayhem-ocr" / "models";
+}
+
+bool has_models(const fs::path& folder) {
+    const TextModels models = text_models_in(folder);
+    std::error_code ignored;
+    return fs::exists(models.recognizer, ignored) && fs::exists(models.characters, ignored);
+}
+
+}
+
+fs::path locate_ocr_models_dir() {
+    const fs::path shipped = shipped_folder(), own = local_folder() / "dovrane-client" / "mayhem-ocr" / "models";
+    if (has_models(shipped)) return shipped;
+    if (has_models(own)) return own;
+    log::warn(target, "mayhem-ocr: could not locate models directory");
+    return shipped;
+}
+
+TextModels text_models_in(const fs::path& folder) {
+    return {.detector = folder / "ch_PP-OCRv4_det_infer.onnx",
+            .recognizer = folder / "ch_PP-OCRv4_rec_infer.onnx",
+            .characters = folder / "ppocr_keys_v1.txt"};
+}
+
+fs::path inference_engine_path() { return shipped_folder() / "libonnxruntime.so"; }
+
+Result<std::unique_ptr<TextDetector>> open_text_detector() {
+    return create_text_detector(text_models_in(locate_ocr_models_dir()).detector);
+}
 
 Result<std::unique_ptr<TextRecognizer>> open_text_recognizer() {
-    return missing<"texts on the screen: their models">();
+    const TextModels models = text_models_in(locate_ocr_models_dir());
+    return create_text_recognizer(models.recognizer, models.characters);
 }
 
 }

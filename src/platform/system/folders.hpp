@@ -13,6 +13,9 @@ std::filesystem::path config_folder();
 // Where programs keep what follows the user: $APPDATA if it is absolute, else the desktop's folder for settings.
 Result<std::filesystem::path> roaming_folder();
 
+// Where they keep what belongs to this machine: $LOCALAPPDATA if it is absolute, else the desktop's folder for data.
+std::filesystem::path local_folder();
+
 // The running program's own file. Still the right path after an update has replaced that file.
 Result<std::filesystem::path> executable_path();
 

@@ -2,7 +2,7 @@
 #include <algorithm>
 #include "base/core/log.hpp"
 #include "base/core/text.hpp"
-#include "services/mayhem/ocr_models.hpp"
+#include "platform/ocr/text_reader.hpp"
 
 namespace tarnivel::overlays {
 
@@ -52,14 +52,15 @@ std::optional<std::vector<std::string>> ChatReader::read_scoreboard_chat_lines(c
     constexpr std::size_t most_pieces = 28;
     constexpr double least_confidence = 0.35;
     if (chat.width < least_size || chat.height < least_size || is_black_frame(chat) || !has_models()) return {};
-    auto boxes = models_->detector->detect_text_boxes(chat);
-    if (!boxes) return {};
-    std::ranges::sort(*boxes, {}, [](const Bounds& box) { return std::pair(box.y, box.x); });
-    if (boxes->size() > most_pieces) boxes->resize(most_pieces);
+    auto found = models_->detector->detect_text_boxes(chat);
+    if (!found) return {};
+    auto& boxes = found->boxes;
+    std::ranges::sort(boxes, {}, [](const TextBox& box) { return std::pair(box.place.y, box.place.x); });
+    if (boxes.size() > most_pieces) boxes.resize(most_pieces);
 
     std::vector<Piece> pieces;
-    for (const Bounds& box : *boxes) {
-        const Bounds place = crop_of(box, chat);
+    for (const TextBox& box : boxes) {
+        const Bounds place = crop_of(box.place, chat);
         if (place.width < least_width || place.height < least_height) continue;
         const auto read = models_->recognizer->recognize_text(crop_frame(chat, place));
         if (!read || trim(read->text).empty() || read->confidence < least_confidence) continue;
@@ -77,16 +78,14 @@ bool ChatReader::has_models() {
 }
 
 std::optional<ChatReader::Models> ChatReader::load_models() {
-    namespace fs = std::filesystem;
-    const auto folder = mayhem::locate_ocr_models_dir();
-    const auto path = [&](const char* name) { return folder.value_or(fs::path()) / name; };
-    const fs::path finding = path("PP-OCRv5_mobile_det_fp16.mnn"), reading = path("PP-OCRv5_mobile_rec_fp16.mnn"),
-                   characters = path("ppocr_keys_v5.txt");
+    const std::filesystem::path folder = locate_ocr_models_dir();
+    const auto [finding, reading, characters] = text_models_in(folder);
     std::error_code ignored;
-    if (!folder || !fs::exists(finding, ignored) || !fs::exists(reading, ignored) || !fs::exists(characters, ignored)) {
-        log::debug(target, "scoreboard flash OCR models unavailable", {{"dir", path("").string()}});
-        return {};
-    }
+    for (const auto& file : {finding, reading, characters})
+        if (!std::filesystem::exists(file, ignored)) {
+            log::debug(target, "scoreboard flash OCR models unavailable", {{"dir", folder.string()}});
+            return {};
+        }
     auto detector = create_text_detector(finding);
     auto recognizer = create_text_recognizer(reading, characters);
     if (detector && recognizer) return Models{*std::move(detector), *std::move(recognizer)};

@@ -122,8 +122,8 @@ TEST(FlashMarks, LastForAMoment) {
 // Finds what it is told to, and reads where a picture begins: its first pixel is the place in `texts`.
 struct ScriptedModels {
     struct Detector : TextDetector {
-        std::vector<Bounds> boxes;
-        Result<std::vector<Bounds>> detect_text_boxes(const BgrFrame&) override { return boxes; }
+        std::vector<TextBox> boxes;
+        Result<TextDetection> detect_text_boxes(const BgrFrame&) override { return TextDetection{.boxes = boxes}; }
     };
     struct Recognizer : TextRecognizer {
         Result<RecognizedText> recognize_text(const BgrFrame& line) override {
@@ -140,7 +140,7 @@ TEST(ChatReader, PutsPiecesIntoLines) {
         ++loads;
         if (!boxes) return {};
         auto detector = std::make_unique<ScriptedModels::Detector>();
-        detector->boxes = *boxes;
+        for (const Bounds& box : *boxes) detector->boxes.push_back({box});
         return ChatReader::Models{std::move(detector), std::make_unique<ScriptedModels::Recognizer>()};
     });
     const BgrFrame chat{200, 100, std::vector<std::uint8_t>(std::size_t{200 * 100 * 3}, 200)};
