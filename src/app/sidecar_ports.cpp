@@ -1,4 +1,5 @@
 #include "app/sidecar_ports.hpp"
+#include "base/core/missing.hpp"
 #include "services/updates/component_updater/installation.hpp"
 #include "services/updates/component_updater/lookup.hpp"
 
@@ -17,7 +18,9 @@ sidecar::SidecarPorts sidecar_ports() {
                                                                               : updates::RollBack::during_trial;
                     return places &&
                            updates::roll_back_failed_component(places->root, executable, trial, system_clock());
-                }};
+                },
+            .calibrates_minimap = [] { return missing<"calibration: reading the minimap", bool>(); },
+            .reports_minimap = [] { return missing<"telemetry: consent to reports of the minimap", bool>(); }};
 }
 
 }

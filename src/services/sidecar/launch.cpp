@@ -2,7 +2,6 @@
 #include <cmath>
 #include <limits>
 #include "base/core/env_flags.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/text.hpp"
 #include "platform/system/child_process.hpp"
 #include "platform/system/folders.hpp"
@@ -52,9 +51,6 @@ void append_capture_target(std::vector<std::string>& arguments, const Json& capt
         for (const auto& [flag, side] : sides) arguments.insert(arguments.end(), {flag, bounds[side].to_text()});
 }
 
-// The user's consent lies with what is reported of a match.
-bool minimap_candidate_transport_enabled() { return missing<"sidecar: consent to reports of the minimap", bool>(); }
-
 }
 
 Installation find_sidecar(const SidecarPorts& ports) {
@@ -83,8 +79,9 @@ fs::path ready_file_of(std::uint16_t port) {
     return app_data_dir().value_or(fs::current_path(ignored)) / "ostrel" / fmt::format("ready-{}.json", port);
 }
 
-Result<ProcessHandle> spawn_sidecar_process(const Installation& installation, std::vector<std::string> arguments) {
-    const bool reports = settings::ReleaseBuild::current().channel == "beta" || minimap_candidate_transport_enabled();
+Result<ProcessHandle> spawn_sidecar_process(const Installation& installation, std::vector<std::string> arguments,
+                                            bool reports_minimap) {
+    const bool reports = settings::ReleaseBuild::current().channel == "beta" || reports_minimap;
     ProcessHandle process =
         TRY(start_detached({.path = installation.executable,
                             .arguments = std::move(arguments),

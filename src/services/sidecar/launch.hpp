@@ -20,6 +20,7 @@ std::vector<std::string> launch_arguments(const Installation& installation, std:
 
 std::filesystem::path ready_file_of(std::uint16_t port);
 
-Result<ProcessHandle> spawn_sidecar_process(const Installation& installation, std::vector<std::string> arguments);
+Result<ProcessHandle> spawn_sidecar_process(const Installation& installation, std::vector<std::string> arguments,
+                                            bool reports_minimap);
 
 }

@@ -102,7 +102,8 @@ Launch spawn(SidecarCore& core, Installation installation, std::uint16_t port) {
     const Json window = select_capture_target(core).target;
     const double fps = core.state.lock()->fps;
     auto start = [&] {
-        return spawn_sidecar_process(installation, launch_arguments(installation, port, fps, window, ready_file));
+        return spawn_sidecar_process(installation, launch_arguments(installation, port, fps, window, ready_file),
+                                     core.ports.reports_minimap());
     };
     auto process = start();
     if (!process && core.ports.roll_back &&

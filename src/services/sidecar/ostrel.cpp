@@ -6,6 +6,7 @@
 #include "services/settings/runtime_auth.hpp"
 #include "services/sidecar/level_identity.hpp"
 #include "services/sidecar/lifecycle.hpp"
+#include "services/sidecar/minimap_diagnostic.hpp"
 #include "services/sidecar/observation_values.hpp"
 #include "services/sidecar/reconcile.hpp"
 #include "services/sidecar/supervisor.hpp"
@@ -86,6 +87,10 @@ void SidecarManager::identify_heroes(Json& observation, const MatchReading& matc
 
 Json SidecarManager::panel_sightings(const Json&, std::int64_t, std::uint64_t) const {
     return missing<"sidecar: sightings on the minimap", Json>();
+}
+
+Result<Json> SidecarManager::minimap_diagnostic_status(const Scope& scope, std::string_view game_id) {
+    return sidecar::minimap_diagnostic_status(scope, core_, game_id);
 }
 
 Json SidecarManager::visual_evidence() const { return sidecar_visual_evidence(*core_.state.lock(), core_.now_ms()); }

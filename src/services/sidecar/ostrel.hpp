@@ -33,6 +33,9 @@ public:
     // The enemies that it sees on the minimap at this moment, for that match; null when it sees none.
     Json panel_sightings(const Json& match_context, std::int64_t game_id, std::uint64_t now_ms) const;
 
+    // What it sees on the minimap of this game, for who calibrates that; the error is a code.
+    Result<Json> minimap_diagnostic_status(const Scope& scope, std::string_view game_id);
+
     Json health_payload() const { return core_.health(); }  // how well it sees
     Json visual_evidence() const;                           // all that it sees
     Json status_payload() const;                            // a summary for reports

@@ -1,7 +1,7 @@
 #include "services/sidecar/sidecar_core.hpp"
 #include "base/core/env_flags.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/text.hpp"
+#include "platform/ocr/text_reader.hpp"
 #include "platform/system/process_snapshot.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/bridge_state.hpp"
@@ -17,8 +17,7 @@ SidecarCore::SidecarCore(const bridge::ServiceContext& services, HttpClient& cli
       state(fmt::format("native-legacy:{}:{}", own_process_id(),
                         std::chrono::system_clock::now().time_since_epoch() / 1ns)),
       match(services.bridge.clock().unix_ms_u64()),
-      nameplates(
-          []() -> Result<std::unique_ptr<TextRecognizer>> { return missing<"sidecar: names above the heads">(); }),
+      nameplates(open_text_recognizer),
       http_(client) {
     const SidecarConfig config = effective_sidecar_config(context.settings);
     const auto initial = state.lock();
@@ -34,6 +33,16 @@ SidecarCore::SidecarCore(const bridge::ServiceContext& services, HttpClient& cli
 Clock& SidecarCore::clock() const { return context.bridge.clock(); }
 std::uint64_t SidecarCore::now_ms() const { return clock().unix_ms_u64(); }
 bool SidecarCore::smooth_mode() const { return settings::smooth_mode_enabled(context.settings); }
+
+std::optional<SidecarRun> SidecarCore::current_run() const {
+    const auto now = state.lock();
+    if (!now->enabled || !now->is_held() || !now->port) return {};
+    return SidecarRun{now->freshness.generation(), *now->port};
+}
+
+bool SidecarCore::is_current(const SidecarRun& run) const {
+    return state.lock()->freshness.generation() == run.generation;
+}
 
 Result<HttpResponse> SidecarCore::send(const Scope& scope, HttpRequest request, std::uint16_t port,
                                        std::string_view path, Duration limit) const {

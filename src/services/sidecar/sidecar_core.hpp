@@ -20,6 +20,8 @@ struct SidecarPorts {
     std::function<std::optional<std::filesystem::path>(std::string_view name)> installed_file;
     // That executable has failed: true when the component's version before it is current again.
     std::function<bool(const std::filesystem::path& executable, RollBack when)> roll_back;
+    // Whether the user calibrates the reading of the minimap right now, and has agreed to reports of what is seen there
+    std::function<bool()> calibrates_minimap = [] { return false; }, reports_minimap = [] { return false; };
 };
 
 // One run of the sidecar, as it was when a piece of work began. What comes back after its end must change nothing.
@@ -47,6 +49,9 @@ public:
     std::uint64_t now_ms() const;
     bool smooth_mode() const;
 
+    std::optional<SidecarRun> current_run() const;  // none while there is nobody to ask
+    bool is_current(const SidecarRun& run) const;
+
     // Requests to the sidecar itself. A status other than 200 to 299 fails with "http_500" and the like.
     static constexpr Duration usual_limit = 850ms;
     Result<HttpResponse> ask(const Scope& scope, std::uint16_t port, std::string_view path,
@@ -54,6 +59,8 @@ public:
     Result<Json> ask_json(const Scope& scope, std::uint16_t port, std::string_view path,
                           Duration limit = usual_limit) const;
     Result<HttpResponse> tell(const Scope& scope, std::uint16_t port, std::string_view path, const Json& content) const;
+    Result<HttpResponse> send(const Scope& scope, HttpRequest request, std::uint16_t port, std::string_view path,
+                              Duration limit) const;
 
     // Changes the state, then tells pages and local clients. The health payload is also the answer to who asked.
     Json publish(const std::function<void(SidecarRuntimeState&)>& change);
@@ -64,9 +71,6 @@ public:
     void emit_sidecar_health(Json health) const;
 
 private:
-    Result<HttpResponse> send(const Scope& scope, HttpRequest request, std::uint16_t port, std::string_view path,
-                              Duration limit) const;
-
     HttpClient& http_;
 };
 

@@ -2,7 +2,6 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
-#include "base/core/missing.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/settings/runtime_auth.hpp"
 #include "services/sidecar/capture_target.hpp"
@@ -26,34 +25,22 @@ bool stop_is_due(const SidecarCore& core) {
     return state->scheduled_stop_at && core.now_ms() >= *state->scheduled_stop_at && !state->wanted;
 }
 
-std::optional<SidecarRun> current_run(const SidecarCore& core) {
-    const auto state = core.state.lock();
-    if (!state->enabled || !state->is_held() || !state->port) return {};
-    return SidecarRun{state->freshness.generation(), *state->port};
-}
-
-bool is_current(const SidecarCore& core, const SidecarRun& run) {
-    return core.state.lock()->freshness.generation() == run.generation;
-}
-
 void refresh_capabilities(const Scope& scope, SidecarCore& core, const SidecarRun& run) {
     if (!should_refresh_sidecar_protocol(*core.match.lock(), run.generation, core.now_ms())) return;
     const Json protocol = core.ask_json(scope, run.port, "/protocol").value_or(Json());
-    if (is_current(core, run)) record_sidecar_capabilities(*core.match.lock(), run.generation, protocol);
+    if (core.is_current(run)) record_sidecar_capabilities(*core.match.lock(), run.generation, protocol);
 }
 
 // The match as the sidecar must be told now; null when that can wait.
 Json outgoing_match_context(SidecarCore& core) {
     const std::uint64_t now_ms = core.now_ms();
     const bool in_game = bridge::is_in_game_phase(bridge::current_gameflow_phase(core.context.bridge));
+    const bool diagnostics = core.ports.calibrates_minimap(), reports = core.ports.reports_minimap();
     const auto match = core.match.lock();
     if (!match->capabilities.match_context) return {};
     if (!in_game || sidecar_match_context_active(*match, now_ms).is_null())
         deactivate_sidecar_match_context(*match, now_ms);
-    // Nobody has asked for pictures of the minimap, and nobody has agreed to reports of it.
-    const bool diagnostics = missing<"sidecar: the minimap's calibration", bool>();
-    const bool candidates = missing<"sidecar: consent to reports of the minimap", bool>() &&
-                            match->capabilities.minimap_candidates && match->match.classic_queue;
+    const bool candidates = reports && match->capabilities.minimap_candidates && match->match.classic_queue;
     if (match->current["active"].as_bool() == true && match->current["minimapDiagnosticsEnabled"] != diagnostics) {
         match->current.set("minimapDiagnosticsEnabled", diagnostics);
         match->last_sent_ms = 0;
@@ -69,7 +56,7 @@ void exchange_match_context(const Scope& scope, SidecarCore& core, const Sidecar
     const auto answer = core.tell(scope, run.port, "/match-context", context);
     if (!answer) return;
     if (answer->ok()) {
-        if (is_current(core, run)) acknowledge_match_context(*core.match.lock(), context);
+        if (core.is_current(run)) acknowledge_match_context(*core.match.lock(), context);
     } else if (core.state.lock()->logs.rejected_context.pass(core.clock().now())) {
         log::warn(target, "ostrel rejected official match context", {{"http_status", answer->status}});
     }
@@ -178,7 +165,7 @@ FrameToken run_supervisor_pass(const Scope& scope, SidecarCore& core, const Fram
         stop_sidecar(scope, core, Demand::drop);
         return {};
     }
-    const auto run = current_run(core);
+    const auto run = core.current_run();
     if (!run) return {};
     if (const auto permit = core.capture_target.acquire(scope); permit && !core.smooth_mode())
         sync_capture_target(scope, core, *run);

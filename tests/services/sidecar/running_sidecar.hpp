@@ -57,7 +57,9 @@ struct RunningSidecar {
     TaskPool tasks{clock};
     std::vector<std::string> told;  // the events for all windows
     Json last_said;
-    SidecarCore core{{application, bridge, settings, tasks}, http, {}};
+    bool calibrates_minimap = false;
+    SidecarCore core{
+        {application, bridge, settings, tasks}, http, {.calibrates_minimap = [this] { return calibrates_minimap; }}};
     const Scope scope{clock};
 };
 
