@@ -110,42 +110,64 @@ void known_match_events(benchmark::State& state) {
     for (auto _ : state) benchmark::DoNotOptimize(reader.read(snapshot, snapshot["allPlayers"][0]));
 }
 
-// From the game's answer to the last stage, its parsing included
-void whole_tick(benchmark::State& state) {
+struct TickingCoach {
     const fs::path folder = fs::temp_directory_path() / "tarnivel-bench";
-    fs::create_directories(folder);
-    replace_file(folder / "authority.pem", "PEM").value();
     ManualClock clock;
     Application application{ApplicationOptions()};
-    application.managed().manage(std::make_shared<ReminderRuntime>());
     bridge::BridgeState bridge{clock};
-    {
-        const auto inner = bridge.inner.lock();
-        inner->raw_gameflow_phase = "InProgress";
-        inner->gameflow_game_id = 7001;
-        inner->map_id = 11;
-    }
-    settings::Settings settings(
+    settings::Settings settings{
         folder / "settings.json",
         settings::SettingsDocument(Json::object({{"authSession", Json::object({{"token", "t"}})},
-                                                 {"liveClientAuthority", (folder / "authority.pem").string()}})));
+                                                 {"liveClientAuthority", (folder / "authority.pem").string()}}))};
     test::ScriptedHttp http;
-    http.answer("GET https://127.0.0.1:2999/liveclientdata/allgamedata", late_match());
     TaskPool tasks;
     const bridge::ServiceContext context{application, bridge, settings, tasks};
     live_client::LiveClientPoll poll{http, bridge, settings};
     sidecar::SidecarManager sidecar{context, http};
     CoachRuntime coach{context, sidecar, poll, http};
     CoachTickStageTracker tracker;
-    const auto current = std::make_shared<std::atomic<bool>>(true);
-    for (auto _ : state) {
+    const std::shared_ptr<std::atomic<bool>> current = std::make_shared<std::atomic<bool>>(true);
+
+    TickingCoach() {
+        fs::create_directories(folder);
+        replace_file(folder / "authority.pem", "PEM").value();
+        application.managed().manage(std::make_shared<ReminderRuntime>());
+        http.answer("GET https://127.0.0.1:2999/liveclientdata/allgamedata", late_match());
+        const auto inner = bridge.inner.lock();
+        inner->raw_gameflow_phase = "InProgress";
+        inner->gameflow_game_id = 7001;
+        inner->map_id = 11;
+    }
+    ~TickingCoach() { tasks.stop_all(); }
+
+    void tick() {
         clock.advance(2s);
         run_coach_tick(coach, {Scope(clock), tracker, current}).value();
     }
-    if (tracker.snapshot(0).stage != "strategic_tip_gate") state.SkipWithError("the tick ended early");
-    tasks.stop_all();
+};
+
+// From the game's answer to the last stage, its parsing included
+void whole_tick(benchmark::State& state) {
+    TickingCoach ticking;
+    for (auto _ : state) ticking.tick();
+    if (ticking.tracker.snapshot(0).stage != "strategic_tip_gate") state.SkipWithError("the tick ended early");
 }
 
+// The same, when the backend is to be asked for a plan
+void asking_tick(benchmark::State& state) {
+    TickingCoach ticking;
+    ticking.bridge.inner.lock()->current_summoner = Json::object({{"puuid", "me"}});
+    for (auto _ : state) {
+        state.PauseTiming();
+        ticking.coach.live.lock()->tick.mainline.requests = {};
+        state.ResumeTiming();
+        ticking.tick();
+        if (ticking.coach.live.lock()->tick.mainline.requests.queued_phase.empty())
+            return state.SkipWithError("nobody was asked");
+    }
+}
+
+BENCHMARK(asking_tick)->Unit(benchmark::kMicrosecond);
 BENCHMARK(whole_tick)->Unit(benchmark::kMicrosecond);
 BENCHMARK(lane_picture)->Unit(benchmark::kMicrosecond);
 BENCHMARK(match_events)->Unit(benchmark::kMicrosecond);

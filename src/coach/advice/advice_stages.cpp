@@ -3,9 +3,6 @@
 
 namespace tarnivel::coach {
 
-void run_mainline_update_stage(const CoachServices&, const TickView&, std::string_view) {
-    missing<"advice: plan of the match">();
-}
 void run_teamfight_profile_stage(const CoachServices&, const TickView&) { missing<"advice: role in fights">(); }
 void plan_level_strategies(const CoachServices&, const TickView&) { missing<"advice: strategies by level">(); }
 

@@ -3,10 +3,9 @@
 #include "base/core/async.hpp"
 #include "coach/context/tick_view.hpp"
 
-// The stages of a tick that ask the backend for advice. The phase is "opening", "mid" or "late".
+// The stages of a tick that ask the backend for advice
 namespace tarnivel::coach {
 
-void run_mainline_update_stage(const CoachServices& services, const TickView& tick, std::string_view phase);
 void run_teamfight_profile_stage(const CoachServices& services, const TickView& tick);
 void plan_level_strategies(const CoachServices& services, const TickView& tick);
 

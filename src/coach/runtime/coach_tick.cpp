@@ -10,6 +10,7 @@
 #include "coach/context/runtime_features.hpp"
 #include "coach/facts/item_price_refresh.hpp"
 #include "coach/quests/quest_status.hpp"
+#include "coach/runtime/advice/mainline_stage.hpp"
 #include "coach/runtime/advice/teamfight_taskbar_stage.hpp"
 #include "coach/runtime/advisor_events_runtime.hpp"
 #include "coach/runtime/coach_notices_runtime.hpp"
@@ -237,7 +238,7 @@ private:
         run_quest_stage(services_, coach_.live, tick);
         run_short_reminder_stage(coach_, tick);
         mark("mainline_update", tick);
-        run_mainline_update_stage(services_, tick, phase);
+        run_mainline_update_stage(coach_, tick, phase);
         mark("teamfight_profile", tick);
         run_teamfight_profile_stage(services_, tick);
         run_teamfight_taskbar_stage(services_, coach_.live, tick);

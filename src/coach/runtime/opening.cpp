@@ -11,6 +11,7 @@
 #include "coach/context/user_role.hpp"
 #include "coach/facts/item_price_refresh.hpp"
 #include "coach/guidance/economy_overlay.hpp"
+#include "coach/runtime/advice/session_gate.hpp"
 #include "coach/voice/voice_tick.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/bridge_inner.hpp"
@@ -24,21 +25,6 @@
 namespace tarnivel::coach {
 
 namespace {
-
-void start_opening_request(CoachRuntime& coach, const Json& client_context, std::uint64_t session) {
-    if (!opening_request_gate(coach.live.lock()->tick.mainline.opening, coach.now_ms())) return;
-    coach.services.tasks.start("opening teaching", [&coach, client_context, session](Scope& scope) {
-        std::optional<Json> told;
-        const AtExit settle([&] {
-            const auto state = coach.live.lock();
-            MainlineMemory& mainline = state->tick.mainline;
-            if (mainline.session != session) return;
-            mainline.opening.in_flight = false;
-            if (told) mainline.opening.result = std::move(*told);
-        });
-        if (auto answer = request_opening_teaching(coach.services, scope, client_context)) told = std::move(*answer);
-    });
-}
 
 // What the plan for these ten champions says; null when there is none.
 Json build_lineup_context(const CoachServices& services, const Json& context, std::int64_t game_id,
@@ -69,12 +55,21 @@ void emit_teaching(CoachRuntime& coach, Json signal) {
     bridge::emit_to_all(coach.services.application, "mainline-teaching-signal", std::move(signal));
 }
 
-void clear_cached_coach_plan(bridge::BridgeState& bridge) {
-    const auto documents = bridge.area<bridge::MatchDocuments>().lock();
-    documents->coach_plan = {};
-    documents->coach_session_profile = {};
 }
 
+void start_opening_request(CoachRuntime& coach, const Json& client_context, std::uint64_t session) {
+    if (!opening_request_gate(coach.live.lock()->tick.mainline.opening, coach.now_ms())) return;
+    coach.services.tasks.start("opening teaching", [&coach, client_context, session](Scope& scope) {
+        std::optional<Json> told;
+        const AtExit settle([&] {
+            const auto state = coach.live.lock();
+            MainlineMemory& mainline = state->tick.mainline;
+            if (mainline.session != session) return;
+            mainline.opening.in_flight = false;
+            if (told) mainline.opening.result = std::move(*told);
+        });
+        if (auto answer = request_opening_teaching(coach.services, scope, client_context)) told = std::move(*answer);
+    });
 }
 
 void run_pregame_teaching_pass(CoachRuntime& coach) {
@@ -84,7 +79,7 @@ void run_pregame_teaching_pass(CoachRuntime& coach) {
 
     const auto game_id = bridge::current_game_id(services.bridge);
     const Json context = attach_match_context(bridge::build_lcu_update_payload(services.bridge), {}, game_id);
-    if (const auto session = mainline_session_gate(coach, context, "opening"))
+    if (const auto session = mainline_session_gate(coach, context, "opening", 0))
         start_opening_request(coach, context, session->number);
     if (game_id) {
         const std::string_view role = resolve_user_role(context, services.bridge).value_or("");
@@ -101,36 +96,6 @@ void run_pregame_teaching_pass(CoachRuntime& coach) {
     }
     if (teaches && game_id.value_or(0) > 0) mark_tick_narration(std::to_string(*game_id), coach.now_ms());
     if (!loading.is_null()) emit_teaching(coach, std::move(loading));
-}
-
-std::optional<MainlineSession> mainline_session_gate(CoachRuntime& coach, const Json& client_context,
-                                                     std::string_view phase) {
-    const CoachServices& services = coach.services;
-    if (phase != "opening" && phase != "mid" && phase != "late") return {};
-    const std::string role(resolve_user_role(client_context, services.bridge).value_or("UNKNOWN"));
-    const std::string_view feature = phase == "opening" ? "openingMainline" : "midLateMainline";
-    if (!has_lane_authority(client_context) || !role_feature_enabled(services.settings, role, feature)) return {};
-    auto identity = mainline_session_auth(services, client_context);
-    if (!identity) return {};
-
-    MainlineSession session{.role = role};
-    bool is_new;
-    {
-        const auto state = coach.live.lock();
-        MainlineMemory& mainline = state->tick.mainline;
-        is_new = mainline.identity != *identity;
-        if (is_new) {
-            mainline = {.identity = std::move(*identity),
-                        .session = mainline.session + 1,
-                        .evidence_ready_at_ms = coach.now_ms(),
-                        .phase = std::move(mainline.phase)};
-            state->tick.apply({});
-            state->quests.current_quest_plan = {};
-        }
-        session.number = mainline.session;
-    }
-    if (is_new) clear_cached_coach_plan(services.bridge);
-    return session;
 }
 
 void emit_economy_overlay(CoachRuntime& coach, const TickView& tick) {

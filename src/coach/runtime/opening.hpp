@@ -6,13 +6,8 @@ namespace tarnivel::coach {
 
 void run_pregame_teaching_pass(CoachRuntime& coach);
 
-// The match, player and line-up that the plan is for, once they are known and the player wants a plan for this phase.
-struct MainlineSession {
-    std::string role;
-    std::uint64_t number = 0;
-};
-std::optional<MainlineSession> mainline_session_gate(CoachRuntime& coach, const Json& client_context,
-                                                     std::string_view phase);
+// Asks for what is taught in the opening, if it is time for that. The session is MainlineMemory::session.
+void start_opening_request(CoachRuntime& coach, const Json& client_context, std::uint64_t session);
 
 // Every tick
 void emit_economy_overlay(CoachRuntime& coach, const TickView& tick);

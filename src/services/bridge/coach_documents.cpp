@@ -274,6 +274,12 @@ Json quest_progress_for_game(const BridgeState& state, std::optional<std::int64_
     return {};
 }
 
+void clear_cached_coach_plan(BridgeState& state) {
+    const auto documents = state.area<MatchDocuments>().lock();
+    documents->coach_plan = {};
+    documents->coach_session_profile = {};
+}
+
 void clear_game_caches(BridgeState& state) {
     const auto documents = state.area<MatchDocuments>().lock();
     *documents = {.quest_progress = std::move(documents->quest_progress)};

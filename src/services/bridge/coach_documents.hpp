@@ -36,6 +36,7 @@ Json live_policy_context(const BridgeState& state);
 void store_quest_progress(BridgeState& state, Json progress);
 Json cached_quest_progress(const BridgeState& state);
 Json quest_progress_for_game(const BridgeState& state, std::optional<std::int64_t> game_id);
+void clear_cached_coach_plan(BridgeState& state);  // and the profile that came with it
 // Lets go of the match's plan, profile, notes and evidence.
 void clear_game_caches(BridgeState& state);
 Json champion_catalog_entries(const BridgeState& state);

@@ -1,80 +1,13 @@
 #include "coach/runtime/coach_tick.hpp"
 #include <gmock/gmock.h>
-#include "base/core/atomic_file.hpp"
-#include "coach/reminders/library/reminder_runtime.hpp"
+#include "coach/runtime/ticking_coach.hpp"
 #include "coach/runtime/tip_requests.hpp"
-#include "platform/web_view/application.hpp"
-#include "services/bridge/bridge_inner.hpp"
-#include "services/bridge/ws_messages.hpp"
-#include "services/sidecar/ostrel.hpp"
-#include "support/captured.hpp"
-#include "support/certificates.hpp"
-#include "support/net/scripted_http.hpp"
-#include "support/parsed.hpp"
-#include "support/surroundings.hpp"
 
 namespace tarnivel::coach {
 namespace {
 
 using testing::ElementsAre;
 using testing::IsEmpty;
-
-constexpr std::string_view match_data = "GET https://127.0.0.1:2999/liveclientdata/allgamedata";
-
-struct CoachTickTest : testing::Test {
-    test::CapturedLog log;
-    test::TemporaryFolder folder;
-    ManualClock clock;
-    Application application{ApplicationOptions()};
-    bridge::BridgeState bridge{clock};
-    settings::Settings settings{folder.path() / "settings.json", settings::SettingsDocument(Json::object())};
-    test::ScriptedHttp http;
-    TaskPool tasks{clock};
-    const bridge::ServiceContext context{application, bridge, settings, tasks};
-    live_client::LiveClientPoll poll{http, bridge, settings};
-    sidecar::SidecarManager sidecar{context, http};
-    CoachRuntime coach{context, sidecar, poll, http};
-    CoachTickStageTracker tracker;
-    Guarded<std::vector<Json>> told;  // to local clients
-
-    CoachTickTest() {
-        application.managed().manage(std::make_shared<ReminderRuntime>());
-        const fs::path authority = folder.path() / "authority.pem";
-        replace_file(authority, test::local_certificate().certificate).value();
-        settings.store_setting_value("liveClientAuthority", authority.string()).value();
-        bridge::register_ws_client(bridge, {.send = [this](std::shared_ptr<const std::string> text) {
-                                       told.lock()->push_back(parsed(*text));
-                                       return true;
-                                   }});
-        const auto inner = bridge.inner.lock();
-        inner->raw_gameflow_phase = "InProgress";
-        inner->gameflow_session = parsed(R"({"gameData": {"gameId": 7001, "queue": {"id": 420}}})");
-        inner->gameflow_game_id = 7001;
-        inner->map_id = 11;
-    }
-    ~CoachTickTest() override { tasks.stop_all(); }
-
-    void sign_in() { settings.store_setting_value("authSession", Json::object({{"token", "t"}})).value(); }
-    void show_match(double game_time) {
-        http.answer(
-            match_data,
-            Json::object(
-                {{"activePlayer", Json::object({{"riotId", "Me#1"}})},
-                 {"allPlayers", Json::array({parsed(R"({"riotId": "Me#1", "team": "ORDER"})")})},
-                 {"gameData", Json::object({{"gameTime", game_time}, {"mapNumber", 11}, {"gameMode", "CLASSIC"}})}}));
-    }
-    void tick() {
-        run_coach_tick(coach, {Scope(clock), tracker, std::make_shared<std::atomic<bool>>(true)}).value();
-        clock.advance(2s);
-    }
-    std::vector<Json> told_of(std::string_view type, std::string_view pointer) {
-        std::vector<Json> values;
-        const auto all = told.lock();
-        for (const Json& message : *all)
-            if (message["type"].as_text() == type) values.push_back(message["data"].at_pointer(pointer));
-        return values;
-    }
-};
 
 TEST_F(CoachTickTest, WithoutASignInTheGameIsNotReadAndThePlayerIsToldOnce) {
     for (int i = 0; i < 40; ++i) tick();

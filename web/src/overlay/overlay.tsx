@@ -10,6 +10,7 @@ import { Opponent } from "./opponent/opponent";
 import { OpponentSkills } from "./opponent/skills_panel";
 import { Panel } from "./panel";
 import { QuestLog, useQuests } from "./quests/quest_log";
+import { PlanPanel, usePlanned } from "./plan/plan_panel";
 import { playReminderSound } from "./reminder_sound";
 import { Status, useStatus } from "./status";
 
@@ -45,6 +46,7 @@ export const Overlay = ({ first }: { first: Locale }) => {
     const { text, panel } = useGuidance();
     const status = useStatus();
     const lights = useLights();
+    const planned = usePlanned();
     const quests = useQuests();
     useVoice();
     useEvent("tarn:coach-voice-skip-line", () => voice.interrupt());
@@ -69,6 +71,7 @@ export const Overlay = ({ first }: { first: Locale }) => {
                         ))}
                     </Panel>
                 )}
+                <PlanPanel planned={planned} />
                 <QuestLog quests={quests} />
                 <Opponent />
             </div>

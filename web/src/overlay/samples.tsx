@@ -30,7 +30,25 @@ const tasks = {
 const won = { title: "✅ 前期资源 +10分", label: "05:12 拿下小龙" };
 const noTasks = (reason: string) => ({ state: "unavailable", gameId: 7001, unavailable: { reason } });
 
+const plan = {
+    ready: true,
+    mainlineGeneration: 1,
+    openingBrief: {
+        title: "Farm to six",
+        summary: "Ahri wins the lane once she has her ultimate. Until then a calm lane is a good lane.",
+        steps: ["Take the first three waves near your tower", "Ward the river at 2:40", "Push, then look at the bottom lane"],
+        boundary: "No long trades while their jungler isn't seen",
+    },
+};
+const noPlan = { ready: false, openingBriefStatus: "unavailable", phase: "opening", mainlineGeneration: 1 };
+
 export default {
+    plan: {
+        style: "overlay",
+        size: [1280, 720],
+        events: { ...inMatch, "tarn:opening-brief-update": [plan], "tarn:quest-runtime-state-update": [tasks] },
+        show: () => <Overlay first={currentLocale()} />,
+    },
     tasks: {
         style: "overlay",
         size: [1280, 720],
@@ -42,10 +60,14 @@ export default {
         },
         show: () => <Overlay first={currentLocale()} />,
     },
-    "no tasks": {
+    "no plan, no tasks": {
         style: "overlay",
         size: [1280, 720],
-        events: { ...inMatch, "tarn:quest-runtime-state-update": [noTasks("backend_unavailable")] },
+        events: {
+            ...inMatch,
+            "tarn:opening-brief-update": [noPlan],
+            "tarn:quest-runtime-state-update": [noTasks("backend_unavailable")],
+        },
         show: () => <Overlay first={currentLocale()} />,
     },
     "lane opponent": {

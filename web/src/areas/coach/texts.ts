@@ -10,7 +10,7 @@ export const zh = {
     },
     byRole: "按位置",
     roles: { TOP: "上单", JUNGLE: "打野", MID: "中路", ADC: "下路", SUPPORT: "辅助" },
-    features: { liveBubbles: "实时提示", statusLights: "状态灯" },
+    features: { openingMainline: "开局打法", midLateMainline: "中后期打法", liveBubbles: "实时提示", statusLights: "状态灯" },
 };
 export const en: typeof zh = {
     voice: "Spoken reminders",
@@ -24,5 +24,10 @@ export const en: typeof zh = {
     },
     byRole: "By role",
     roles: { TOP: "Top", JUNGLE: "Jungle", MID: "Mid", ADC: "Bot", SUPPORT: "Support" },
-    features: { liveBubbles: "Live tips", statusLights: "Status lights" },
+    features: {
+        openingMainline: "Plan for the opening",
+        midLateMainline: "Plan for mid and late game",
+        liveBubbles: "Live tips",
+        statusLights: "Status lights",
+    },
 };

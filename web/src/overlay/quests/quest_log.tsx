@@ -2,11 +2,11 @@ import { useState } from "preact/hooks";
 import { useEnd, useEvent, useKept } from "../../shared/hooks";
 import { useTexts } from "../../shared/texts";
 import { Panel } from "../panel";
+import { readMs, Reason } from "../reason";
 import { type Quests, questsAfter, type QuestState, type Task, type WonPoints } from "./quests";
 import * as texts from "./texts";
 
 const holdMs = 10_000; // tasks come again every three seconds
-const readMs = 8_000;
 const mostWon = 2;
 
 /** Also while the player looks elsewhere. */
@@ -37,13 +37,6 @@ const TaskLine = ({ tone, text, detail }: Task) => (
         {detail && <small>{detail}</small>}
     </li>
 );
-
-/** Long enough to be read, then never again. */
-const Reason = ({ text, end }: { text: string; end: () => void }) => {
-    const [until] = useState(() => Date.now() + readMs);
-    useEnd(until, end);
-    return <li class="reason">{text}</li>;
-};
 
 export const QuestLog = ({ quests: { tasks, absence } }: { quests: Quests }) => {
     const words = useTexts(texts).reasons;

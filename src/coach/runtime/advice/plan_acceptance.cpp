@@ -1,0 +1,93 @@
+#include "coach/runtime/advice/plan_acceptance.hpp"
+#include "base/core/json_fields.hpp"
+#include "base/core/log.hpp"
+#include "base/core/missing.hpp"
+#include "base/core/numbers.hpp"
+#include "coach/backend/mainline_session.hpp"
+#include "coach/context/lane_authority.hpp"
+#include "coach/context/lcu_cycle.hpp"
+#include "coach/context/mainline_phase.hpp"
+#include "coach/context/runtime_features.hpp"
+#include "coach/runtime/advice/plan_key.hpp"
+#include "services/bridge/coach_documents.hpp"
+#include "services/bridge/gameflow.hpp"
+#include "services/bridge/runtime_evidence.hpp"
+#include "services/bridge/ws_messages.hpp"
+#include "services/settings/runtime_auth.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+constexpr log::Target target{"tarnivel_app_lib::realtime_coach"};
+
+// As the next tick would see it
+Result<Json> current_client_context(const CoachServices& services, const Scope& scope) {
+    Json context = run_lcu_cycle(services.bridge, {}).context;
+    if (has_lane_authority(context) || !bridge::is_in_game_phase(bridge::current_gameflow_phase(services.bridge)))
+        return context;
+    const auto game = TRY(services.live_client.fetch_live_client_snapshot(scope));
+    return run_lcu_cycle(services.bridge, game->document).context;
+}
+
+bool is_plan_wanted(const CoachServices& services, const PlanPhase& plan) {
+    const std::string phase = bridge::current_gameflow_phase(services.bridge);
+    return settings::is_runtime_authenticated(services.settings) &&
+           (phase == "GameStart" || bridge::is_in_game_phase(phase)) &&
+           role_feature_enabled(services.settings, plan.role, mainline_feature_key(plan.phase));
+}
+
+// The first matchup that a plan tells of stays.
+void keep_matchup(Json& facts, const Json& brief, const PlanPhase& plan, std::string_view game_key) {
+    if (!text_of(std::as_const(facts)["matchup"]).empty()) return;
+    for (const char* key : {"earlyPlan", "lanePlan"}) {
+        if (!brief[key].is_text()) continue;
+        facts.set("matchup", brief[key]);
+        facts.set("nativeGameId", game_key);
+        facts.set("nativeRole", plan.role);
+        return;
+    }
+}
+
+}
+
+Result<> accept_plan(CoachRuntime& coach, const Scope& scope, const PlanPhase& plan, const PlanReply& reply) {
+    const CoachServices& services = coach.services;
+    const Json& answer = *reply.answer;
+    const auto identity = mainline_session_auth(services, TRY(current_client_context(services, scope)));
+    const bool is_wanted = is_plan_wanted(services, plan);
+    const std::string game_key = bridge::current_game_id_text(services.bridge);
+    PlanTiming timing = reply.timing;
+    {
+        const auto state = coach.live.lock();
+        MainlineMemory& mainline = state->tick.mainline;
+        if (!is_wanted || !mainline.is_current(plan.session) || identity != mainline.identity)
+            return fail("stale_mainline_response");
+        ++state->tick.accepted_plans;
+        timing.evidence_ready_ms = mainline.evidence_ready_at_ms;
+        if (plan.phase == "opening") {
+            const Json& brief = answer["opening_brief"];
+            keep_matchup(mainline.opening_facts, brief, plan, game_key);
+            mainline.recorded_keystones = brief["payloadMeta"]["mainline_expected_keystones"];
+            missing<"advice: lesson of the plan">();
+        }
+    }
+    bridge::ingest_runtime_evidence(services.bridge, answer, "mainline_update");
+    // A session that began in between has cleared its predecessor's plan already.
+    if (!coach.live.lock()->tick.mainline.is_current(plan.session)) {
+        bridge::clear_cached_coach_plan(services.bridge);
+        return fail("stale_mainline_response");
+    }
+    refresh_plan_key_context(coach);
+    const std::uint64_t now = coach.now_ms();
+    bridge::tell_everyone(services, "opening-brief-update", build_ready_brief(plan, answer, timing, now));
+    log::info(target, "mainline display ready",
+              {{"generation", plan.session},
+               {"evidence_ready_at", timing.evidence_ready_ms},
+               {"request_started_at", timing.request_started_ms},
+               {"display_ready_at", now},
+               {"elapsed_from_ready_ms", ms_since(timing.evidence_ready_ms, now)}});
+    return {};
+}
+
+}

@@ -1,0 +1,11 @@
+#pragma once
+#include "coach/advice/plan_request.hpp"
+#include "coach/runtime/coach_runtime.hpp"
+
+namespace tarnivel::coach {
+
+// Takes in a plan that the backend has made and shows it to everyone. Fails with "stale_mainline_response" when the
+// match, the player or his wishes are no longer those that it was made for.
+Result<> accept_plan(CoachRuntime& coach, const Scope& scope, const PlanPhase& plan, const PlanReply& reply);
+
+}

@@ -1,0 +1,55 @@
+import { useState } from "preact/hooks";
+import { useEnd, useEvent, useKept } from "../../shared/hooks";
+import { useTexts } from "../../shared/texts";
+import { Panel } from "../panel";
+import { Reason } from "../reason";
+import { type Plan, type Planned, plannedAfter, type PlanUpdate } from "./plan";
+import * as texts from "./texts";
+
+const readPlanMs = 45_000;
+
+/** Also while the player looks elsewhere; and after a reload, for nobody tells a plan again. */
+export const usePlanned = () => {
+    const [planned, setPlanned] = useKept<Planned>("plan", {});
+    useEvent<[PlanUpdate]>("tarn:opening-brief-update", ([update]) => setPlanned((before) => plannedAfter(before, update)));
+    useEvent<[{ presentation?: string }]>("tarn:overlay-runtime-snapshot", ([{ presentation }]) => {
+        if (presentation !== "live_minimal") setPlanned({});
+    });
+    return planned;
+};
+
+/** In full until it has been read; then its title is enough to remember it. */
+const PlanLines = ({ plan: { title, summary, steps, boundary } }: { plan: Plan }) => {
+    const [until] = useState(() => Date.now() + readPlanMs);
+    const [isNew, setNew] = useState(true);
+    useEnd(isNew ? until : undefined, () => setNew(false));
+    return (
+        <>
+            <li class="title">{title || summary || steps[0]}</li>
+            {isNew && title && summary && <li>{summary}</li>}
+            {isNew && steps.map((step) => <li class="step">{step}</li>)}
+            {isNew && boundary && <li data-tone="danger">{boundary}</li>}
+        </>
+    );
+};
+
+/** What isn't there is told once, however often the program asks for it. */
+const useAbsence = (absence: Planned["absence"]) => {
+    const words = useTexts(texts).absence;
+    const [told, setTold] = useKept<string[]>("plans missed", []);
+    if (!absence) return null;
+    const toldAs = (status: string) => `${absence.key} ${status}`;
+    const isTold = [absence.status, "unavailable"].some((status) => told.includes(toldAs(status)));
+    const text = !isTold && words[absence.status];
+    return text ? <Reason key={toldAs(absence.status)} text={text} end={() => setTold([...told, toldAs(absence.status)])} /> : null;
+};
+
+export const PlanPanel = ({ planned: { plan, absence } }: { planned: Planned }) => {
+    const reason = useAbsence(absence);
+    if (!plan && !reason) return null;
+    return (
+        <Panel list id="mainline-panel" class="plan">
+            {plan ? <PlanLines key={JSON.stringify(plan)} plan={plan} /> : reason}
+        </Panel>
+    );
+};

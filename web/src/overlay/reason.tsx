@@ -1,0 +1,11 @@
+import { useState } from "preact/hooks";
+import { useEnd } from "../shared/hooks";
+
+export const readMs = 8_000;
+
+/** Why something isn't there: long enough to be read, then never again. */
+export const Reason = ({ text, end }: { text: string; end: () => void }) => {
+    const [until] = useState(() => Date.now() + readMs);
+    useEnd(until, end);
+    return <li class="reason">{text}</li>;
+};
