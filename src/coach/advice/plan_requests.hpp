@@ -16,8 +16,7 @@ struct PlanRequests {
     std::map<std::string, std::uint64_t, std::less<>> blocked_until_ms;  // by mainline_phase_key()
     std::string completed_phase, queued_phase;
     std::uint64_t queued_at_ms = 0;
-    bool in_flight = false;  // there is one request at a time
-    bool supplement_requested = false;
+    bool in_flight = false;                         // there is one request at a time
     std::set<std::string, std::less<>> used_turns;  // that a plan was made for
     bool is_blocked(std::string_view phase, std::uint64_t now_ms) const;
 };

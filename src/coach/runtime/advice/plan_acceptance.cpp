@@ -21,15 +21,6 @@ namespace {
 
 constexpr log::Target target{"tarnivel_app_lib::realtime_coach"};
 
-// As the next tick would see it
-Result<Json> current_client_context(const CoachServices& services, const Scope& scope) {
-    Json context = run_lcu_cycle(services.bridge, {}).context;
-    if (has_lane_authority(context) || !bridge::is_in_game_phase(bridge::current_gameflow_phase(services.bridge)))
-        return context;
-    const auto game = TRY(services.live_client.fetch_live_client_snapshot(scope));
-    return run_lcu_cycle(services.bridge, game->document).context;
-}
-
 bool is_plan_wanted(const CoachServices& services, const PlanPhase& plan) {
     const std::string phase = bridge::current_gameflow_phase(services.bridge);
     return settings::is_runtime_authenticated(services.settings) &&
@@ -49,6 +40,14 @@ void keep_matchup(Json& facts, const Json& brief, const PlanPhase& plan, std::st
     }
 }
 
+}
+
+Result<Json> current_client_context(const CoachServices& services, const Scope& scope) {
+    Json context = run_lcu_cycle(services.bridge, {}).context;
+    if (has_lane_authority(context) || !bridge::is_in_game_phase(bridge::current_gameflow_phase(services.bridge)))
+        return context;
+    const auto game = TRY(services.live_client.fetch_live_client_snapshot(scope));
+    return run_lcu_cycle(services.bridge, game->document).context;
 }
 
 Result<> accept_plan(CoachRuntime& coach, const Scope& scope, const PlanPhase& plan, const PlanReply& reply) {
