@@ -40,7 +40,7 @@ const plan = {
         boundary: "No long trades while their jungler isn't seen",
     },
 };
-const noPlan = { ready: false, openingBriefStatus: "unavailable", phase: "opening", mainlineGeneration: 1 };
+const noPlan = { ready: false, openingBriefStatus: "unavailable", phase: "opening", mainlineGeneration: 2 }; // of another match
 
 export default {
     plan: {

@@ -1,0 +1,102 @@
+#include <gmock/gmock.h>
+#include "base/core/atomic_file.hpp"
+#include "base/core/json_fields.hpp"
+#include "support/backend/scripted_backend.hpp"
+#include "support/game_window/scripted_game_window.hpp"
+#include "support/net/match_story.hpp"
+#include "support/net/socket_listener.hpp"
+#include "support/program/coached_match.hpp"
+#include "support/stored_reminders.hpp"
+
+// The plan that the backend makes for a match, as the player sees it.
+namespace tarnivel::test {
+namespace {
+
+constexpr std::string_view plans = "POST /api/coach/mainline";
+
+struct MatchPlan : CoachedMatch {
+    std::optional<ScriptedGameWindow> window;
+
+    StartedProgram start() {
+        const Json soon = stored_rule("r1", R"({"conditions": [{"kind": "at_time", "value": 40, "team": "my",
+                                                               "position": "self", "compare": "gte"}]})");
+        return CoachedMatch::start(reminder_settings(soon, R"({
+            "authSession": {"token": "the-players-secret", "user": "lena"},
+            "activeVisualConfig": {"coachVoiceEnabled": true}})"));
+    }
+    // The game comes last, so that the player looks at it.
+    void begin_match_over(StartedProgram& program) {
+        program.wait_for("main_ready");
+        program.wait_until("main", "document.hasFocus()");
+        setenv("DISPLAY", display.name().c_str(), 1);
+        window.emplace(Bounds{0, 0, 1280, 720}, display.name());
+        begin_match();
+    }
+    static void wait_for_line(StartedProgram& program, std::string_view line) {
+        program.wait_until("overlay-main",
+                           fmt::format("document.querySelector('.plan')?.innerText.trim() === '{}'", line));
+    }
+};
+
+TEST_F(MatchPlan, IsMissedWhereNobodyAnswers) {
+    StartedProgram program = start();
+    SocketListener listener = (program.wait_for("main_ready"), SocketListener());
+    begin_match_over(program);
+    play(story_at(30));
+    EXPECT_EQ(listener.next("OPENING_BRIEF_UPDATE")["openingBriefStatus"], Json("generating"));
+    EXPECT_EQ(listener.next("OPENING_BRIEF_UPDATE")["openingBriefStatus"], Json("unavailable"));
+    wait_for_line(program, "No plan for this match yet");
+
+    play(story_at(41));
+    while (listener.next("LIVE_GUIDANCE_UPDATE")["coachNoticeDecision"]["ruleId"] != Json("r1")) {
+    }
+    for (const auto& file : fs::recursive_directory_iterator(profile.data_folder() / "logs")) {
+        const std::string log = read_file(file.path()).value_or("");
+        EXPECT_THAT(log, testing::Not(testing::HasSubstr("the-players-secret")));
+    }
+}
+
+TEST_F(MatchPlan, IsShownAndHoldsForThePhase) {
+    ScriptedBackend backend;
+    backend.hold(plans);
+    StartedProgram program = start();
+    SocketListener listener = (program.wait_for("main_ready"), SocketListener());
+    begin_match_over(program);
+    play(story_at(30));
+    ASSERT_TRUE(backend.wait_for(plans));
+    wait_for_line(program, "Making a plan for this match");
+    backend.answer(plans, parsed(R"({"opening_brief": {"title": "Farm to six"}})"));
+    Json update = listener.next("OPENING_BRIEF_UPDATE");
+    while (update["ready"] != Json(true)) update = listener.next("OPENING_BRIEF_UPDATE");
+    EXPECT_EQ(update["generationMode"], Json("ai_generated"));
+    wait_for_line(program, "Farm to six");
+
+    const auto seen = backend.seen();
+    const auto request =
+        std::ranges::find_if(seen, [](const ServerRequest& each) { return each.path().ends_with("/coach/mainline"); });
+    const Json asked = parsed(request->body);
+    EXPECT_EQ(asked["userRole"], Json("MID"));
+    EXPECT_EQ(asked["model_type"], Json("chat"));
+    EXPECT_EQ(asked["locale"], Json("en-US"));
+    EXPECT_EQ(request->header("accept-language"), "en-US");
+    play(story_at(839));
+    EXPECT_EQ(backend.times_seen(plans), 1);
+    play(story_at(840));
+    EXPECT_TRUE(backend.wait_for(plans, 2));
+}
+
+TEST_F(MatchPlan, IsNotAskedForAgainWhereItIsRefused) {
+    ScriptedBackend backend;
+    backend.answer(plans, Json::object(), 401);
+    StartedProgram program = start();
+    begin_match_over(program);
+    play(story_at(30));
+    ASSERT_TRUE(backend.wait_for(plans));
+    play(story_at(839));
+    EXPECT_EQ(backend.times_seen(plans), 1);
+    play(story_at(840));
+    ASSERT_TRUE(backend.wait_for(plans, 2));
+}
+
+}
+}
