@@ -68,8 +68,8 @@ bool strategic_replan_allowed(const StatusLightEntry& status, std::uint64_t now_
     constexpr std::uint64_t fresh_ms = 12'000;
     constexpr std::string_view not_viable = "verified_not_viable";
     if (ms_since(status.taken_at_ms, now_ms) > fresh_ms) return false;
-    if (json_flag(status.bubble, {"majorPlanChange", "major_plan_change", "strategicReplan", "strategic_replan",
-                                  "strategicBubbleAllowed", "strategic_bubble_allowed", "longLived", "long_lived"}))
+    if (json_flag(status.bubble(), {"majorPlanChange", "major_plan_change", "strategicReplan", "strategic_replan",
+                                    "strategicBubbleAllowed", "strategic_bubble_allowed", "longLived", "long_lived"}))
         return true;
     const std::string text =
         ascii_lower(fmt::format("{} {} {} {}", status.state_key, status.action, status.label, status.short_text));
@@ -83,7 +83,7 @@ bool strategic_replan_allowed(const StatusLightEntry& status, std::uint64_t now_
 }
 
 bool major_plan_change_allowed(const StatusLightEntry& status) {
-    const Json& decision = status.bubble;
+    const Json& decision = status.bubble();
     if (!is_support_status_record(decision)) return false;
     if (json_flag(decision, {"majorPlanChange", "major_plan_change", "longLived", "long_lived",
                              "strategicBubbleAllowed", "strategic_bubble_allowed"}))

@@ -84,11 +84,22 @@ std::string_view detect_lane_in_text(std::string_view text) {
     return {};
 }
 
+const Json& StatusLightEntry::bubble() const {
+    static const Json none;
+    return shared_bubble ? *shared_bubble : none;
+}
+
 std::optional<StatusLightEntry> build_status_light_entry(const Json& bubble, std::uint64_t now_ms, double game_time) {
+    return share_status_light_entry(std::make_shared<const Json>(bubble), now_ms, game_time);
+}
+
+std::optional<StatusLightEntry> share_status_light_entry(std::shared_ptr<const Json> shared, std::uint64_t now_ms,
+                                                         double game_time) {
+    const Json& bubble = *shared;
     const std::string_view state_key = json_first_string(bubble, {"stateKey", "state_key"});
     if (state_key.empty()) return {};
     const Json* outcome = first_member(bubble["evidence"], {"verificationOutcome", "verification_outcome"});
-    return StatusLightEntry{.bubble = bubble,
+    return StatusLightEntry{.shared_bubble = std::move(shared),
                             .taken_at_ms = now_ms,
                             .game_time = game_time,
                             .tone = std::string(json_first_string(bubble, {"tone"})),
@@ -101,10 +112,11 @@ std::optional<StatusLightEntry> build_status_light_entry(const Json& bubble, std
 }
 
 Json build_status_light_payload(const StatusLightEntry& entry) {
+    const Json& bubble = entry.bubble();
     return Json::object({{"tone", entry.tone},
-                         {"copyId", entry.bubble["copyId"]},
-                         {"situation", entry.bubble["situation"]},
-                         {"options", entry.bubble["options"]},
+                         {"copyId", bubble["copyId"]},
+                         {"situation", bubble["situation"]},
+                         {"options", bubble["options"]},
                          {"label", entry.label},
                          {"short", entry.short_text},
                          {"stateKey", entry.state_key},

@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -29,16 +30,20 @@ inline bool is_push_opportunity_key(std::string_view candidate_action) {
 
 // What the status lights and the jungle's evaluators keep of a bubble, to compare the next one with
 struct StatusLightEntry {
-    Json bubble;
+    std::shared_ptr<const Json> shared_bubble;
     std::uint64_t taken_at_ms = 0;
     double game_time = 0;
     std::string tone, label, short_text, state_key;
     std::string_view action;
     std::string_view lane;  // empty when the state isn't about one
     std::string verification_outcome;
+
+    const Json& bubble() const;  // null when there was none
 };
 // None for a bubble without a state.
 std::optional<StatusLightEntry> build_status_light_entry(const Json& bubble, std::uint64_t now_ms, double game_time);
+std::optional<StatusLightEntry> share_status_light_entry(std::shared_ptr<const Json> bubble, std::uint64_t now_ms,
+                                                         double game_time);  // without a copy
 Json build_status_light_payload(const StatusLightEntry& entry);
 
 std::string_view gank_action_of_state_key(std::string_view state_key);  // "gank_commit", …; "unknown"

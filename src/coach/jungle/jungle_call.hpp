@@ -90,6 +90,7 @@ struct JungleCallMoment {
     std::string_view role;
     double game_time = 0;
     std::uint64_t now_ms = 0;
+    Json jungler_sighting;  // when and on which side the enemy jungler was last seen; null when that isn't known
 };
 // What a tick's status changes: a new call, if there is one.
 std::optional<JungleCallEvent> evaluate_jungle_call(JungleCallState& state, const JungleCallMoment& moment,

@@ -66,9 +66,10 @@ bool lists(const Json& list, std::string_view text) {
 // Why a call is made, in a word or two. Empty when nothing stands out.
 class Reasons {
 public:
-    Reasons(const JungleCall& call, const Json& evidence)
+    Reasons(const JungleCall& call, const Json& evidence, const Json& jungler_sighting)
         : call_(call),
           evidence_(evidence),
+          jungler_sighting_(jungler_sighting),
           lane_(lane_record(evidence, call.lane.value_or(""))),
           decision_(evidence["resourceDecision"]) {
         const auto allies = decision_["allyAliveCount"].as_i64(), enemies = decision_["enemyAliveCount"].as_i64();
@@ -149,16 +150,15 @@ private:
     // Where the enemy jungler was seen lately, if that lies so to the monster
     std::string_view recent_jungler_sighting_side(std::string_view relation) const {
         constexpr double longest_ago = 30;
-        const Json& sighting = evidence_["observedJunglerSighting"];
-        const auto time = sighting["gameTime"].as_f64();
-        const std::string_view side = text_of(sighting["side"]);
+        const auto time = jungler_sighting_["gameTime"].as_f64();
+        const std::string_view side = text_of(jungler_sighting_["side"]);
         const bool is_recent = time && *time <= call_.game_time && call_.game_time - *time <= longest_ago;
         if (!is_recent || !one_of(side, {"upper", "lower"}) || !call_.objective) return {};
         return map_band_relation(objective_side(*call_.objective).band, side) == relation ? side : "";
     }
 
     const JungleCall& call_;
-    const Json &evidence_, &lane_, &decision_;
+    const Json &evidence_, &jungler_sighting_, &lane_, &decision_;
     std::int64_t ahead_ = 0;  // living allies more than enemies, where both are known
 };
 
@@ -166,9 +166,9 @@ std::optional<std::string> unless_empty(std::string_view text) {
     return text.empty() ? std::nullopt : std::optional<std::string>(text);
 }
 
-void explain(JungleCall& call, const Json& evidence) {
+void explain(JungleCall& call, const Json& evidence, const Json& jungler_sighting) {
     constexpr std::string_view ally_missing = "lane_ally_down:";
-    call.reason = unless_empty(Reasons(call, evidence).find());
+    call.reason = unless_empty(Reasons(call, evidence, jungler_sighting).find());
     if (call.reason && call.reason->starts_with(ally_missing))
         call.reason_detail = unless_empty(ally_down(lane_record(evidence, call.reason->substr(ally_missing.size()))));
 }
@@ -211,7 +211,7 @@ std::optional<JungleCall> read_jungle_call(const JungleCallMoment& moment, const
                     .copy_id = std::string(*copy)};
     const bool holds = observed <= moment.now_ms && moment.now_ms < call.expires_at_ms;
     if (!holds || !find_target(call, *evidence)) return {};
-    explain(call, *evidence);
+    explain(call, *evidence, moment.jungler_sighting);
     return call;
 }
 

@@ -83,7 +83,7 @@ public:
         }
     }
 
-    JungleLiveRecord run(JungleCaches& caches) {
+    JungleEvaluation run(JungleCaches& caches) {
         const std::string_view team = trim(text_of(view_.active_player["team"]));
         const std::string champion = self_champion_key(view_.active_player, view_.tick.snapshot);
         const auto window = choose_lane_window(caches.windows, {.visual_evidence = view_.visual_evidence,
@@ -92,8 +92,8 @@ public:
                                                                 .self = {team, champion},
                                                                 .camera_lane = camera_lane_,
                                                                 .now_ms = view_.tick.now_ms});
-        const Json visual_model = visual_lane_model(view_.visual_evidence, camera_lane_, camera_source_);
-        const Json evidence = jungle_evidence(window, visual_model);
+        Json visual_model = visual_lane_model(view_.visual_evidence, camera_lane_, camera_source_);
+        Json evidence = jungle_evidence(window, visual_model);
         Json status = evaluate_gank_window(caches.objective_lanes, {.tick = view_.tick,
                                                                     .active_player = view_.active_player,
                                                                     .own_health = own_state_["healthPct"],
@@ -114,9 +114,8 @@ public:
         live.live_state = build_jungle_live_state(bubble, live.live_verdict, view_.enemy_jungle_tracking, moment);
         live.runtime_authority = authority(live, status, evidence, visual_model);
         if (!status.is_null()) evidence::attach_runtime_authority_frame(status, live.runtime_authority);
-        live.status = std::move(status);
-        live.status_view = status_view(live, evidence, visual_model);
-        return live;
+        live.situation = situation(std::move(evidence), std::move(visual_model));
+        return {std::move(status), std::move(live)};
     }
 
 private:
@@ -159,28 +158,24 @@ private:
                                                           .jungle = &jungle});
     }
 
-    // Everything in one document of a sensible size
-    Json status_view(const JungleLiveRecord& live, const Json& evidence, const Json& visual_model) const {
+    // The last step: it takes what the others have read.
+    Json situation(Json evidence, Json visual_model) {
         Json view = short_members(first_object_field(view_.live_context, {"runtimeEvidence", "runtime_evidence"}));
         view.set("source", "native_realtime_coach");
-        view.set("visualModel", visual_model);
+        view.set("visualModel", std::move(visual_model));
         view.set("lanePressure", lane_pressure_);
-        view.set("jungleRuntimeEvidence", evidence);
-        set_both(view, "jungleLiveState", "jungle_live_state", live.live_state);
-        set_both(view, "jungleLiveVerdict", "jungle_live_verdict", live.live_verdict);
-        view.set("statusBubble", status_bubble_of(live.status));
+        view.set("jungleRuntimeEvidence", std::move(evidence));
         view.set("enemyJungleTrackingState", view_.enemy_jungle_tracking);
         view.set(
             "cameraLaneInspection",
             camera_lane_.empty() ? Json() : Json::object({{"currentLane", camera_lane_}, {"source", camera_source_}}));
-        view.set("championState", champions_);
+        view.set("championState", std::move(champions_));
         view.set("policy", Json::object({{"hp_visual_evidence", "soft_signal_only"},
                                          {"runes", "official_live_client_data_when_available"},
                                          {"runtime_evidence_cache_max_age_ms", 10'000},
                                          {"low_confidence_visual_results_do_not_become_facts", true},
                                          {"jungle_authority_owner", "runtime_authority_frame_v1"}}));
-        return compact_coach_payload(view, {"runtime_authority", "status_bubble", "enemy_jungle_tracking_state",
-                                            "jungle_runtime_evidence", "visual_model", "runtimeAuthority"});
+        return view;
     }
 
     const RoleView& view_;
@@ -191,8 +186,17 @@ private:
 
 }
 
-JungleLiveRecord evaluate_lane_pressure_status(JungleCaches& caches, const RoleView& view) {
+JungleEvaluation evaluate_lane_pressure_status(JungleCaches& caches, const RoleView& view) {
     return JungleTick(view).run(caches);
+}
+
+Json JungleLiveRecord::status_view() const {
+    Json view = situation;
+    set_both(view, "jungleLiveState", "jungle_live_state", live_state);
+    set_both(view, "jungleLiveVerdict", "jungle_live_verdict", live_verdict);
+    view.set("statusBubble", status ? status_bubble_of(*status) : Json());
+    return compact_coach_payload(view, {"runtime_authority", "status_bubble", "enemy_jungle_tracking_state",
+                                        "jungle_runtime_evidence", "visual_model", "runtimeAuthority"});
 }
 
 Json self_resource_frame(const Json& snapshot, const Json& player) {

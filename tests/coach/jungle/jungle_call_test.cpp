@@ -24,8 +24,10 @@ Json dragon_status(std::string_view verdict, std::string_view cycle = "dragon:3"
                               cycle));
 }
 
-std::optional<JungleCall> read(const Json& judged) {
-    return read_jungle_call({.game_id = 7001, .role = "JUNGLE", .game_time = 600, .now_ms = start_ms}, judged);
+std::optional<JungleCall> read(const Json& judged, const Json& jungler_sighting = {}) {
+    return read_jungle_call(
+        {.game_id = 7001, .role = "JUNGLE", .game_time = 600, .now_ms = start_ms, .jungler_sighting = jungler_sighting},
+        judged);
 }
 
 TEST(JungleCallReading, KnowsEachCallByItsWording) {
@@ -71,6 +73,7 @@ TEST(JungleCallReading, SaysWhy) {
         const char* copy;
         const char* evidence;
         const char* reason;
+        const char* jungler_sighting = "null";
     };
     const Case cases[] = {
         {"gank_window_go.x", R"({"topLane": {"enemyHealthKnown": true, "enemyHealthMin": 0.45}})", "enemy_half_hp"},
@@ -82,11 +85,9 @@ TEST(JungleCallReading, SaysWhy) {
         {"objective_resource_commit.x", R"({"resourceDecision": {"allyAliveCount": 5.0, "enemyAliveCount": 3},
              "objectiveLanes": {"supportedCount": 2}})",
          "lanes_priority"},
-        {"objective_resource_commit.x", R"({"observedJunglerSighting": {"gameTime": 570, "side": "upper"}})",
-         "enemy_jg_seen_far:upper"},
-        {"objective_resource_commit.x", R"({"observedJunglerSighting": {"gameTime": 569.9, "side": "upper"}})", ""},
-        {"objective_resource_risk.x", R"({"observedJunglerSighting": {"gameTime": 600, "side": "lower"}})",
-         "enemy_jg_seen_near:lower"},
+        {"objective_resource_commit.x", "{}", "enemy_jg_seen_far:upper", R"({"gameTime": 570, "side": "upper"})"},
+        {"objective_resource_commit.x", "{}", "", R"({"gameTime": 569.9, "side": "upper"})"},
+        {"objective_resource_risk.x", "{}", "enemy_jg_seen_near:lower", R"({"gameTime": 600, "side": "lower"})"},
         {"objective_resource_risk.x", R"({"resourceDecision": {"allyAliveCount": 3, "enemyAliveCount": 5}})",
          "numbers_down:2"},
         {"objective_resource_risk.x", R"({"objectiveLanes": {"relevantLanes": ["top", "mid"]},
@@ -96,7 +97,7 @@ TEST(JungleCallReading, SaysWhy) {
     for (const Case& c : cases) {
         Json evidence = parsed(c.evidence);
         evidence.set("objectiveWindow", parsed(R"({"key": "dragon:300"})"));
-        const auto call = read(status(c.copy, "x_top", evidence.to_text()));
+        const auto call = read(status(c.copy, "x_top", evidence.to_text()), parsed(c.jungler_sighting));
         ASSERT_TRUE(call) << c.copy;
         const std::string detail = call->reason_detail ? " " + *call->reason_detail : "";
         EXPECT_EQ(call->reason.value_or("") + detail, c.reason) << c.evidence;
@@ -130,8 +131,11 @@ struct JungleCalls : testing::Test {
                            event->skip_reason ? fmt::format(" {}", *event->skip_reason) : "");
     }
     JungleCallMoment moment(double seconds) const {
-        return {game, role, 600 + seconds,
-                start_ms + static_cast<std::uint64_t>(static_cast<std::int64_t>(seconds * 1000))};
+        return {game,
+                role,
+                600 + seconds,
+                start_ms + static_cast<std::uint64_t>(static_cast<std::int64_t>(seconds * 1000)),
+                {}};
     }
 };
 

@@ -63,14 +63,14 @@ TEST(JungleStatus, ReadersGetOneDocumentOfASensibleSize) {
                lanes = parsed(R"({"ally": {"TOP": {"champion": "Garen"}}})");
     const TickView tick{snapshot, snapshot, "JUNGLE", 600, 1'000'000, "7"};
     JungleCaches caches;
-    const JungleLiveRecord live = evaluate_lane_pressure_status(caches, {.tick = tick,
-                                                                         .active_player = player,
-                                                                         .visual_evidence = seen,
-                                                                         .enemy_jungle_tracking = tracking,
-                                                                         .objective_key = "",
-                                                                         .lane_state = lanes,
-                                                                         .live_context = told});
-    const Json& view = live.status_view;
+    const JungleEvaluation evaluation = evaluate_lane_pressure_status(caches, {.tick = tick,
+                                                                               .active_player = player,
+                                                                               .visual_evidence = seen,
+                                                                               .enemy_jungle_tracking = tracking,
+                                                                               .objective_key = "",
+                                                                               .lane_state = lanes,
+                                                                               .live_context = told});
+    const Json view = evaluation.live.status_view();
     EXPECT_EQ(view["targetLane"].as_text(), "bot");
     EXPECT_EQ(view["deep"], parsed(R"({"kept": 2})"));
     EXPECT_EQ(view["jungleRuntimeEvidence"]["targetLane"].as_text(), "bot");

@@ -58,15 +58,16 @@ void run_plan_request(const CoachServices& services, GuardedLiveState& live, con
 
 QuestJungleContext quest_jungle_context(GuardedLiveState& live, const TickView& tick) {
     constexpr std::uint64_t holds_ms = 12'000;
-    Json bubble;
+    std::optional<StatusLightEntry> last;
     {
         const auto state = live.lock();
         const auto& light = state->shown.last_light;
-        if (light && ms_since(light->taken_at_ms, tick.now_ms) <= holds_ms) bubble = light->bubble;
+        if (light && ms_since(light->taken_at_ms, tick.now_ms) <= holds_ms) last = light;
     }
+    if (!last) return {};
     const JungleStatusMoment moment{tick.game_time, tick.now_ms};
-    Json status = evaluate_jungle_status(bubble, moment);
-    Json state = build_jungle_live_state(bubble, status, Json(), moment);
+    Json status = evaluate_jungle_status(last->bubble(), moment);
+    Json state = build_jungle_live_state(last->bubble(), status, Json(), moment);
     return {std::move(state), std::move(status)};
 }
 

@@ -80,12 +80,14 @@ void run_jungle_call_tick(CoachLiveState& state, const TickView& tick, const Jso
     JungleCallState& calls = state.jungle.call;
     GankFollowupState& followup = state.status.followup;
 
-    Json judged = status;
-    if (Json* bubble = changeable_status_bubble(judged); bubble && std::as_const(*bubble)["evidence"].is_object())
-        bubble->member("evidence")
-            .set("observedJunglerSighting", fresh_battlefield_facts(state.sightings, tick.game_key, tick.game_time));
     const auto change = evaluate_jungle_call(
-        calls, {.game_id = game_id, .role = tick.role, .game_time = tick.game_time, .now_ms = tick.now_ms}, judged);
+        calls,
+        {.game_id = game_id,
+         .role = tick.role,
+         .game_time = tick.game_time,
+         .now_ms = tick.now_ms,
+         .jungler_sighting = fresh_battlefield_facts(state.sightings, tick.game_key, tick.game_time)},
+        status);
 
     FollowupTick seen{.now_ms = tick.now_ms, .game_time = tick.game_time};
     if (followup.pending || is_gank_call_status(tick.role, status)) seen = followup_inputs(tick, visual_evidence);

@@ -28,7 +28,7 @@ void record_evaluation(const Json& decision, const TickView& tick, bool is_uncon
 void keep_unshown(CoachLiveState& state, const TickView& tick, const StatusConditions& conditions,
                   const ChosenStatus& chosen, StatusOutcome& outcome) {
     const std::uint64_t revision = state.status_authority.revision;
-    if (std::exchange(state.shown.noted_revision, revision) != revision) outcome.note = chosen.decision;
+    if (std::exchange(state.shown.noted_revision, revision) != revision) outcome.note = *chosen.decision;
     state.jungle.live.reset();
     state.status.last_occlusion = conditions.status_lights ? chosen.occlusion : Json();
     if (conditions.lights_in_rules) return;
@@ -45,25 +45,24 @@ void show_now_and_then(CoachLiveState& state, const TickView& tick, const Json& 
         outcome.status_to_show = decision;
 }
 
-void update_live_record(JungleLiveRecord& live, const Json& decision) {
-    const Json& authority = decision["runtimeAuthority"];
-    live.status = decision;
+void update_live_record(JungleLiveRecord& live, std::shared_ptr<const Json> decision) {
+    const Json& authority = (*decision)["runtimeAuthority"];
     live.runtime_authority = authority;
     live.live_verdict = authority["jungleLiveVerdict"];
     live.live_state = authority["jungleLiveState"];
-    live.status_view.set("statusBubble", status_bubble_of(decision));
-    live.status_view.set("jungleLiveVerdict", live.live_verdict);
-    live.status_view.set("jungleLiveState", live.live_state);
+    live.status = std::move(decision);
 }
 
-void show_jungle(CoachLiveState& state, const TickView& tick, const StatusConditions& conditions, const Json& decision,
-                 StatusOutcome& outcome) {
-    if (auto light = build_status_light_entry(status_bubble_of(decision), tick.now_ms, tick.game_time)) {
+void show_jungle(CoachLiveState& state, const TickView& tick, const StatusConditions& conditions,
+                 const std::shared_ptr<const Json>& shared, StatusOutcome& outcome) {
+    const Json& decision = *shared;
+    const std::shared_ptr<const Json> bubble(shared, &status_bubble_of(decision));
+    if (auto light = share_status_light_entry(bubble, tick.now_ms, tick.game_time)) {
         if (light->state_key.starts_with("gank") || light->state_key == "countergank")
             state.status.last_gank_light = light;
         state.shown.last_light = std::move(light);
     }
-    if (state.jungle.live) update_live_record(*state.jungle.live, decision);
+    if (state.jungle.live) update_live_record(*state.jungle.live, shared);
     if (!conditions.status_lights) return;
     if (is_gank_status(decision))
         show_now_and_then(state, tick, decision, outcome);
@@ -104,15 +103,16 @@ StatusClear update_status_display(CoachLiveState& state, const TickView& tick, s
 
 void deliver_status(CoachLiveState& state, const TickView& tick, const StatusConditions& conditions,
                     const ChosenStatus& chosen, StatusOutcome& outcome) {
-    const Json& decision = chosen.decision;
+    const Json& decision = *chosen.decision;
     const bool is_unconfirmed = is_unconfirmed_copy(decision["statusBubble"]["copyId"].as_text().value_or(""));
     if (!decision.is_null()) record_evaluation(decision, tick, is_unconfirmed, outcome);
-    run_jungle_call_tick(state, tick, is_unconfirmed ? Json() : decision, chosen.visual_evidence,
+    static const Json none;
+    run_jungle_call_tick(state, tick, is_unconfirmed ? none : decision, chosen.visual_evidence,
                          conditions.reminder_lights, outcome);
     if (is_unconfirmed)
         keep_unshown(state, tick, conditions, chosen, outcome);
     else if (!decision.is_null() && tick.role == "JUNGLE")
-        show_jungle(state, tick, conditions, decision, outcome);
+        show_jungle(state, tick, conditions, chosen.decision, outcome);
     else if (!decision.is_null() && conditions.status_lights)
         show_now_and_then(state, tick, decision, outcome);
     else if (decision.is_null() && !conditions.lights_in_rules)

@@ -7,7 +7,7 @@
 namespace tarnivel::coach {
 
 struct ChosenStatus {
-    const Json& decision;  // null when there is nothing to say
+    std::shared_ptr<const Json> decision;  // null when there is nothing to say
     const Json& visual_evidence;
     const Json& occlusion;  // who hides the player's icon; null when nobody does
 };

@@ -93,8 +93,8 @@ private:
                                      .own_team = text_of(std::as_const(inputs.active_player)["team"]),
                                      .champions = inputs.lane_assignments,
                                      .live_context = conditions_.bridge_context});
-        const Json decision = decide(role_status(inputs, presence, tracking));
-        deliver_status(state_, tick_, conditions_, {decision, inputs.visual_evidence, occlusion}, outcome_);
+        auto decision = std::make_shared<const Json>(decide(role_status(inputs, presence, tracking)));
+        deliver_status(state_, tick_, conditions_, {std::move(decision), inputs.visual_evidence, occlusion}, outcome_);
     }
 
     // Another match, role, champion, client or picture: nothing that was remembered holds any more.
@@ -170,9 +170,10 @@ private:
     Json evaluate_role(const RoleView& view, const StatusInputs& inputs) {
         if (!is_jungler()) return dispatch_role_status(state_.lanes, view, lane_key(inputs.champion_key));
         if (!is_fresh_) return build_supply_check_status(tick_, inputs.active_player);
-        state_.jungle.live = evaluate_lane_pressure_status(state_.jungle.caches, view);
-        remember_jungle_light(state_.jungle.live->status);
-        return state_.jungle.live->status;
+        auto [status, live] = evaluate_lane_pressure_status(state_.jungle.caches, view);
+        state_.jungle.live = std::move(live);
+        remember_jungle_light(status);
+        return std::move(status);
     }
 
     // The next status is judged by this one, even if it isn't shown.

@@ -36,7 +36,7 @@ struct Match {
     StatusOutcome deliver(const Json& decision) {
         StatusOutcome outcome;
         const Json nothing;
-        deliver_status(state, tick(), conditions, {decision, nothing, nothing}, outcome);
+        deliver_status(state, tick(), conditions, {std::make_shared<const Json>(decision), nothing, nothing}, outcome);
         return outcome;
     }
 };
