@@ -2,7 +2,6 @@
 #include "coach/context/realtime_coach_trace.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/companion/window_shell.hpp"
-#include "services/draft/draft_runtimes.hpp"
 #include "services/lcu/client_link.hpp"
 #include "services/mayhem/fullscreen_notice.hpp"
 #include "services/telemetry/telemetry_runtimes.hpp"
@@ -15,7 +14,6 @@ void connect_client_followers(const bridge::ServiceContext& context) {
     client.connected.add([context](bool connected) { companion::show_game_connection(context, connected); });
     client.account_bound.add([context](const Json&) { telemetry::refresh_review_invites(context); });
     client.phase_changing.add([context](const lcu::PhaseChange& change) {
-        draft::note_gameflow_phase(context, change.phase);
         telemetry::note_growth_phase(context, change.old_phase, change.phase);
     });
     client.phase_reported.add([context](const lcu::PhaseReport& report) {

@@ -1,6 +1,7 @@
 #include "app/draft_followers.hpp"
 #include "coach/quests/training_challenge/prompt.hpp"
 #include "coach/voice/draft_summary_voice.hpp"
+#include "services/overlays/draft/pool_queue_window.hpp"
 
 namespace tarnivel {
 
@@ -15,6 +16,13 @@ draft::DraftFollowers draft_followers(const bridge::ServiceContext& context) {
                 [&context](std::string_view session_key, std::string_view role, std::string_view decision) {
                     return coach::build_training_challenge_bp_prompt(context, session_key, role, decision);
                 }};
+}
+
+draft::PoolPanel pool_panel(const bridge::ServiceContext& context) {
+    const auto window = std::make_shared<overlays::PoolQueueWindow>(context);
+    return {.place = [window](const Json& snapshot,
+                              std::uint32_t height) { window->place_pool_queue_window(snapshot, height); },
+            .hide = [window] { window->hide_pool_queue_window(); }};
 }
 
 }

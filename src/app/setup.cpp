@@ -22,6 +22,7 @@
 #include "commands/overlay/mayhem_reports.hpp"
 #include "commands/overlay/overlay_state.hpp"
 #include "commands/overlay/picture_commands.hpp"
+#include "commands/overlay/pool_commands.hpp"
 #include "commands/overlay/pregame.hpp"
 #include "commands/overlay/relay_commands.hpp"
 #include "commands/overlay/surface_reports.hpp"
@@ -145,6 +146,7 @@ Program::Program(Application& application, settings::Settings& settings, bridge:
     managed.lend(tray_);
     managed.lend(launcher_);
     managed.manage(std::make_shared<overlays::WindowMemoryStore>(settings, tasks));
+    managed.manage(std::make_shared<draft::ChampionPool>());
     managed.manage(std::make_shared<overlays::DraftPanelProjectionStore>());
     managed.manage(std::make_shared<overlays::BuildPreferences>(
         settings, bridge.clock(), bridge.scoreboard_key_notify,
@@ -243,9 +245,8 @@ void Program::start_components() {
     auto sidecar = std::make_shared<sidecar::SidecarManager>(context_, managed.get<HttpClient>(), sidecar_ports());
     sidecar->start();
     managed.manage(std::move(sidecar));
-    managed.manage(std::make_shared<draft::ChampionPool>());
     if (runs(components::bp_algo)) {
-        draft::start_bp_pool(context_);
+        draft::start_bp_pool(context_, pool_panel(context_));
         draft::start_draft_algorithm(context_, draft_followers(context_));
     }
     auto& build_preferences = managed.get<overlays::BuildPreferences>();
@@ -313,6 +314,7 @@ void Program::register_commands() {
     commands::add_build_overlay_commands(commands_, settings_,
                                          application_.managed().get<overlays::BuildPreferences>());
     commands::add_picture_commands(commands_, bridge_);
+    commands::add_pool_commands(commands_, context_);
     commands::add_pregame_commands(commands_, context_, [this] { return windows_.restore_main_window_from_tray(); });
     commands::add_developer_commands(commands_);
     commands::add_sidecar_commands(commands_);

@@ -11,6 +11,7 @@ const styles = {
     main: () => import("../src/main/main.css"),
     overlay: () => import("../src/overlay/overlay.css"),
     economy: () => import("../src/economy/economy.css"),
+    pool: () => import("../src/pool/pool.css"),
 };
 const style = (new URLSearchParams(location.search).get("style") ?? "main") as keyof typeof styles;
 

@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "services/bridge/bridge_inner.hpp"
+#include "services/bridge/draft_queues.hpp"
 #include "services/bridge/gameflow_phases.hpp"
 
 namespace tarnivel::bridge {
@@ -173,7 +174,7 @@ SupportedDraftQueue supported_draft_queue(const BridgeState& state) {
         session["isCustomGame"].as_bool() == true)
         return {};
     const std::int64_t queue = session["queueId"].as_i64().value_or(inner->queue_id);
-    return {queue == 400 || queue == 420 || queue == 440, queue};
+    return {is_supported_draft_queue(queue), queue};
 }
 
 }

@@ -1,5 +1,6 @@
 #include "services/draft/champion_pool.hpp"
 #include <algorithm>
+#include <ranges>
 #include "base/core/hashing.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
@@ -8,6 +9,7 @@
 #include "services/bridge/gameflow.hpp"
 #include "services/draft/draft_roles.hpp"
 #include "services/draft/public_draft_view.hpp"
+#include "services/settings/pregame_scale.hpp"
 #include "services/settings/runtime_auth.hpp"
 
 namespace tarnivel::draft {
@@ -73,6 +75,11 @@ void PoolState::set_account(const std::string& key) {
     account_key = key;
 }
 
+void PoolState::hide_preview() {
+    preview.set("pool", Json::array());
+    preview.set("bans", Json::array());
+}
+
 std::string pool_setting_key(std::string_view account_digest, std::string_view name) {
     return fmt::format("bpPoolV1:{}:{}", account_digest, name);
 }
@@ -102,6 +109,19 @@ Json hero_pool_json(const RolePools& pools) {
     return object;
 }
 
+Json recent_by_role_counts(const Json& inputs) {
+    constexpr std::size_t most_games = 20;
+    Json counts = Json::object();
+    for (const MatchRole role : known_match_roles) {
+        std::map<std::int64_t, int> played;
+        const auto heroes = integers_of(inputs[recent][match_role_label(role)]);
+        for (const std::int64_t hero : heroes | std::views::take(most_games)) ++played[hero];
+        Json& of_role = counts.set(match_role_label(role), Json::object());
+        for (const auto& [hero, games] : played) of_role.set(std::to_string(hero), games);
+    }
+    return counts;
+}
+
 std::string_view current_pool_role(const PoolState& state) {
     const auto& preferred = state.preferred_roles;
     if (state.selected_role &&
@@ -114,6 +134,42 @@ std::optional<std::string_view> pool_role_from_position(std::string_view positio
     if (!one_of(ascii_upper(position), {"TOP", "JUNGLE", "MIDDLE", "MID", "BOTTOM", "ADC", "UTILITY", "SUPPORT"}))
         return {};
     return normalize_draft_role(position);
+}
+
+Json pool_preview_body(const PoolState& state, const settings::Settings& settings, std::string_view account_digest) {
+    return Json::object({{"role", current_pool_role(state)},
+                         {"heroPool", hero_pool_json(role_pools(state, settings, account_digest))},
+                         {"clientCapabilities", Json::array({"bp_pool_v1"})}});
+}
+
+Json pool_snapshot(const PoolState& state, const settings::Settings& settings, std::string_view account_digest) {
+    const auto is_on = [&](std::string_view name) {
+        const auto stored = settings.read_setting_value(pool_setting_key(account_digest, name));
+        return stored && stored->as_bool() == true;
+    };
+    Json choices = state.preferred_roles, roles = Json::object();
+    if (choices.empty())
+        for (const MatchRole role : known_match_roles) choices.push(match_role_label(role));
+    for (const auto& [role, pool] : role_pools(state, settings, account_digest))
+        roles.set(role, Json::object({{"heroes", pool.heroes}, {"source", pool.source()}}));
+    return Json::object({{"enabled", true},
+                         {"role", current_pool_role(state)},
+                         {"queue", state.queue_active},
+                         {"choices", std::move(choices)},
+                         {"preferred", state.preferred_roles},
+                         {"roles", std::move(roles)},
+                         {"bans", state.preview["bans"]},
+                         {"pool", state.preview["pool"]},
+                         {"collapsed", is_on("collapsed")},
+                         {"guideSeen", is_on("guideSeen")},
+                         {"scale", settings::pregame_visual_scale(settings)},
+                         {"dragAllowed", !state.ready_check}});
+}
+
+Json no_pool_snapshot() { return Json::object({{"enabled", false}}); }
+
+void announce_pool(Application& application, const Json& snapshot) {
+    static_cast<void>(application.emit("tarn:bp-pool-state", snapshot));
 }
 
 void set_pool_inputs(const bridge::ServiceContext& context, const Json& history) {

@@ -1,12 +1,16 @@
 #include "services/draft/draft_runtimes.hpp"
-#include "base/core/missing.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/draft/build_plan/plan_runtime.hpp"
 #include "services/draft/draft_algorithm.hpp"
 
 namespace tarnivel::draft {
 
-void start_bp_pool(const bridge::ServiceContext&) { missing<"draft: champion pool">(); }
+void start_bp_pool(const bridge::ServiceContext& context, PoolPanel panel) {
+    ManagedObjects& managed = context.application.managed();
+    auto refresh = std::make_shared<PoolRefresh>(context, managed.get<lcu::ClientLink>(), managed.get<HttpClient>(),
+                                                 std::move(panel));
+    context.tasks.start("champion pool", [refresh](const Scope& scope) { refresh->run(scope); });
+}
 
 void start_draft_algorithm(const bridge::ServiceContext& context, DraftFollowers followers) {
     ManagedObjects& managed = context.application.managed();
@@ -31,7 +35,5 @@ Json build_purchase_context_for(const bridge::ServiceContext& context, std::stri
     auto* plan = context.application.managed().find<BuildPlanRuntime>();
     return plan ? plan->purchase_context_for(match_id, role) : Json();
 }
-
-void note_gameflow_phase(const bridge::ServiceContext&, const std::string&) { missing<"draft: champion pool">(); }
 
 }

@@ -1,14 +1,14 @@
 #pragma once
 #include <functional>
-#include <string>
 #include <string_view>
 #include "services/bridge/service_context.hpp"
 #include "services/draft/draft_outlook.hpp"
+#include "services/draft/pool_refresh.hpp"
 
 namespace tarnivel::draft {
 
 // The champion pool for the pick and ban phase, kept fresh.
-void start_bp_pool(const bridge::ServiceContext& context);
+void start_bp_pool(const bridge::ServiceContext& context, PoolPanel panel);
 
 // Asks the backend for advice while a draft is on, and once more for the line-up that is played.
 void start_draft_algorithm(const bridge::ServiceContext& context, DraftFollowers followers);
@@ -21,8 +21,5 @@ void build_plan_runtime_tick(const bridge::ServiceContext& context, const Json& 
 // What reminders may say about the next purchase; null while nothing is known for this match and role
 Json build_purchase_context_for(const bridge::ServiceContext& context, std::string_view match_id,
                                 std::string_view role);
-
-// The League client goes from one phase to another.
-void note_gameflow_phase(const bridge::ServiceContext& context, const std::string& phase);
 
 }

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include "services/overlays/content/overlay_state.hpp"
+#include "services/settings/pregame_scale.hpp"
 
 namespace tarnivel::overlays {
 
@@ -28,7 +29,7 @@ void PregameSurface::layout_overlay_main_surfaces() {
     const auto window_place = desktop_.placement(window);
     if (!window_place) return;
     const LogicalRect& current = window_place->rect;
-    const double scale = pregame_visual_scale(settings_);
+    const double scale = settings::pregame_visual_scale(settings_);
     const auto place = wanted_place(layout, current, scale);
     if (!place) return;
 

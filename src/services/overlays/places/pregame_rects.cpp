@@ -1,7 +1,7 @@
 #include "services/overlays/places/pregame_rects.hpp"
 #include <algorithm>
 #include <cmath>
-#include "services/settings/setting_readers.hpp"
+#include "services/settings/pregame_scale.hpp"
 
 namespace tarnivel::overlays {
 
@@ -14,7 +14,6 @@ constexpr ViewSize view_sizes[] = {{320, 276, 120, 80}, {320, 400, 120, 80}, {38
 
 constexpr double margin = 8, right_inset = 16, anchor_gap = 12, rail_drop = 96;
 constexpr double minimised = -30000;  // where windows go that are minimised
-constexpr double least_scale = 0.85, largest_scale = 1.2;
 
 bool is_usable_area(const LogicalRect& area) {
     return is_finite(area) && area.width > 2 * margin && area.height > 2 * margin;
@@ -33,7 +32,8 @@ double centred_top(const LogicalRect& area, double height) {
 
 LogicalRect sized(PregameView view, const LogicalRect& area, double scale) {
     const ViewSize& size = view_sizes[static_cast<std::size_t>(view)];
-    const double factor = std::isfinite(scale) ? std::clamp(scale, least_scale, largest_scale) : 1;
+    const double factor =
+        std::isfinite(scale) ? std::clamp(scale, settings::least_pregame_scale, settings::largest_pregame_scale) : 1;
     return {0, 0, std::min(std::max(size.least_width, area.width - 2 * margin), size.width * factor),
             std::min(std::max(size.least_height, area.height - 2 * margin), size.height * factor)};
 }
@@ -45,18 +45,6 @@ LogicalRect fitted(const LogicalRect& wanted, double least_width, double least_h
     return rounded(kept_inside(size, area));
 }
 
-}
-
-double pregame_font_scale(const Json& config) {
-    for (const char* window : {"bp-window", "main-window"})
-        if (const auto size = config["overlaySurfaceVisuals"][window]["fontSize"].as_f64())
-            return std::clamp(*size, least_scale, largest_scale);
-    const double size = config["fontSize"].as_f64().value_or(1);
-    return size >= least_scale && size <= largest_scale ? size : 1;
-}
-
-double pregame_visual_scale(const settings::Settings& settings) {
-    return pregame_font_scale(settings::resolve_visual_config(settings));
 }
 
 LogicalRect default_draft_panel_rect(PregameView view, const LogicalRect& area, double scale) {

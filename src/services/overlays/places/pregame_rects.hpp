@@ -16,10 +16,6 @@ namespace tarnivel::overlays {
 using PregameView = PregameLayout::View;
 inline constexpr std::array<std::string_view, 4> pregame_view_names{"compact", "expanded", "full", "rail"};
 
-// How large the user likes this overlay's text: 0.85 to 1.2.
-double pregame_font_scale(const Json& visual_config);
-double pregame_visual_scale(const settings::Settings& settings);
-
 LogicalRect default_draft_panel_rect(PregameView view, const LogicalRect& area, double scale);
 
 // The remembered place, with the view's own size; nothing when the window was minimised there.

@@ -15,6 +15,7 @@
 #include "services/overlays/places/pregame_rects.hpp"
 #include "services/overlays/places/workspace.hpp"
 #include "services/overlays/windows/window_placement.hpp"
+#include "services/settings/pregame_scale.hpp"
 
 namespace tarnivel::overlays {
 
@@ -77,7 +78,7 @@ private:
     LogicalRect in_rift_draft() const {
         using Layout = PregameLayout;
         const Layout layout = context_.bridge.area<OverlayState>().lock()->pregame_layout;
-        const double scale = pregame_visual_scale(context_.settings);
+        const double scale = settings::pregame_visual_scale(context_.settings);
         const LogicalRect area = game_monitor_work_area(context_.bridge, monitors_);
         if (layout.mode == Layout::Mode::docked)
             return anchored_draft_panel_rect(league_client_window_rect(context_.bridge, monitors_), layout.view, area,

@@ -11,6 +11,7 @@
 #include "services/overlays/places/panel_rects.hpp"
 #include "services/overlays/places/pregame_layout.hpp"
 #include "services/overlays/windows/window_placement.hpp"
+#include "services/settings/pregame_scale.hpp"
 
 namespace tarnivel::overlays {
 
@@ -39,7 +40,7 @@ LogicalRect default_overlay_main_bounds(const bridge::ServiceContext& context, c
     if (scene.phase != "ChampSelect") return usual;
     if (scene.is_mayhem) return default_mayhem_pregame_rect(monitors, usual);
     return default_draft_panel_rect(PregameView::expanded, game_monitor_work_area(context.bridge, monitors),
-                                    pregame_visual_scale(context.settings));
+                                    settings::pregame_visual_scale(context.settings));
 }
 
 LogicalRect first_place(const bridge::ServiceContext& context, const Monitors& monitors, const Scene& scene) {

@@ -1,5 +1,6 @@
 #include "services/overlays/places/pregame_rects.hpp"
 #include <gtest/gtest.h>
+#include "services/settings/pregame_scale.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::overlays {
@@ -56,9 +57,10 @@ TEST(PregameRects, KeepWhatTheUserMadeOfThem) {
 }
 
 TEST(PregameRects, GrowWithTheirText) {
-    EXPECT_EQ(pregame_font_scale(parsed(R"({"fontSize":2.0})")), 1);
-    EXPECT_EQ(pregame_font_scale(parsed(R"({"fontSize":1.1,"overlaySurfaceVisuals":{"bp-window":{}}})")), 1.1);
-    EXPECT_EQ(pregame_font_scale(parsed(R"({"overlaySurfaceVisuals":{"bp-window":{"fontSize":2.0}}})")), 1.2);
+    EXPECT_EQ(settings::pregame_font_scale(parsed(R"({"fontSize":2.0})")), 1);
+    EXPECT_EQ(settings::pregame_font_scale(parsed(R"({"fontSize":1.1,"overlaySurfaceVisuals":{"bp-window":{}}})")),
+              1.1);
+    EXPECT_EQ(settings::pregame_font_scale(parsed(R"({"overlaySurfaceVisuals":{"bp-window":{"fontSize":2.0}}})")), 1.2);
 }
 
 }

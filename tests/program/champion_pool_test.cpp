@@ -1,0 +1,53 @@
+#include <gtest/gtest.h>
+#include "base/core/atomic_file.hpp"
+#include "support/backend/scripted_backend.hpp"
+#include "support/league_client/scripted_league_client.hpp"
+#include "support/parsed.hpp"
+#include "support/patience.hpp"
+#include "support/program/started_program.hpp"
+
+// The champions that the player is ready to play
+namespace tarnivel::test {
+namespace {
+
+constexpr std::string_view preview = "POST /bp/pool-preview";
+
+struct ChampionPool : testing::Test {
+    ChampionPool() {
+        fs::create_directories(profile.data_folder());
+        replace_json(profile.data_folder() / "settings.json",
+                     parsed(R"({"authSession": {"token": "t"}, "clientLocale": "en-US"})"))
+            .value();
+        backend.answer(preview, parsed(R"({"pool": [412], "bans": []})"));
+    }
+
+    bool asks_for(std::string_view hero_pool) const {
+        return eventually([&] {
+            return std::ranges::any_of(backend.seen(), [&](const ServerRequest& request) {
+                return request.path() == "/bp/pool-preview" && parsed(request.body)["heroPool"] == parsed(hero_pool);
+            });
+        });
+    }
+
+    Profile profile;
+    Display display{1920, 1080};
+    ScriptedLeagueClient client;
+    ScriptedBackend backend;
+};
+
+TEST_F(ChampionPool, StaysWithThePlayer) {
+    for (const bool is_first : {true, false}) {
+        backend.answer(preview, Json::object());
+        StartedProgram program(profile, display);
+        program.wait_for("main_ready");
+        program.wait_until("main",
+                           "tarnivel.invoke('bp_pool_snapshot').then((v) => window.pool = v), window.pool?.enabled");
+        if (is_first)
+            program.invoke("main", "bp_pool_update",
+                           parsed(R"({"action": "save", "lane": "utility", "heroes": [17, 17, 0, 100000, 1]})"));
+        EXPECT_TRUE(asks_for(R"({"SUPPORT": [17, 1]})")) << is_first;
+    }
+}
+
+}
+}

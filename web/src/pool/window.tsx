@@ -1,0 +1,23 @@
+import { render } from "preact";
+import { call } from "../shared/call";
+import { type ChampionPool } from "../shared/champion_pool";
+import { useLocale } from "../shared/hooks";
+import { native } from "../shared/native";
+import { source, useSource } from "../shared/source";
+import type { Locale } from "../shared/texts";
+import { PoolPanel, type Update } from "./pool";
+
+const pool = source<ChampionPool>({ ask: "bp_pool_snapshot", event: "tarn:bp-pool-state", brings: "value" });
+
+// What can't be done shows: the pool stays as it was.
+const update: Update = (change) => void call("bp_pool_update", change).catch(reportError);
+
+const Window = ({ first }: { first: Locale }) => {
+    useLocale(first);
+    const { value } = useSource(pool);
+    return value?.enabled ? <PoolPanel pool={value} update={update} drag={() => void native.window.startDragging().catch(reportError)} /> : null;
+};
+
+/** The window may not ask for the player's language, so its address tells it. */
+export const showPool = (asked: URLSearchParams) =>
+    render(<Window first={asked.get("locale") === "en-US" ? "en-US" : "zh-CN"} />, document.body);
