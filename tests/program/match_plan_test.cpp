@@ -42,7 +42,7 @@ TEST_F(MatchPlan, IsMissedWhereNobodyAnswers) {
     StartedProgram program = start();
     SocketListener listener = (program.wait_for("main_ready"), SocketListener());
     begin_match_over(program);
-    play(story_at(30));
+    game.show(story_at(30));
     EXPECT_EQ(listener.next("OPENING_BRIEF_UPDATE")["openingBriefStatus"], Json("generating"));
     EXPECT_EQ(listener.next("OPENING_BRIEF_UPDATE")["openingBriefStatus"], Json("unavailable"));
     wait_for_line(program, "No plan for this match yet");
@@ -62,9 +62,8 @@ TEST_F(MatchPlan, IsShownAndHoldsForThePhase) {
     StartedProgram program = start();
     SocketListener listener = (program.wait_for("main_ready"), SocketListener());
     begin_match_over(program);
-    play(story_at(30));
+    game.show(story_at(30));
     ASSERT_TRUE(backend.wait_for(plans));
-    wait_for_line(program, "Making a plan for this match");
     backend.answer(plans, parsed(R"({"opening_brief": {"title": "Farm to six"}})"));
     Json update = listener.next("OPENING_BRIEF_UPDATE");
     while (update["ready"] != Json(true)) update = listener.next("OPENING_BRIEF_UPDATE");

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { type Planned, type PlanUpdate, plannedAfter } from "./plan";
+import { type Planned, type PlanUpdate, plannedAfter, plannedIn } from "./plan";
 
 const after = (...updates: PlanUpdate[]) => updates.reduce<Planned>(plannedAfter, {});
 const pending = (openingBriefStatus: string, mainlineGeneration = 1) => ({ ready: false, openingBriefStatus, phase: "opening", mainlineGeneration });
@@ -21,4 +21,11 @@ test("A plan is read wherever its words stand", () => {
     const plan = { title: "Roam", summary: "Push first", steps: ["Ward", "Go"], boundary: "Their jungler" };
     expect(after(ready({ title: " ", userVisible: full })).plan).toEqual(plan);
     expect(after(ready({}, { coachPlanPackage: { userVisible: full } })).plan).toEqual(plan);
+});
+
+test("A plan ends with its match, not with what came before it", () => {
+    const early = plannedIn(after(ready({ title: "Farm to six" })), false);
+    const during = plannedIn(early, true);
+    expect(during.plan?.title).toBe("Farm to six");
+    expect(plannedIn(plannedAfter(during, pending("generating")), false)).toEqual({});
 });

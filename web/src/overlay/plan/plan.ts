@@ -57,6 +57,7 @@ const planOf = ({ openingBrief: brief, coachPlanPackage }: PlanUpdate) => {
 export interface Planned {
     plan?: Plan | null;
     generation?: number;
+    inMatch?: boolean;
     /** Why there is none; a key for each match and phase */
     absence?: { status: string; key: string };
 }
@@ -66,7 +67,14 @@ export const plannedAfter = (before: Planned, update: PlanUpdate): Planned => {
     if (update.teachingOnly) return before;
     const { ready, openingBriefStatus: status, phase, mainlineGeneration: generation } = update;
     const last = before.generation === generation ? before.plan : null;
-    if (ready) return { generation, plan: planOf(update) ?? last };
-    if (last || !status) return { generation, plan: last };
-    return { generation, absence: { status, key: `${generation} ${phase}` } };
+    const { inMatch } = before;
+    if (ready) return { inMatch, generation, plan: planOf(update) ?? last };
+    if (last || !status) return { inMatch, generation, plan: last };
+    return { inMatch, generation, absence: { status, key: `${generation} ${phase}` } };
+};
+
+/** A plan ends with its match. It may be there before the overlay knows that the match has begun. */
+export const plannedIn = (before: Planned, isMatch: boolean): Planned => {
+    if (isMatch) return before.inMatch ? before : { ...before, inMatch: true };
+    return before.inMatch ? {} : before;
 };

@@ -3,7 +3,7 @@ import { useEnd, useEvent, useKept } from "../../shared/hooks";
 import { useTexts } from "../../shared/texts";
 import { Panel } from "../panel";
 import { Reason } from "../reason";
-import { type Plan, type Planned, plannedAfter, type PlanUpdate } from "./plan";
+import { type Plan, type Planned, plannedAfter, plannedIn, type PlanUpdate } from "./plan";
 import * as texts from "./texts";
 
 const readPlanMs = 45_000;
@@ -12,9 +12,9 @@ const readPlanMs = 45_000;
 export const usePlanned = () => {
     const [planned, setPlanned] = useKept<Planned>("plan", {});
     useEvent<[PlanUpdate]>("tarn:opening-brief-update", ([update]) => setPlanned((before) => plannedAfter(before, update)));
-    useEvent<[{ presentation?: string }]>("tarn:overlay-runtime-snapshot", ([{ presentation }]) => {
-        if (presentation !== "live_minimal") setPlanned({});
-    });
+    useEvent<[{ presentation?: string }]>("tarn:overlay-runtime-snapshot", ([{ presentation }]) =>
+        setPlanned((before) => plannedIn(before, presentation === "live_minimal")),
+    );
     return planned;
 };
 
