@@ -1,6 +1,8 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 #include "base/core/atomic_file.hpp"
+#include "services/lcu/client_http.hpp"
 #include "support/backend/scripted_backend.hpp"
+#include "support/game_window/scripted_game_window.hpp"
 #include "support/league_client/scripted_league_client.hpp"
 #include "support/parsed.hpp"
 #include "support/patience.hpp"
@@ -10,7 +12,7 @@
 namespace tarnivel::test {
 namespace {
 
-constexpr std::string_view preview = "POST /bp/pool-preview";
+constexpr std::string_view preview = "POST /bp/pool-preview", panel = "overlay-bp-queue";
 
 struct ChampionPool : testing::Test {
     ChampionPool() {
@@ -47,6 +49,19 @@ TEST_F(ChampionPool, StaysWithThePlayer) {
                            parsed(R"({"action": "save", "lane": "utility", "heroes": [17, 17, 0, 100000, 1]})"));
         EXPECT_TRUE(asks_for(R"({"SUPPORT": [17, 1]})")) << is_first;
     }
+}
+
+TEST_F(ChampionPool, StandsBesideTheClient) {
+    client.answer("/lol-lobby/v2/lobby", parsed(R"({"gameConfig": {"queueId": 420}, "isMatchmaking": true})"));
+    StartedProgram program(profile, display, {.environment = {{"TARNIVEL_PERF_SAFE_MODE", "0"}}});
+    program.wait_for("main_ready");
+    program.wait_until("main", "document.hasFocus()");  // the client last, so that the player looks at it
+    const ScriptedGameWindow window({100, 100, 1024, 576}, display.name(), "LeagueClientUxRender.exe");
+    client.update(lcu::resource::gameflow_phase, "Matchmaking");
+    ASSERT_TRUE(eventually([&] { return !program.evaluate_if_there(panel, "1").is_null(); }));
+    const Json said = program.wait_until(panel, "document.querySelector('.pool')?.innerText");
+    EXPECT_THAT(std::string(*said.as_text()), testing::HasSubstr("Champion pool"));
+    EXPECT_EQ(program.wait_until(panel, "screenX && `${screenX} ${screenY}`"), Json("1136 112"));
 }
 
 }

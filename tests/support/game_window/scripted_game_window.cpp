@@ -7,8 +7,8 @@ namespace tarnivel::test {
 
 namespace fs = std::filesystem;
 
-ScriptedGameWindow::ScriptedGameWindow(const Bounds& place, std::string display) {
-    const fs::path program = folder_.path() / "League of Legends.exe";
+ScriptedGameWindow::ScriptedGameWindow(const Bounds& place, std::string display, std::string_view name) {
+    const fs::path program = folder_.path() / name;
     std::error_code failed;
     fs::create_hard_link(TN_SCRIPTED_GAME_WINDOW, program, failed);
     if (failed) fs::copy_file(TN_SCRIPTED_GAME_WINDOW, program);

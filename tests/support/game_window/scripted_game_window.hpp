@@ -8,10 +8,12 @@
 
 namespace tarnivel::test {
 
-// A window of the game's name, which knows what reached it. On the display of $DISPLAY, or on another one.
+// A window of the game's name, or of another program's, which knows what reached it. On the display of $DISPLAY, or on
+// another one.
 class ScriptedGameWindow {
 public:
-    explicit ScriptedGameWindow(const Bounds& place, std::string display = {});
+    explicit ScriptedGameWindow(const Bounds& place, std::string display = {},
+                                std::string_view name = "League of Legends.exe");
     ~ScriptedGameWindow();  // the game ends
 
     void move(const Bounds& place);
