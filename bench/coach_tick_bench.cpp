@@ -135,6 +135,7 @@ struct TickingCoach {
         http.answer("GET https://127.0.0.1:2999/liveclientdata/allgamedata", late_match());
         const auto inner = bridge.inner.lock();
         inner->raw_gameflow_phase = "InProgress";
+        inner->gameflow_session = parse_json(R"({"gameData": {"gameId": 7001}})").value();
         inner->gameflow_game_id = 7001;
         inner->map_id = 11;
     }
@@ -157,6 +158,9 @@ void whole_tick(benchmark::State& state) {
 void asking_tick(benchmark::State& state) {
     TickingCoach ticking;
     ticking.bridge.inner.lock()->current_summoner = Json::object({{"puuid", "me"}});
+    Json match = late_match();
+    match.member("activePlayer").set("summonerName", std::as_const(match)["allPlayers"][2]["summonerName"]);
+    ticking.http.answer("GET https://127.0.0.1:2999/liveclientdata/allgamedata", match);
     for (auto _ : state) {
         state.PauseTiming();
         ticking.coach.live.lock()->tick.mainline.requests = {};
