@@ -110,6 +110,30 @@ void known_match_events(benchmark::State& state) {
     for (auto _ : state) benchmark::DoNotOptimize(reader.read(snapshot, snapshot["allPlayers"][0]));
 }
 
+// A plan for the player at the top, whose tasks are measured by events, by creeps and by deaths
+Json late_plan(std::size_t task_count) {
+    constexpr const char *ids[] = {"top_lane_impact", "top_not_behind", "lead_to_tower", "no_low_quality_death",
+                                   "sidewave_care"},
+                         *methods[] = {"top_lane_kill_assist", "top_cs_lead_minute", "top_tower_convert",
+                                       "no_low_quality_death_clean_minute", "sidewave_pick"};
+    Json tasks = Json::object(), active = Json::array();
+    for (std::size_t i = 0; i < task_count; ++i) {
+        active.push(ids[i]);
+        tasks.set(ids[i], Json::object({{"taskId", ids[i]},
+                                        {"name", "任务"},
+                                        {"activeWindow", Json::object({{"startSec", 0}, {"endSec", 7200}})},
+                                        {"completionMethods",
+                                         Json::array({Json::object({{"id", methods[i]}, {"label", "得分"}})})}}));
+    }
+    return Json::object(
+        {{"schemaVersion", "quest_plan_v1"},
+         {"planId", "p1"},
+         {"role", "TOP"},
+         {"phaseGroups",
+          Json::array({Json::object({{"phaseId", "post_laning_plan"}, {"activeTaskIds", std::move(active)}})})},
+         {"tasksById", std::move(tasks)}});
+}
+
 struct TickingCoach {
     const fs::path folder = fs::temp_directory_path() / "tarnivel-bench";
     ManualClock clock;
@@ -148,10 +172,17 @@ struct TickingCoach {
 };
 
 // From the game's answer to the last stage, its parsing included
-void whole_tick(benchmark::State& state) {
+void whole_tick(benchmark::State& state, std::size_t task_count) {
     TickingCoach ticking;
+    if (task_count > 0) {
+        const auto live = ticking.coach.live.lock();
+        live->quests.current_quest_plan = late_plan(task_count);
+        live->quests.plan_request_in_flight = true;  // so that the plan stays
+    }
     for (auto _ : state) ticking.tick();
     if (ticking.tracker.snapshot(0).stage != "strategic_tip_gate") state.SkipWithError("the tick ended early");
+    const Json quests = ticking.coach.live.lock()->quests.last_quest_state;
+    if (quests["compactLines"].size() != task_count) state.SkipWithError("the tasks aren't measured");
 }
 
 // The same, when the backend is to be asked for a plan
@@ -172,7 +203,9 @@ void asking_tick(benchmark::State& state) {
 }
 
 BENCHMARK(asking_tick)->Unit(benchmark::kMicrosecond);
-BENCHMARK(whole_tick)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(whole_tick, without_plan, 0)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(whole_tick, one_task, 1)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(whole_tick, five_tasks, 5)->Unit(benchmark::kMicrosecond);
 BENCHMARK(lane_picture)->Unit(benchmark::kMicrosecond);
 BENCHMARK(match_events)->Unit(benchmark::kMicrosecond);
 BENCHMARK(known_match_events)->Unit(benchmark::kMicrosecond);

@@ -9,8 +9,8 @@ import { lightsAfter } from "./lights";
 import { Opponent } from "./opponent/opponent";
 import { OpponentSkills } from "./opponent/skills_panel";
 import { Panel } from "./panel";
-import { QuestLog, useQuests } from "./quests/quest_log";
 import { PlanPanel, usePlanned } from "./plan/plan_panel";
+import { QuestLog, useBrief, useQuests } from "./quests/quest_log";
 import { playReminderSound } from "./reminder_sound";
 import { Status, useStatus } from "./status";
 
@@ -48,6 +48,7 @@ export const Overlay = ({ first }: { first: Locale }) => {
     const lights = useLights();
     const planned = usePlanned();
     const quests = useQuests();
+    const news = useBrief();
     useVoice();
     useEvent("tarn:coach-voice-skip-line", () => voice.interrupt());
     useEvent<ReminderSound>("tarn:coach-reminder-sound", (reminder) => void playReminderSound(reminder).catch(reportError));
@@ -72,7 +73,7 @@ export const Overlay = ({ first }: { first: Locale }) => {
                     </Panel>
                 )}
                 <PlanPanel planned={planned} />
-                <QuestLog quests={quests} />
+                <QuestLog quests={quests} news={news} />
                 <Opponent />
             </div>
             <div class="right-edge">

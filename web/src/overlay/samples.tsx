@@ -28,6 +28,11 @@ const tasks = {
     ],
 };
 const won = { title: "✅ 前期资源 +10分", label: "05:12 拿下小龙" };
+const brief = {
+    caption: "Game focus",
+    text: "Farm safely until level six, then look for the first dragon with your jungler.",
+    reasons: ["Syndra wins early trades", "Your jungler plays for the bottom side"],
+};
 const noTasks = (reason: string) => ({ state: "unavailable", gameId: 7001, unavailable: { reason } });
 
 const plan = {
@@ -58,6 +63,12 @@ export default {
             "tarn:quest-progress-toast": [won],
             "tarn:coach-reference-update": [{ show: true, champion: "Zed", expiresAtMs: Date.now() + 60_000, skillEstimates: zed.skillEstimates }],
         },
+        show: () => <Overlay first={currentLocale()} />,
+    },
+    "new tasks": {
+        style: "overlay",
+        size: [1280, 720],
+        events: { ...inMatch, "tarn:quest-runtime-state-update": [tasks], "tarn:quest-opening-brief-update": [brief] },
         show: () => <Overlay first={currentLocale()} />,
     },
     "no plan, no tasks": {

@@ -3,10 +3,12 @@ import { useEnd, useEvent, useKept } from "../../shared/hooks";
 import { useTexts } from "../../shared/texts";
 import { Panel } from "../panel";
 import { readMs, Reason } from "../reason";
-import { type Quests, questsAfter, type QuestState, type Task, type WonPoints } from "./quests";
+import { type Brief, type Quests, questsAfter, type QuestState, type Task, type WonPoints } from "./quests";
 import * as texts from "./texts";
 
 const holdMs = 10_000; // tasks come again every three seconds
+const briefMs = 15_000; // two sentences and their reasons
+const newsMs = 90_000; // a brief that the player hasn't come to see by then is old
 const mostWon = 2;
 
 /** Also while the player looks elsewhere. */
@@ -19,6 +21,15 @@ export const useQuests = () => {
     });
     useEnd(until, () => setQuests((last) => ({ ...last, tasks: [] })));
     return quests;
+};
+
+/** Comes once, perhaps while the player looks elsewhere. */
+export const useBrief = () => {
+    const [brief, setBrief] = useState<Brief & { until: number }>();
+    useEvent<[Brief]>("tarn:quest-opening-brief-update", ([told]) => setBrief({ ...told, until: Date.now() + newsMs }));
+    const end = () => setBrief(undefined);
+    useEnd(brief?.until, end);
+    return { brief, end };
 };
 
 /** A new plan brings all points of the match once more: the newest are enough. */
@@ -38,18 +49,36 @@ const TaskLine = ({ tone, text, detail }: Task) => (
     </li>
 );
 
-export const QuestLog = ({ quests: { tasks, absence } }: { quests: Quests }) => {
+const BriefLines = ({ brief: { caption, text, reasons }, end }: { brief: Brief; end: () => void }) => {
+    const [until] = useState(() => Date.now() + briefMs);
+    useEnd(until, end);
+    return (
+        <li class="brief">
+            <b>{caption}</b>
+            {text}
+            {reasons.map((reason) => (
+                <small>{reason}</small>
+            ))}
+        </li>
+    );
+};
+
+interface Log {
+    quests: Quests;
+    news: ReturnType<typeof useBrief>;
+}
+
+/** While there is a brief to read, the tasks that it is about wait. */
+export const QuestLog = ({ quests: { tasks, absence }, news: { brief, end } }: Log) => {
     const words = useTexts(texts).reasons;
     const won = useWonPoints();
     const [told, setTold] = useKept<string[]>("reasons told", []);
     const reason = absence && !absence.isPassing && !told.includes(absence.key) && words[absence.reason];
-    if (!tasks.length && !won.length && !reason) return null;
+    if (!brief && !tasks.length && !won.length && !reason) return null;
     return (
         <Panel list id="quest-log" class="quests">
             {reason && <Reason key={absence.key} text={reason} end={() => setTold([...told, absence.key])} />}
-            {tasks.map((task) => (
-                <TaskLine key={task.id} {...task} />
-            ))}
+            {brief ? <BriefLines key={brief.text} brief={brief} end={end} /> : tasks.map((task) => <TaskLine key={task.id} {...task} />)}
             {won.map(({ title, label }) => (
                 <li class="points">
                     {title.replace("✅", "") /* not every system can draw it */}

@@ -20,6 +20,13 @@ export interface WonPoints {
     label?: string;
 }
 
+/** "tarn:quest-opening-brief-update": what the tasks of a new plan are about; once for each phase of the match. */
+export interface Brief {
+    caption: string;
+    text: string;
+    reasons: string[];
+}
+
 export interface Task {
     id: string;
     tone?: string;
