@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include "support/backend/scripted_backend.hpp"
 #include "support/game_window/scripted_game_window.hpp"
 #include "support/net/match_story.hpp"
 #include "support/net/socket_listener.hpp"
@@ -8,25 +9,69 @@
 namespace tarnivel::test {
 namespace {
 
-TEST_F(CoachedMatch, SaysWhyThereAreNoTasks) {
-    StartedProgram program = start(parsed(R"({"clientLocale": "en-US"})"));
-    program.wait_for("main_ready");
-    program.wait_until("main", "document.hasFocus()");  // the game last, so that the player looks at it
-    setenv("DISPLAY", display.name().c_str(), 1);
-    const ScriptedGameWindow window({0, 0, 1280, 720}, display.name());
-    SocketListener listener;
-    begin_match();
-    play(story_at(300));
+// An English player in the middle, five minutes into his match
+struct QuestsOfAMatch : CoachedMatch {
+    std::unique_ptr<StartedProgram> program;
+    std::optional<ScriptedGameWindow> window;
+    std::optional<SocketListener> listener;
 
-    Json state = listener.next("QUEST_RUNTIME_STATE_UPDATE");
-    while (state["unavailable"]["reason"] != Json("backend_unavailable"))
-        state = listener.next("QUEST_RUNTIME_STATE_UPDATE");
+    void begin() {
+        program.reset(new StartedProgram(start(parsed(R"({"clientLocale": "en-US"})"))));
+        program->wait_for("main_ready");
+        program->wait_until("main", "document.hasFocus()");  // the game last, so that the player looks at it
+        setenv("DISPLAY", display.name().c_str(), 1);
+        window.emplace(Bounds{0, 0, 1280, 720}, display.name());
+        listener.emplace();
+        begin_match();
+        play(story_at(300));
+    }
+
+    Json state_with(std::string_view member, const Json& value) {
+        Json state = listener->next("QUEST_RUNTIME_STATE_UPDATE");
+        while (state.at_pointer(member) != value) state = listener->next("QUEST_RUNTIME_STATE_UPDATE");
+        return state;
+    }
+    std::string quest_log() {
+        const Json text =
+            program->wait_until("overlay-main", "document.querySelector('[data-surface=quest-log]')?.innerText");
+        return std::string(*text.as_text());
+    }
+};
+
+TEST_F(QuestsOfAMatch, SaysWhyThereAreNoTasks) {
+    begin();
+    const Json state = state_with("/unavailable/reason", "backend_unavailable");
     EXPECT_EQ(state["state"], Json("unavailable"));
     EXPECT_EQ(state["role"], Json("MID"));
     EXPECT_EQ(state["gameId"], Json(7001));
-    const Json line =
-        program.wait_until("overlay-main", "document.querySelector('[data-surface=quest-log]')?.innerText");
-    EXPECT_THAT(std::string(*line.as_text()), testing::HasSubstr("Tasks can't be loaded"));
+    EXPECT_THAT(quest_log(), testing::HasSubstr("Tasks can't be loaded"));
+}
+
+TEST_F(QuestsOfAMatch, ShowsTheTasksOfThePlanAndWhatTheyAreAbout) {
+    ScriptedBackend backend;
+    constexpr std::string_view request = "POST /api/coach/quest-plan";
+    backend.answer(request, parsed(R"({
+        "schemaVersion": "quest_plan_v1", "planId": "p1", "role": "MID", "locale": "en-US",
+        "phaseGroups": [{"phaseId": "early_plan", "activeTaskIds": ["farm"]}],
+        "tasksById": {"farm": {"taskId": "farm", "name": "Farm", "generatedReason": ["Syndra wins early trades"]}},
+        "openingTaskBrief": {"schemaVersion": "quest_opening_task_brief_v1", "text": "Farm to six",
+                             "primaryTaskIds": ["farm"]}})"));
+    begin();
+    const Json state = state_with("/state", "available");
+    EXPECT_EQ(state["selectedTaskId"], Json("farm"));
+    EXPECT_EQ(state["planId"], Json("p1"));
+    const auto seen = backend.seen();
+    const auto asked =
+        std::ranges::find_if(seen, [](const ServerRequest& each) { return each.path().ends_with("/quest-plan"); });
+    ASSERT_NE(asked, seen.end());
+    EXPECT_EQ(parsed(asked->body)["locale"], Json("en-US"));
+    EXPECT_THAT(quest_log(), testing::AllOf(testing::HasSubstr("Game focus"), testing::HasSubstr("Farm to six"),
+                                            testing::HasSubstr("Syndra wins early trades")));
+    program->wait_until("overlay-main", R"((() => {
+        const log = document.querySelector("[data-surface=quest-log]")?.innerText;
+        return log && !log.includes("Game focus") && log.includes("Farm"); // what there is to do, once that is read
+    })())");
+    EXPECT_EQ(backend.times_seen(request), 1);
 }
 
 }

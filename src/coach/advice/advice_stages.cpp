@@ -15,10 +15,6 @@ Json next_teaching_signal(const CoachServices&, const TickView&) {
     return missing<"advice: teaching in the match", Json>();
 }
 
-Result<Json> request_quest_plan(const CoachServices&, const Scope&, const Json&) {
-    return missing<"advice: plan of the tasks">();
-}
-
 Result<std::string> request_realtime_tip(const CoachServices&, const Scope&, const Json&) {
     return missing<"advice: realtime tips">();
 }

@@ -16,9 +16,6 @@ void deliver_opening_brief(const CoachServices& services, const Json& brief);
 // What the player's opponent is doing while the plan is being told; null when there is nothing new.
 Json next_teaching_signal(const CoachServices& services, const TickView& tick);
 
-// The tasks that the backend chooses for a match: "quest_plan_v1"
-Result<Json> request_quest_plan(const CoachServices& services, const Scope& scope, const Json& context);
-
 // The backend's answer to a realtime tip request, as text; fails with the request's error.
 Result<std::string> request_realtime_tip(const CoachServices& services, const Scope& scope, const Json& payload);
 // Tries a decision that the backend proposes to a support, and tells the backend what became of it.

@@ -1,6 +1,8 @@
 #include "coach/quests/plan_request.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
+#include "coach/backend/coach_request.hpp"
+#include "coach/quests/opening_task_brief.hpp"
 #include "coach/quests/quest_plan.hpp"
 
 namespace tarnivel::coach {
@@ -29,21 +31,37 @@ std::optional<QuestPlanTicket> admit_quest_plan_request(QuestsState& quests, con
     return issue_quest_plan_ticket(quests.plan_request_generation);
 }
 
-bool settle_quest_plan_request(QuestsState& quests, const QuestPlanTicket& ticket, Result<Json> answer) {
+Result<Json> request_quest_plan(const CoachServices& services, const Scope& scope, const QuestPlanTicket& ticket,
+                                Json context) {
+    return send_coach_request(services, scope,
+                              {.name = "quest plan",
+                               .paths = {"/api/coach/quest-plan"},
+                               .limit = 20s,
+                               .payload = std::move(context),
+                               .cancelled = ticket.handle.get_token()});
+}
+
+std::optional<Json> settle_quest_plan_request(QuestsState& quests, const QuestPlanTicket& ticket, Result<Json> answer,
+                                              std::uint64_t now_ms) {
     QuestPlanTicketSlot& slot = quests.plan_request_generation;
-    if (!slot.matches(ticket)) return false;
+    if (!slot.matches(ticket)) return {};
     slot.current.reset();
     quests.plan_request_in_flight = false;
     quests.last_plan_request_failed = !answer;
-    if (!answer) return true;
+    if (!answer) return Json();
 
     auto id_of = [](const Json& plan) { return json_first_string(plan, {"planId", "plan_id"}); };
     const std::string_view id = id_of(*answer);
     if (!id.empty() && id != id_of(quests.current_quest_plan)) quests.toasted_progress_keys.clear();
+    Json brief = build_quest_opening_brief(*answer, {quests.last_brief_plan_id, quests.last_brief_phase_id}, now_ms);
+    if (!brief.is_null()) {
+        quests.last_brief_plan_id = id;
+        quests.last_brief_phase_id = quest_plan_phase_id(*answer);
+    }
     ++slot.applied_count;
     quests.stored_plan_key = quests.last_requested_plan_key;
     quests.current_quest_plan = std::move(*answer);
-    return true;
+    return brief;
 }
 
 }

@@ -11,6 +11,7 @@
 #include "coach/facts/item_price_refresh.hpp"
 #include "coach/quests/quest_status.hpp"
 #include "coach/runtime/advice/mainline_stage.hpp"
+#include "coach/runtime/advice/plan_key.hpp"
 #include "coach/runtime/advice/teamfight_taskbar_stage.hpp"
 #include "coach/runtime/advisor_events_runtime.hpp"
 #include "coach/runtime/coach_notices_runtime.hpp"
@@ -235,7 +236,7 @@ private:
         tell_voice(tick);  // before the first line of a new match asks for the voice
         guide(tick);
         mark("quest_runtime_emit", tick);
-        run_quest_stage(services_, coach_.live, tick);
+        run_quest_stage(services_, coach_.live, tick, [&coach = coach_] { refresh_plan_key_context(coach); });
         run_short_reminder_stage(coach_, tick);
         mark("mainline_update", tick);
         run_mainline_update_stage(coach_, tick, phase);

@@ -23,7 +23,7 @@ struct PlanRequest : testing::Test {
                         std::string_view phase = early_plan) {
         const auto ticket = ask(key, ms, phase);
         ASSERT_TRUE(ticket);
-        EXPECT_TRUE(settle_quest_plan_request(quests, *ticket, std::move(answer)));
+        EXPECT_TRUE(settle_quest_plan_request(quests, *ticket, std::move(answer), start));
     }
 };
 
@@ -54,7 +54,7 @@ TEST_F(PlanRequest, ALatePlanIsGivenTimeButItsFailedSuccessorIsNot) {
 TEST_F(PlanRequest, AnAnswerThatNobodyWaitsForIsDropped) {
     const auto ticket = ask("k", 0);
     reset_quest_plan_ticket(quests.plan_request_generation);
-    EXPECT_FALSE(settle_quest_plan_request(quests, *ticket, plan(early_plan)));
+    EXPECT_FALSE(settle_quest_plan_request(quests, *ticket, plan(early_plan), start));
     EXPECT_TRUE(quests.current_quest_plan.is_null());
 }
 

@@ -3,6 +3,7 @@
 #include "base/core/atomic_file.hpp"
 #include "coach/quests/quest_plan.hpp"
 #include "coach/runtime/running_coach.hpp"
+#include "services/settings/release_channel.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -21,22 +22,29 @@ struct QuestStageTest : testing::Test {
     }
     // What everybody was told after this tick: the states' reasons
     std::vector<std::string> run() {
-        run_quest_stage(coach.services, coach.live, coach.tick());
+        run_quest_stage(coach.services, coach.live, coach.tick(), [this] { ++settled; });
         std::vector<std::string> reasons;
-        for (const std::string& news : coach.news())
-            if (news.starts_with("quest-runtime-state-update ")) {
-                told = parsed(news.substr(news.find('{')));
-                reasons.emplace_back(told["unavailable"]["reason"].as_text().value_or("none"));
-            }
+        for (const std::string& news : coach.news()) {
+            const Json record = parsed(news.substr(news.find('{')));
+            if (news.starts_with("quest-opening-brief-update ")) briefs.push_back(record);
+            if (!news.starts_with("quest-runtime-state-update ")) continue;
+            told = record;
+            reasons.emplace_back(told["unavailable"]["reason"].as_text().value_or("none"));
+        }
         return reasons;
     }
+    int times_asked() const { return coach.http.times_seen(request); }
+
+    const std::string request = "POST " + settings::compiled_api_base_url() + "/api/coach/quest-plan";
     Json told;
+    std::vector<Json> briefs;
+    std::atomic<int> settled = 0;
 };
 
 TEST_F(QuestStageTest, SaysWhyThereAreNoTasksAndAsksAgainAfterAWhile) {
     EXPECT_THAT(run(), ElementsAre(testing::AnyOf("missing_fact_pack", "backend_unavailable")))
         << "the request may fail before the tick ends";
-    EXPECT_EQ(coach.log.count("quest plan request failed"), 1);
+    EXPECT_EQ(times_asked(), 1);
     coach.clock.advance(3s);
     EXPECT_THAT(run(), ElementsAre("backend_unavailable"));
     EXPECT_EQ(told["role"], Json("MID"));
@@ -45,10 +53,10 @@ TEST_F(QuestStageTest, SaysWhyThereAreNoTasksAndAsksAgainAfterAWhile) {
     EXPECT_THAT(run(), IsEmpty()) << "nothing new";
     coach.clock.advance(1500ms);
     EXPECT_THAT(run(), ElementsAre("backend_unavailable")) << "for pages that came later";
-    EXPECT_EQ(coach.log.count("quest plan request failed"), 1);
+    EXPECT_EQ(times_asked(), 1);
     coach.clock.advance(9500ms);
     run();
-    EXPECT_EQ(coach.log.count("quest plan request failed"), 2);
+    EXPECT_EQ(times_asked(), 2);
 }
 
 TEST_F(QuestStageTest, NobodyIsAskedAboutAMatchThatIsntKnown) {
@@ -57,6 +65,40 @@ TEST_F(QuestStageTest, NobodyIsAskedAboutAMatchThatIsntKnown) {
     know_lanes();
     coach.role = "UNKNOWN";
     EXPECT_THAT(run(), ElementsAre("unsupported_role"));
+    EXPECT_EQ(times_asked(), 0);
+}
+
+TEST_F(QuestStageTest, APlanBringsItsTasksAndSaysOnceWhatTheyAreAbout) {
+    const Json plan = parsed(R"({"schemaVersion": "quest_plan_v1", "planId": "p1", "role": "MID",
+        "phaseGroups": [{"phaseId": "early_plan", "activeTaskIds": ["farm"]}],
+        "tasksById": {"farm": {"taskId": "farm", "name": "Farm"}},
+        "openingTaskBrief": {"schemaVersion": "quest_opening_task_brief_v1", "text": "Farm to six"}})");
+    coach.http.answer(request, plan);
+    run();
+    coach.clock.advance(3s);
+    EXPECT_THAT(run(), ElementsAre("none"));
+    EXPECT_EQ(told["selectedTaskId"], Json("farm"));
+    ASSERT_EQ(briefs.size(), 1u);
+    EXPECT_EQ(briefs[0]["text"], Json("Farm to six"));
+    EXPECT_EQ(settled, 1);
+    EXPECT_EQ(parsed(coach.http.seen().back().body)["role"], Json("MID"));
+
+    // Other lanes call for another plan; while the first one's phase goes on, nothing more is said of it.
+    coach.http.answer(request, changed(plan, R"({"planId": "p2"})"));
+    coach.client_context.member("enemyLaneAssignments").set("MID", "Zed");
+    run();
+    EXPECT_EQ(coach.live.lock()->quests.current_quest_plan["planId"], Json("p2"));
+    EXPECT_EQ(briefs.size(), 1u);
+}
+
+TEST_F(QuestStageTest, AnAnswerForAMatchThatWasLeftChangesNothing) {
+    coach.http.hold(request);
+    run_quest_stage(coach.services, coach.live, coach.tick(), [this] { ++settled; });
+    ASSERT_TRUE(coach.http.wait_for(request));
+    reset_quest_plan_ticket(coach.live.lock()->quests.plan_request_generation);
+    coach.finish_tasks();
+    EXPECT_EQ(settled, 0);
+    EXPECT_FALSE(coach.live.lock()->quests.last_plan_request_failed);
     EXPECT_EQ(coach.log.count("quest plan request failed"), 0);
 }
 
@@ -109,7 +151,7 @@ TEST(QuestCapture, DevelopersFindTheMatchInTheirFolder) {
                                                        "authoritySource": "server_users_me"})"))
         .value();
     coach.snapshot.set("events", parsed(R"({"Events": [{"EventID": 0, "EventName": "GameStart", "EventTime": 0}]})"));
-    run_quest_stage(coach.services, coach.live, coach.tick());
+    run_quest_stage(coach.services, coach.live, coach.tick(), [] {});
     coach.finish_tasks();
 
     std::vector<std::string> files;

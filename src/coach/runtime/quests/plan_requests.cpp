@@ -3,7 +3,6 @@
 #include "base/core/log.hpp"
 #include "base/core/missing.hpp"
 #include "base/core/numbers.hpp"
-#include "coach/advice/advice_stages.hpp"
 #include "coach/context/runtime_features.hpp"
 #include "coach/jungle/jungle_live_state.hpp"
 #include "coach/jungle/jungler_hypothesis.hpp"
@@ -11,6 +10,7 @@
 #include "coach/quests/plan_request.hpp"
 #include "coach/quests/quest_plan.hpp"
 #include "coach/runtime/live_state.hpp"
+#include "services/bridge/bridge.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/match_documents.hpp"
 #include "services/bridge/runtime_evidence.hpp"
@@ -42,16 +42,41 @@ Json plan_context(const CoachServices& services, GuardedLiveState& live, const T
                                      .game_id = game_id});
 }
 
-// Ends early when the match is over or another request has taken its place.
+struct QuestPlanRequest {
+    std::string key;
+    QuestPlanTicket ticket;
+    Json context;
+    PlanSettled settled;
+};
+
+void log_unwanted_answer(GuardedLiveState& live, const std::string& request_key) {
+    std::string active_key;
+    bool was_in_game = false, is_waiting = false;
+    {
+        const auto state = live.lock();
+        active_key = state->quests.last_requested_plan_key;
+        was_in_game = state->tick.in_game_session_active;
+        is_waiting = state->quests.plan_request_in_flight;
+    }
+    log::debug(target, "dropping stale quest plan response",
+               {{"request_key", request_key},
+                {"active_request_key", active_key},
+                {"was_in_game", was_in_game},
+                {"quest_plan_inflight", is_waiting}});
+}
+
 void run_plan_request(const CoachServices& services, GuardedLiveState& live, const Scope& scope,
-                      const QuestPlanTicket& ticket, const Json& context) {
-    Cancellable request(scope);
-    const std::stop_callback forward(ticket.handle.get_token(), [&] { request.cancel(); });
-    Result<Json> answer = request_quest_plan(services, request.scope(), context);
-    if (ticket.handle.stop_requested()) return;
-    if (!answer) log::warn(target, "quest plan request failed", {{"err", answer.error().text()}});
-    if (!settle_quest_plan_request(live.lock()->quests, ticket, std::move(answer)))
-        log::debug(target, "dropping stale quest plan response");
+                      const QuestPlanRequest& request) {
+    const QuestPlanTicket& ticket = request.ticket;
+    Result<Json> answer = request_quest_plan(services, scope, ticket, request.context);
+    if (ticket.handle.stop_requested() || scope.stopping()) return;
+    const std::optional<Error> error = answer ? std::nullopt : std::optional(answer.error());
+    const std::optional<Json> brief = settle_quest_plan_request(live.lock()->quests, ticket, std::move(answer),
+                                                                services.bridge.clock().unix_ms_u64());
+    if (!brief) return log_unwanted_answer(live, request.key);
+    if (error) log::warn(target, "quest plan request failed", {{"err", error->text()}});
+    request.settled();
+    if (!brief->is_null()) bridge::emit_to_all(services.application, "quest-opening-brief-update", *brief);
 }
 
 }
@@ -74,7 +99,7 @@ QuestJungleContext quest_jungle_context(GuardedLiveState& live, const TickView& 
 Json lane_pressure_rolling_stats(const CoachServices&) { return missing<"sidecar: how the lanes stand", Json>(); }
 
 void request_plan_if_due(const CoachServices& services, GuardedLiveState& live, const TickView& tick,
-                         std::string_view phase) {
+                         std::string_view phase, const PlanSettled& settled) {
     if (live.lock()->quests.plan_request_in_flight) return;
     Json context = plan_context(services, live, tick, phase);
     if (!allows_quest_plan(context)) return;
@@ -86,10 +111,10 @@ void request_plan_if_due(const CoachServices& services, GuardedLiveState& live, 
         ticket = admit_quest_plan_request(state->quests, key, phase, tick.now_ms);
     }
     if (!ticket) return;
-    services.tasks.start(
-        "quest plan", [services, &live, ticket = std::move(*ticket), context = std::move(context)](const Scope& scope) {
-            run_plan_request(services, live, scope, ticket, context);
-        });
+    QuestPlanRequest request{key, std::move(*ticket), std::move(context), settled};
+    services.tasks.start("quest plan", [services, &live, request = std::move(request)](const Scope& scope) {
+        run_plan_request(services, live, scope, request);
+    });
 }
 
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <string_view>
 #include "coach/context/tick_view.hpp"
 #include "coach/runtime/live_state_lock.hpp"
@@ -12,8 +13,11 @@ struct QuestJungleContext {
 QuestJungleContext quest_jungle_context(GuardedLiveState& live, const TickView& tick);
 Json lane_pressure_rolling_stats(const CoachServices& services);
 
+// Called without a lock when the backend has answered, or failed to
+using PlanSettled = std::function<void()>;
+
 // Asks the backend for a plan for this phase if another one may be due. The answer comes in a later tick.
 void request_plan_if_due(const CoachServices& services, GuardedLiveState& live, const TickView& tick,
-                         std::string_view phase);
+                         std::string_view phase, const PlanSettled& settled);
 
 }

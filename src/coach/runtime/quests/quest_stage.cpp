@@ -5,6 +5,7 @@
 #include "base/game/lane_roles.hpp"
 #include "base/game/player_champion.hpp"
 #include "base/game/player_lookup.hpp"
+#include "base/game/record_labels.hpp"
 #include "coach/backend/sidecar_observation.hpp"
 #include "coach/context/game_key.hpp"
 #include "coach/context/quest_state.hpp"
@@ -17,10 +18,10 @@
 #include "coach/quests/task_events.hpp"
 #include "coach/runtime/live_state.hpp"
 #include "coach/runtime/quests/phase_ratings.hpp"
-#include "coach/runtime/quests/plan_requests.hpp"
 #include "coach/runtime/quests/quest_capture_runtime.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/ws_messages.hpp"
+#include "services/settings/client_locale.hpp"
 
 namespace tarnivel::coach {
 
@@ -28,10 +29,11 @@ namespace {
 
 class QuestStage {
 public:
-    QuestStage(const CoachServices& services, GuardedLiveState& live, const TickView& tick)
+    QuestStage(const CoachServices& services, GuardedLiveState& live, const TickView& tick, const PlanSettled& settled)
         : services_(services),
           live_(live),
           tick_(tick),
+          settled_(settled),
           player_(active_player_json(tick.snapshot)),
           phase_(tick.game_time < early_phase_seconds ? early_plan : post_laning_plan) {}
 
@@ -68,7 +70,7 @@ private:
 
     Json state_of_plan() {
         if (phase_ == post_laning_plan) rate_early_phase(services_, live_);
-        request_plan_if_due(services_, live_, tick_, phase_);
+        request_plan_if_due(services_, live_, tick_, phase_, settled_);
         Json plan, previous;
         std::shared_ptr<const std::vector<Json>> events;
         {
@@ -131,6 +133,9 @@ private:
         cache_quest_state(services_, state);
         capture_quest_tick(services_, live_, tick_, snapshot());
         if (!is_due) return;
+        if (settings::client_locale_from_settings(services_.settings) == "en-US")
+            for (const char* challenge : {"trainingChallenge", "training_challenge"})
+                if (state.contains(challenge)) localize_lane_labels(state.member(challenge));
         attach_role_profile(state);
         emit_quest_state(services_, state);
         for (const Json& toast : toasts) bridge::tell_everyone(services_, "quest-progress-toast", toast);
@@ -162,6 +167,7 @@ private:
     const CoachServices& services_;
     GuardedLiveState& live_;
     const TickView& tick_;
+    const PlanSettled& settled_;
     const Json& player_;
     std::string_view phase_;  // of the plan that the match needs now
     std::optional<Json> completed_;
@@ -169,8 +175,9 @@ private:
 
 }
 
-void run_quest_stage(const CoachServices& services, GuardedLiveState& live, const TickView& tick) {
-    QuestStage(services, live, tick).run();
+void run_quest_stage(const CoachServices& services, GuardedLiveState& live, const TickView& tick,
+                     const PlanSettled& settled) {
+    QuestStage(services, live, tick, settled).run();
 }
 
 void cache_quest_state(const CoachServices& services, const Json& quest_state) {

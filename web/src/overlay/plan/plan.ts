@@ -48,7 +48,7 @@ const planIn = (brief: Brief): Plan | null => {
 const planOf = ({ openingBrief: brief, coachPlanPackage }: PlanUpdate) => {
     const places = [brief, brief?.userVisible, brief?.user_visible, coachPlanPackage?.userVisible];
     for (const place of places) {
-        const plan = place && typeof place === "object" && planIn(place as Brief);
+        const plan = place && typeof place === "object" ? planIn(place as Brief) : null;
         if (plan) return plan;
     }
     return null;
