@@ -22,6 +22,14 @@ Json late_match() {
     Json snapshot = parse_json(game_snapshot()).value();
     std::size_t player = 0;
     for (Json& each : snapshot.member("allPlayers").items()) each.set("position", positions[player++ % 5]);
+
+    // There are no more towers than these.
+    constexpr int all_towers = 22;
+    int towers = 0;
+    Json::Items events = snapshot.member("events").member("Events").take_items();
+    std::erase_if(
+        events, [&](const Json& event) { return event["EventName"] == Json("TurretKilled") && ++towers > all_towers; });
+    snapshot.member("events").set("Events", std::move(events));
     return snapshot;
 }
 

@@ -39,6 +39,7 @@ void unregister_ws_client(BridgeState& state, std::uint64_t id) { state.area<WsC
 void broadcast(BridgeState& state, const WsMessage& message) { queue_for_clients(state, message.text(), false); }
 
 void broadcast_envelope(BridgeState& state, std::string_view type, Json data) {
+    if (state.area<WsClients>().lock()->connected.empty()) return;  // large documents aren't written for nobody
     queue_for_clients(state, JsonWriter().object().member("data", data).member("type", type).end().text(), false);
 }
 

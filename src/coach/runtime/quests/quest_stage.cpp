@@ -8,6 +8,7 @@
 #include "base/game/record_labels.hpp"
 #include "coach/backend/sidecar_observation.hpp"
 #include "coach/context/game_key.hpp"
+#include "coach/context/job_queue.hpp"
 #include "coach/context/quest_state.hpp"
 #include "coach/context/runtime_features.hpp"
 #include "coach/guidance/decision_records.hpp"
@@ -137,8 +138,11 @@ private:
             for (const char* challenge : {"trainingChallenge", "training_challenge"})
                 if (state.contains(challenge)) localize_lane_labels(state.member(challenge));
         attach_role_profile(state);
-        emit_quest_state(services_, state);
-        for (const Json& toast : toasts) bridge::tell_everyone(services_, "quest-progress-toast", toast);
+        // After the tick: late in a match this is a large document, and each reader gets it as text.
+        services_.jobs.add([services = services_, state = std::move(state), toasts = std::move(toasts)](const Scope&) {
+            emit_quest_state(services, state);
+            for (const Json& toast : toasts) bridge::tell_everyone(services, "quest-progress-toast", toast);
+        });
     }
 
     bool is_emission_due(QuestsState& quests, std::string fingerprint) const {
