@@ -4,6 +4,8 @@
 #include <ranges>
 #include <set>
 #include "base/core/json_fields.hpp"
+#include "base/game/live_snapshot.hpp"
+#include "base/game/player_lookup.hpp"
 
 namespace tarnivel::coach {
 
@@ -53,6 +55,20 @@ Json own_keystone(const Json& snapshot, const Json& player) {
 
 Json integer(const Json& value) { return value.is_integer() ? value : Json(); }
 
+const Json* only_lane_opponent(const Json& snapshot, const Json& self) {
+    const std::string_view team = text_of(self["team"]), position = trim(text_of(self["position"]));
+    if (!self["team"].is_text() || position.empty() || ascii_equal(position, "NONE")) return nullptr;
+    const Json* found = nullptr;
+    for (const Json& player : snapshot_all_players(snapshot)) {
+        if (!player["team"].is_text() || ascii_equal(text_of(player["team"]), team) ||
+            !ascii_equal(trim(text_of(player["position"])), position))
+            continue;
+        if (found) return nullptr;
+        found = &player;
+    }
+    return found;
+}
+
 }
 
 Json build_mainline_teaching_signal(const Json& snapshot, double game_time, const Json& player, const Json* opponent) {
@@ -73,6 +89,12 @@ Json build_mainline_teaching_signal(const Json& snapshot, double game_time, cons
     signal.set("opponentKeystone", integer(other["runes"]["keystone"]["id"]));
     signal.set("opponentSummonerSpells", summoner_spell_ids(other));
     return signal;
+}
+
+Json teaching_signal_for_snapshot(const Json& snapshot, double game_time) {
+    const Json* self = active_player_roster_entry_by(snapshot, {});
+    if (!self) return {};
+    return build_mainline_teaching_signal(snapshot, game_time, *self, only_lane_opponent(snapshot, *self));
 }
 
 }

@@ -8,4 +8,7 @@ namespace tarnivel::coach {
 // as a whole without the player's level.
 Json build_mainline_teaching_signal(const Json& snapshot, double game_time, const Json& player, const Json* opponent);
 
+// The same as the game tells it: the opponent is the only one whom it has in the player's position.
+Json teaching_signal_for_snapshot(const Json& snapshot, double game_time);
+
 }

@@ -1,75 +1,58 @@
 #include "coach/runtime/opening.hpp"
 #include "base/core/json_fields.hpp"
-#include "base/game/lane_champions.hpp"
-#include "base/game/live_snapshot.hpp"
-#include "coach/advice/advice_stages.hpp"
-#include "coach/backend/mainline_session.hpp"
-#include "coach/context/lane_authority.hpp"
 #include "coach/context/lcu_snapshot.hpp"
 #include "coach/context/mainline_phase.hpp"
-#include "coach/context/runtime_features.hpp"
 #include "coach/context/user_role.hpp"
 #include "coach/facts/item_price_refresh.hpp"
 #include "coach/guidance/economy_overlay.hpp"
+#include "coach/reminders/library/reminder_rules_runtime.hpp"
+#include "coach/runtime/advice/opening_teaching.hpp"
 #include "coach/runtime/advice/session_gate.hpp"
+#include "coach/runtime/advice/teaching_delivery.hpp"
 #include "coach/voice/voice_tick.hpp"
 #include "services/bridge/bridge.hpp"
-#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/lcu_payload.hpp"
-#include "services/bridge/match_documents.hpp"
-#include "services/bridge/team_strategy_context.hpp"
 #include "services/bridge/ws_messages.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
 
-// What the plan for these ten champions says; null when there is none.
-Json build_lineup_context(const CoachServices& services, const Json& context, std::int64_t game_id,
-                          std::string_view role) {
-    const auto allies = texts_of(ordered_role_values(context["myTeam"], context["myLaneAssignments"]));
-    const auto enemies = texts_of(ordered_role_values(context["enemyTeam"], context["enemyLaneAssignments"]));
-    const auto inner = services.bridge.inner.lock();
-    if (inner->map_id != summoners_rift || !inner->team_strategy ||
-        bridge::extract_game_id(inner->gameflow_session) != game_id)
-        return {};
-    const auto picks = bridge::picks_from_catalog(*inner, allies, enemies);
-    return bridge::team_strategy_live_context(*inner->team_strategy, game_id, picks, role, 0).value_or(Json());
-}
-
-void tell_line_up(CoachRuntime& coach, const Json& line_up, std::int64_t game_id) {
+// Until there is a lesson for the opening, what is said of the line-ups is one by itself.
+void tell_line_up(CoachRuntime& coach, const Json& client_context, std::int64_t game_id) {
+    const CoachServices& services = coach.services;
+    const std::string text = build_lineup_context(services, client_context);
+    if (text.empty()) return;
+    std::string session_key = narration_session_key(services);
     const auto state = coach.live.lock();
     MainlineMemory& mainline = state->tick.mainline;
-    if (mainline.teaching.active || !state->quests.current_quest_plan.is_null() || mainline.narrated_game == game_id)
+    if (mainline.teaching.has_paragraphs() || !state->quests.current_quest_plan.is_null() ||
+        state->tick.lineup.lineup_spoken_game_id == game_id)
         return;
-    mainline.narrated_game = game_id;
-    mainline.teaching.brief = speak_lineup_overview(line_up);
+    state->tick.lineup.pending_lineup = {game_id, text};
+    mainline.teaching.pending_opening_brief = add_lineup_overview_paragraph({}, text);
+    set_teaching_queue(mainline.teaching, mainline.teaching.pending_opening_brief, std::move(session_key));
+    mainline.opening_facts.set("nativeGameId", std::to_string(game_id));
+    mainline.opening_facts.set("nativeRole", resolve_user_role(client_context, services.bridge).value_or(""));
 }
 
 void emit_teaching(CoachRuntime& coach, Json signal) {
     signal.set("gameId", bridge::current_game_id(coach.services.bridge));
-    const Json brief = coach.live.lock()->tick.mainline.teaching.brief;
-    if (!brief.is_null()) deliver_opening_brief(coach.services, brief);
+    Json lesson;
+    std::uint64_t session;
+    {
+        const auto state = coach.live.lock();
+        const TeachingState& teaching = state->tick.mainline.teaching;
+        lesson = teaching.delivered_teaching_queue.value_or(Json());
+        if (lesson.is_null()) lesson = teaching.pending_opening_brief;
+        session = state->tick.mainline.session;
+    }
+    if (!lesson.is_null()) deliver_opening_brief(coach, session, lesson);
     bridge::emit_to_all(coach.services.application, "mainline-teaching-signal", std::move(signal));
 }
 
-}
-
-void start_opening_request(CoachRuntime& coach, const Json& client_context, std::uint64_t session) {
-    if (!opening_request_gate(coach.live.lock()->tick.mainline.opening, coach.now_ms())) return;
-    coach.services.tasks.start("opening teaching", [&coach, client_context, session](Scope& scope) {
-        std::optional<Json> told;
-        const AtExit settle([&] {
-            const auto state = coach.live.lock();
-            MainlineMemory& mainline = state->tick.mainline;
-            if (mainline.session != session) return;
-            mainline.opening.in_flight = false;
-            if (told) mainline.opening.result = std::move(*told);
-        });
-        if (auto answer = request_opening_teaching(coach.services, scope, client_context)) told = std::move(*answer);
-    });
 }
 
 void run_pregame_teaching_pass(CoachRuntime& coach) {
@@ -77,24 +60,24 @@ void run_pregame_teaching_pass(CoachRuntime& coach) {
     if (bridge::is_current_session_mayhem(services.bridge)) return;
     coach.feature_policy.refresh_ai_feature_policy();
 
-    const auto game_id = bridge::current_game_id(services.bridge);
+    const auto game_id = positive(bridge::current_game_id(services.bridge));
     const Json context = attach_match_context(bridge::build_lcu_update_payload(services.bridge), {}, game_id);
-    if (const auto session = mainline_session_gate(coach, context, "opening", 0))
-        start_opening_request(coach, context, session->number);
-    if (game_id) {
-        const std::string_view role = resolve_user_role(context, services.bridge).value_or("");
-        const Json line_up = build_lineup_context(services, context, *game_id, role);
-        if (!line_up.is_null()) tell_line_up(coach, line_up, *game_id);
+    if (const auto session = mainline_session_gate(coach, context, "opening", 0)) {
+        const Json no_snapshot;
+        const std::string game_key = bridge::current_game_id_text(services.bridge);
+        start_opening_request(coach, {no_snapshot, context, session->role, 0, coach.now_ms(), game_key},
+                              session->number);
     }
+    if (game_id) tell_line_up(coach, context, *game_id);
     Json loading;
     bool teaches;
     {
         const auto state = coach.live.lock();
         TeachingState& teaching = state->tick.mainline.teaching;
         loading = teaching_loading_signal(teaching, coach.now_ms());
-        teaches = teaching.active;
+        teaches = teaching.has_paragraphs();
     }
-    if (teaches && game_id.value_or(0) > 0) mark_tick_narration(std::to_string(*game_id), coach.now_ms());
+    if (teaches && game_id) mark_tick_narration(std::to_string(*game_id), coach.now_ms());
     if (!loading.is_null()) emit_teaching(coach, std::move(loading));
 }
 
@@ -119,7 +102,8 @@ std::string_view emit_mainline_phase(CoachRuntime& coach, const TickView& tick) 
 }
 
 void emit_teaching_signal(CoachRuntime& coach, const TickView& tick) {
-    Json signal = next_teaching_signal(coach.services, tick);
+    Json signal = refresh_teaching_signal(coach.live.lock()->tick.mainline.teaching, tick.snapshot, tick.game_time,
+                                          coach.now_ms());
     if (!signal.is_null()) emit_teaching(coach, std::move(signal));
 }
 

@@ -6,9 +6,6 @@ namespace tarnivel::coach {
 
 void run_pregame_teaching_pass(CoachRuntime& coach);
 
-// Asks for what is taught in the opening, if it is time for that. The session is MainlineMemory::session.
-void start_opening_request(CoachRuntime& coach, const Json& client_context, std::uint64_t session);
-
 // Every tick
 void emit_economy_overlay(CoachRuntime& coach, const TickView& tick);
 std::string_view emit_mainline_phase(CoachRuntime& coach, const TickView& tick);  // told when it changes

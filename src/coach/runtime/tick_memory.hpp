@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 #include "base/core/json.hpp"
+#include "coach/advice/lineup_overview.hpp"
 #include "coach/advice/mainline_memory.hpp"
 #include "coach/backend/mainline_requests.hpp"
 
@@ -29,6 +30,7 @@ struct TickMemory {
     void apply(const MemoryUpdate& update);
 
     MainlineMemory mainline;
+    LineupDelivery lineup;
     MatchTurns turns;
     RefusedPlan refused_plan;
 };

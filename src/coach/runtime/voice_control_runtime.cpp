@@ -1,5 +1,6 @@
 #include "coach/runtime/voice_control_runtime.hpp"
 #include "coach/reminders/library/reminder_rules_runtime.hpp"
+#include "coach/runtime/advice/mainline_narration.hpp"
 #include "coach/runtime/advisor_events_runtime.hpp"
 #include "coach/runtime/coach_runtime.hpp"
 #include "coach/runtime/enemy_skills_runtime.hpp"
@@ -80,6 +81,9 @@ void add_live_coach_operations(VoiceControl& control) {
     control.add("overlay_tab_hold_state", overlay, overlay_tab_hold_state);
     control.add("enemy_skill_state", overlay, of_live_coach([](CoachRuntime& coach, const Json&) -> Result<Json> {
                     return enemy_skill_state(coach.services, coach.live);
+                }));
+    control.add("mainline_narration", overlay, of_live_coach([](CoachRuntime& coach, const Json& payload) {
+                    return speak_mainline_narration(coach.services, coach.live, payload);
                 }));
     control.add("reminder_books", voice_windows::main, lesson_books);
     control.add("custom_phase_state", voice_windows::main, custom_phase_state);

@@ -2,11 +2,11 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
 #include "base/core/text.hpp"
-#include "coach/advice/mainline_narration.hpp"
 #include "coach/context/runtime_features.hpp"
 #include "coach/lanes/return_runtime.hpp"
 #include "coach/reminders/engine/notice_acceptance.hpp"
 #include "coach/reminders/library/notice_standing.hpp"
+#include "coach/runtime/advice/mainline_narration.hpp"
 #include "coach/runtime/live_state.hpp"
 #include "coach/speech/decision_speech.hpp"
 #include "coach/speech/line_source.hpp"
@@ -164,7 +164,8 @@ std::string_view claim_voice_lease(const CoachServices& services, const GuardedL
     if (is_loading_narration(envelope) && !game_is_loading(services, live)) return "loading";
     const Obstacle obstacle = find_obstacle(services, live, envelope);
     if (!obstacle.for_log.empty()) return obstacle.for_log;
-    if (is_mainline_narration(envelope)) return mainline_narration_current(services, envelope) ? granted : "narration";
+    if (is_mainline_narration(envelope))
+        return mainline_narration_current(services, live, envelope) ? granted : "narration";
 
     const Json& notice = envelope["coachNoticeDecision"];
     if (notice.is_object() && !is_lineup_notice(notice) && !notice_still_stands(services, notice))
@@ -209,7 +210,7 @@ bool renew_voice_lease(const CoachServices& services, const GuardedLiveState& li
     return envelope["loading"].as_bool() == true && text_of(envelope["paragraph"]["id"]) == "lineup-voice" &&
            bridge::current_gameflow_phase(services.bridge) == "InProgress" && is_for_current_game(services, envelope) &&
            !game_is_loading(services, live) && settings::runtime_auth_token(services.settings) &&
-           settings::coach_voice_enabled(services.settings) && loading_narration_current(services, envelope);
+           settings::coach_voice_enabled(services.settings) && loading_narration_current(services, live, envelope);
 }
 
 std::optional<std::string> voice_surface_check(const CoachServices& services, const GuardedLiveState& live,

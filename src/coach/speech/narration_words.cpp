@@ -25,21 +25,24 @@ std::size_t token_length(std::u32string_view text) {
 std::vector<std::string> split_narration_words(std::string_view text) {
     const std::vector<char32_t> all = characters(text);
     std::u32string_view rest(all.data(), all.size());
-    std::vector<std::string> parts;
+    std::vector<std::u32string> parts;
     std::u32string part;
-    const auto finish = [&] {
-        if (!std::ranges::all_of(part, is_white_space)) parts.push_back(from_characters(part));
-        part.clear();
-    };
+    const auto finish = [&] { parts.push_back(std::exchange(part, {})); };
     while (!rest.empty()) {
         const std::u32string_view token = rest.substr(0, token_length(rest));
-        if (part.size() + token.size() > longest_part) finish();
+        if (!part.empty() && part.size() + token.size() > longest_part) finish();
         part += token;
-        if (ends_part(token.back())) finish();
+        const bool is_blank = std::ranges::all_of(part, is_white_space);
+        if (!is_blank && ends_part(token.back())) finish();
+        if (is_blank && !parts.empty() && parts.back().size() + part.size() <= longest_part)
+            parts.back() += std::exchange(part, {});
         rest.remove_prefix(token.size());
     }
-    finish();
-    return parts;
+    if (!std::ranges::all_of(part, is_white_space)) finish();
+
+    std::vector<std::string> texts;
+    for (const std::u32string& each : parts) texts.push_back(from_characters(each));
+    return texts;
 }
 
 }

@@ -46,8 +46,6 @@ void add_missing_operations(VoiceControl& control) {
         [](Call) -> Result<Json> { return missing<"recording: moments of reminders">(); });
     add(overlay, {"reminder_capture"},
         [](Call) -> Result<Json> { return missing<"recording: moments of reminders">(); });
-    add(overlay, {"mainline_narration"},
-        [](Call) -> Result<Json> { return missing<"advice: narration of the plan">(); });
     add(any,
         {"input_prewarm", "input_command", "command_state", "input_delivery_result", "mainline_reader_result",
          "reminders_answer", "reminders_command", "reminders_confirm", "reminders_recover", "reminders_template",

@@ -98,7 +98,7 @@ TEST(NarrationReceipts, OnlyWhatWasHeardInTheMatchCounts) {
 TEST(NarrationWords, ATextIsSpokenInParts) {
     using testing::ElementsAre;
     EXPECT_THAT(split_narration_words("Go! Kai'Sa has 2.5% more.\n\n现在推线。再回城"),
-                ElementsAre("Go!", " Kai'Sa has 2.5% more.\n", "现在推线。", "再回城"));
+                ElementsAre("Go! ", "Kai'Sa has 2.5% more.\n\n", "现在推线。", "再回城"));
     EXPECT_THAT(split_narration_words(" \n"), testing::IsEmpty());
     std::string letters;
     for (int i = 0; i < 79; ++i) letters += "a ";

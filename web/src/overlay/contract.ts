@@ -76,14 +76,14 @@ export interface ReminderSound {
 const usualDurationMs = 8000;
 const lesson = /^(opening-book|mid-teach|jungle-teach)-/;
 const notices = ["equipment_notice", "ward_notice"];
-/** Of what has merely been noticed: it has a panel of its own. */
-export const noticeRank = 3;
+export const lessonRank = 2;
+const noticeRank = 3;
 
 /** An answer goes before a reminder, then come lessons, then what has merely been noticed. */
 const rankOf = ({ displayMode = "", coachNoticeDecision, liveQuestionDecision }: Guidance) => {
     if (liveQuestionDecision) return 0;
     if (notices.includes(displayMode)) return noticeRank;
-    return lesson.test(coachNoticeDecision?.ruleId ?? "") ? 2 : 1;
+    return lesson.test(coachNoticeDecision?.ruleId ?? "") ? lessonRank : 1;
 };
 
 /** The end of a status alone; whatever there is to read stays. */
@@ -101,9 +101,10 @@ export const textOf = (card: Guidance, now: number): Text | null => {
     const text = card.displayMode === "voice_only" ? null : card.teachingSubtitle || card.primaryTip;
     if (!text || card.show === false) return null;
     const { displayDurationMs: showMs = usualDurationMs, speech, coachNoticeDecision: notice } = card;
+    const rank = rankOf(card);
     return {
-        text, showMs,
-        rank: rankOf(card),
+        text, showMs, rank,
+        panel: rank === noticeRank ? "fact-notices" : undefined,
         holdsUntil: speech?.expiresAtMs ?? notice?.expiresAtMs ?? now + showMs,
         reminderId: card.reminderDecision?.reminderId,
         voiced: lineOf(card) !== null,

@@ -1,7 +1,8 @@
 import { useMemo, useState } from "preact/hooks";
 import { useEvent } from "../shared/hooks";
 import { voice } from "../shared/speaker";
-import { type Guidance, endsStatusOnly, lineOf, noticeRank, textOf } from "./contract";
+import type { Line } from "../shared/voice";
+import { type Guidance, endsStatusOnly, lineOf, textOf } from "./contract";
 import { recordHearing } from "./heard";
 import { type Text, Turns } from "./turns";
 
@@ -11,40 +12,47 @@ const outdated = new Set(["source_invalid", "match_context_unavailable"]);
 const sleep = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 
 /** What the coach has to say, one text after the other, each together with its voice. */
-class Reader {
+export class Reader {
     private readonly turns = new Turns();
     private timer = 0;
 
-    constructor(private readonly show: (text: string | null, rank?: number) => void) {}
+    constructor(private readonly show: (text: string | null, panel?: string) => void) {}
 
     take(card: Guidance) {
         if (card.show === false && !endsStatusOnly(card)) this.turns.withdraw(card.clearReminderId);
         const text = textOf(card, Date.now());
-        if (text) this.turns.add(text, Date.now());
-        this.look();
-        void this.speak(card, text).catch(reportError);
+        const line = lineOf(card);
+        if (line) {
+            const { receiptId } = line;
+            void this.read({ ...line, heard: recordHearing(line, { source: "reminder", receiptId }) }, text).catch(reportError);
+        } else {
+            if (text) this.turns.add(text, Date.now());
+            this.look();
+        }
     }
 
-    private async speak(card: Guidance, text: Text | null) {
-        const line = lineOf(card);
-        if (!line) return;
+    /** Has a line spoken and its text shown while that lasts. Gives the reason when it may not be spoken. */
+    async read(line: Line, text: Text | null) {
+        if (text) this.turns.add(text, Date.now());
+        this.look();
         const begin = async () => {
             if (!text) return;
             await sleep(this.turns.speak(text, Date.now()));
             this.look();
         };
-        const refusal = await voice.say({ ...line, begin, heard: recordHearing(line) });
-        if (!text) return;
+        const refusal = await voice.say({ ...line, begin });
+        if (!text) return refusal;
         if (refusal && outdated.has(refusal)) text.holdsUntil = 0;
         this.turns.silence(text);
         this.look();
+        return refusal;
     }
 
     private look() {
         clearTimeout(this.timer);
         const now = Date.now();
-        const { text, rank, changesAt } = this.turns.at(now);
-        this.show(text, rank);
+        const { text, panel, changesAt } = this.turns.at(now);
+        this.show(text, panel);
         if (changesAt < Infinity) this.timer = window.setTimeout(() => this.look(), changesAt - now);
     }
 }
@@ -54,12 +62,12 @@ export const useGuidance = () => {
     const [text, setText] = useState<string | null>(null);
     const [panel, setPanel] = useState("live-guidance");
     const reader = useMemo(() => {
-        const show = (next: string | null, rank?: number) => {
+        const show = (next: string | null, its = "live-guidance") => {
             setText(next);
-            if (next) setPanel(rank === noticeRank ? "fact-notices" : "live-guidance");
+            if (next) setPanel(its);
         };
         return new Reader(show);
     }, []);
     useEvent<[Guidance]>("tarn:live-guidance-update", ([card]) => reader.take(card));
-    return { text, panel };
+    return { text, panel, reader };
 };

@@ -5,6 +5,7 @@ import type { Locale } from "../shared/texts";
 import { Capsules, Returns } from "./capsules";
 import type { ReminderLight, ReminderSound } from "./contract";
 import { useGuidance } from "./guidance";
+import { useLesson } from "./lesson/use_lesson";
 import { lightsAfter } from "./lights";
 import { Opponent } from "./opponent/opponent";
 import { OpponentSkills } from "./opponent/skills_panel";
@@ -29,6 +30,9 @@ const useLights = () => {
     return lights;
 };
 
+/** Above two lines the letters are smaller. A Chinese one is as wide as two others. */
+const isLong = (text: string) => [...text].reduce((width, letter) => width + (letter >= "\u2e80" ? 2 : 1), 0) > 76;
+
 /** Whether the player is in a match and looks at it: only then is anything drawn. */
 const useWatching = () => {
     const [inMatch, setInMatch] = useState(false);
@@ -43,7 +47,8 @@ const useWatching = () => {
 export const Overlay = ({ first }: { first: Locale }) => {
     const locale = useLocale(first);
     const watching = useWatching();
-    const { text, panel } = useGuidance();
+    const { text, panel, reader } = useGuidance();
+    useLesson(reader);
     const status = useStatus();
     const lights = useLights();
     const planned = usePlanned();
@@ -57,7 +62,7 @@ export const Overlay = ({ first }: { first: Locale }) => {
     return (
         <>
             {text && (
-                <Panel key={panel} id={panel} class="guidance" role="status">
+                <Panel key={panel} id={panel} class={isLong(text) ? "guidance long" : "guidance"} role="status">
                     {text}
                 </Panel>
             )}

@@ -3,6 +3,8 @@ export interface Text {
     text: string;
     /** Its place in the order: 0 goes first. */
     rank: number;
+    /** The panel that it belongs to, where that isn't the usual one. */
+    panel?: string;
     /** How long it stays when nothing else waits. */
     showMs: number;
     /** From then on it may not be true any more, so it isn't begun. */
@@ -49,7 +51,7 @@ export class Turns {
     }
 
     /** What is to be read now, and when that may change by itself. */
-    at(now: number): { text: string | null; rank?: number; changesAt: number } {
+    at(now: number): { text: string | null; panel?: string; changesAt: number } {
         this.waiting = this.waiting.filter((text) => text === this.spoken || text.holdsUntil > now);
         if (!this.shown || now >= this.shown.since + leastMs) {
             if (this.shown && this.shown.text !== this.spoken && now >= this.shown.until) this.shown = null;
@@ -58,8 +60,8 @@ export class Turns {
         }
         const changesAt = this.changesAt();
         if (!this.shown) return { text: null, changesAt };
-        const { text, rank } = this.shown.text;
-        return { text, rank, changesAt };
+        const { text, panel } = this.shown.text;
+        return { text, panel, changesAt };
     }
 
     private next() {

@@ -28,12 +28,14 @@ export const voice = new Voice({
     renew: (token) => voiceControl("renew", { token }),
     release: (token) => voiceControl("release", { token }),
     receipt: ({ gameId, receiptId, semanticKey, text }, phase, leaseToken, reason = "", playbackMode = "audio") =>
-        voiceControl("receipt", {
-            receipt: {
-                schemaVersion: "coach_voice_receipt_v1",
-                phase, gameId, receiptId, semanticKey, text, reason, leaseToken, playbackMode,
-            },
-        }),
+        receiptId === undefined
+            ? Promise.resolve()
+            : voiceControl("receipt", {
+                  receipt: {
+                      schemaVersion: "coach_voice_receipt_v1",
+                      phase, gameId, receiptId, semanticKey, text, reason, leaseToken, playbackMode,
+                  },
+              }),
     speak,
     now: Date.now,
     sleep: (ms) => new Promise((resolve) => setTimeout(resolve, ms)),

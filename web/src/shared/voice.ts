@@ -7,7 +7,7 @@ export interface Line {
     startBeforeMs: number;
     captionMs?: number; // how long the text is shown; none when it is only spoken
     gameId: string;
-    receiptId: string;
+    receiptId?: string; // none where the program wants to hear nothing of the line
     semanticKey: string;
     /** Called when it is this line's turn; the voice waits for it. */
     begin?(): Promise<void>;

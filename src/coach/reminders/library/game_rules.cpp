@@ -1,7 +1,6 @@
 #include "coach/reminders/library/game_rules.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
 #include "coach/context/runtime_features.hpp"
 #include "coach/reminders/library/champion_lessons.hpp"
 #include "coach/reminders/library/coach_reminder_library_runtime.hpp"
@@ -104,10 +103,7 @@ std::vector<const Json*> official_lessons(const bridge::ServiceContext& context,
     const auto& settings = context.settings;
     const bool is_current = lessons.game_id == bridge::current_game_id_text(context.bridge) &&
                             lessons.scope == settings::auth_token_scope_hash(settings);
-    if (!is_current) {
-        missing<"advice: the program's own lessons for a match">();
-        return {};
-    }
+    if (!is_current) return {};
     const bool shows_openings = context.application.managed().get<ReminderRuntime>().shows_lessons;
     const auto& off = library.disabled_builtin_teaching_cards;
     std::vector<const Json*> told;

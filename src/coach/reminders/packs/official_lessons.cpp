@@ -215,4 +215,18 @@ std::vector<Json> situation_lessons(const Json& groups) {
     return lessons;
 }
 
+std::vector<Json> match_lessons(const Json& teaching_queue, const Json& response) {
+    Json book = response;
+    book.set("teachingQueue", teaching_queue);
+    std::vector<Json> lessons = opening_lessons(book);
+    if (lessons.empty()) return lessons;
+    if (const Json* groups = response.find("bookSituationGroups")) {
+        std::ranges::move(situation_lessons(*groups), std::back_inserter(lessons));
+    } else if (const Json* cards = response.find("situationReminders")) {
+        const Json group = Json::object({{"championBook", lessons.front()["championBook"]}, {"rules", *cards}});
+        std::ranges::move(situation_lessons(Json::array({group})), std::back_inserter(lessons));
+    }
+    return lessons;
+}
+
 }

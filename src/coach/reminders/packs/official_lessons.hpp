@@ -18,4 +18,7 @@ std::optional<Json> build_situation_book(const Json& champion_book, Json rules);
 std::vector<Json> opening_lessons(const Json& book);
 std::vector<Json> situation_lessons(const Json& groups);
 
+// What a match is taught: the lessons of a card and of the answer that it came with
+std::vector<Json> match_lessons(const Json& teaching_queue, const Json& response);
+
 }

@@ -6,9 +6,9 @@
 #include "coach/context/live_rune_context.hpp"
 #include "coach/context/mainline_phase.hpp"
 #include "coach/runtime/advice/match_turn.hpp"
+#include "coach/runtime/advice/opening_teaching.hpp"
 #include "coach/runtime/advice/plan_acceptance.hpp"
 #include "coach/runtime/advice/session_gate.hpp"
-#include "coach/runtime/opening.hpp"
 #include "services/bridge/ws_messages.hpp"
 
 namespace tarnivel::coach {
@@ -41,6 +41,7 @@ void tell_pending(CoachRuntime& coach, const PlanPhase& plan, std::string_view s
 
 // Whether there is a plan now. One that the backend won't make isn't a failure.
 Result<bool> request_mainline_plan(CoachRuntime& coach, const Scope& scope, const PlanPhase& plan, Json payload) {
+    const TeachingAsker asker(coach.services);
     const PlanReply reply = request_plan(coach.services, scope, plan, std::move(payload));
     if (reply.blocked_until_ms != 0) {
         const auto state = coach.live.lock();
@@ -51,7 +52,7 @@ Result<bool> request_mainline_plan(CoachRuntime& coach, const Scope& scope, cons
     }
     if (!reply.answer) return std::unexpected(reply.answer.error());
     if (reply.answer->is_null()) return false;
-    TRY(accept_plan(coach, scope, plan, reply));
+    TRY(accept_plan(coach, scope, plan, reply, asker));
     return true;
 }
 
@@ -96,7 +97,10 @@ void run_mainline_update_stage(CoachRuntime& coach, const TickView& seen, std::s
     if (!session) return;
     const TickView tick{seen.snapshot, seen.client_context, session->role, seen.game_time, seen.now_ms, seen.game_key};
     const bool is_opening = phase == "opening";
-    if (is_opening) start_opening_request(coach, tick.client_context, session->number);
+    if (is_opening) {
+        start_opening_request(coach, tick, session->number);
+        start_supplement_request(coach, tick, session->number);
+    }
 
     const Json keystones = is_opening ? live_keystones(tick) : Json();
     const PlanStep step = next_plan_step(coach.live.lock()->tick.mainline, phase, keystones, tick.now_ms);

@@ -1,7 +1,6 @@
 #include "coach/runtime/advice/plan_acceptance.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/numbers.hpp"
 #include "coach/backend/mainline_session.hpp"
 #include "coach/context/lane_authority.hpp"
@@ -50,10 +49,17 @@ Result<Json> current_client_context(const CoachServices& services, const Scope& 
     return run_lcu_cycle(services.bridge, game->document).context;
 }
 
-Result<> accept_plan(CoachRuntime& coach, const Scope& scope, const PlanPhase& plan, const PlanReply& reply) {
+Result<> accept_plan(CoachRuntime& coach, const Scope& scope, const PlanPhase& plan, const PlanReply& reply,
+                     const TeachingAsker& asker) {
     const CoachServices& services = coach.services;
-    const Json& answer = *reply.answer;
-    const auto identity = mainline_session_auth(services, TRY(current_client_context(services, scope)));
+    Json answer = *reply.answer;
+    const Json context = TRY(current_client_context(services, scope));
+    const auto identity = mainline_session_auth(services, context);
+    const Json taught = std::as_const(answer)["opening_brief"]["teachingQueue"];
+    std::optional<PreparedLesson> lesson;
+    if (plan.phase == "opening" && !taught["paragraphs"].items().empty())
+        lesson.emplace(services, asker, taught, answer, context);
+    Json lesson_for_pages;
     const bool is_wanted = is_plan_wanted(services, plan);
     const std::string game_key = bridge::current_game_id_text(services.bridge);
     PlanTiming timing = reply.timing;
@@ -65,10 +71,17 @@ Result<> accept_plan(CoachRuntime& coach, const Scope& scope, const PlanPhase& p
         ++state->tick.accepted_plans;
         timing.evidence_ready_ms = mainline.evidence_ready_at_ms;
         if (plan.phase == "opening") {
-            const Json& brief = answer["opening_brief"];
+            const Json& brief = std::as_const(answer)["opening_brief"];
             keep_matchup(mainline.opening_facts, brief, plan, game_key);
             mainline.recorded_keystones = brief["payloadMeta"]["mainline_expected_keystones"];
-            missing<"advice: lesson of the plan">();
+            if (lesson && !mainline.teaching.delivered_teaching_queue) {
+                Json delivered = build_teaching_delivery_queue(services, *state, std::move(*lesson));
+                answer.member("opening_brief").set("teachingQueue", delivered);
+                mainline.teaching.delivered_teaching_queue = delivered;
+                // It takes the place of what was said of the line-ups alone.
+                if (!std::exchange(mainline.teaching.pending_opening_brief, {}).is_null())
+                    lesson_for_pages = std::move(delivered);
+            }
         }
     }
     bridge::ingest_runtime_evidence(services.bridge, answer, "mainline_update");
@@ -77,6 +90,7 @@ Result<> accept_plan(CoachRuntime& coach, const Scope& scope, const PlanPhase& p
         bridge::clear_cached_coach_plan(services.bridge);
         return fail("stale_mainline_response");
     }
+    if (!lesson_for_pages.is_null()) deliver_opening_brief(coach, plan.session, lesson_for_pages);
     refresh_plan_key_context(coach);
     const std::uint64_t now = coach.now_ms();
     bridge::tell_everyone(services, "opening-brief-update", build_ready_brief(plan, answer, timing, now));

@@ -1,6 +1,6 @@
 #pragma once
 #include "coach/advice/plan_request.hpp"
-#include "coach/runtime/coach_runtime.hpp"
+#include "coach/runtime/advice/teaching_delivery.hpp"
 
 namespace tarnivel::coach {
 
@@ -9,6 +9,7 @@ Result<Json> current_client_context(const CoachServices& services, const Scope& 
 
 // Takes in a plan that the backend has made and shows it to everyone. Fails with "stale_mainline_response" when the
 // match, the player or his wishes are no longer those that it was made for.
-Result<> accept_plan(CoachRuntime& coach, const Scope& scope, const PlanPhase& plan, const PlanReply& reply);
+Result<> accept_plan(CoachRuntime& coach, const Scope& scope, const PlanPhase& plan, const PlanReply& reply,
+                     const TeachingAsker& asker);
 
 }

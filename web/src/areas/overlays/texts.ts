@@ -3,6 +3,7 @@ export const zh = {
     overlayNote: "关闭后，游戏画面上什么都不显示",
     panels: {
         "live-guidance": { name: "教练的话", note: "画面上方的大字" },
+        "mainline-reader": { name: "课程", note: "画面上方：教练讲对线时的字幕" },
         "fact-notices": { name: "对手的动向", note: "画面上方：对手买了什么、可能在哪插了眼" },
         "status-light": { name: "状态灯", note: "左侧：现在能不能打、该不该回城" },
         "mainline-panel": { name: "本局打法", note: "左侧：教练为本局制定的打法，局势反转后会更新" },
@@ -18,6 +19,7 @@ export const en: typeof zh = {
     overlayNote: "Switched off, nothing is shown over the game",
     panels: {
         "live-guidance": { name: "What the coach says", note: "Large text at the top" },
+        "mainline-reader": { name: "Lesson", note: "At the top: what the coach teaches about your lane, as it is spoken" },
         "fact-notices": { name: "News of opponents", note: "At the top: what they bought, and wards they may have placed" },
         "status-light": { name: "Status lights", note: "On the left: whether to fight, whether to recall" },
         "mainline-panel": { name: "Plan for the match", note: "On the left: how to play this match, and anew when it turns" },

@@ -1,0 +1,74 @@
+import { beforeEach, expect, test } from "vitest";
+import { type Asked, Lesson, type Narration } from "./lesson";
+
+const queue = { cardId: "c1", revision: "r1", paragraphs: [{ id: "p1" }, { id: "p2" }] };
+let told: string[];
+let parts: Record<string, string[]>;
+let unheard: string[]; // cut off once
+let lesson: Lesson;
+
+const answer = ({ paragraphId, partIndex }: Asked): Narration => {
+    const texts = parts[paragraphId];
+    if (!texts) throw "narration_expired";
+    return {
+        nativeId: `${paragraphId}:${partIndex}`, paragraph: { id: paragraphId }, loading: false, partIndex,
+        text: texts[partIndex]!,
+        nextPartText: texts[partIndex + 1] ?? null,
+        voiceContext: { gameId: "7001" },
+        speech: { priority: 35, expiresAtMs: 0, locale: "en-US" },
+    };
+};
+
+beforeEach(() => {
+    told = [];
+    unheard = [];
+    parts = { p1: ["one", "two"], p2: ["three"] };
+    lesson = new Lesson({
+        ask: async (asked) => {
+            if (asked.partIndex) expect(asked.resumeNativeId).toBe(`${asked.paragraphId}:${asked.partIndex - 1}`);
+            return answer(asked);
+        },
+        tell: async ({ text }) => {
+            told.push(text);
+            return !unheard.splice(0, 1).length;
+        },
+        told: ({ paragraph }) => told.push(`end of ${paragraph.id}`),
+    });
+    lesson.take(queue);
+});
+
+test("each part follows the one before, and the same lesson isn't told again", async () => {
+    await lesson.look();
+    expect(told).toEqual(["one", "two", "end of p1", "three", "end of p2"]);
+    lesson.take({ ...queue });
+    await lesson.look();
+    expect(told).toHaveLength(5);
+    parts.p3 = ["four"];
+    lesson.take({ ...queue, paragraphs: [{ id: "p1" }, { id: "p3" }, { id: "p2" }] });
+    await lesson.look();
+    expect(told.slice(5)).toEqual(["four", "end of p3"]);
+    lesson.take({ ...queue, revision: "r2" });
+    await lesson.look();
+    expect(told[7]).toBe("one");
+});
+
+test("what isn't due yet waits until the player stands differently", async () => {
+    const { p1 } = parts;
+    delete parts.p1;
+    await lesson.look();
+    expect(told).toEqual(["three", "end of p2"]);
+    parts.p1 = p1!;
+    await lesson.look();
+    expect(told.slice(2)).toEqual(["one", "two", "end of p1"]);
+});
+
+test("a part that was cut off is told once more, unless the player has skipped it", async () => {
+    unheard = ["one"];
+    await lesson.look();
+    expect(told).toEqual(["one", "three", "end of p2"]);
+    const second = lesson.look();
+    lesson.skip();
+    await second;
+    await lesson.look();
+    expect(told.slice(3)).toEqual(["one"]);
+});

@@ -1,0 +1,65 @@
+import { useMemo } from "preact/hooks";
+import { useEvent } from "../../shared/hooks";
+import { voiceControl } from "../../shared/speaker";
+import type { Phase } from "../../shared/voice";
+import { lessonRank } from "../contract";
+import type { Reader } from "../guidance";
+import { recordHearing, recordTeaching } from "../heard";
+import { type Asked, Lesson, type Narration, type TeachingQueue } from "./lesson";
+
+const msForCharacter = 250;
+
+/** "tarn:mainline-teaching-signal": how the player stands in his lane; or that the match is loading. */
+interface Signal {
+    gameTime?: number;
+    level?: number;
+    loading?: boolean;
+}
+
+/** The moment, as the record of the match has it. */
+const momentOf = ({ gameTime, level, loading }: Signal) => (loading ? { moment: "loading" } : { gameTime, level });
+
+const makeLesson = (reader: Reader) => {
+    let signal: Signal = {};
+    const tell = async (part: Narration) => {
+        const { text, paragraph, cardId, revision, partIndex, voiceContext: { gameId }, speech } = part;
+        const { priority, expiresAtMs, locale } = speech;
+        const captionMs = paragraph.voiceOnly ? 0 : msForCharacter * text.length;
+        const about = { source: "mainline", cardId, revision, paragraphId: paragraph.id, partIndex, ...momentOf(signal) };
+        const record = recordHearing({ gameId, priority }, about);
+        let isCutOff = false;
+        const heard = (phase: Phase, token: string) => {
+            isCutOff ||= phase === "interrupted";
+            record(phase, token);
+        };
+        const line = {
+            decision: part, text, locale, priority, gameId, heard, captionMs,
+            semanticKey: `${gameId}:lesson:${part.nativeId}`,
+            startBeforeMs: expiresAtMs,
+        };
+        const shown = { text, rank: lessonRank, panel: "mainline-reader", showMs: captionMs, holdsUntil: expiresAtMs, voiced: true };
+        const refusal = await reader.read(line, paragraph.voiceOnly ? null : shown);
+        return refusal === null && !isCutOff;
+    };
+    const lesson = new Lesson({
+        ask: (part: Asked) => voiceControl<Narration>("mainline_narration", part),
+        tell,
+        told: ({ nativeId, paragraph, voiceContext: { gameId } }) =>
+            recordTeaching(gameId, { event: "delivered", eventId: `${nativeId}:delivered`, paragraphId: paragraph.id, ...momentOf(signal) }),
+    });
+    const look = (now: Signal) => {
+        signal = now;
+        void lesson.look().catch(reportError);
+    };
+    return { lesson, look };
+};
+
+/** Has the coach tell the lesson for this match. */
+export const useLesson = (reader: Reader) => {
+    const { lesson, look } = useMemo(() => makeLesson(reader), [reader]);
+    useEvent<[{ teachingOnly?: boolean; teachingQueue?: TeachingQueue | null }]>("tarn:opening-brief-update", ([update]) => {
+        if (update.teachingOnly) lesson.take(update.teachingQueue ?? null);
+    });
+    useEvent<[Signal]>("tarn:mainline-teaching-signal", ([signal]) => look(signal));
+    useEvent("tarn:coach-voice-skip-line", () => lesson.skip());
+};
