@@ -28,7 +28,8 @@ TEST_F(MainPage, ReportsReadyOnceItStandsAndThenFollowsTheConnection) {
         const Json diagnostic = Json::object({{"status", "ready"}, {"currentSummoner", player}});
         invocation.window().evaluate(
             "document.querySelector('nav').innerText.trim()", [=, this](const Result<Json>& places) {
-                EXPECT_EQ(places.value(), Json("Home\nMatches\nReminders\nSettings"));  // the others have no page yet
+                EXPECT_EQ(places.value(),
+                          Json("Home\nMatches\nReminders\nChampions\nSettings"));  // the others have no page yet
                 EXPECT_TRUE(application->emit("tarn:lcu-diagnostic", Json::array({diagnostic})));
             });
         invocation.resolve({});
