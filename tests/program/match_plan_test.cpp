@@ -97,5 +97,19 @@ TEST_F(MatchPlan, IsNotAskedForAgainWhereItIsRefused) {
     ASSERT_TRUE(backend.wait_for(plans, 2));
 }
 
+TEST_F(MatchPlan, ItsLessonIsToldParagraphByParagraph) {
+    ScriptedBackend backend;
+    backend.answer("POST /api/coach/mainline/teaching", parsed(R"({"source": "reviewed_lane", "available": true,
+        "teachingQueue": {"cardId": "c1", "revision": "r1", "paragraphs": [
+            {"id": "p1", "kind": "level", "levels": [1, 2, 3], "text": "Stay back", "voiceText": "Stay back"},
+            {"id": "p2", "kind": "topic", "text": "Then push", "voiceText": "Then push"}]}})"));
+    StartedProgram program = start();
+    begin_match_over(program);
+    play_on(30);
+    for (const char* line : {"Stay back", "Then push"})
+        program.wait_until("overlay-main",
+                           fmt::format("document.querySelector('.guidance')?.innerText.includes('{}')", line));
+}
+
 }
 }

@@ -1,4 +1,4 @@
-import type { Samples } from "../../gallery/sample";
+import { never, type Samples } from "../../gallery/sample";
 import { currentLocale } from "../shared/texts";
 import { Overlay } from "./overlay";
 
@@ -47,7 +47,32 @@ const plan = {
 };
 const noPlan = { ready: false, openingBriefStatus: "unavailable", phase: "opening", mainlineGeneration: 2 }; // of another match
 
+const lessonPart = {
+    nativeId: "n1", paragraph: { id: "p1" }, loading: false, partIndex: 0, nextPartText: null,
+    text: "Syndra wins the first two levels. Stay behind your minions and take what is safe.",
+    voiceContext: { gameId: "7001" },
+    speech: { priority: 35, expiresAtMs: Date.now() + 600_000, locale: "en-US" },
+};
+const voiceAnswers: Partial<Record<string, unknown>> = {
+    mainline_narration: lessonPart, claim: { granted: true }, renew: { granted: true },
+    voice_profile: { voiceId: "viviro", revision: 0 },
+};
+
 export default {
+    lesson: {
+        style: "overlay",
+        size: [1280, 720],
+        answers: {
+            coach_voice_control: ({ payload }: { payload: { op: string } }) => voiceAnswers[payload.op] ?? [],
+            speech: never, // it is being spoken
+        },
+        events: {
+            ...inMatch,
+            "tarn:opening-brief-update": [{ teachingOnly: true, teachingQueue: { cardId: "c1", paragraphs: [{ id: "p1" }] } }],
+            "tarn:mainline-teaching-signal": [{ level: 1, gameTime: 100 }],
+        },
+        show: () => <Overlay first={currentLocale()} />,
+    },
     plan: {
         style: "overlay",
         size: [1280, 720],
