@@ -12,6 +12,7 @@ const styles = {
     overlay: () => import("../src/overlay/overlay.css"),
     economy: () => import("../src/economy/economy.css"),
     pool: () => import("../src/pool/pool.css"),
+    build_plan: () => import("../src/build_plan/build_plan.css"),
 };
 const style = (new URLSearchParams(location.search).get("style") ?? "main") as keyof typeof styles;
 

@@ -45,6 +45,11 @@ void ScriptedServer::answer(std::string_view request, const Json& body, int stat
     answer(request, {.status = status, .headers = {{"Content-Type", "application/json"}}, .body = body.to_text()});
 }
 
+void ScriptedServer::answer_with(std::string_view request, Answer answer) {
+    std::lock_guard lock(mutex_);
+    makers_.insert_or_assign(std::string(request), std::move(answer));
+}
+
 void ScriptedServer::hold(std::string_view request) {
     std::lock_guard lock(mutex_);
     answers_.insert_or_assign(std::string(request), std::nullopt);
@@ -67,6 +72,10 @@ void ScriptedServer::receive(ServerRequest request, HttpReply reply) {
             return;
         }
         if (answer) response = **answer;
+        if (const auto* maker = refused ? nullptr : find_by_name(makers_, name_of(request)))
+            response = {.status = 200,
+                        .headers = {{"Content-Type", "application/json"}},
+                        .body = (*maker)(parse_json(request.body).value_or(Json())).to_text()};
     }
     reply(std::move(response));
 }

@@ -32,6 +32,9 @@ public:
 
     void answer(std::string_view request, HttpResponse response);
     void answer(std::string_view request, const Json& body, int status = 200);
+    // What is answered depends on the JSON that was sent.
+    using Answer = std::function<Json(const Json& body)>;
+    void answer_with(std::string_view request, Answer answer);
     void hold(std::string_view request);  // no answer, until there is another one
 
     std::vector<ServerRequest> seen() const;
@@ -49,6 +52,7 @@ private:
     mutable std::mutex mutex_;
     mutable std::condition_variable_any changed_;
     std::map<std::string, std::optional<HttpResponse>, std::less<>> answers_;  // nothing: held
+    std::map<std::string, Answer, std::less<>> makers_;
     std::vector<std::pair<std::string, HttpReply>> waiting_;
     std::vector<ServerRequest> seen_;
     std::unique_ptr<LoopbackServer> server_;

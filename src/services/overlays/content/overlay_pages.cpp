@@ -32,8 +32,9 @@ std::optional<std::string> overlay_window_url(std::string_view label) {
 }
 
 bool overlay_has_content(std::string_view label, std::string_view phase) {
-    if (one_of(label, {"overlay-main", "overlay-economy"}) && bridge::is_game_running_phase(phase)) return true;
-    return missing<"overlay pages: the draft, and all windows but the main overlay and the economy", bool>();
+    if (one_of(label, {"overlay-main", "overlay-economy", "overlay-build"}) && bridge::is_game_running_phase(phase))
+        return true;
+    return missing<"overlay pages: the draft, and windows of other modes", bool>();
 }
 
 }

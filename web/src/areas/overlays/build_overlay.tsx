@@ -9,7 +9,6 @@ interface Preferences {
     transparency: number;
     displaySeconds: number;
     autoGold: boolean;
-    autoRecall: boolean;
 }
 
 const preferences = source<Preferences>({
@@ -19,7 +18,7 @@ const preferences = source<Preferences>({
     everyones: true,
 });
 
-/** Waits for build plans: until there are some, the overlay never shows, and these rows stand nowhere. */
+/** The overlay with the next item of the player's build plan. */
 export const BuildOverlay = () => {
     const t = useTexts(texts);
     const { value, failed, save } = useSetting(preferences);
@@ -28,7 +27,7 @@ export const BuildOverlay = () => {
         void save({ ...value, ...payload }, () => call("build_overlay_update_preferences", { payload }), Object.keys(payload)[0]);
     return (
         <>
-            <Row group label={t.size} note={t.sizeNote} failed={failed === "scale"}>
+            <Row group label={t.size} failed={failed === "scale"}>
                 <Stepper value={Math.round(100 * value.scale)} step={10} from={80} to={150} change={(percent) => change({ scale: percent / 100 })} />
             </Row>
             <Row group label={t.transparency} failed={failed === "transparency"}>
@@ -39,9 +38,6 @@ export const BuildOverlay = () => {
             </Row>
             <Row label={t.gold} failed={failed === "autoGold"}>
                 <Switch on={value.autoGold} change={(autoGold) => change({ autoGold })} />
-            </Row>
-            <Row label={t.recall} failed={failed === "autoRecall"}>
-                <Switch on={value.autoRecall} change={(autoRecall) => change({ autoRecall })} />
             </Row>
         </>
     );

@@ -1,18 +1,14 @@
 export const zh = {
     size: "出装浮窗的大小",
-    sizeNote: "对局中按住鼠标中键可以拖动它，滚轮调大小",
     transparency: "透明度",
     seconds: "显示多久",
     inSeconds: { "5": "5 秒", "8": "8 秒", "12": "12 秒", "15": "15 秒" },
     gold: "钱够买下一件时自动显示",
-    recall: "按回城键时自动显示",
 };
 export const en: typeof zh = {
     size: "Size of the build overlay",
-    sizeNote: "During a match, hold the middle mouse button to move it, and turn the wheel to scale it",
     transparency: "Transparency",
     seconds: "Stays for",
     inSeconds: { "5": "5 s", "8": "8 s", "12": "12 s", "15": "15 s" },
     gold: "Comes up when there is gold for the next item",
-    recall: "Comes up with the recall key",
 };

@@ -3,6 +3,7 @@ import { Row, Stepper, Switch, useSetting } from "../../shared/parts";
 import { source } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import { changeVisuals, panelScales, panelVisuals, type PanelVisuals, visuals } from "../../shared/visuals";
+import { BuildOverlay } from "./build_overlay";
 import * as texts from "./texts";
 
 type Toggles = Record<"bp", boolean>;
@@ -66,5 +67,6 @@ export default () => (
     <>
         <MainOverlay />
         <Panels />
+        <BuildOverlay />
     </>
 );

@@ -1,0 +1,64 @@
+#include <gmock/gmock.h>
+#include <atomic>
+#include "base/core/json_fields.hpp"
+#include "support/backend/scripted_backend.hpp"
+#include "support/game_window/scripted_game_window.hpp"
+#include "support/net/match_story.hpp"
+#include "support/net/socket_listener.hpp"
+#include "support/parsed.hpp"
+#include "support/program/coached_match.hpp"
+
+namespace tarnivel::test {
+namespace {
+
+// The Black Cleaver costs 1300 more.
+Json cleaver_next(const Json& asked) {
+    const bool is_payable = asked["currentGold"].as_f64().value_or(0) >= 1300;
+    Json plan = parsed(R"({"schemaVersion":"build_plan_v1","status":"ready","basis":"adaptive_plan",
+        "target":{"itemId":3071,"name":"Black Cleaver","remainingCost":1300},"decision":{"recheckAfterSeconds":3}})");
+    for (const char* name : {"requestRevision", "inventoryRevision", "lockRevision", "matchId", "role"})
+        plan.set(name, asked[name]);
+    if (asked["gameVersion"].as_text() != "unknown") plan.set("gameVersion", asked["gameVersion"]);
+    plan.set("championId", asked["player"]["championId"]);
+    plan.set("purchasePlan", Json::object({{"schemaVersion", "build_purchase_plan_v1"},
+                                           {"priceBasis", "catalog_standard"},
+                                           {"advisoryOnly", true},
+                                           {"shopVerified", false},
+                                           {"targetItemId", 3071},
+                                           {"targetCompleted", is_payable},
+                                           {"status", is_payable ? "ready" : "waiting"}}));
+    return plan;
+}
+
+TEST_F(CoachedMatch, TellsWhenTheGoldReachesTheNextItem) {
+    ScriptedBackend backend;
+    backend.answer_with("POST /api/coach/build-plan", cleaver_next);
+    StartedProgram program = start(parsed(R"({"clientLocale": "en-US", "buildOverlay": {"autoGold": true}})"));
+    program.wait_for("main_ready");
+    program.wait_until("main", "document.hasFocus()");
+    setenv("DISPLAY", display.name().c_str(), 1);
+    const ScriptedGameWindow window({0, 0, 1280, 720}, display.name());
+    SocketListener listener;
+    begin_match();
+    std::atomic<double> gold = 1200;
+    play_on(300, [&](double game_time) {
+        Json match = story_at(game_time);
+        match.member("activePlayer").set("currentGold", gold.load());
+        match.member("gameData").set("gameVersion", "16.15.1");
+        for (Json& player : match.member("allPlayers").items()) player.set("items", Json::array());
+        return match;
+    });
+    ASSERT_TRUE(backend.wait_for("POST /api/coach/build-plan"));
+    program.wait_until("overlay-build", "document.body.innerText.includes('100 gold to go')");
+    EXPECT_EQ(program.evaluate("overlay-build", "document.hidden"), Json(true));
+
+    gold = 1300;
+    program.wait_until("overlay-build", "!document.hidden && document.body.innerText.includes('Enough gold')");
+    Json card = listener.next("LIVE_GUIDANCE_UPDATE");
+    while (!text_of(card["speech"]["text"]).contains("Black Cleaver")) card = listener.next("LIVE_GUIDANCE_UPDATE");
+    EXPECT_EQ(card["speech"]["text"], Json("Gold covers Black Cleaver. Consider it on your next shop."));
+    program.wait_until("overlay-build", "document.hidden");
+}
+
+}
+}
