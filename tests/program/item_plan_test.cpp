@@ -1,11 +1,13 @@
 #include <gmock/gmock.h>
 #include <atomic>
 #include "base/core/json_fields.hpp"
+#include "platform/system/windows.hpp"
 #include "support/backend/scripted_backend.hpp"
 #include "support/game_window/scripted_game_window.hpp"
 #include "support/net/match_story.hpp"
 #include "support/net/socket_listener.hpp"
 #include "support/parsed.hpp"
+#include "support/patience.hpp"
 #include "support/program/coached_match.hpp"
 
 namespace tarnivel::test {
@@ -30,6 +32,18 @@ Json cleaver_next(const Json& asked) {
     return plan;
 }
 
+bool shows_overlay(bool expected) {
+    const Scope scope = Scope().within(patience);
+    while (scope.sleep(50ms)) {
+        const auto windows = list_windows().value();
+        const bool shows = std::ranges::any_of(windows, [](const DesktopWindow& found) {
+            return found.title == "Tarnivel — overlay-build" && found.visible;
+        });
+        if (shows == expected) return true;
+    }
+    return false;
+}
+
 TEST_F(CoachedMatch, TellsWhenTheGoldReachesTheNextItem) {
     ScriptedBackend backend;
     backend.answer_with("POST /api/coach/build-plan", cleaver_next);
@@ -50,14 +64,15 @@ TEST_F(CoachedMatch, TellsWhenTheGoldReachesTheNextItem) {
     });
     ASSERT_TRUE(backend.wait_for("POST /api/coach/build-plan"));
     program.wait_until("overlay-build", "document.body.innerText.includes('100 gold to go')");
-    EXPECT_EQ(program.evaluate("overlay-build", "document.hidden"), Json(true));
+    EXPECT_TRUE(shows_overlay(false));
 
     gold = 1300;
-    program.wait_until("overlay-build", "!document.hidden && document.body.innerText.includes('Enough gold')");
+    program.wait_until("overlay-build", "document.body.innerText.includes('Enough gold')");
+    EXPECT_TRUE(shows_overlay(true));
     Json card = listener.next("LIVE_GUIDANCE_UPDATE");
     while (!text_of(card["speech"]["text"]).contains("Black Cleaver")) card = listener.next("LIVE_GUIDANCE_UPDATE");
     EXPECT_EQ(card["speech"]["text"], Json("Gold covers Black Cleaver. Consider it on your next shop."));
-    program.wait_until("overlay-build", "document.hidden");
+    EXPECT_TRUE(shows_overlay(false));
 }
 
 }
