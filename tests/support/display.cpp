@@ -80,6 +80,21 @@ void Display::click(int x, int y, unsigned button) {
     release(button);
 }
 
+void Display::press_key(unsigned long symbol) {
+    XTestFakeKeyEvent(x11(connection_), XKeysymToKeycode(x11(connection_), symbol), True, CurrentTime);
+    XSync(x11(connection_), False);
+}
+
+void Display::release_key(unsigned long symbol) {
+    XTestFakeKeyEvent(x11(connection_), XKeysymToKeycode(x11(connection_), symbol), False, CurrentTime);
+    XSync(x11(connection_), False);
+}
+
+bool Display::grab_keyboard() {
+    return XGrabKeyboard(x11(connection_), DefaultRootWindow(x11(connection_)), False, GrabModeAsync, GrabModeAsync,
+                         CurrentTime) == GrabSuccess;
+}
+
 std::uint32_t Display::colour_at(int x, int y) {
     XImage* image = XGetImage(x11(connection_), DefaultRootWindow(x11(connection_)), x, y, 1, 1, AllPlanes, ZPixmap);
     const auto colour = static_cast<std::uint32_t>(XGetPixel(image, 0, 0) & 0xFFFFFF);

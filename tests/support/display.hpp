@@ -21,6 +21,10 @@ public:
     void release(unsigned button = 1);
     void click(int x, int y, unsigned button = 1);
 
+    void press_key(unsigned long symbol);  // as X11 names the key
+    void release_key(unsigned long symbol);
+    bool grab_keyboard();  // as a game does that wants all keys for itself
+
     std::uint32_t colour_at(int x, int y);  // 0xRRGGBB, as it is seen
 
     // Blends transparent windows with what lies below them. Without one they lie on black.

@@ -3,7 +3,7 @@
 #include <sys/eventfd.h>
 #include <xcb/xinput.h>
 #include "base/core/file_streams.hpp"
-#include "platform/system/linux/x_connection.hpp"
+#include "platform/system/linux/raw_input.hpp"
 
 namespace tarnivel {
 
@@ -67,12 +67,12 @@ class MouseWatch {
 public:
     MouseWatch(const XConnection& display, std::uint8_t input_extension, PointerGuard& guard)
         : display_(display), input_extension_(input_extension), raw_left_(find_left_button(display)), guard_(guard) {
-        select_raw_events(XCB_INPUT_XI_EVENT_MASK_RAW_MOTION | XCB_INPUT_XI_EVENT_MASK_RAW_BUTTON_PRESS |
-                          XCB_INPUT_XI_EVENT_MASK_RAW_BUTTON_RELEASE);
+        select_raw_input(display_, XCB_INPUT_XI_EVENT_MASK_RAW_MOTION | XCB_INPUT_XI_EVENT_MASK_RAW_BUTTON_PRESS |
+                                       XCB_INPUT_XI_EVENT_MASK_RAW_BUTTON_RELEASE);
     }
     MouseWatch(const MouseWatch&) = delete;
     ~MouseWatch() {
-        select_raw_events(0);
+        select_raw_input(display_, 0);
         let_go_of_buttons(display_);
         // A press that has just come still gets to its window.
         ::xcb_allow_events(to(), XCB_ALLOW_REPLAY_POINTER, XCB_CURRENT_TIME);
@@ -111,14 +111,6 @@ private:
     using Kind = PointerAction::Kind;
 
     xcb_connection_t* to() const { return display_.get(); }
-
-    void select_raw_events(std::uint32_t events) {
-        const struct {
-            xcb_input_event_mask_t head;
-            std::uint32_t events;
-        } mask{{XCB_INPUT_DEVICE_ALL_MASTER, 1}, events};
-        ::xcb_input_xi_select_events(to(), display_.root(), 1, &mask.head);
-    }
 
     Reply<xcb_query_pointer_reply_t> ask_pointer() const {
         return Reply<xcb_query_pointer_reply_t>(
@@ -227,16 +219,9 @@ PointerHook::~PointerHook() = default;
 
 Result<std::unique_ptr<PointerHook>> PointerHook::open() {
     auto connection = std::make_unique<Connection>(TRY(XConnection::open()));
-    xcb_connection_t* const display = connection->display.get();
-    const auto* const extension = ::xcb_get_extension_data(display, &xcb_input_id);
-    if (!extension || !extension->present) return fail("pointer_unavailable");
-    connection->input_extension = extension->major_opcode;
-    // From 2.1 on, raw events come whoever has the pointer.
-    const Reply<xcb_input_xi_query_version_reply_t> version(
-        ::xcb_input_xi_query_version_reply(display, ::xcb_input_xi_query_version(display, 2, 2), nullptr));
-    if (!version ||
-        std::pair(version->major_version, version->minor_version) < std::pair<std::uint16_t, std::uint16_t>(2, 1))
-        return fail("pointer_unavailable");
+    auto extension = find_raw_input(connection->display);
+    if (!extension) return fail("pointer_unavailable");
+    connection->input_extension = *extension;
     // Tried now, so that a refusal is known before the pointer gets to where presses are kept
     if (!take_buttons(connection->display)) return fail("pointer_taken");
     let_go_of_buttons(connection->display);
