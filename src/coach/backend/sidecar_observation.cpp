@@ -1,14 +1,52 @@
 #include "coach/backend/sidecar_observation.hpp"
 #include "base/core/missing.hpp"
+#include "services/bridge/bridge_state.hpp"
+#include "services/evidence/visual_source_health.hpp"
+#include "services/settings/runtime_auth.hpp"
+#include "services/settings/runtime_load_policy.hpp"
+#include "services/sidecar/ostrel.hpp"
 
 namespace tarnivel::coach {
+
+namespace {
+
+bool may_look(const CoachServices& services) {
+    return settings::is_runtime_authenticated(services.settings) && !settings::smooth_mode_enabled(services.settings);
+}
+
+Json held_back(const CoachServices& services, std::string_view source_status, std::string_view reason) {
+    return evidence::visual_evidence_source_health({.source = "ostrel_sidecar",
+                                                    .source_status = source_status,
+                                                    .status = "unavailable",
+                                                    .reason = reason,
+                                                    .generated_at_ms = services.bridge.clock().unix_ms_u64()});
+}
+
+}
 
 Json fetch_ostrel_observation(const CoachServices&, std::string_view, const Json&) {
     return missing<"backend: the sidecar's observation", Json>();
 }
 
-Json current_ostrel_frame(const CoachServices&) { return missing<"backend: the sidecar's observation", Json>(); }
+Json usable_ostrel_observation(const CoachServices& services, std::string_view champion_key,
+                               const Json& client_context) {
+    Json observation = fetch_ostrel_observation(services, champion_key, client_context);
+    return observation["availability"]["usable"].as_bool() == true ? std::move(observation) : Json();
+}
 
-Json ostrel_payload_block(const CoachServices&) { return missing<"backend: state of the sidecar", Json>(); }
+Json current_ostrel_frame(const CoachServices& services) {
+    return may_look(services) ? services.sidecar.lane_pressure() : Json();
+}
+
+Json current_ostrel_lane_priority(const CoachServices& services) {
+    return may_look(services) ? services.sidecar.lane_priority() : Json();
+}
+
+Json ostrel_payload_block(const CoachServices& services) {
+    if (settings::smooth_mode_enabled(services.settings)) return held_back(services, "smooth_paused", "smooth_mode");
+    if (!settings::is_runtime_authenticated(services.settings))
+        return held_back(services, "auth_required", "runtime_auth_required");
+    return services.sidecar.source_health();
+}
 
 }

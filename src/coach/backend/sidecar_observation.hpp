@@ -2,14 +2,16 @@
 #include <string_view>
 #include "coach/context/tick_view.hpp"
 
+// What the coach learns from the sidecar. Nothing while nobody is signed in, and nothing in smooth mode.
 namespace tarnivel::coach {
 
-// What the sidecar sees on the screen at this moment; its `availability` says whether that can be used. Null without
-// one.
+// What it sees on the screen at this moment; its `availability` says whether that can be used.
 Json fetch_ostrel_observation(const CoachServices& services, std::string_view champion_key, const Json& client_context);
+Json usable_ostrel_observation(const CoachServices& services, std::string_view champion_key,
+                               const Json& client_context);  // null unless it can be used
 
-// The last picture as the sidecar told it; null when it is too old, and in smooth mode.
-Json current_ostrel_frame(const CoachServices& services);
+Json current_ostrel_frame(const CoachServices& services);          // who pushes which lane, as it is now
+Json current_ostrel_lane_priority(const CoachServices& services);  // the same over the last half minute
 
 // Whether the sidecar can be used, and which run of it that is: `availability`, `sourceInstanceId`, `sourceGeneration`
 Json ostrel_payload_block(const CoachServices& services);

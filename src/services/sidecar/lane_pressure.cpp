@@ -11,4 +11,8 @@ void record_lane_pressure_sample(LanePressureWindow&, std::uint64_t, std::string
     missing<"sidecar: pressure on the lanes">();
 }
 
+Json lane_priority_summary(const LanePressureWindow&, std::uint64_t) {
+    return missing<"sidecar: pressure on the lanes", Json>();
+}
+
 }

@@ -32,5 +32,7 @@ struct LanePressureWindow {
 Json sidecar_lane_pressure(const Json& observation, std::optional<std::uint64_t> captured_at_ms);
 void record_lane_pressure_sample(LanePressureWindow& window, std::uint64_t now_ms, std::string_view frame_key,
                                  const Json& lane_pressure);
+// "lane_pressure_rolling_stats_v1": how the lanes stood in the last half minute; null when nobody could tell
+Json lane_priority_summary(const LanePressureWindow& window, std::uint64_t now_ms);
 
 }

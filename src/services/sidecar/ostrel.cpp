@@ -93,6 +93,19 @@ Result<Json> SidecarManager::minimap_diagnostic_status(const Scope& scope, std::
     return sidecar::minimap_diagnostic_status(scope, core_, game_id);
 }
 
+Json SidecarManager::source_health() const { return sidecar_source_health(*core_.state.lock(), core_.now_ms()); }
+
+Json SidecarManager::lane_pressure() const {
+    const std::uint64_t now_ms = core_.now_ms();
+    const auto state = core_.state.lock();
+    return stable_frame_is_fresh(*state, now_ms) ? sidecar_lane_pressure(state->stable_frame, state->stable_frame_at_ms)
+                                                 : Json();
+}
+
+Json SidecarManager::lane_priority() const {
+    return lane_priority_summary(core_.state.lock()->lane_pressure, core_.now_ms());
+}
+
 Json SidecarManager::visual_evidence() const { return sidecar_visual_evidence(*core_.state.lock(), core_.now_ms()); }
 Json SidecarManager::status_payload() const { return sidecar_status_payload(*core_.state.lock(), core_.now_ms()); }
 

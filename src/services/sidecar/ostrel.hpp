@@ -35,6 +35,9 @@ public:
 
     // What it sees on the minimap of this game, for who calibrates that; the error is a code.
     Result<Json> minimap_diagnostic_status(const Scope& scope, std::string_view game_id);
+    Json source_health() const;  // whether what it sees can be relied on
+    Json lane_pressure() const;  // by lane, as it sees it now; null without a fresh frame
+    Json lane_priority() const;  // the same over the last half minute
 
     Json health_payload() const { return core_.health(); }  // how well it sees
     Json visual_evidence() const;                           // all that it sees

@@ -12,15 +12,15 @@ bool stable_frame_is_fresh(const SidecarRuntimeState& state, std::uint64_t now_m
 
 VisualEvidenceStatus visual_evidence_status(const SidecarRuntimeState& state, bool visual_ready) {
     const bool runs = state.status == "running";
-    const bool usable = state.wanted && runs && !state.visual_source_unavailable;
-    if (state.visual_source_unavailable) return {"unavailable", "visual_source_unavailable", usable};
+    const bool available = state.wanted && runs && !state.visual_source_unavailable;
+    if (state.visual_source_unavailable) return {"unavailable", "visual_source_unavailable", available};
     if (state.visual_quality_degraded) {
         const std::string_view reason = trim(state.visual_quality_reason);
-        return {"degraded", std::string(reason.empty() ? "degraded_frame" : reason), usable};
+        return {"degraded", std::string(reason.empty() ? "degraded_frame" : reason), available};
     }
-    if (visual_ready) return {"ready", "", usable};
-    if (!state.wanted) return {"unavailable", "runtime_not_requested", usable};
-    return {"unavailable", runs ? "no_fresh_stable_frame" : "runtime_not_running", usable};
+    if (visual_ready) return {"ready", "", available};
+    if (!state.wanted) return {"unavailable", "runtime_not_requested", available};
+    return {"unavailable", runs ? "no_fresh_stable_frame" : "runtime_not_running", available};
 }
 
 CaptureTargetReadiness capture_target_readiness(const SidecarRuntimeState& state) {

@@ -73,7 +73,7 @@ bool stable_frame_is_fresh(const SidecarRuntimeState& state, std::uint64_t now_m
 struct VisualEvidenceStatus {
     std::string_view status;  // "ready", "degraded" or "unavailable"
     std::string reason;
-    bool usable = false;
+    bool source_available = false;
 };
 VisualEvidenceStatus visual_evidence_status(const SidecarRuntimeState& state, bool visual_ready);
 
@@ -93,6 +93,10 @@ void forget_observations(SidecarRuntimeState& state);  // with all that was lear
 
 // Nothing needs the sidecar any more: it ends after a while, unless something does by then.
 void release_sidecar_demand(SidecarRuntimeState& state, std::uint64_t now_ms);
+
+// What the coach sends along: whether the sidecar can be relied on, and which run of it that is
+Json sidecar_source_health(const SidecarRuntimeState& state, std::uint64_t now_ms);
+void copy_observation_identity(Json& target, const Json& source_freshness);  // what is valid of it
 
 // The two documents that pages and local clients are told: all that it sees, and how well it does.
 Json sidecar_visual_evidence(const SidecarRuntimeState& state, std::uint64_t now_ms);

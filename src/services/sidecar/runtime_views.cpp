@@ -1,6 +1,7 @@
 #include <utility>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
+#include "services/evidence/visual_source_health.hpp"
 #include "services/sidecar/observation_values.hpp"
 #include "services/sidecar/runtime_state.hpp"
 
@@ -72,6 +73,36 @@ void add_capture_target(Json& view, const SidecarRuntimeState& state) {
     view.set("capture_target_sync_error", reason);
 }
 
+}
+
+void copy_observation_identity(Json& target, const Json& source_freshness) {
+    constexpr std::size_t longest_id = 128;
+    const Json* id = source_freshness.find("sourceInstanceId");
+    const std::string_view id_text = id ? text_of(*id) : std::string_view();
+    if (id && (id->is_null() || (!id_text.empty() && id_text.size() <= longest_id)))
+        target.set("sourceInstanceId", *id);
+    for (std::string_view key : {"sourceGeneration", "observationSeq", "freshForMs"})
+        if (const Json* number = source_freshness.find(key); number && (number->is_null() || number->as_u64()))
+            target.set(key, *number);
+}
+
+Json sidecar_source_health(const SidecarRuntimeState& state, std::uint64_t now_ms) {
+    const bool is_fresh = stable_frame_is_fresh(state, now_ms);
+    const auto evidence = visual_evidence_status(state, is_fresh);
+    const bool is_usable = is_fresh && evidence.status == "ready";
+    Json health = evidence::visual_evidence_source_health({
+        .source = "ostrel_sidecar",
+        .source_status = state.status,
+        .status = evidence.status,
+        .reason = evidence.reason,
+        .observed_at_ms = is_fresh ? state.stable_frame_at_ms : state.raw_frame_at_ms,
+        .generated_at_ms = now_ms,
+        .source_available = evidence.source_available,
+        .quality_accepted = is_usable,
+        .usable = is_usable,
+    });
+    copy_observation_identity(health, state.freshness.source_freshness(state.fresh_for_ms));
+    return health;
 }
 
 Json sidecar_visual_evidence(const SidecarRuntimeState& state, std::uint64_t now_ms) {

@@ -63,6 +63,8 @@ TEST(MainlineRequests, TakeOnlyTheAnswerOfTheLatestRequest) {
     EXPECT_FALSE(requests.release_request_slot(1, "b"));
     EXPECT_TRUE(requests.release_request_slot(1, "a"));
     const auto second = *requests.register_request(1, {.key = "b"});
+    EXPECT_FALSE(requests.is_advice_request_current(first));
+    EXPECT_TRUE(requests.is_advice_request_current(second));
     EXPECT_FALSE(requests.finish_request_slot(first.serial, 1));
     EXPECT_TRUE(requests.finish_request_slot(second.serial, 1));
     EXPECT_FALSE(second.cancelled.stop_requested());
@@ -70,6 +72,19 @@ TEST(MainlineRequests, TakeOnlyTheAnswerOfTheLatestRequest) {
     const auto delivery = requests.replace_task_token(1);
     requests.replace_task_token(1);
     EXPECT_TRUE(delivery.stop_requested());
+}
+
+TEST(MainlineRequests, ANewPlanAloneCancelsTips) {
+    MainlineRequests requests;
+    EXPECT_TRUE(requests.update_plan_key("1").empty());
+    EXPECT_FALSE(requests.has_live_request_context()) << "it is no situation by itself";
+    requests.update_mainline_request_context({.plan_key = "1", .lane_authority_ready = true, .present = true});
+    const auto tip = *requests.register_request(realtime_tip_kind, {.key = "a"});
+    EXPECT_TRUE(requests.update_plan_key("1").empty());
+    EXPECT_TRUE(requests.is_advice_request_current(tip));
+    EXPECT_EQ(requests.update_plan_key("2").size(), 1u);
+    EXPECT_FALSE(requests.is_advice_request_current(tip));
+    EXPECT_TRUE(requests.has_live_request_context());
 }
 
 TEST(RequestRecorder, BacksOffLongerAfterTheThirdFailure) {

@@ -81,6 +81,21 @@ TEST(ReleaseChannel, OffersEachBaseOnceAndNoneThatWouldGiveTheTokenAway) {
     }
 }
 
+TEST(ReleaseChannel, RequestsOfThisRunPreferItsOwnBase) {
+    const Settings settings = with(R"({"authSession":{"apiBase":"https://another"}})");
+    ReleaseBuild development = build("beta");
+    development.production = false;
+    const std::string own = compiled_api_base_url(development);
+    for (const auto& [variable, expected] :
+         {std::pair<const char*, std::vector<std::string>>{" https://a// ", {"https://a", own}},
+          {own.c_str(), {own}},
+          {"http://evil", {own}}}) {
+        const test::Variable base("TARN_API_BASE_URL", variable);
+        EXPECT_EQ(runtime_api_bases(settings, development), expected) << variable;
+        EXPECT_THAT(runtime_api_bases(settings, build("stable")), ElementsAre("https://world"));
+    }
+}
+
 TEST(ReleaseChannel, ProductionBuildsMayStillChooseAmongTheirOwnBases) {
     const test::Variable variable("TARN_API_BASE_URL", "https://thief");
     const Settings settings = with(R"({"authSession":{"apiBase":"https://world/"}})");

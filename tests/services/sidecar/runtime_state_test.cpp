@@ -48,6 +48,45 @@ TEST(SidecarViews, SayHowWellItSees) {
               Json("http://here:8787/debug.jpg"));
 }
 
+TEST(SidecarViews, SayWhetherTheCoachCanRelyOnIt) {
+    struct Case {
+        const char* name;
+        std::function<void(SidecarRuntimeState&)> change;
+        const char* expected;  // status, reason, whether the source is there, whether it can be used, and how old it is
+    };
+    const Case cases[] = {
+        {"a stable frame, just fresh", [](auto&) {}, R"(["ready", null, true, true, 1200])"},
+        {"an old one", [](auto& state) { --*state.stable_frame_at_ms; },
+         R"(["unavailable", "no_fresh_stable_frame", true, false, 30])"},
+        {"a degraded one", [](auto& state) { state.visual_quality_degraded = true; },
+         R"(["degraded", "degraded_frame", true, false, 30])"},
+        {"another status", [](auto& state) { state.status = "Running"; },
+         R"(["unavailable", "runtime_not_running", false, false, 30])"},
+    };
+    for (const Case& c : cases) {
+        SidecarRuntimeState state("own");
+        state.status = "running";
+        state.wanted = true;
+        state.stable_frame = Json::object();
+        state.stable_frame_at_ms = now - 1200;
+        state.raw_frame_at_ms = now - 30;
+        c.change(state);
+        const Json health = sidecar_source_health(state, now);
+        const Json& told = health["availability"];
+        EXPECT_EQ(
+            Json::array({told["status"], told["reason"], told["sourceAvailable"], told["usable"], health["ageMs"]}),
+            parsed(c.expected))
+            << c.name;
+        EXPECT_EQ(health["sourceInstanceId"], Json("own"));
+    }
+
+    Json target = Json::object();
+    copy_observation_identity(
+        target,
+        Json::object({{"sourceInstanceId", std::string(129, 'x')}, {"observationSeq", -1}, {"freshForMs", nullptr}}));
+    EXPECT_EQ(target, parsed(R"({"freshForMs": null})"));
+}
+
 TEST(SidecarDemand, EndsWithADelayUnlessNothingRuns) {
     SidecarRuntimeState state("own");
     release_sidecar_demand(state, now);

@@ -1,8 +1,8 @@
 #include "coach/runtime/quests/plan_requests.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/numbers.hpp"
+#include "coach/backend/sidecar_observation.hpp"
 #include "coach/context/runtime_features.hpp"
 #include "coach/jungle/jungle_live_state.hpp"
 #include "coach/jungle/jungler_hypothesis.hpp"
@@ -24,7 +24,7 @@ constexpr log::Target target{"tarnivel_app_lib::realtime_coach"};
 Json post_laning_signals(const CoachServices& services, GuardedLiveState& live, const TickView& tick,
                          std::string_view phase) {
     if (tick.role != "JUNGLE" || phase != post_laning_plan) return {};
-    return build_post_laning_signals(lane_pressure_rolling_stats(services), quest_jungle_context(live, tick).state,
+    return build_post_laning_signals(current_ostrel_lane_priority(services), quest_jungle_context(live, tick).state,
                                      build_enemy_jungler_hypothesis(bridge::fresh_runtime_evidence(services.bridge)));
 }
 
@@ -95,8 +95,6 @@ QuestJungleContext quest_jungle_context(GuardedLiveState& live, const TickView& 
     Json state = build_jungle_live_state(last->bubble(), status, Json(), moment);
     return {std::move(state), std::move(status)};
 }
-
-Json lane_pressure_rolling_stats(const CoachServices&) { return missing<"sidecar: how the lanes stand", Json>(); }
 
 void request_plan_if_due(const CoachServices& services, GuardedLiveState& live, const TickView& tick,
                          std::string_view phase, const PlanSettled& settled) {

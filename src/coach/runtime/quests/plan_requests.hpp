@@ -11,7 +11,6 @@ struct QuestJungleContext {
     Json state, status;
 };
 QuestJungleContext quest_jungle_context(GuardedLiveState& live, const TickView& tick);
-Json lane_pressure_rolling_stats(const CoachServices& services);
 
 // Called without a lock when the backend has answered, or failed to
 using PlanSettled = std::function<void()>;

@@ -85,7 +85,7 @@ private:
         }
         const bool is_jungler = tick_.role == "JUNGLE";
         const auto jungle = is_jungler ? quest_jungle_context(live_, tick_) : QuestJungleContext();
-        const Json pressure = is_jungler ? lane_pressure_rolling_stats(services_) : Json();
+        const Json pressure = is_jungler ? current_ostrel_lane_priority(services_) : Json();
         return build_quest_runtime_state({.snapshot = snapshot(),
                                           .player = player_,
                                           .domain_events = *events,
