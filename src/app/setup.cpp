@@ -237,7 +237,10 @@ void Program::start_components() {
         if (auto started = bridge::init_tracker_bridge(context_); !started)
             log::warn(target, "overlay-tracker init failed", {{"err", started.error().text()}});
     if (runs(components::input_hook)) {
-        input::start_input_hook(context_);
+        input::start_input_hook(context_, [this](std::uint32_t key) {
+            if (auto* build = application_.managed().find<overlays::BuildOverlay>())
+                build->press(overlays::build_key_of(key));
+        });
         overlays::start_passive_overlay_pointer(context_);
     }
     auto& managed = application_.managed();

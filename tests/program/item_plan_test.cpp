@@ -73,6 +73,11 @@ TEST_F(CoachedMatch, TellsWhenTheGoldReachesTheNextItem) {
     while (!text_of(card["speech"]["text"]).contains("Black Cleaver")) card = listener.next("LIVE_GUIDANCE_UPDATE");
     EXPECT_EQ(card["speech"]["text"], Json("Gold covers Black Cleaver. Consider it on your next shop."));
     EXPECT_TRUE(shows_overlay(false));
+    for (const bool pinned : {true, false}) {
+        display.press_key('p');
+        display.release_key('p');
+        EXPECT_TRUE(shows_overlay(pinned));
+    }
 }
 
 }

@@ -23,15 +23,19 @@ void trigger_shortcut(Application& application, const settings::ShortcutBinding&
 
 }
 
-void start_input_hook(const bridge::ServiceContext& context) {
+void start_input_hook(const bridge::ServiceContext& context, std::function<void(std::uint32_t key)> pressed) {
     auto hook = KeyHook::open();
     if (!hook) return log::error(target, "the keyboard can't be followed", {{"error", hook.error().text()}});
     auto keys = std::make_shared<ShortcutKeys>(
         [&application = context.application](const auto& binding) { trigger_shortcut(application, binding); });
     context.application.managed().manage(keys);
     reload_shortcut_bindings(context);
-    context.tasks.start("input-hook", [keys, hook = std::shared_ptr<KeyHook>(*std::move(hook))](const Scope& scope) {
-        if (auto served = hook->serve(scope, [&](const KeyAction& action) { keys->follow(action); }); !served)
+    const auto follow = [keys, pressed = std::move(pressed)](const KeyAction& action) {
+        if (action.is_press) pressed(action.key);
+        keys->follow(action);
+    };
+    context.tasks.start("input-hook", [follow, hook = std::shared_ptr<KeyHook>(*std::move(hook))](const Scope& scope) {
+        if (auto served = hook->serve(scope, follow); !served)
             log::warn(target, "the keyboard isn't followed any more", {{"error", served.error().text()}});
     });
 }

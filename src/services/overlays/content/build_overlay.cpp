@@ -22,6 +22,12 @@ double display_seconds(const Json& preferences) {
 
 }
 
+BuildKey build_key_of(std::uint32_t key) {
+    if (key == 'B') return BuildKey::recall;
+    if (key == 'P') return BuildKey::pin;
+    return key == 27 ? BuildKey::escape : BuildKey::other;
+}
+
 void BuildView::set_context(const std::optional<std::string>& match) {
     if (match == context_) return;
     *this = {};

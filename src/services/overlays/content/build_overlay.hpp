@@ -15,6 +15,7 @@ namespace tarnivel::overlays {
 class BuildPreferences;
 
 enum class BuildKey : std::uint8_t { recall, pin, escape, other };
+BuildKey build_key_of(std::uint32_t key);  // by the code that Windows has for it
 
 class BuildView {
 public:

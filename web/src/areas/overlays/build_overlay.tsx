@@ -9,6 +9,7 @@ interface Preferences {
     transparency: number;
     displaySeconds: number;
     autoGold: boolean;
+    autoRecall: boolean;
 }
 
 const preferences = source<Preferences>({
@@ -38,6 +39,9 @@ export const BuildOverlay = () => {
             </Row>
             <Row label={t.gold} failed={failed === "autoGold"}>
                 <Switch on={value.autoGold} change={(autoGold) => change({ autoGold })} />
+            </Row>
+            <Row label={t.recall} failed={failed === "autoRecall"}>
+                <Switch on={value.autoRecall} change={(autoRecall) => change({ autoRecall })} />
             </Row>
         </>
     );
