@@ -59,6 +59,25 @@ void recommend_build(ScriptedBackend& backend) {
                              "last_item_build":{"ids":[3089,3135]}}}]}})"));
 }
 
+// The plan for the match, a lesson about the lane, and the player's tasks
+void coach_match(ScriptedBackend& backend, std::string_view locale) {
+    backend.answer("POST /api/coach/mainline",
+                   parsed(R"({"opening_brief": {"title": "Farm to six", "summary": "Then look for a fight."}})"));
+    backend.answer("POST /api/coach/mainline/teaching", parsed(R"({"source": "reviewed_lane", "available": true,
+        "teachingQueue": {"cardId": "c1", "revision": "r1", "paragraphs": [
+            {"id": "p1", "kind": "level", "levels": [1, 2, 3], "text": "Stay behind your minions",
+             "voiceText": "Stay behind your minions"},
+            {"id": "p2", "kind": "topic", "text": "Push before you go home", "voiceText": "Push before you go home"}]}})"));
+    Json tasks = parsed(R"({
+        "schemaVersion": "quest_plan_v1", "planId": "p1", "role": "MID",
+        "phaseGroups": [{"phaseId": "early_plan", "activeTaskIds": ["farm"]}],
+        "tasksById": {"farm": {"taskId": "farm", "name": "Farm", "generatedReason": ["You are stronger from six on"]}},
+        "openingTaskBrief": {"schemaVersion": "quest_opening_task_brief_v1", "text": "Farm to six",
+                             "primaryTaskIds": ["farm"]}})");
+    tasks.set("locale", locale);
+    backend.answer("POST /api/coach/quest-plan", tasks);
+}
+
 // The client takes what is written into it, and tells it from then on.
 void keep_builds(ScriptedLeagueClient& client) {
     client.answer("/lol-perks/v1/inventory", Json::object({{"canAddCustomPage", true}}));
@@ -99,6 +118,7 @@ int watch(const std::string& program, std::string_view locale) {
     const TemporaryFolder home;
     ScriptedBackend backend;
     recommend_build(backend);
+    coach_match(backend, locale);
     TaskPool tasks;
     tasks.start("match", [](const Scope& scope) { play(scope); });
     ScriptedSidecar sidecar;
