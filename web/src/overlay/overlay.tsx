@@ -4,6 +4,7 @@ import { useVoice, voice } from "../shared/speaker";
 import type { Locale } from "../shared/texts";
 import { Capsules, Returns } from "./capsules";
 import type { ReminderLight, ReminderSound } from "./contract";
+import { Draft, useDraftNews } from "./draft/draft";
 import { useGuidance } from "./guidance";
 import { useLesson } from "./lesson/use_lesson";
 import { lightsAfter } from "./lights";
@@ -33,20 +34,22 @@ const useLights = () => {
 /** Above two lines the letters are smaller. A Chinese one is as wide as two others. */
 const isLong = (text: string) => [...text].reduce((width, letter) => width + (letter >= "\u2e80" ? 2 : 1), 0) > 76;
 
-/** Whether the player is in a match and looks at it: only then is anything drawn. */
-const useWatching = () => {
-    const [inMatch, setInMatch] = useState(false);
+/** What the player looks at: his match, the draft before it, or something that the overlay has no part in. */
+const useScene = () => {
+    const [presentation, setPresentation] = useState<string>();
     const [inFront, setInFront] = useState(true);
     useEvent<[{ presentation?: string }]>("tarn:overlay-runtime-snapshot", ([snapshot]) =>
-        setInMatch(snapshot.presentation === "live_minimal"),
+        setPresentation(snapshot.presentation),
     );
     useEvent<{ foreground?: boolean }>("tarn:coach-voice-health-state", ({ foreground }) => setInFront(foreground !== false));
-    return inMatch && inFront;
+    if (presentation === "draft_bp") return "draft";
+    return presentation === "live_minimal" && inFront ? "match" : null;
 };
 
 export const Overlay = ({ first }: { first: Locale }) => {
     const locale = useLocale(first);
-    const watching = useWatching();
+    const scene = useScene();
+    const draft = useDraftNews();
     const { text, panel, reader } = useGuidance();
     useLesson(reader);
     const status = useStatus();
@@ -58,7 +61,8 @@ export const Overlay = ({ first }: { first: Locale }) => {
     useEvent("tarn:coach-voice-skip-line", () => voice.interrupt());
     useEvent<ReminderSound>("tarn:coach-reminder-sound", (reminder) => void playReminderSound(reminder).catch(reportError));
 
-    if (!watching) return null;
+    if (scene === "draft") return <Draft {...draft} />;
+    if (!scene) return null;
     return (
         <>
             {text && (

@@ -58,7 +58,38 @@ const voiceAnswers: Partial<Record<string, unknown>> = {
     voice_profile: { voiceId: "viviro", revision: 0 },
 };
 
+const hero = (key: string) => ({ hero: { key } });
+const draftAdvice = {
+    _role: "TOP",
+    top_picks: [{ ...hero("Garen"), wr: 0.53, matchup_enemy_key: "Darius" }, { ...hero("Malphite"), wr: 0.515 }, { ...hero("Ornn"), wr: 0.51 }],
+    draft_decision: { recommended_bans: [hero("Zed"), hero("Yasuo"), hero("Vayne")], likely_enemy_picks: [hero("Jinx"), hero("Thresh")] },
+    match_forecast: {
+        lanes: {
+            TOP: { my_key: "Garen", enemy_key: "Darius", matchup_wr: 0.48 },
+            JUNGLE: { my_key: "LeeSin", enemy_key: "MonkeyKing", matchup_wr: 0.51 },
+            MID: { my_key: "Ahri", enemy_key: "Syndra", matchup_wr: 0.5 },
+            ADC: { my_key: "MissFortune" },
+            SUPPORT: { matchup_wr: 0.49 },
+        },
+    },
+    team_strategy: { lineup_coach: { headline: "Ahri roams first; fight for the second dragon." } },
+};
+const inDraft = (result: object | null): Samples[string] => ({
+    style: "overlay",
+    size: [320, 400],
+    answers: { overlay_set_pregame_layout: { success: true } },
+    events: {
+        "tarn:overlay-runtime-snapshot": [{ presentation: "draft_bp" }],
+        "tarn:draft-session-update": [{ bpFocusedRole: "TOP" }],
+        "tarn:algo-result": [result],
+    },
+    show: () => <Overlay first={currentLocale()} />,
+});
+
 export default {
+    draft: inDraft(draftAdvice),
+    "draft, being worked out": inDraft({ top_picks: [], selected_pick: { scoring_status: "pending" } }),
+    "draft, no advice": inDraft({ error: true }),
     lesson: {
         style: "overlay",
         size: [1280, 720],

@@ -1,6 +1,7 @@
 #include "services/overlays/orchestrator/reveal.hpp"
 #include "base/core/env_flags.hpp"
 #include "base/core/log.hpp"
+#include "base/core/missing.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/draft_session.hpp"
 #include "services/bridge/gameflow.hpp"
@@ -31,6 +32,8 @@ bool developer_switch(const char* name, const char* earlier_name) {
 
 std::optional<LogicalRect> OverlayReveal::place_of(std::string_view label, std::string_view phase) {
     if (!overlay_has_content(label, phase)) return {};
+    if (label == "overlay-main" && phase == "ChampSelect" && bridge::is_current_session_mayhem(bridge_))
+        return missing<"overlay pages: the draft of a Mayhem match", std::optional<LogicalRect>>();
     return desktop_.initial_overlay_rect(label, phase);
 }
 

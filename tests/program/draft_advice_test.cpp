@@ -1,0 +1,76 @@
+#include <gmock/gmock.h>
+#include "base/core/atomic_file.hpp"
+#include "services/lcu/client_http.hpp"
+#include "support/backend/scripted_backend.hpp"
+#include "support/league_client/scripted_league_client.hpp"
+#include "support/net/socket_listener.hpp"
+#include "support/parsed.hpp"
+#include "support/program/started_program.hpp"
+
+// What the player is told while champions are chosen.
+namespace tarnivel::test {
+namespace {
+
+constexpr std::string_view analysis = "POST /api/algo/realtime";
+
+struct DraftAdvice : testing::Test {
+    DraftAdvice() {
+        fs::create_directories(profile.data_folder());
+        replace_json(profile.data_folder() / "settings.json",
+                     parsed(R"({"authSession": {"token": "t"}, "clientLocale": "en-US"})"))
+            .value();
+    }
+
+    void begin_draft() {
+        program.emplace(profile, display, StartedProgram::Options{.environment = {{"TARNIVEL_PERF_SAFE_MODE", "0"}}});
+        program->wait_for("main_ready");
+        listener.emplace();
+        client.update(lcu::resource::champ_select_session,
+                      parsed(R"({"gameId": 7001, "queueId": 420, "localPlayerCellId": 0, "theirTeam": [], "actions": [],
+                                 "myTeam": [{"cellId": 0, "championId": 0, "assignedPosition": "top"},
+                                            {"cellId": 1, "championId": 103, "assignedPosition": "middle"}]})"));
+        client.update(lcu::resource::gameflow_phase, "ChampSelect");
+    }
+    void wait_for_words(std::string_view words) {
+        program->wait_until("overlay-main",
+                            fmt::format("document.querySelector('.draft')?.innerText.includes(\"{}\")", words));
+    }
+
+    Profile profile;
+    Display display{1920, 1080};
+    ScriptedLeagueClient client;
+    ScriptedBackend backend;
+    std::optional<StartedProgram> program;
+    std::optional<SocketListener> listener;
+};
+
+TEST_F(DraftAdvice, SaysWhomToPick) {
+    backend.answer(analysis, parsed(R"({"data": {"dashboard": {
+        "top_picks": [{"hero": {"key": "Garen"}, "matchupWinRate": 0.53}],
+        "match_forecast": {"matchups": {"TOP": {"wr": 0.48}}}}}})"));
+    begin_draft();
+    Json result = listener->next("ALGO_RESULT");
+    while (result["top_picks"].items().empty()) result = listener->next("ALGO_RESULT");
+    EXPECT_EQ(result["top_picks"][0]["wr"], 0.53);
+    EXPECT_EQ(result["match_forecast"]["lanes"]["TOP"]["matchup_wr"], 0.48);
+    EXPECT_EQ(result["_role"], "TOP");
+    wait_for_words("Garen");
+    wait_for_words("wins 53%");
+}
+
+TEST_F(DraftAdvice, SaysThatItCantBeReached) {
+    for (const char* request : {"POST /api/algo/realtime", "POST /algo/realtime", "POST /api/analyze", "POST /analyze"})
+        backend.answer(request, Json::object(), 503);
+    begin_draft();
+    Json result = listener->next("ALGO_RESULT");
+    while (result["error"] != Json(true)) result = listener->next("ALGO_RESULT");
+    EXPECT_EQ(result["attempts"].size(), 4u);
+    for (const Json& attempt : std::as_const(result)["attempts"].items())
+        EXPECT_EQ(attempt["status"], 503) << attempt.to_text();
+    wait_for_words("Advice can't be reached right now.");
+    const int asked = backend.times_seen(analysis);
+    EXPECT_TRUE(backend.wait_for(analysis, asked + 1)) << "it is tried again";
+}
+
+}
+}
