@@ -12,6 +12,7 @@ struct MatchDocuments {
     Json coach_session_profile;
     std::vector<Json> coach_notes;
     Json quest_progress;
+    Json opening_brief;  // the plan as the pages were last told of it
     Json runtime_evidence;
     std::uint64_t runtime_evidence_received_at_ms = 0;
 };

@@ -9,6 +9,7 @@
 #include "coach/runtime/advice/opening_teaching.hpp"
 #include "coach/runtime/advice/plan_acceptance.hpp"
 #include "coach/runtime/advice/session_gate.hpp"
+#include "coach/runtime/advice/told_plan.hpp"
 #include "services/bridge/ws_messages.hpp"
 
 namespace tarnivel::coach {
@@ -36,7 +37,7 @@ void make_opening_payload(Json& payload, bool is_loading) {
 }
 
 void tell_pending(CoachRuntime& coach, const PlanPhase& plan, std::string_view status) {
-    bridge::tell_everyone(coach.services, "opening-brief-update", build_pending_brief(plan, status, coach.now_ms()));
+    tell_opening_brief(coach.services, build_pending_brief(plan, status, coach.now_ms()));
 }
 
 // Whether there is a plan now. One that the backend won't make isn't a failure.

@@ -8,6 +8,7 @@
 #include "coach/context/mainline_phase.hpp"
 #include "coach/context/runtime_features.hpp"
 #include "coach/runtime/advice/plan_key.hpp"
+#include "coach/runtime/advice/told_plan.hpp"
 #include "services/bridge/coach_documents.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/runtime_evidence.hpp"
@@ -93,7 +94,7 @@ Result<> accept_plan(CoachRuntime& coach, const Scope& scope, const PlanPhase& p
     if (!lesson_for_pages.is_null()) deliver_opening_brief(coach, plan.session, lesson_for_pages);
     refresh_plan_key_context(coach);
     const std::uint64_t now = coach.now_ms();
-    bridge::tell_everyone(services, "opening-brief-update", build_ready_brief(plan, answer, timing, now));
+    tell_opening_brief(services, build_ready_brief(plan, answer, timing, now));
     log::info(target, "mainline display ready",
               {{"generation", plan.session},
                {"evidence_ready_at", timing.evidence_ready_ms},

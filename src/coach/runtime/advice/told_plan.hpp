@@ -1,0 +1,13 @@
+#pragma once
+#include "base/core/json.hpp"
+#include "services/bridge/service_context.hpp"
+
+namespace tarnivel::coach {
+
+// What has become of the match's plan, for all pages and local clients.
+void tell_opening_brief(const bridge::ServiceContext& services, const Json& brief);
+
+// The same once more for the main overlay's page, which may begin to listen when the plan is there already.
+void repeat_opening_brief(const bridge::ServiceContext& services);
+
+}
