@@ -26,7 +26,7 @@ export const BuildPanel = ({ of }: { of: BuildPlan }) => {
             <Picture of="item" id={target.itemId ?? 0} name={name} size={40} />
             <b>{name}</b>
             <span class="cost">{number(target.remainingCost ?? 0)}</span>
-            <p>{t.purchase[purchase.kind](number("missing" in purchase ? purchase.missing : 0))}</p>
+            <p>{t.purchase[purchase.kind](number(purchase.missing ?? 0))}</p>
         </div>
     );
 };

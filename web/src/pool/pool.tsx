@@ -2,7 +2,6 @@ import { useLayoutEffect, useRef, useState } from "preact/hooks";
 import { championsOf, type ChampionPool, mostHeroes, type Role } from "../shared/champion_pool";
 import { championName } from "../shared/champions";
 import { useTexts } from "../shared/texts";
-import "./pool.css";
 import * as texts from "./texts";
 
 /** This window may ask for nothing but the pool, so it goes to the client's pictures itself. */

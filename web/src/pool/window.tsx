@@ -6,6 +6,7 @@ import { native } from "../shared/native";
 import { source, useSource } from "../shared/source";
 import type { Locale } from "../shared/texts";
 import { PoolPanel, type Update } from "./pool";
+import "./pool.css";
 
 const pool = source<ChampionPool>({ ask: "bp_pool_snapshot", event: "tarn:bp-pool-state", brings: "value" });
 
