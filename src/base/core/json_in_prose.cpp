@@ -6,11 +6,9 @@ namespace tarnivel {
 std::optional<Json> parse_json_in_prose(std::string_view text) {
     text = trim(text);
     if (auto document = parse_json(text)) return std::move(*document);
-    for (const auto& [open, close] : {std::pair{'{', '}'}, {'[', ']'}}) {
-        const std::size_t begin = text.find(open), end = text.rfind(close);
-        if (begin == text.npos || end == text.npos || end < begin) continue;
+    const std::size_t begin = text.find('{'), end = text.rfind('}');
+    if (begin != text.npos && end != text.npos && begin < end)
         if (auto document = parse_json(text.substr(begin, end - begin + 1))) return std::move(*document);
-    }
     return {};
 }
 

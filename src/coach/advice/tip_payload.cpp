@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <array>
 #include "base/core/json_fields.hpp"
+#include "base/core/json_in_prose.hpp"
 #include "base/core/text.hpp"
 #include "coach/guidance/guidance_card.hpp"
 
@@ -11,12 +12,8 @@ namespace {
 
 // The whole text, the object in the middle of prose, or the prose itself.
 Json read_answer(std::string_view answer) {
-    answer = trim(answer);
-    if (auto document = parse_json(answer)) return std::move(*document);
-    const std::size_t begin = answer.find('{'), end = answer.rfind('}');
-    if (begin != answer.npos && end != answer.npos && begin < end)
-        if (auto document = parse_json(answer.substr(begin, end - begin + 1))) return std::move(*document);
-    return Json::object({{"text", answer}});
+    auto document = parse_json_in_prose(answer);
+    return document ? *std::move(document) : Json::object({{"text", trim(answer)}});
 }
 
 }

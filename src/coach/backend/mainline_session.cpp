@@ -1,11 +1,11 @@
 #include "coach/backend/mainline_session.hpp"
-#include "base/core/missing.hpp"
 #include "base/game/lane_champions.hpp"
 #include "base/game/patch_version.hpp"
 #include "coach/context/lane_authority.hpp"
 #include "coach/context/user_role.hpp"
 #include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/gameflow.hpp"
+#include "services/draft/draft_runtimes.hpp"
 #include "services/settings/client_locale.hpp"
 
 namespace tarnivel::coach {
@@ -19,8 +19,7 @@ Json mainline_session_context(const CoachServices& services, const Json& snapsho
     if (catalog.is_object() && !catalog.contains("gameVersion") && !catalog.contains("version")) catalog = {};
     const auto told = extract_game_version(snapshot, catalog);
     if (told && !*told)
-        if (const auto version = missing<"draft: version of the game's program", std::optional<std::string>>())
-            catalog.set("gameVersion", *version);
+        if (const auto version = draft::game_program_version(services)) catalog.set("gameVersion", *version);
     return catalog;
 }
 

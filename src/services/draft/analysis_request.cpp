@@ -1,13 +1,14 @@
 #include "services/draft/analysis_request.hpp"
 #include <set>
 #include "base/core/json_fields.hpp"
+#include "base/game/live_snapshot.hpp"
 #include "services/draft/public_draft_view.hpp"
 
 namespace tarnivel::draft {
 
 namespace {
 
-constexpr std::size_t team_size = 5, most_intents = 4;
+constexpr std::size_t most_intents = 4;
 constexpr std::string_view nobody = "None";
 
 Json roles_or_null(const RoleMap& roles) { return roles.empty() ? Json() : json_of(roles); }

@@ -1,19 +1,13 @@
 #include "services/draft/backend_question.hpp"
-#include <algorithm>
 #include "services/settings/release_channel.hpp"
 
 namespace tarnivel::draft {
 
 std::vector<std::string> backend_candidate_urls(const settings::Settings& settings, std::string_view path) {
     constexpr std::string_view prefix = "/api";
-    std::vector<std::string> bases, urls;
-    for (const std::string& base : {settings::resolve_api_base_url(settings), settings::compiled_api_base_url()}) {
-        std::string trimmed = settings::trim_base_url(base);
-        if (trimmed.empty() || std::ranges::find(bases, trimmed) != bases.end()) continue;
-        urls.push_back(trimmed + std::string(path));
-        urls.push_back(trimmed + std::string(path.substr(prefix.size())));
-        bases.push_back(std::move(trimmed));
-    }
+    std::vector<std::string> urls;
+    for (const std::string& base : settings::runtime_api_bases(settings))
+        for (const std::string_view each : {path, path.substr(prefix.size())}) urls.push_back(base + std::string(each));
     return urls;
 }
 

@@ -3,6 +3,7 @@
 #include <set>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
+#include "base/game/live_snapshot.hpp"
 #include "base/game/roles.hpp"
 #include "services/draft/draft_champions.hpp"
 #include "services/draft/draft_roles.hpp"
@@ -12,7 +13,6 @@ namespace tarnivel::draft {
 namespace {
 
 using CellMap = std::map<std::int64_t, std::string>;
-constexpr std::size_t team_size = 5;
 constexpr std::int64_t last_cell = 9;
 
 std::vector<std::string> sorted_champions(const CellMap& cells) {

@@ -1,11 +1,10 @@
 #include "services/draft/draft_result.hpp"
 #include "base/core/json_fields.hpp"
+#include "base/game/live_snapshot.hpp"
 
 namespace tarnivel::draft {
 
 namespace {
-
-constexpr std::size_t team_size = 5;
 
 void empty_lists(Json& document) {
     for (const char* name : {"top_picks", "alternatives", "trap_list"}) document.set(name, Json::array());

@@ -30,6 +30,11 @@ void build_plan_runtime_tick(const bridge::ServiceContext& context, const Json& 
     if (auto* plan = context.application.managed().find<BuildPlanRuntime>()) plan->tick(snapshot, client);
 }
 
+std::optional<std::string> game_program_version(const bridge::ServiceContext& context) {
+    auto* plan = context.application.managed().find<BuildPlanRuntime>();
+    return plan ? plan->game_program_version() : std::nullopt;
+}
+
 Json build_purchase_context_for(const bridge::ServiceContext& context, std::string_view match_id,
                                 std::string_view role) {
     auto* plan = context.application.managed().find<BuildPlanRuntime>();

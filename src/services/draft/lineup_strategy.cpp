@@ -4,6 +4,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/json_in_prose.hpp"
 #include "base/core/log.hpp"
+#include "base/game/live_snapshot.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/champion_catalog.hpp"
 #include "services/bridge/gameflow.hpp"
@@ -20,7 +21,6 @@ namespace tarnivel::draft {
 namespace {
 
 constexpr log::Target target{"tarnivel_app_lib::algo::lineup_strategy"};
-constexpr std::size_t team_size = 5;
 constexpr HttpLimits patient{.connect = 5s, .total = 120s};
 
 // The plan that a result brings along

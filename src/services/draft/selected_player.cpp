@@ -4,6 +4,7 @@
 #include "base/core/hashing.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
+#include "base/game/live_snapshot.hpp"
 #include "base/game/roles.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/gameflow.hpp"
@@ -18,8 +19,6 @@ namespace tarnivel::draft {
 namespace {
 
 constexpr std::string_view official = "official_in_game";
-constexpr std::int64_t summoners_rift = 11;
-constexpr std::size_t team_size = 5;
 
 std::string lowered(const Json& text) { return ascii_lower(trim(text_of(text))); }
 

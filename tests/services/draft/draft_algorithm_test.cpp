@@ -123,7 +123,6 @@ TEST_F(DraftAlgorithmTest, ForgetsTheDraftWhenItIsOver) {
     pass();
     lcu::store_champ_select_session(around.bridge, {});
     bridge::set_gameflow_phase(around.bridge, "GameStart", "ws");
-    around.told.lines();
     const int told = around.count("ALGO_RESULT null");
     pass();
     pass();

@@ -77,6 +77,10 @@ Json BuildPlanRuntime::version_of(const Json& snapshot, const Json& client) {
     const auto version = extract_game_version(snapshot, told);
     if (!version) return told;  // the picture says what is wrong with it
     if (*version) return **version;
+    return game_program_version();
+}
+
+std::optional<std::string> BuildPlanRuntime::game_program_version() {
     const auto window = bridge::tracked_window(context_.bridge);
     return program_version_.lock()->read(window ? window->process_id : 0, window ? window->process_name : "",
                                          context_.bridge.clock().now());

@@ -36,6 +36,9 @@ public:
     // What reminders may say about the next purchase, for this match and role; else null.
     Json purchase_context_for(std::string_view match_id, std::string_view role);
 
+    // By the game's own program, for when nobody else tells it
+    std::optional<std::string> game_program_version();
+
     struct Gold {
         std::optional<GoldObservation> observation;
         bool refreshing = false;  // then there is none, but only for a moment

@@ -100,6 +100,10 @@ std::optional<std::string> BuildOverlay::match_in_front() const {
 
 bool BuildOverlay::build_overlay_requested(bool scoreboard_held) {
     const auto match = match_in_front();
+    if (!match) {
+        view_.lock()->set_context({});
+        return false;
+    }
     const Json preferences = load_build_overlay_preferences(context_.settings);
     const auto gold = plan_.gold();
     const double now = plan_.now();
