@@ -29,6 +29,13 @@ bool is_league_game_process(const BridgeState& state) {
 std::optional<WindowInfo> followed_game(const BridgeState& state) { return followed(state, "league of legends"); }
 std::optional<WindowInfo> followed_league_client(const BridgeState& state) { return followed(state, "leagueclient"); }
 
+std::uint32_t game_process_in_front(const BridgeState& state) {
+    const auto game = tracked_window(state);
+    if (!game || game->kind != "game" || game->is_minimized || game->process_id == 0) return 0;
+    const auto front = active_window().and_then(find_window);
+    return front && front->pid == game->process_id ? game->process_id : 0;
+}
+
 bool in_game_gate(bool scoreboard_held, bool game_window, std::string_view phase, bool mayhem) {
     return scoreboard_held && game_window && !mayhem && (phase == "Reconnect" || phase == "InProgress");
 }

@@ -19,6 +19,10 @@ bool is_league_game_process(const BridgeState& state);
 std::optional<WindowInfo> followed_game(const BridgeState& state);
 std::optional<WindowInfo> followed_league_client(const BridgeState& state);
 
+// The game's process while the player is in its window; 0 at all other times. Asks the desktop, so that it is right
+// also before the tracker has looked again.
+std::uint32_t game_process_in_front(const BridgeState& state);
+
 // What is shown while the scoreboard is held open: only in a match, and never in the mode that has panels of its own.
 bool in_game_gate(bool scoreboard_held, bool game_window, std::string_view phase, bool mayhem);
 
