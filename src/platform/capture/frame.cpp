@@ -5,6 +5,21 @@ namespace tarnivel {
 
 constexpr std::size_t pixel_size = 3;
 
+BgrFrame frame_of(const DisplayPicture& picture) {
+    constexpr std::size_t display_pixel_size = 4;
+    BgrFrame frame{picture.width, picture.height,
+                   std::vector<std::uint8_t>(picture.pixels.size() / display_pixel_size * pixel_size)};
+    const std::uint8_t* from = picture.pixels.data();
+    std::uint8_t* to = frame.pixels.data();
+    for (const std::uint8_t* const end = from + picture.pixels.size(); from != end;
+         from += display_pixel_size, to += pixel_size) {
+        to[0] = from[0];
+        to[1] = from[1];
+        to[2] = from[2];
+    }
+    return frame;
+}
+
 BgrFrame crop_frame(const BgrFrame& frame, const Bounds& part) {
     const Bounds kept = common_part(part, {0, 0, frame.width, frame.height});
     if (kept.width <= 0 || kept.height <= 0 || frame.pixels.empty()) return {};

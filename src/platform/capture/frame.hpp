@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <vector>
+#include "platform/capture/picture_source.hpp"
 #include "platform/system/bounds.hpp"
 
 namespace tarnivel {
@@ -12,6 +13,7 @@ struct BgrFrame {
     bool operator==(const BgrFrame&) const = default;
 };
 
+BgrFrame frame_of(const DisplayPicture& picture);
 BgrFrame crop_frame(const BgrFrame& frame, const Bounds& part);  // what of it lies in the frame
 bool is_black_frame(const BgrFrame& frame);                      // nothing was captured, whatever the system says
 

@@ -39,6 +39,7 @@ using ClientRegion = Bounds;  // in pixels from the corner of the window's conte
 // The window as it was measured
 struct CaptureTarget {
     WindowId hwnd = 0;
+    std::uint32_t pid = 0;  // 0 when the window doesn't say
     std::string hwnd_text;  // "0x1a2b"
     Bounds client;          // its content, on the screen
     Bounds window;          // with the frame around it

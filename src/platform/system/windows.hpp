@@ -17,7 +17,8 @@ struct DesktopWindow {
     std::uint32_t pid = 0;  // 0 when the window doesn't say
     std::string title;
     std::string class_name;
-    Bounds bounds;         // without the frame that the window manager draws
+    Bounds bounds;  // without the frame that the window manager draws
+    Bounds with_frame;
     bool visible = false;  // also when it is minimised or on another desktop
     bool minimized = false;
     bool full_screen = false;

@@ -4,11 +4,13 @@
 #include <poll.h>
 #include <unistd.h>
 #include <cstdio>
+#include <fstream>
 #include <string>
 
 // Stands in for the game's window: a blue one that says what reaches it. It takes its place from its arguments (x, y,
 // width, height) and each line of its standard input, "x y width height", moves it; with a width of 0 it takes the
-// whole screen, and below that it is minimised. It ends with its input.
+// whole screen, and below that it is minimised. "picture width height file" makes it show the pixels in that file,
+// three bytes each and blue first, and is answered by "drawn". It ends with its input.
 namespace {
 
 constexpr unsigned long blue = 0x1f4f9f;
@@ -47,6 +49,28 @@ public:
         else
             XMoveResizeWindow(display_, window_, place.x, place.y, unsigned(place.width), unsigned(place.height));
         XFlush(display_);
+    }
+
+    // As its background, so that the display draws it again by itself.
+    void show(const char* file, unsigned width, unsigned height) {
+        std::ifstream input(file, std::ios::binary);
+        std::string pixels(std::size_t{4} * width * height, '\0');
+        for (std::size_t at = 0; at < pixels.size(); at += 4) input.read(&pixels[at], 3);
+        const int screen = DefaultScreen(display_);
+        XImage* const image =
+            XCreateImage(display_, DefaultVisual(display_, screen), unsigned(DefaultDepth(display_, screen)), ZPixmap,
+                         0, pixels.data(), width, height, 32, 0);
+        const Pixmap picture =
+            XCreatePixmap(display_, window_, width, height, unsigned(DefaultDepth(display_, screen)));
+        XPutImage(display_, picture, DefaultGC(display_, screen), image, 0, 0, 0, 0, width, height);
+        image->data = nullptr;
+        XDestroyImage(image);
+        XSetWindowBackgroundPixmap(display_, window_, picture);
+        XFreePixmap(display_, picture);
+        XClearWindow(display_, window_);
+        XSync(display_, False);
+        std::puts("drawn");
+        std::fflush(stdout);
     }
 
     void tell_events() {
@@ -89,6 +113,10 @@ bool follow_input(GameWindow& window, std::string& text) {
     text.append(bytes, std::size_t(count));
     for (std::size_t end; (end = text.find('\n')) != std::string::npos; text.erase(0, end + 1)) {
         Place place;
+        unsigned width = 0, height = 0;
+        char file[256];
+        if (std::sscanf(text.c_str(), "picture %u %u %255[^\n]", &width, &height, file) == 3)
+            window.show(file, width, height);
         if (std::sscanf(text.c_str(), "%d %d %d %d", &place.x, &place.y, &place.width, &place.height) == 4)
             window.move(place);
     }

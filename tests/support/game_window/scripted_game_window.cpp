@@ -1,5 +1,6 @@
 #include "support/game_window/scripted_game_window.hpp"
 #include <algorithm>
+#include <fstream>
 #include <stdexcept>
 #include "support/patience.hpp"
 
@@ -32,6 +33,16 @@ ScriptedGameWindow::~ScriptedGameWindow() {
 void ScriptedGameWindow::move(const Bounds& place) {
     static_cast<void>(process_->write(Scope().within(patience),
                                       fmt::format("{} {} {} {}\n", place.x, place.y, place.width, place.height)));
+}
+
+void ScriptedGameWindow::show(int width, int height, std::span<const std::uint8_t> pixels) {
+    const fs::path file = folder_.path() / "picture";
+    std::ofstream(file, std::ios::binary)
+        .write(reinterpret_cast<const char*>(pixels.data()), static_cast<std::streamsize>(pixels.size()));
+    const auto drawn = static_cast<int>(std::ranges::count(*seen_.lock(), "drawn"));
+    static_cast<void>(
+        process_->write(Scope().within(patience), fmt::format("picture {} {} {}\n", width, height, file.string())));
+    if (!wait_for("drawn", drawn + 1)) throw std::runtime_error("the scripted game doesn't show its picture");
 }
 
 bool ScriptedGameWindow::wait_for(std::string_view what, int times) const {

@@ -1,4 +1,6 @@
 #pragma once
+#include <cstdint>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -20,7 +22,11 @@ public:
     void fill_screen() { move({}); }
     void minimise() { move({.width = -1}); }
 
-    // "shown", "focused", "unfocused", "click 10 20", in this order.
+    // Fills it with a picture, which repeats where the window is larger: three bytes a pixel, blue first. Returns once
+    // it can be seen.
+    void show(int width, int height, std::span<const std::uint8_t> pixels);
+
+    // "shown", "focused", "unfocused", "drawn", "click 10 20", in this order.
     std::vector<std::string> seen() const { return seen_.copy(); }
     bool wait_for(std::string_view what, int times = 1) const;  // false after ten seconds
 

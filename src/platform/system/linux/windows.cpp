@@ -9,15 +9,17 @@ namespace tarnivel {
 namespace {
 
 struct Atoms {
-    xcb_atom_t client_list, active_window, name, pid, state, hidden, full_screen, wm_state, client_leader, restore;
+    xcb_atom_t client_list, active_window, name, pid, state, hidden, full_screen, wm_state, client_leader, restore,
+        frame_extents;
 
     explicit Atoms(const XConnection& display) {
         static constexpr const char* names[] = {
             "_NET_CLIENT_LIST",     "_NET_ACTIVE_WINDOW",       "_NET_WM_NAME", "_NET_WM_PID",      "_NET_WM_STATE",
-            "_NET_WM_STATE_HIDDEN", "_NET_WM_STATE_FULLSCREEN", "WM_STATE",     "WM_CLIENT_LEADER", restore_request};
+            "_NET_WM_STATE_HIDDEN", "_NET_WM_STATE_FULLSCREEN", "WM_STATE",     "WM_CLIENT_LEADER", restore_request,
+            "_NET_FRAME_EXTENTS"};
         const auto found = display.atoms(names);
-        xcb_atom_t* const fields[] = {&client_list, &active_window, &name,     &pid,           &state,
-                                      &hidden,      &full_screen,   &wm_state, &client_leader, &restore};
+        xcb_atom_t* const fields[] = {&client_list, &active_window, &name,          &pid,     &state,        &hidden,
+                                      &full_screen, &wm_state,      &client_leader, &restore, &frame_extents};
         for (std::size_t i = 0; i < found.size(); ++i) *fields[i] = found[i];
     }
 };
@@ -38,7 +40,8 @@ public:
           pid_(ask_property(display, window, atoms.pid)),
           state_(ask_property(display, window, atoms.state)),
           wm_state_(ask_property(display, window, atoms.wm_state)),
-          leader_(ask_property(display, window, atoms.client_leader)) {}
+          leader_(ask_property(display, window, atoms.client_leader)),
+          frame_(ask_property(display, window, atoms.frame_extents)) {}
 
     // Nothing for windows that have gone and for those that aren't meant to be seen.
     std::optional<DesktopWindow> answers(const XConnection& display, const Atoms& atoms) const {
@@ -48,7 +51,8 @@ public:
         const Reply<xcb_get_geometry_reply_t> geometry(::xcb_get_geometry_reply(to, geometry_, nullptr));
         const Reply<xcb_translate_coordinates_reply_t> place(::xcb_translate_coordinates_reply(to, place_, nullptr));
         const Property name(display, name_), old_name(display, old_name_), names(display, class_), pid(display, pid_);
-        const Property state(display, state_), wm_state(display, wm_state_), leader(display, leader_);
+        const Property state(display, state_), wm_state(display, wm_state_), leader(display, leader_),
+            frame(display, frame_);
         if (!attributes || !geometry || !place || attributes->_class == XCB_WINDOW_CLASS_INPUT_ONLY) return {};
 
         const auto has_state = [&](xcb_atom_t wanted) {
@@ -58,6 +62,7 @@ public:
         found.title = name.exists() ? repair_utf8(name.text()) : old_title(old_name);
         found.class_name = class_name(names.text());
         found.bounds = {place->dst_x, place->dst_y, geometry->width, geometry->height};
+        found.with_frame = with_frame(found.bounds, frame.numbers());
         found.minimized = wm_state.number() == iconic_state || has_state(atoms.hidden);
         // A managed window on another desktop isn't mapped either.
         found.managed = wm_state.number() != 0;
@@ -80,6 +85,13 @@ private:
         return title;
     }
 
+    static Bounds with_frame(Bounds bounds, std::span<const std::uint32_t> extents) {
+        if (extents.size() < 4) return bounds;
+        const auto side = [&](std::size_t i) { return static_cast<int>(extents[i]); };
+        const int left = side(0), right = side(1), top = side(2), bottom = side(3);
+        return {bounds.x - left, bounds.y - top, bounds.width + left + right, bounds.height + top + bottom};
+    }
+
     // The property holds the instance's name and the class's, each with a terminator.
     static std::string class_name(std::string_view names) {
         const auto parts = split(names, '\0');
@@ -90,7 +102,7 @@ private:
     xcb_get_window_attributes_cookie_t attributes_;
     xcb_get_geometry_cookie_t geometry_;
     xcb_translate_coordinates_cookie_t place_;
-    xcb_get_property_cookie_t name_, old_name_, class_, pid_, state_, wm_state_, leader_;
+    xcb_get_property_cookie_t name_, old_name_, class_, pid_, state_, wm_state_, leader_, frame_;
 };
 
 // The child of the root that each of the windows lies in: itself, or its frame.
