@@ -10,8 +10,10 @@ static std::int64_t distance(const Bounds& a, const Bounds& b) {
 
 Bounds common_part(const Bounds& a, const Bounds& b) {
     const int x = std::max(a.x, b.x), y = std::max(a.y, b.y);
-    const int right = std::min(a.x + a.width, b.x + b.width), bottom = std::min(a.y + a.height, b.y + b.height);
-    return right > x && bottom > y ? Bounds{x, y, right - x, bottom - y} : Bounds{};
+    const auto end = [](int start, int length) { return std::int64_t{start} + length; };
+    const auto width = std::min(end(a.x, a.width), end(b.x, b.width)) - x;
+    const auto height = std::min(end(a.y, a.height), end(b.y, b.height)) - y;
+    return width > 0 && height > 0 ? Bounds{x, y, static_cast<int>(width), static_cast<int>(height)} : Bounds{};
 }
 
 const Monitor& monitor_for(const std::vector<Monitor>& monitors, const Bounds& bounds) {

@@ -1,6 +1,7 @@
 #include "platform/capture/capture.hpp"
 #include <gmock/gmock.h>
 #include <xcb/xcb.h>
+#include "platform/capture/own_picture_session.hpp"
 #include "platform/system/linux/x_connection.hpp"
 #include "support/display.hpp"
 #include "support/game_window/scripted_game_window.hpp"
@@ -120,6 +121,35 @@ TEST_F(CaptureTest, FollowsTheWindow) {
         return !frame && frame.error().status == CaptureStatus::window_minimized;
     }));
     EXPECT_EQ(parse_window_handle(handle).error().message, fmt::format("window {} is minimized", handle));
+}
+
+TEST_F(CaptureTest, CostsTheGameNothingOnceNobodyLooks) {
+    ManualClock clock;
+    OwnPictureSession session(clock);
+    CaptureReport report;
+    const CaptureTarget target = parse_window_handle(handle).value();
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_TRUE(session.capture(target, {0, 0, 100, 100}, report));
+        EXPECT_TRUE(clock.wait_for_sleepers(1));
+        clock.advance(4s);
+        EXPECT_TRUE(session.is_open());
+    }
+    clock.advance(1s);
+    EXPECT_TRUE(eventually([&] { return !session.is_open(); }));
+    EXPECT_TRUE(session.capture(target, {0, 0, 100, 100}, report));
+    EXPECT_EQ(report.wgc_session["generation"], 2);
+}
+
+TEST(OwnPictures, EndWithTheirWindow) {
+    auto game = std::make_unique<test::ScriptedGameWindow>(Bounds{0, 0, 300, 200});
+    const auto windows = list_windows();
+    const auto window = std::ranges::find(*windows, "League of Legends (TM) Client", &DesktopWindow::title);
+    ASSERT_NE(window, windows->end());
+    const auto pictures = own_pictures_of(window->id).value();
+    EXPECT_TRUE(pictures->take());
+    game.reset();
+    EXPECT_TRUE(eventually([&] { return !pictures->take(); }));
+    EXPECT_EQ(pictures->take().error().cause(), nothing_shown);
 }
 
 TEST_F(CaptureTest, ReadsHandles) {
