@@ -1,8 +1,8 @@
 #include "platform/system/speech.hpp"
 #include <espeak-ng/speak_lib.h>
 #include <re2/re2.h>
-#include <bit>
 #include <mutex>
+#include "base/core/sound_files.hpp"
 
 namespace tarnivel {
 
@@ -51,35 +51,14 @@ std::string spelled_out(std::string text) {
     return text;
 }
 
+using Samples = std::vector<std::int16_t>;
+
 int take_samples(short* samples, int count, espeak_EVENT* event) {
-    if (samples)
-        static_cast<std::string*>(event->user_data)
-            ->append(reinterpret_cast<const char*>(samples), static_cast<std::size_t>(count) * sizeof *samples);
+    if (samples) {
+        auto& all = *static_cast<Samples*>(event->user_data);
+        all.insert(all.end(), samples, samples + count);
+    }
     return 0;
-}
-
-template <class T>
-void append_number(std::string& bytes, T value) {
-    static_assert(std::endian::native == std::endian::little);
-    bytes.append(reinterpret_cast<const char*>(&value), sizeof value);
-}
-
-std::string wav_of(const std::string& samples, int rate) {
-    constexpr std::uint16_t uncompressed = 1, channels = 1, sample_size = 2;
-    const auto size = static_cast<std::uint32_t>(samples.size());
-    std::string wav = "RIFF";
-    append_number(wav, size + 36);
-    wav += "WAVEfmt ";
-    append_number(wav, std::uint32_t{16});
-    append_number(wav, uncompressed);
-    append_number(wav, channels);
-    append_number(wav, static_cast<std::uint32_t>(rate));
-    append_number(wav, static_cast<std::uint32_t>(rate * channels * sample_size));
-    append_number(wav, std::uint16_t{channels * sample_size});
-    append_number(wav, std::uint16_t{sample_size * 8});
-    wav += "data";
-    append_number(wav, size);
-    return wav + samples;
 }
 
 }
@@ -92,13 +71,13 @@ Result<std::string> speech_to_wav(std::string_view text, std::string_view locale
     espeak_SetParameter(espeakRATE, words_per_minute, 0);
     espeak_SetSynthCallback(take_samples);
     const std::string whole = chinese ? spelled_out(std::string(text)) : std::string(text);
-    std::string samples;
+    Samples samples;
     // The next line may follow at once: each ends with a breath.
     constexpr unsigned int options = espeakCHARS_UTF8 | espeakENDPAUSE;
     if (espeak_Synth(whole.c_str(), whole.size() + 1, 0, POS_CHARACTER, 0, options, nullptr, &samples) != EE_OK)
         return fail("no_voice");
     espeak_Synchronize();
-    return wav_of(samples, rate);
+    return mono_wav(samples, static_cast<std::uint32_t>(rate));
 }
 
 }

@@ -1,0 +1,60 @@
+#pragma once
+#include <gtest/gtest.h>
+#include <sstream>
+#include "base/core/text.hpp"
+#include "platform/system/child_process.hpp"
+#include "support/patience.hpp"
+#include "support/surroundings.hpp"
+
+namespace tarnivel::test {
+
+// A sound server of the test's own, which this process and those it starts talk to. Its microphones hear what is hummed
+// in the room.
+class SoundServer {
+public:
+    SoundServer() {
+        server_ =
+            ChildProcess::start({.path = "pulseaudio",
+                                 .arguments = {"-n", "--daemonize=no", "--exit-idle-time=-1", "--use-pid-file=no",
+                                               "--disable-shm=yes", "--log-level=error", "-L",
+                                               "module-native-protocol-unix auth-anonymous=1 socket=" + socket_, "-L",
+                                               "module-null-sink sink_name=room"},
+                                 .environment = {{"HOME", folder_.path()}, {"PULSE_RUNTIME_PATH", folder_.path()}}})
+                .value();
+        EXPECT_TRUE(eventually([&] { return std::filesystem::exists(socket_); }));
+    }
+
+    // Gives back what unplugs it.
+    std::string plug_in(const std::string& id, const std::string& name) const {
+        return load({"module-remap-source", "master=room.monitor", "source_name=" + id,
+                     "source_properties=device.description=" + name});
+    }
+    void unplug(const std::string& microphone) const { ask({"unload-module", microphone}); }
+    void hum(int hertz) const { load({"module-sine", "sink=room", "frequency=" + std::to_string(hertz)}); }
+
+    std::size_t recordings() const {
+        // What leads a microphone's sound on is one as well, but no program's.
+        std::istringstream listed(ask({"list", "short", "source-outputs"}));
+        std::size_t count = 0;
+        for (std::string line; std::getline(listed, line);) count += line.find("protocol-native") != std::string::npos;
+        return count;
+    }
+
+private:
+    std::string load(std::vector<std::string> module) const {
+        module.insert(module.begin(), "load-module");
+        return std::string(trim(ask(std::move(module))));
+    }
+    static std::string ask(std::vector<std::string> question) {
+        auto answer = run_program(Scope().within(patience), {.path = "pactl", .arguments = std::move(question)});
+        EXPECT_TRUE(answer && answer->exit_code == 0);
+        return answer ? answer->output : "";
+    }
+
+    const TemporaryFolder folder_;
+    const std::string socket_ = folder_.path() / "native";
+    const Variable address_{"PULSE_SERVER", "unix:" + socket_};
+    std::optional<ChildProcess> server_;
+};
+
+}
