@@ -62,6 +62,20 @@ TEST_F(ChampionPool, StandsBesideTheClient) {
     const Json said = program.wait_until(panel, "document.querySelector('.pool')?.innerText");
     EXPECT_THAT(std::string(*said.as_text()), testing::HasSubstr("Champion pool"));
     EXPECT_EQ(program.wait_until(panel, "screenX && `${screenX} ${screenY}`"), Json("1136 112"));
+
+    // Slowly, so that it is looked at while it is over the client's middle, where it may not stay.
+    display.move_pointer(1160, 125);
+    display.press();
+    for (int x = 1160; x >= 44; x -= 12) {
+        display.move_pointer(x, 125);
+        ASSERT_TRUE(Scope().sleep(20ms));
+    }
+    display.release();
+    const auto saved_place = [&] {
+        return read_json(profile.data_folder() / "settings.json").value_or(Json())["bpPoolQueuePosition"];
+    };
+    EXPECT_TRUE(eventually([&] { return saved_place()["x"] == Json(20.0); })) << saved_place().to_text();
+    EXPECT_EQ(program.evaluate(panel, "screenX"), 20);
 }
 
 }

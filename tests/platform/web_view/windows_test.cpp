@@ -370,9 +370,18 @@ TEST_F(Windows, AskBeforeTheyClose) {
 
 TEST_F(Windows, OverlaysFollowThePointerWhenDragged) {
     pages["index.html"] = page(R"(
-        onmousedown = async () => { await tarnivel.window.startDragging(); invoke("dragging"); };
+        onmousedown = async () => {
+            await tarnivel.invoke("pressed");
+            await tarnivel.window.startDragging();
+            invoke("dragging");
+        };
         invoke("ready");
     )");
+    // A quick hand: the pointer has moved on when the page asks.
+    commands["pressed"] = [](Invocation invocation) {
+        display().move_pointer(160, 150);
+        invocation.resolve({});
+    };
     commands["ready"] = [](const Invocation&) {
         display().move_pointer(120, 130);
         display().press();

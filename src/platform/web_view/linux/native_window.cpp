@@ -46,6 +46,7 @@ NativeWindow::NativeWindow(WebWindow::State& state)
     connect<&NativeWindow::on_state>(window_, "window-state-event", this);
     connect<&NativeWindow::on_focus>(window_, "focus-in-event", this);
     connect<&NativeWindow::on_focus>(window_, "focus-out-event", this);
+    connect<&NativeWindow::on_press>(page_.widget(), "button-press-event", this);
     connect<&NativeWindow::on_motion>(window_, "motion-notify-event", this);
     connect<&NativeWindow::on_release>(window_, "button-release-event", this);
     connect<&NativeWindow::on_scale>(window_, "notify::scale-factor", this);
@@ -76,6 +77,7 @@ NativeWindow::NativeWindow(WebWindow::State& state)
 }
 
 NativeWindow::~NativeWindow() {
+    g_signal_handlers_disconnect_by_data(page_.widget(), this);
     g_signal_handlers_disconnect_by_data(window_, this);
     g_signal_handlers_disconnect_by_data(gtk_window_get_screen(window_), this);
     gtk_widget_destroy(GTK_WIDGET(window_.get()));
@@ -287,28 +289,47 @@ void NativeWindow::on_scale(GParamSpec*) {
     state_.tell(WindowEvent::Kind::scale_changed);
 }
 
-// The window manager moves the windows that it knows. Overlays follow the pointer themselves.
-void NativeWindow::start_dragging() {
-    GdkSeat* seat = gdk_display_get_default_seat(gdk_display_get_default());
-    int x = 0, y = 0;
-    gdk_device_get_position(gdk_seat_get_pointer(seat), nullptr, &x, &y);
-    if (!state_.options.overlay) return gtk_window_begin_move_drag(window_, GDK_BUTTON_PRIMARY, x, y, GDK_CURRENT_TIME);
-
+gboolean NativeWindow::on_press(GdkEventButton* event) {
     int left = 0, top = 0;
     gtk_window_get_position(window_, &left, &top);
+    if (event->button == GDK_BUTTON_PRIMARY) pressed_ = {event->x_root - left, event->y_root - top};
+    return FALSE;
+}
+
+// The window manager moves the windows that it knows. Overlays follow the pointer themselves. It has gone on since the
+// page was pressed, so the window is held where that was.
+void NativeWindow::start_dragging() {
+    if (!state_.options.overlay) {
+        int left = 0, top = 0;
+        gtk_window_get_position(window_, &left, &top);
+        return gtk_window_begin_move_drag(window_, GDK_BUTTON_PRIMARY, left + int(pressed_.x), top + int(pressed_.y),
+                                          GDK_CURRENT_TIME);
+    }
+
+    GdkSeat* seat = gdk_display_get_default_seat(gdk_display_get_default());
+    double x = 0, y = 0;
+    GdkModifierType held{};
+    gdk_window_get_device_position_double(gdk_screen_get_root_window(gtk_window_get_screen(window_)),
+                                          gdk_seat_get_pointer(seat), &x, &y, &held);
+    if (!(held & GDK_BUTTON1_MASK)) return;
     auto grabbed =
         gdk_seat_grab(seat, surface(), GDK_SEAT_CAPABILITY_ALL_POINTING, FALSE, nullptr, nullptr, nullptr, nullptr);
-    if (grabbed == GDK_GRAB_SUCCESS) drag_ = {double(x - left), double(y - top)};
+    if (grabbed != GDK_GRAB_SUCCESS) return;
+    drag_ = pressed_;
+    follow_pointer(x, y);
+}
+
+void NativeWindow::follow_pointer(double x, double y) {
+    gtk_window_move(window_, int(x - drag_->x), int(y - drag_->y));
+    placed_ = true;
 }
 
 gboolean NativeWindow::on_motion(GdkEventMotion* event) {
     if (!drag_) return FALSE;
-    if (!(event->state & GDK_BUTTON1_MASK)) {
+    if (event->state & GDK_BUTTON1_MASK)
+        follow_pointer(event->x_root, event->y_root);
+    else
         finish_dragging();
-        return TRUE;
-    }
-    gtk_window_move(window_, int(event->x_root - drag_->from_x), int(event->y_root - drag_->from_y));
-    placed_ = true;
     return TRUE;
 }
 

@@ -44,6 +44,7 @@ private:
     void apply_size_limits();
     void set_input_region(cairo_region_t* region);
     void note_geometry();
+    void follow_pointer(double x, double y);
     void finish_dragging();
     int scale() const { return gtk_widget_get_scale_factor(GTK_WIDGET(window_.get())); }
     int physical(double logical) const { return int(std::lround(logical * scale())); }
@@ -53,6 +54,7 @@ private:
     gboolean on_configure(GdkEventConfigure*);
     gboolean on_state(GdkEventWindowState* event);
     gboolean on_focus(GdkEventFocus* event);
+    gboolean on_press(GdkEventButton* event);
     gboolean on_motion(GdkEventMotion* event);
     gboolean on_release(GdkEventButton* event);
     void on_scale(GParamSpec*);
@@ -66,10 +68,11 @@ private:
     bool resizable_ = true;
     bool placed_ = false;  // has a position of its own, which hiding must not lose
     WindowFacts reported_;
-    struct Drag {
-        double from_x, from_y;  // between the pointer and the window's corner
+    struct Grip {
+        double x, y;  // of the pointer, from the window's corner
     };
-    std::optional<Drag> drag_;
+    Grip pressed_{};            // where the left button went down last
+    std::optional<Grip> drag_;  // while the player drags the window by it
 };
 
 }
