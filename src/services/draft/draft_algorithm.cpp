@@ -31,10 +31,11 @@ DraftAlgorithm::DraftAlgorithm(const bridge::ServiceContext& context, lcu::Clien
       followers_(std::move(followers)),
       results_(context),
       lineup_(context, http, results_),
-      history_(link) {}
+      history_(link),
+      rounds_(link, between_looks) {}
 
 void DraftAlgorithm::run(const Scope& scope) {
-    while (scope.sleep(between_looks)) pass(scope);
+    while (rounds_.wait(scope)) pass(scope);
 }
 
 bool DraftAlgorithm::Look::has_running_match() const { return bridge::is_game_running_phase(phase); }

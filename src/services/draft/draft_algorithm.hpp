@@ -3,6 +3,7 @@
 #include <string>
 #include "services/draft/analysis_answer.hpp"
 #include "services/draft/analysis_request.hpp"
+#include "services/draft/client_rounds.hpp"
 #include "services/draft/draft_outlook.hpp"
 #include "services/draft/draft_results.hpp"
 #include "services/draft/draft_source.hpp"
@@ -81,6 +82,7 @@ private:
     DraftResults results_;
     LineupStrategy lineup_;
     LocalPoolHistory history_;
+    ClientRounds rounds_;
 
     Client client_;
     Queue queue_;

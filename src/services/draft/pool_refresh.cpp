@@ -46,11 +46,12 @@ PoolRefresh::PoolRefresh(const bridge::ServiceContext& context, lcu::ClientLink&
       link_(link),
       http_(http),
       panel_(std::move(panel)),
-      pool_(context.application.managed().get<ChampionPool>()) {}
+      pool_(context.application.managed().get<ChampionPool>()),
+      rounds_(link, between_passes) {}
 
 void PoolRefresh::run(const Scope& scope) {
     do pass(scope);
-    while (scope.sleep(between_passes));
+    while (rounds_.wait(scope));
 }
 
 void PoolRefresh::pass(const Scope& scope) {

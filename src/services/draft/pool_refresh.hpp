@@ -2,6 +2,7 @@
 #include <functional>
 #include "platform/net/http.hpp"
 #include "services/draft/champion_pool.hpp"
+#include "services/draft/client_rounds.hpp"
 #include "services/lcu/client_link.hpp"
 
 namespace tarnivel::draft {
@@ -48,6 +49,7 @@ private:
     HttpClient& http_;
     const PoolPanel panel_;
     ChampionPool& pool_;
+    ClientRounds rounds_;
 
     std::string account_key_;
     LobbyPoolState lobby_;

@@ -27,6 +27,7 @@ struct PhaseReport {
 // What other parts of the program hear of the client, on the link's own threads: whoever needs time starts a task.
 struct ClientObservers {
     Observers<bool> connected;  // a client was found, replaced or lost
+    Observers<> reachable;      // and tells what happens in it
     Observers<const Json&> account_bound;
     Observers<const PhaseChange&> phase_changing;  // before it is stored
     Observers<const PhaseReport&> phase_reported;  // every report, also one that changes nothing

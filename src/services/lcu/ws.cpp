@@ -51,6 +51,7 @@ private:
                   {{"port", connection_.port}, {"generation", bridge::lcu_transport_status(link_.bridge).generation}});
         // What was told during the synchronisation said no more than that there is no connection yet.
         publish_lcu_update(link_);
+        link_.observers.reachable.notify();
     }
 
     Result<> follow_events() {
