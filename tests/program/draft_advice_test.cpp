@@ -5,6 +5,7 @@
 #include "support/league_client/scripted_league_client.hpp"
 #include "support/net/socket_listener.hpp"
 #include "support/parsed.hpp"
+#include "support/patience.hpp"
 #include "support/program/started_program.hpp"
 
 // What the player is told while champions are chosen.
@@ -34,6 +35,11 @@ struct DraftAdvice : testing::Test {
     void wait_for_words(std::string_view words) {
         program->wait_until("overlay-main",
                             fmt::format("document.querySelector('.draft')?.innerText.includes(\"{}\")", words));
+    }
+
+    void wait_for_windows(std::initializer_list<std::string_view> labels) {
+        for (const std::string_view label : labels)
+            ASSERT_TRUE(eventually([&] { return !program->evaluate_if_there(label, "1").is_null(); })) << label;
     }
 
     Profile profile;
@@ -70,6 +76,39 @@ TEST_F(DraftAdvice, SaysThatItCantBeReached) {
     wait_for_words("Advice can't be reached right now.");
     const int asked = backend.times_seen(analysis);
     EXPECT_TRUE(backend.wait_for(analysis, asked + 1)) << "it is tried again";
+}
+
+TEST_F(DraftAdvice, LetsThePlayerSayWhoPlaysWhere) {
+    backend.answer(analysis, Json::object());
+    begin_draft();
+    constexpr std::string_view lanes = "overlay-lane";
+    wait_for_windows({lanes});
+    program->wait_until(lanes, "document.querySelector('.lanes li:nth-child(3)')?.innerText.includes('Ahri')");
+    program->wait_until(lanes, "document.querySelector('.lanes li:nth-child(3) button').click(), true");
+    program->wait_until(lanes, "document.querySelector('.lanes li:nth-child(2) button:enabled')?.click(), true");
+    program->wait_until(lanes, "document.querySelector('.lanes li:nth-child(2)').innerText.includes('Ahri')");
+    EXPECT_TRUE(eventually([&] {
+        return std::ranges::any_of(backend.seen(), [](const ServerRequest& request) {
+            return request.path() == "/api/algo/realtime" && request.body.contains(R"("JUNGLE":"Ahri")");
+        });
+    })) << "advice is asked for anew";
+}
+
+TEST_F(DraftAdvice, StandsInWindowsOfItsOwn) {
+    Json settings = read_json(profile.data_folder() / "settings.json").value();
+    settings.set("overlayToggles", parsed(R"({"draftSummaryStandalone": true, "draftTeamStandalone": true})"));
+    replace_json(profile.data_folder() / "settings.json", settings).value();
+    backend.answer(analysis, parsed(R"({"data": {"dashboard": {
+        "top_picks": [{"hero": {"key": "Garen"}}], "match_forecast": {"matchups": {"TOP": {"wr": 0.48}}}}}})"));
+    begin_draft();
+    wait_for_words("Garen");
+    wait_for_windows({"overlay-draft-summary", "overlay-draft-team"});
+    program->wait_until("overlay-draft-summary", "document.querySelector('.meetings')?.innerText.includes('48%')");
+    program->wait_until("overlay-draft-team", "document.querySelector('.team')?.innerText.includes('Mid')");
+    EXPECT_EQ(program->evaluate("overlay-main", "document.querySelector('.meetings')"), Json());
+
+    program->wait_until("overlay-draft-summary", "document.querySelectorAll('header button')[1].click(), true");
+    program->wait_until("overlay-main", "document.querySelector('.meetings')?.innerText.includes('48%')");
 }
 
 }

@@ -11,6 +11,7 @@ const styles = {
     main: () => import("../src/main/main.css"),
     overlay: () => import("../src/overlay/overlay.css"),
     economy: () => import("../src/economy/economy.css"),
+    lanes: () => import("../src/lanes/lanes.css"),
     pool: () => import("../src/pool/pool.css"),
     build_plan: () => import("../src/build_plan/build_plan.css"),
 };

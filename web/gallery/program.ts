@@ -8,6 +8,7 @@ let answers: Answers = {};
 let events: Record<string, unknown> = {};
 
 export const play = (sample: Sample, locale: string) => {
+    sessionStorage.clear(); // what pages keep for a reload belongs to the sample before
     answers = { ...usual, settings_get_client_locale: { locale, configured: true }, ...sample.answers };
     events = sample.events ?? {};
 };

@@ -26,7 +26,7 @@ export const usual: Answers = {
         reminderMultiEnabled: true,
         disabledSystemReminders: [],
     },
-    overlay_get_toggles: { bp: true },
+    overlay_get_toggles: { bp: true, lane: true, draftTeamStandalone: false },
     settings_get_beta_coach_features: Object.fromEntries(
         ["TOP", "JUNGLE", "MID", "ADC", "SUPPORT"].map((role) => [role, { liveBubbles: role !== "SUPPORT" }]),
     ),

@@ -1,6 +1,9 @@
 // One page for several windows; its address says which it is in.
 const asked = new URLSearchParams(location.search);
 if (asked.has("bpPoolQueue")) (await import("../pool/window")).showPool(asked);
-else await import("./main_overlay");
+else if (asked.has("draftPanel") || asked.has("draftTeam")) {
+    const { showPanel } = await import("./draft/panel_window");
+    await showPanel(asked.get("draftPanel") === "draft_bp" ? "draft_bp" : asked.has("draftTeam") ? "draft_team" : "draft_summary");
+} else await import("./main_overlay");
 
 export {};

@@ -6,6 +6,7 @@ import { Capsules, Returns } from "./capsules";
 import type { ReminderLight, ReminderSound } from "./contract";
 import { Draft, useDraftNews } from "./draft/draft";
 import { useGuidance } from "./guidance";
+import { LeftEdge } from "./left_edge";
 import { useLesson } from "./lesson/use_lesson";
 import { lightsAfter } from "./lights";
 import { Opponent } from "./opponent/opponent";
@@ -37,18 +38,20 @@ const isLong = (text: string) => [...text].reduce((width, letter) => width + (le
 /** What the player looks at: his match, the draft before it, or something that the overlay has no part in. */
 const useScene = () => {
     const [presentation, setPresentation] = useState<string>();
+    const [detached, setDetached] = useState<readonly string[]>([]);
     const [inFront, setInFront] = useState(true);
-    useEvent<[{ presentation?: string }]>("tarn:overlay-runtime-snapshot", ([snapshot]) =>
-        setPresentation(snapshot.presentation),
-    );
+    useEvent<[{ presentation?: string; detachedDraftPanels?: string[] }]>("tarn:overlay-runtime-snapshot", ([snapshot]) => {
+        setPresentation(snapshot.presentation);
+        setDetached(snapshot.detachedDraftPanels ?? []);
+    });
     useEvent<{ foreground?: boolean }>("tarn:coach-voice-health-state", ({ foreground }) => setInFront(foreground !== false));
-    if (presentation === "draft_bp") return "draft";
-    return presentation === "live_minimal" && inFront ? "match" : null;
+    const isMatch = presentation === "live_minimal" && inFront;
+    return { scene: presentation === "draft_bp" ? "draft" : isMatch ? "match" : null, detached };
 };
 
 export const Overlay = ({ first }: { first: Locale }) => {
     const locale = useLocale(first);
-    const scene = useScene();
+    const { scene, detached } = useScene();
     const draft = useDraftNews();
     const { text, panel, reader } = useGuidance();
     useLesson(reader);
@@ -61,7 +64,7 @@ export const Overlay = ({ first }: { first: Locale }) => {
     useEvent("tarn:coach-voice-skip-line", () => voice.interrupt());
     useEvent<ReminderSound>("tarn:coach-reminder-sound", (reminder) => void playReminderSound(reminder).catch(reportError));
 
-    if (scene === "draft") return <Draft {...draft} />;
+    if (scene === "draft") return <Draft {...draft} detached={detached} />;
     if (!scene) return null;
     return (
         <>
@@ -70,7 +73,7 @@ export const Overlay = ({ first }: { first: Locale }) => {
                     {text}
                 </Panel>
             )}
-            <div class="left-edge">
+            <LeftEdge>
                 {(status || lights.length > 0) && (
                     <Panel list id="status-light" class="lights">
                         {status && <Status {...status} />}
@@ -84,7 +87,7 @@ export const Overlay = ({ first }: { first: Locale }) => {
                 <PlanPanel planned={planned} />
                 <QuestLog quests={quests} news={news} />
                 <Opponent />
-            </div>
+            </LeftEdge>
             <div class="right-edge">
                 <Returns locale={locale} />
                 <Capsules locale={locale} />

@@ -1,5 +1,9 @@
 import { never, type Samples } from "../../gallery/sample";
 import { currentLocale } from "../shared/texts";
+import { type AlgoResult, newsOf } from "./draft/advice";
+import { PanelFrame } from "./draft/panel_frame";
+import { Team } from "./draft/team";
+import { Told } from "./draft/told";
 import { Overlay } from "./overlay";
 
 const estimates = (ranges: ([number, number] | null)[]) => ({
@@ -59,7 +63,7 @@ const voiceAnswers: Partial<Record<string, unknown>> = {
 };
 
 const hero = (key: string) => ({ hero: { key } });
-const draftAdvice = {
+const draftAdvice: AlgoResult = {
     _role: "TOP",
     top_picks: [{ ...hero("Garen"), wr: 0.53, matchup_enemy_key: "Darius" }, { ...hero("Malphite"), wr: 0.515 }, { ...hero("Ornn"), wr: 0.51 }],
     draft_decision: { recommended_bans: [hero("Zed"), hero("Yasuo"), hero("Vayne")], likely_enemy_picks: [hero("Jinx"), hero("Thresh")] },
@@ -86,8 +90,30 @@ const inDraft = (result: object | null): Samples[string] => ({
     show: () => <Overlay first={currentLocale()} />,
 });
 
+const inPanel = (show: Extract<Samples[string], { show: unknown }>["show"], answers: object = {}): Samples[string] => ({
+    style: "overlay",
+    size: [320, 400],
+    answers: { overlay_draft_panel_state: { pinned: true }, ...answers },
+    show,
+});
+const told = { normalizedAlgo: newsOf(draftAdvice) };
+const teammate = (slot: string, championId: number, assignedPosition: string, won: number, gameName?: string) => ({
+    slot, championId, assignedPosition, isSelf: slot === "A1", status: gameName ? "loaded" : "hidden",
+    identity: gameName && { gameName },
+    ranked: [{ queueType: "RANKED_SOLO_5x5", tier: "PLATINUM", division: "II" }],
+    recentGames: Array.from({ length: 10 }, (_, game) => ({ gameId: game, queueId: 420, championId, win: game < won })),
+});
+const teammates = [
+    teammate("A1", 86, "top", 6, "Wren"), teammate("A2", 64, "jungle", 4, "SilverMoth"), teammate("A3", 103, "middle", 7, "Quiet River of the North"),
+    teammate("A4", 0, "bottom", 5, "Marlow"), teammate("A5", 412, "utility", 0),
+];
+const team = { teams: { ally: ["A1", "A2", "A3", "A4", "A5"], enemy: [] }, players: Object.fromEntries(teammates.map((each) => [each.slot, each])) };
+
 export default {
     draft: inDraft(draftAdvice),
+    "draft, its picks alone": inPanel(() => <PanelFrame panel="draft_bp"><Told panel="draft_bp" content={{ ...told, bp: { role: "TOP" } }} /></PanelFrame>),
+    "draft, its lanes alone": inPanel(() => <PanelFrame panel="draft_summary"><Told panel="draft_summary" content={told} /></PanelFrame>),
+    "draft, the teammates": inPanel(() => <PanelFrame panel="draft_team"><Team /></PanelFrame>, { player_inspector_set_active: team }),
     "draft, being worked out": inDraft({ top_picks: [], selected_pick: { scoring_status: "pending" } }),
     "draft, no advice": inDraft({ error: true }),
     lesson: {

@@ -1,67 +1,14 @@
-import { useLayoutEffect, useState } from "preact/hooks";
+import { useState } from "preact/hooks";
 import { call, type Failure } from "../../shared/call";
 import { championName } from "../../shared/champions";
 import { wordsFor } from "../../shared/errors";
 import { useEvent, useKept } from "../../shared/hooks";
 import { Choice, List, Player, Section } from "../../shared/parts";
 import { open } from "../../shared/router";
-import { source, useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
-import type { Rank } from "./matches";
 import "./matches.css";
 import * as playerTexts from "./player_texts";
-import * as texts from "./texts";
-import { rankName, roleName } from "./words";
-
-interface RecentGame {
-    gameId: number;
-    queueId: number;
-    championId: number;
-    win: boolean | null;
-    kills: number | null;
-    deaths: number | null;
-    assists: number | null;
-}
-
-interface SeenPlayer {
-    slot: string;
-    isSelf: boolean;
-    championId: number;
-    assignedPosition: string;
-    status: "hidden" | "visible" | "loaded" | "partial" | "unavailable";
-    identity?: { gameName: string } | null;
-    ranked?: Rank[];
-    recentGames?: RecentGame[];
-    /** What could be read of him: of one whose matches weren't, nobody knows whether he has any. */
-    coverage?: { history: boolean };
-}
-
-interface Players {
-    teams: { ally: string[]; enemy: string[] };
-    players: Partial<Record<string, SeenPlayer>>;
-}
-
-// Asking for them makes the program look them up from then on, until it is told that nobody looks any more.
-const players = source<Players | null>({
-    ask: "player_inspector_set_active",
-    args: { active: true },
-    event: "tarn:player-inspector-update",
-    brings: "value",
-});
-
-let isShown = false;
-
-const useLookUp = () =>
-    useLayoutEffect(() => {
-        isShown = true;
-        return () => {
-            isShown = false;
-            players.forget(); // the next ones are others
-            call("player_inspector_set_active", { active: false })
-                .catch(reportError)
-                .finally(() => isShown && players.again()); // it may have come after the page's next request
-        };
-    }, []);
+import { type RecentGame, type SeenPlayer, usePlayers, useSummary } from "./seen_players";
 
 /** The latest games, oldest first like all results; each leads to its match. */
 const Games = ({ games }: { games: readonly RecentGame[] }) => (
@@ -77,28 +24,12 @@ const Games = ({ games }: { games: readonly RecentGame[] }) => (
     </span>
 );
 
-const shownGames = 10;
-
 const Line = ({ player, queue }: { player: SeenPlayer; queue: number }) => {
-    const t = useTexts(playerTexts);
-    const words = useTexts(texts);
-    const { championId, identity, ranked = [], recentGames = [], status } = player;
-    const champion = championName(championId);
-    const games = recentGames.filter(({ queueId }) => !queue || queueId === queue).slice(0, shownGames);
-    const decided = games.filter(({ win }) => win !== null);
-    const solo = ranked.find(({ queueType }) => queueType === "RANKED_SOLO_5x5");
-    const unread = player.coverage?.history === false ? t.unavailable : "";
-    const state = { hidden: t.hidden, visible: t.loading, unavailable: t.unavailable, loaded: unread, partial: unread }[status];
+    const { games, record, ...shown } = useSummary(player, queue);
     return (
         <div class={`seen-player ${player.isSelf ? "self" : ""}`}>
-            <Player
-                small={status === "hidden"}
-                champion={{ id: championId, name: champion || t.choosing }}
-                name={identity?.gameName || undefined}
-                role={roleName(player.assignedPosition, words)}
-                rank={solo && rankName(solo)}
-            />
-            <small>{state || (decided.length > 0 ? t.won(decided.filter(({ win }) => win).length, decided.length) : t.noGames)}</small>
+            <Player small={player.status === "hidden"} {...shown} />
+            <small>{record}</small>
             <Games games={games} />
         </div>
     );
@@ -110,8 +41,7 @@ type Tag = keyof typeof queueOf;
 /** Who the others in champion select or in the match are. */
 export default () => {
     const t = useTexts(playerTexts);
-    const { value } = useSource(players);
-    useLookUp();
+    const value = usePlayers();
     const [tag, setTag] = useKept<Tag>("players' queue", "all");
     const [failure, setFailure] = useState<Failure>();
     // Every window that shows players follows the same choice.

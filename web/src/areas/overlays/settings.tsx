@@ -6,7 +6,7 @@ import { changeVisuals, panelScales, panelVisuals, type PanelVisuals, visuals } 
 import { BuildOverlay } from "./build_overlay";
 import * as texts from "./texts";
 
-type Toggles = Record<"bp", boolean>;
+type Toggles = Record<keyof typeof texts.zh.windows, boolean>;
 
 const toggles = source<Toggles>({
     ask: "overlay_get_toggles",
@@ -15,15 +15,20 @@ const toggles = source<Toggles>({
     everyones: true,
 });
 
-const MainOverlay = () => {
+const Windows = () => {
     const t = useTexts(texts);
     const { value, failed, save } = useSetting(toggles);
     if (!value) return null;
-    const change = (enabled: boolean) => save({ ...value, bp: enabled }, () => call("overlay_set_toggle", { id: "bp", enabled }));
+    const change = (id: string, enabled: boolean) =>
+        void save({ ...value, [id]: enabled }, () => call("overlay_set_toggle", { id, enabled }), id);
     return (
-        <Row label={t.overlay} note={t.overlayNote} failed={failed !== undefined}>
-            <Switch on={value.bp} change={change} />
-        </Row>
+        <>
+            {Object.entries(t.windows).map(([id, { name, note }]) => (
+                <Row label={name} note={note} failed={failed === id}>
+                    <Switch label={name} on={value[id as keyof Toggles]} change={(enabled) => change(id, enabled)} />
+                </Row>
+            ))}
+        </>
     );
 };
 
@@ -65,7 +70,7 @@ const Panels = () => {
 
 export default () => (
     <>
-        <MainOverlay />
+        <Windows />
         <Panels />
         <BuildOverlay />
     </>

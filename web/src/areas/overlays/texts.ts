@@ -1,6 +1,9 @@
 export const zh = {
-    overlay: "对局中的悬浮窗",
-    overlayNote: "关闭后，游戏画面上什么都不显示",
+    windows: {
+        bp: { name: "选人和对局中的悬浮窗", note: "关闭后，选人时没有建议，游戏画面上也什么都不显示" },
+        lane: { name: "选人时谁走哪一路", note: "客户端旁边的小窗；位置不对时可以改" },
+        draftTeamStandalone: { name: "选人时的队友", note: "单独的小窗：队友的段位和最近战绩" },
+    },
     panels: {
         "live-guidance": { name: "教练的话", note: "画面上方的大字" },
         "mainline-reader": { name: "课程", note: "画面上方：教练讲对线时的字幕" },
@@ -15,8 +18,11 @@ export const zh = {
     },
 };
 export const en: typeof zh = {
-    overlay: "Overlay during matches",
-    overlayNote: "Switched off, nothing is shown over the game",
+    windows: {
+        bp: { name: "Overlay in drafts and matches", note: "Switched off, there is no advice in champion select and nothing over the game" },
+        lane: { name: "Lanes in champion select", note: "A small window that says who plays where; correct it there" },
+        draftTeamStandalone: { name: "Teammates in champion select", note: "A small window with their ranks and latest matches" },
+    },
     panels: {
         "live-guidance": { name: "What the coach says", note: "Large text at the top" },
         "mainline-reader": { name: "Lesson", note: "At the top: what the coach teaches about your lane, as it is spoken" },

@@ -51,7 +51,8 @@ const championsOf = (list: Ranked[] | undefined) =>
 
 const order = ["TOP", "JUNGLE", "MID", "ADC", "SUPPORT"];
 
-const lanesOf = (lanes: Record<string, Lane> | Lane[]) =>
+/** Who meets whom, from the top lane down. */
+export const lanesOf = (lanes: Record<string, Lane> | Lane[]) =>
     Object.entries(lanes)
         .map(([name, lane]) => ({
             role: (lane?.role ?? name).toUpperCase() as Role,
@@ -78,10 +79,14 @@ export const adviceOf = (result: AlgoResult) => {
     };
 };
 
-export const stateOf = (result: AlgoResult | null) => {
+export const stateOf = (result: AlgoResult | null): "nothing" | "failed" | "pending" | "ready" => {
     if (!result) return "nothing";
     if (result.error) return "failed";
     const { picks, bans, expected, lanes, plan } = adviceOf(result);
     if (picks.length || bans.length || expected.length || lanes.length || plan) return "ready";
     return [result.selected_pick?.scoring_status, result.meta?.candidate_status].includes("pending") ? "pending" : "nothing";
 };
+
+/** What is shown of a result. The main overlay passes it on to the panels that stand alone. */
+export const newsOf = (result: AlgoResult | null) => ({ state: stateOf(result), ...adviceOf(result ?? {}) });
+export type News = ReturnType<typeof newsOf>;

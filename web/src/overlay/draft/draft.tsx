@@ -1,14 +1,16 @@
-import { useLayoutEffect, useState } from "preact/hooks";
+import type { ComponentChildren } from "preact";
+import { useLayoutEffect, useMemo, useState } from "preact/hooks";
 import { call } from "../../shared/call";
-import { championNamed } from "../../shared/champion_keys";
 import { roles } from "../../shared/champion_pool";
-import { percent, unknown } from "../../shared/formats";
 import { useEvent } from "../../shared/hooks";
 import { useTexts } from "../../shared/texts";
-import { adviceOf, type AlgoResult, type Champion, stateOf } from "./advice";
+import { type AlgoResult, newsOf } from "./advice";
+import type { PanelName } from "./panel_frame";
+import { Choice, Lineup, Picks, Status } from "./sections";
 import * as texts from "./texts";
 
 interface Session {
+    sessionKey?: string;
     bpFocusedRole?: string;
 }
 
@@ -21,74 +23,43 @@ export const useDraftNews = () => {
     return { result, session };
 };
 
-const nameOf = (champion?: Champion) => (champion ? championNamed(champion.key, champion.name) : "?");
+const tell = (command: string, args: Record<string, unknown>) => void call(command, args).catch(reportError);
+const chooseRole = (role: string) => tell("overlay_request_role_algo", { role, automatic: false });
 
-const Choice = <T extends string>(props: { label: string; value: string; names: Record<T, string>; options: readonly T[]; choose: (value: string) => void }) => (
-    <select aria-label={props.label} value={props.value} onChange={({ currentTarget }) => props.choose(currentTarget.value)}>
-        {props.options.map((option) => (
-            <option key={option} value={option}>
-                {props.names[option]}
-            </option>
-        ))}
-    </select>
-);
+// Once the player has moved the window himself, it doesn't go back to the client's side.
+const movedByPlayer = "the draft's window was moved";
 
-const Names = ({ title, champions }: { title: string; champions: Champion[] }) =>
-    champions.length ? (
-        <p>
-            <small>{title}</small> {champions.map(nameOf).join(" · ")}
-        </p>
-    ) : null;
-
-const Advice = ({ result }: { result: AlgoResult }) => {
-    const t = useTexts(texts);
-    const { picks, bans, expected, lanes, plan } = adviceOf(result);
-    return (
-        <>
-            {picks.length > 0 && <h2>{t.picks}</h2>}
-            <ul class="picks">
-                {picks.map(({ champion, share, against }) => (
-                    <li key={champion.key}>
-                        <b>{nameOf(champion)}</b>
-                        {share !== undefined && <span>{t.wins.replace("{share}", percent(share))}</span>}
-                        {against && <small>{t.against.replace("{name}", nameOf(against))}</small>}
-                    </li>
-                ))}
-            </ul>
-            <Names title={t.bans} champions={bans} />
-            <Names title={t.expected} champions={expected} />
-            {lanes.length > 0 && <h2>{t.lanes}</h2>}
-            <ul class="meetings">
-                {lanes.map(({ role, ally, enemy, share }) => (
-                    <li key={role}>
-                        <small>{t.roles[role]}</small>
-                        <span>{(ally || enemy) && `${nameOf(ally)} – ${nameOf(enemy)}`}</span>
-                        <b>{share === undefined ? unknown : percent(share)}</b>
-                    </li>
-                ))}
-            </ul>
-            {plan && <h2>{t.plan}</h2>}
-            {plan && <p>{plan}</p>}
-        </>
-    );
+const drag = (event: PointerEvent, panel?: PanelName) => {
+    if (event.button !== 0 || (event.target as Element).closest("select")) return;
+    if (!panel) localStorage.setItem(movedByPlayer, "yes");
+    tell("overlay_begin_rift_pregame_drag", { panel });
 };
 
-/** Beside the client while champions are chosen. */
-export const Draft = ({ result, session }: ReturnType<typeof useDraftNews>) => {
+/** Dragged out of the window, it becomes one of its own. */
+const Part = ({ panel, children }: { panel: PanelName; children: ComponentChildren }) => (
+    <section onPointerDown={(event) => drag(event, panel)}>{children}</section>
+);
+
+/** Beside the client while champions are chosen. `detached` are the parts that have a window of their own. */
+export const Draft = ({ result, session, detached }: ReturnType<typeof useDraftNews> & { detached: readonly string[] }) => {
     const t = useTexts(texts);
-    const state = stateOf(result);
-    const tell = (command: string, args: Record<string, unknown>) => void call(command, args).catch(reportError);
-    useLayoutEffect(() => tell("overlay_set_pregame_layout", { payload: { view: "expanded", docked: true } }), []);
+    const news = useMemo(() => newsOf(result), [result]);
+    const role = session?.bpFocusedRole || result?._role || "";
+    const sessionKey = session?.sessionKey;
+    useLayoutEffect(() => tell("overlay_set_pregame_layout", { payload: { view: "expanded", docked: !localStorage.getItem(movedByPlayer) } }), []);
+    useLayoutEffect(() => {
+        if (!sessionKey || !detached.length) return;
+        const view = { sessionKey, isLightTheme: false, normalizedAlgo: news, bp: { role }, challenge: null };
+        // In the moment between two drafts the program refuses it, and is told anew right away.
+        call("overlay_draft_panel_state", { request: { kind: "publish", view } }).catch(() => {});
+    }, [news, role, sessionKey, detached.join()]);
+    useEvent<[string]>("tarn:overlay-draft-panel-browse-role", ([wanted]) => chooseRole(wanted));
+
+    const docked = (panel: PanelName) => !detached.includes(panel);
     return (
         <main class="draft">
-            <header>
-                <Choice
-                    label={t.role}
-                    value={session?.bpFocusedRole || result?._role || ""}
-                    names={t.roles}
-                    options={roles}
-                    choose={(role) => tell("overlay_request_role_algo", { role, automatic: false })}
-                />
+            <header onPointerDown={drag}>
+                <Choice label={t.role} value={role} names={t.roles} options={roles} choose={chooseRole} />
                 <Choice
                     label={t.style}
                     value={result?.stylePreference ?? "balanced"}
@@ -97,7 +68,17 @@ export const Draft = ({ result, session }: ReturnType<typeof useDraftNews>) => {
                     choose={(style) => tell("settings_set_style_preference", { style })}
                 />
             </header>
-            {state === "ready" ? <Advice result={result!} /> : <p role="status">{t[state]}</p>}
+            {news.state !== "ready" && <Status state={news.state} />}
+            {docked("draft_bp") && (
+                <Part panel="draft_bp">
+                    <Picks news={news} />
+                </Part>
+            )}
+            {docked("draft_summary") && (
+                <Part panel="draft_summary">
+                    <Lineup news={news} />
+                </Part>
+            )}
         </main>
     );
 };

@@ -14,6 +14,10 @@ export const zh = {
     plan: "阵容打法",
     nothing: "还没有建议。",
     pending: "正在分析阵容…",
+    panels: { draft_bp: "选人与禁用", draft_summary: "对位与打法", draft_team: "队友" },
+    pin: "置顶",
+    dock: "放回",
+    hidden: "开局前看不到队友是谁。",
     failed: "暂时无法获取建议，稍后会自动重试。",
 };
 
@@ -31,5 +35,9 @@ export const en: typeof zh = {
     plan: "Your team's plan",
     nothing: "No advice yet.",
     pending: "Working out your draft…",
+    panels: { draft_bp: "Picks and bans", draft_summary: "Lanes and plan", draft_team: "Teammates" },
+    pin: "On top",
+    dock: "Put back",
+    hidden: "Who your teammates are stays hidden until the match.",
     failed: "Advice can't be reached right now. It will be tried again soon.",
 };

@@ -1,0 +1,44 @@
+import { render } from "preact";
+import { useState } from "preact/hooks";
+import type { AlgoResult } from "../overlay/draft/advice";
+import { call } from "../shared/call";
+import { useEvent, useLocale } from "../shared/hooks";
+import { native } from "../shared/native";
+import type { Locale } from "../shared/texts";
+import { LanesPanel } from "./lanes";
+import { type Correction, lineupOf, type Session } from "./lineup";
+
+const tell = (command: string, payload?: unknown) => void call(command, payload ? { payload } : undefined).catch(reportError);
+
+const Page = ({ first }: { first: Locale }) => {
+    useLocale(first);
+    const [session, setSession] = useState<Session | null>(null);
+    const [advice, setAdvice] = useState<AlgoResult | null>(null);
+    const [correction, setCorrection] = useState<Correction>({});
+    useEvent<[Session]>("tarn:lcu-update", ([now]) => {
+        const drafts = now.gamePhase === "ChampSelect";
+        setSession(drafts ? now : null);
+        if (!drafts) setCorrection({}); // the program has forgotten it too
+    });
+    useEvent<[AlgoResult | null]>("tarn:algo-result", ([news]) => setAdvice(news));
+    useEvent<[Correction]>("tarn:lane-correction-update", ([news]) => setCorrection(news));
+    if (!session) return null;
+    return (
+        <LanesPanel
+            lineup={lineupOf(session, advice, correction)}
+            correction={correction}
+            correct={({ myLaneAssignments = {}, enemyLaneAssignments = {} }) =>
+                tell("overlay_lane_correction", { reason: "manual_swap", myLaneAssignments, enemyLaneAssignments })
+            }
+            reset={() => tell("overlay_lane_correction", { reason: "auto_assign", myLaneAssignments: {}, enemyLaneAssignments: {} })}
+        />
+    );
+};
+
+const { locale } = await native
+    .invoke<{ locale: Locale }>("settings_get_client_locale")
+    .catch(() => ({ locale: "zh-CN" as const }));
+render(<Page first={locale} />, document.body);
+
+// Both are answered by the events above.
+for (const command of ["runtime_fetch_lcu_data", "overlay_fetch_algo_result"]) tell(command);

@@ -1,0 +1,46 @@
+import type { ComponentChildren } from "preact";
+import { useLayoutEffect, useState } from "preact/hooks";
+import { call } from "../../shared/call";
+import { useEvent } from "../../shared/hooks";
+import { useTexts } from "../../shared/texts";
+import type { News } from "./advice";
+import * as texts from "./texts";
+
+const toggles = { draft_bp: "draftBpStandalone", draft_summary: "draftSummaryStandalone", draft_team: "draftTeamStandalone" };
+export type PanelName = keyof typeof toggles;
+
+/** What the main overlay tells a panel. */
+export interface PanelView {
+    sessionKey: string;
+    isLightTheme: boolean;
+    content: { normalizedAlgo?: News | null; bp?: { role: string } | null; challenge?: null };
+}
+
+export const askPanel = <T,>(kind: string, more: object = {}) => call<T>("overlay_draft_panel_state", { request: { kind, ...more } });
+
+/** A part of the draft in a window of its own. Dropped on the main overlay, it is there again. */
+export const PanelFrame = ({ panel, children }: { panel: PanelName; children: ComponentChildren }) => {
+    const t = useTexts(texts);
+    const [pinned, setPinned] = useState(true);
+    const [overMain, setOverMain] = useState(false);
+    useEvent<[boolean]>("tarn:overlay-draft-panel-dock-hint", ([over]) => setOverMain(over));
+    const take = (answer: Promise<{ pinned: boolean }>) => void answer.then((now) => setPinned(now.pinned)).catch(reportError);
+    useLayoutEffect(() => take(askPanel("readPin")), []);
+    const drag = ({ button, target }: PointerEvent) => {
+        if (button === 0 && !(target as Element).closest("button, select")) call("overlay_begin_rift_pregame_drag", { panel }).catch(reportError);
+    };
+    return (
+        <main class={overMain ? "draft over-main" : "draft"}>
+            <header onPointerDown={drag}>
+                <b>{t.panels[panel]}</b>
+                <button type="button" aria-pressed={pinned} onClick={() => take(askPanel("setPin", { pinned: !pinned }))}>
+                    {t.pin}
+                </button>
+                <button type="button" onClick={() => void call("overlay_set_toggle", { id: toggles[panel], enabled: false }).catch(reportError)}>
+                    {t.dock}
+                </button>
+            </header>
+            {children}
+        </main>
+    );
+};

@@ -1,0 +1,33 @@
+import { render } from "preact";
+import { useLocale } from "../../shared/hooks";
+import { native } from "../../shared/native";
+import { source, useSource } from "../../shared/source";
+import type { Locale } from "../../shared/texts";
+import { PanelFrame, type PanelName, type PanelView } from "./panel_frame";
+import { Team } from "./team";
+import { Told } from "./told";
+
+const view = source<PanelView | null>({
+    ask: "overlay_draft_panel_state",
+    args: { request: { kind: "read" } },
+    event: "tarn:overlay-draft-panel-view",
+    brings: "value",
+});
+
+const ToldPanel = ({ panel }: { panel: "draft_bp" | "draft_summary" }) => <Told panel={panel} content={useSource(view).value?.content} />;
+
+// Nobody is looked up for a window that isn't there. The program hides it whenever the client isn't in front.
+const snapshot = source<{ visibleOverlays?: string[] }>({ ask: "overlay_get_runtime_snapshot", event: "tarn:overlay-runtime-snapshot", brings: "value" });
+const TeamPanel = () => (useSource(snapshot, ({ visibleOverlays = [] }) => visibleOverlays.includes("overlay-draft-team")).value ? <Team /> : null);
+
+const Window = ({ panel, first }: { panel: PanelName; first: Locale }) => {
+    useLocale(first);
+    return <PanelFrame panel={panel}>{panel === "draft_team" ? <TeamPanel /> : <ToldPanel panel={panel} />}</PanelFrame>;
+};
+
+export const showPanel = async (panel: PanelName) => {
+    const { locale } = await native
+        .invoke<{ locale: Locale }>("settings_get_client_locale")
+        .catch(() => ({ locale: "zh-CN" as const }));
+    render(<Window panel={panel} first={locale} />, document.body);
+};
