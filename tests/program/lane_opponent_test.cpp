@@ -38,6 +38,8 @@ TEST(LaneOpponent, IsShownOnceTheMatchHasBegun) {
                  parsed(R"({"authSession": {"token": "t"}, "clientLocale": "en-US"})"))
         .value();
     replace_file(authority, local_certificate().certificate).value();
+    fs::create_directories(client.folder() / "Config");
+    replace_file(client.folder() / "Config/game.cfg", "[HUD]\nGlobalScale=0.5\n").value();
     StartedProgram program(profile, display,
                            {.environment = {{"TARNIVEL_PERF_SAFE_MODE", "0"}, {"TARNIVEL_LIVE_CLIENT_CA", authority}}});
     program.wait_for("main_ready");
@@ -64,6 +66,9 @@ TEST(LaneOpponent, IsShownOnceTheMatchHasBegun) {
     EXPECT_GE(reference["gameTime"].as_f64(), 35);
     EXPECT_EQ(reference["champion"], Json("Syndra"));
     EXPECT_EQ(reference["ownSkillUpgrade"]["unspentPoints"], Json(1));
+    while (reference["ownSkillHud"].is_null()) reference = listener.next("COACH_REFERENCE_UPDATE");
+    EXPECT_EQ(reference["ownSkillHud"]["hudScale"], Json(0.5));
+    EXPECT_EQ(reference["ownSkillHud"]["clientRect"][2], Json(1280.0));
 
     const Json panel =
         program.wait_until("overlay-main", "document.querySelector('[data-surface=starter-reference]')?.innerText");

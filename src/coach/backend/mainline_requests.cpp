@@ -55,16 +55,6 @@ void RequestRecorder::clear_failures() {
     last_failure_ms = 0;
 }
 
-void SecondaryRecorder::settle_pending(const std::string& key) {
-    if (!in_flight || pending_key != key) return;
-    if (!blocked) {
-        done_keys.insert(key);
-        if (budget > 0) --budget;
-        deadline_ms = saved_deadline_ms;
-    }
-    in_flight = false;
-}
-
 void MainlineRequests::drop_pending() {
     if (std::exchange(pending_, std::nullopt)) follow_up_due_ = true;
 }

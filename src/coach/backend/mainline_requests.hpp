@@ -32,7 +32,7 @@ struct RequestContext {
 
 // What settling a request changes in the coach's memory.
 struct MemoryUpdate {
-    enum class Kind { reset, primary_settled, secondary_settled };
+    enum class Kind { reset, realtime_tip_settled, strategic_tip_settled };
     Kind kind = Kind::reset;
     std::string key;
 };
@@ -51,16 +51,6 @@ struct RequestRecorder {
     void settle(const std::string& key);
     void record_failure(std::uint64_t now, std::string_view error, std::string_view key);
     void clear_failures();
-};
-
-// As above, for requests that are made a limited number of times.
-struct SecondaryRecorder : RequestRecorder {
-    std::string pending_key;
-    std::uint64_t saved_deadline_ms = 0;
-    std::uint64_t deadline_ms = 0;
-    bool blocked = false;
-    std::uint32_t budget = 0;
-    void settle_pending(const std::string& key);
 };
 
 struct RequestHandle {

@@ -8,10 +8,10 @@ void TickMemory::apply(const MemoryUpdate& update) {
             last_mainline_request_ms = 0;
             mainline_requests = 0;
             return;
-        case MemoryUpdate::Kind::primary_settled:
+        case MemoryUpdate::Kind::realtime_tip_settled:
             return tips.settle(update.key);
-        case MemoryUpdate::Kind::secondary_settled:
-            return narrations.settle_pending(update.key);
+        case MemoryUpdate::Kind::strategic_tip_settled:
+            return strategies.rollback(update.key);
     }
 }
 

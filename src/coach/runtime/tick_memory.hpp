@@ -6,6 +6,7 @@
 #include "coach/advice/lineup_overview.hpp"
 #include "coach/advice/mainline_memory.hpp"
 #include "coach/backend/mainline_requests.hpp"
+#include "coach/backend/strategic_gate.hpp"
 
 namespace tarnivel::coach {
 
@@ -23,7 +24,7 @@ struct TickMemory {
     bool watches_enemy_jungler = false;  // one of the player's reminders does
 
     RequestRecorder tips;
-    SecondaryRecorder narrations;
+    StrategicGate strategies;
     std::uint64_t last_mainline_request_ms = 0;
     std::uint32_t mainline_requests = 0;
     std::uint64_t accepted_plans = 0;  // since the program started

@@ -126,7 +126,7 @@ bool select_live_trigger(CoachRuntime& coach, const TickView& tick) {
     if (!request) return false;
     if (request->payload.is_null()) return true;
 
-    const MemoryUpdate settle{MemoryUpdate::Kind::primary_settled, request->key};
+    const MemoryUpdate settle{MemoryUpdate::Kind::realtime_tip_settled, request->key};
     const auto handle = coach.mainline_requests.lock()->register_request(realtime_tip_kind, settle);
     if (!handle) {
         apply_coach_memory_updates(coach, {settle});

@@ -34,7 +34,7 @@ TEST(MainlineRequests, CancelWhatNoLongerFits) {
         std::vector<std::stop_token> tokens;
         for (RequestKind kind : {0, 1, 2})
             tokens.push_back(
-                requests.register_request(kind, {MemoryUpdate::Kind::primary_settled, std::to_string(kind)})
+                requests.register_request(kind, {MemoryUpdate::Kind::realtime_tip_settled, std::to_string(kind)})
                     ->cancelled);
         EXPECT_FALSE(requests.register_request(1, {}));
         requests.set_pending(1);
@@ -97,16 +97,6 @@ TEST(RequestRecorder, BacksOffLongerAfterTheThirdFailure) {
     recorder.clear_failures();
     EXPECT_FALSE(recorder.backs_off(1));
     EXPECT_TRUE(recorder.done_keys.contains("key"));
-
-    SecondaryRecorder secondary;
-    secondary.in_flight = true;
-    secondary.pending_key = "a";
-    secondary.budget = 2;
-    secondary.settle_pending("b");
-    EXPECT_TRUE(secondary.in_flight);
-    secondary.settle_pending("a");
-    EXPECT_EQ(secondary.budget, 1u);
-    EXPECT_FALSE(secondary.in_flight);
 }
 
 }

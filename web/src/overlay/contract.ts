@@ -1,6 +1,7 @@
 // What the program and the main overlay's page say to each other during a match.
 import type { Line } from "../shared/voice";
 import type { Text } from "./turns";
+import type { Decision } from "./viewed";
 
 /** What is to be spoken of a card; the program has decided everything but how it sounds. */
 export interface Speech {
@@ -26,6 +27,7 @@ export interface Guidance {
     reminderDecision?: { reminderId?: string };
     coachNoticeDecision?: { ruleId?: string; expiresAtMs?: number };
     liveQuestionDecision?: object;
+    supportDecisionPilot?: Decision | null;
     /** Withdraws the card of this reminder, and no other. */
     clearReminderId?: string;
     statusBubble?: StatusBubble | null;
@@ -107,6 +109,7 @@ export const textOf = (card: Guidance, now: number): Text | null => {
         panel: rank === noticeRank ? "fact-notices" : undefined,
         holdsUntil: speech?.expiresAtMs ?? notice?.expiresAtMs ?? now + showMs,
         reminderId: card.reminderDecision?.reminderId,
+        decision: card.supportDecisionPilot ?? undefined,
         voiced: lineOf(card) !== null,
     };
 };

@@ -5,6 +5,7 @@ import type { Line } from "../shared/voice";
 import { type Guidance, endsStatusOnly, lineOf, textOf } from "./contract";
 import { recordHearing } from "./heard";
 import { type Text, Turns } from "./turns";
+import type { Decision } from "./viewed";
 
 // Of a line that is refused for one of these, the text isn't true any more either.
 const outdated = new Set(["source_invalid", "match_context_unavailable"]);
@@ -16,7 +17,7 @@ export class Reader {
     private readonly turns = new Turns();
     private timer = 0;
 
-    constructor(private readonly show: (text: string | null, panel?: string) => void) {}
+    constructor(private readonly show: (text: string | null, panel?: string, decision?: Decision) => void) {}
 
     take(card: Guidance) {
         if (card.show === false && !endsStatusOnly(card)) this.turns.withdraw(card.clearReminderId);
@@ -51,23 +52,25 @@ export class Reader {
     private look() {
         clearTimeout(this.timer);
         const now = Date.now();
-        const { text, panel, changesAt } = this.turns.at(now);
-        this.show(text, panel);
+        const { text, panel, decision, changesAt } = this.turns.at(now);
+        this.show(text, panel, decision);
         if (changesAt < Infinity) this.timer = window.setTimeout(() => this.look(), changesAt - now);
     }
 }
 
-/** The text to be read now, and the panel that it belongs to. */
+/** The text to be read now, the panel that it belongs to, and the decision that it tells of. */
 export const useGuidance = () => {
     const [text, setText] = useState<string | null>(null);
     const [panel, setPanel] = useState("live-guidance");
+    const [decision, setDecision] = useState<Decision>();
     const reader = useMemo(() => {
-        const show = (next: string | null, its = "live-guidance") => {
+        const show = (next: string | null, its = "live-guidance", about?: Decision) => {
             setText(next);
+            setDecision(about);
             if (next) setPanel(its);
         };
         return new Reader(show);
     }, []);
     useEvent<[Guidance]>("tarn:live-guidance-update", ([card]) => reader.take(card));
-    return { text, panel, reader };
+    return { text, panel, decision, reader };
 };

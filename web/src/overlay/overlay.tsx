@@ -16,6 +16,7 @@ import { PlanPanel, usePlanned } from "./plan/plan_panel";
 import { QuestLog, useBrief, useQuests } from "./quests/quest_log";
 import { playReminderSound } from "./reminder_sound";
 import { Status, useStatus } from "./status";
+import { useViewed } from "./viewed";
 
 const useLights = () => {
     const [lights, setLights] = useKept<ReminderLight[]>("lights", []);
@@ -53,7 +54,8 @@ export const Overlay = ({ first }: { first: Locale }) => {
     const locale = useLocale(first);
     const { scene, detached } = useScene();
     const draft = useDraftNews();
-    const { text, panel, reader } = useGuidance();
+    const { text, panel, decision, reader } = useGuidance();
+    useViewed(scene === "match" ? decision : undefined);
     useLesson(reader);
     const status = useStatus();
     const lights = useLights();

@@ -37,6 +37,13 @@ const brief = {
     text: "Farm safely until level six, then look for the first dragon with your jungler.",
     reasons: ["Syndra wins early trades", "Your jungler plays for the bottom side"],
 };
+const fight = {
+    state: "available",
+    activeTaskIds: ["peel", "smite"],
+    tasksById: { peel: { goalText: "Stay beside your carry" }, smite: { goalText: "Ward behind the dragon first" } },
+    trigger: { fightReadiness: { status: "wait_for_team", label: "等队友到齐", short: "先占视野" } },
+    ttlMs: 600_000,
+};
 const noTasks = (reason: string) => ({ state: "unavailable", gameId: 7001, unavailable: { reason } });
 
 const plan = {
@@ -151,6 +158,12 @@ export default {
         style: "overlay",
         size: [1280, 720],
         events: { ...inMatch, "tarn:quest-runtime-state-update": [tasks], "tarn:quest-opening-brief-update": [brief] },
+        show: () => <Overlay first={currentLocale()} />,
+    },
+    fight: {
+        style: "overlay",
+        size: [1280, 720],
+        events: { ...inMatch, "tarn:quest-runtime-state-update": [tasks], "tarn:teamfight-taskbar-update": [fight] },
         show: () => <Overlay first={currentLocale()} />,
     },
     "no plan, no tasks": {

@@ -64,6 +64,13 @@ test("a withdrawn text goes at once, or never comes", () => {
     expect(readAt(3000)).toEqual([null]);
 });
 
+test("a decision is told of while its text can be read", () => {
+    const decision = { recordId: "r1" };
+    turns.add(reminder("ward"), 0);
+    turns.add(reminder("roam", { decision }), 0);
+    expect([0, 2000, 12_000].map((time) => turns.at(time).decision)).toEqual([undefined, decision, undefined]);
+});
+
 test("it says when to look again", () => {
     expect(turns.at(0).changesAt).toBe(Infinity);
     turns.add(reminder("ward"), 0);

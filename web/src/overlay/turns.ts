@@ -1,3 +1,5 @@
+import type { Decision } from "./viewed";
+
 /** Something to read at the top of the overlay, where there is room for one text. */
 export interface Text {
     text: string;
@@ -10,6 +12,7 @@ export interface Text {
     /** From then on it may not be true any more, so it isn't begun. */
     holdsUntil: number;
     reminderId?: string;
+    decision?: Decision;
     /** The voice is asked to speak it, and it appears when that begins. */
     voiced?: boolean;
 }
@@ -51,7 +54,7 @@ export class Turns {
     }
 
     /** What is to be read now, and when that may change by itself. */
-    at(now: number): { text: string | null; panel?: string; changesAt: number } {
+    at(now: number): { text: string | null; panel?: string; decision?: Decision; changesAt: number } {
         this.waiting = this.waiting.filter((text) => text === this.spoken || text.holdsUntil > now);
         if (!this.shown || now >= this.shown.since + leastMs) {
             if (this.shown && this.shown.text !== this.spoken && now >= this.shown.until) this.shown = null;
@@ -60,8 +63,8 @@ export class Turns {
         }
         const changesAt = this.changesAt();
         if (!this.shown) return { text: null, changesAt };
-        const { text, panel } = this.shown.text;
-        return { text, panel, changesAt };
+        const { text, panel, decision } = this.shown.text;
+        return { text, panel, decision, changesAt };
     }
 
     private next() {

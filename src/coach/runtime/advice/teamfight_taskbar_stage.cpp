@@ -5,6 +5,7 @@
 #include "coach/context/lane_authority.hpp"
 #include "coach/context/runtime_features.hpp"
 #include "coach/facts/teamfight_facts.hpp"
+#include "coach/runtime/advice/own_skill_hud.hpp"
 #include "coach/runtime/live_state.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/gameflow.hpp"
@@ -34,7 +35,9 @@ void run_teamfight_taskbar_stage(const CoachServices& services, GuardedLiveState
     else
         live.lock()->teamfight = {};
     if (!reference.is_null()) {
-        reference.set("ownSkillHud", nullptr);  // what the game's window shows of the skills isn't read
+        const Json& known = reference;
+        const bool shows_skills = known["fresh"].as_bool() == true && !known["ownSkillUpgrade"].is_null();
+        reference.set("ownSkillHud", shows_skills ? own_skill_hud_placement(services) : Json());
         bridge::emit_to_all(services.application, "coach-reference-update", reference);
         bridge::broadcast_envelope(services.bridge, "COACH_REFERENCE_UPDATE", std::move(reference));
     }

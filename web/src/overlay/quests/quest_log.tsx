@@ -1,8 +1,9 @@
 import { useState } from "preact/hooks";
 import { useEnd, useEvent, useKept } from "../../shared/hooks";
-import { useTexts } from "../../shared/texts";
+import { currentLocale, useTexts } from "../../shared/texts";
 import { Panel } from "../panel";
 import { readMs, Reason } from "../reason";
+import { type Fight, fightOf, type Readiness, type Taskbar, toneOf } from "./fight";
 import { type Brief, type Quests, questsAfter, type QuestState, type Task, type WonPoints } from "./quests";
 import * as texts from "./texts";
 
@@ -42,12 +43,25 @@ const useWonPoints = () => {
     return won;
 };
 
+const useFight = () => {
+    const [fight, setFight] = useState<Fight>();
+    useEvent<[Taskbar]>("tarn:teamfight-taskbar-update", ([taskbar]) => setFight(fightOf(taskbar, Date.now())));
+    useEnd(fight?.until, () => setFight(undefined));
+    return fight;
+};
+
 const TaskLine = ({ tone, text, detail }: Task) => (
     <li data-tone={tone}>
         {text}
         {detail && <small>{detail}</small>}
     </li>
 );
+
+const ReadinessLine = ({ status, label, short }: Readiness) => {
+    const inWords = useTexts(texts).readiness[status];
+    const own = currentLocale() === "zh-CN" && label;
+    return <TaskLine id={status} tone={toneOf[status]} text={own || inWords} detail={(own && short) || ""} />;
+};
 
 const BriefLines = ({ brief: { caption, text, reasons }, end }: { brief: Brief; end: () => void }) => {
     const [until] = useState(() => Date.now() + briefMs);
@@ -68,12 +82,22 @@ interface Log {
     news: ReturnType<typeof useBrief>;
 }
 
-/** While there is a brief to read, the tasks that it is about wait. */
+/** In a fight only its own tasks matter. While there is a brief to read, the tasks that it is about wait. */
 export const QuestLog = ({ quests: { tasks, absence }, news: { brief, end } }: Log) => {
     const words = useTexts(texts).reasons;
     const won = useWonPoints();
+    const fight = useFight();
     const [told, setTold] = useKept<string[]>("reasons told", []);
     const reason = absence && !absence.isPassing && !told.includes(absence.key) && words[absence.reason];
+    if (fight)
+        return (
+            <Panel list id="quest-log" class="quests">
+                {fight.readiness && <ReadinessLine {...fight.readiness} />}
+                {fight.tasks.map((task) => (
+                    <TaskLine key={task.id} {...task} />
+                ))}
+            </Panel>
+        );
     if (!brief && !tasks.length && !won.length && !reason) return null;
     return (
         <Panel list id="quest-log" class="quests">

@@ -10,6 +10,7 @@ export const zh = {
         phase_expired: "前期任务已结束",
         planner_error: "本局没有任务",
     } as Record<string, string>,
+    readiness: { can_take: "可以打", wait_for_team: "等队友", watch: "先观察", do_not_take: "别接", unknown: "信息不足" },
 };
 export const en: typeof zh = {
     reasons: {
@@ -21,5 +22,12 @@ export const en: typeof zh = {
         missing_fact_pack: "Tasks aren't ready yet",
         phase_expired: "The early tasks are over",
         planner_error: "No tasks in this match",
+    },
+    readiness: {
+        can_take: "You can take this fight",
+        wait_for_team: "Wait for your team",
+        watch: "Watch, don't begin",
+        do_not_take: "Don't take this fight",
+        unknown: "Too little is known",
     },
 };

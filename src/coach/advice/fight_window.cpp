@@ -1,0 +1,95 @@
+#include "coach/advice/fight_window.hpp"
+#include "base/core/numbers.hpp"
+#include "base/game/live_snapshot.hpp"
+#include "base/game/player_champion.hpp"
+#include "coach/facts/live_roster_context.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+struct DueMonster {
+    std::string_view name;
+    double appears_at = 0;  // in game seconds
+};
+
+// The great monster whose pit this is, unless it won't come again
+std::optional<DueMonster> monster_near(MapPoint at, double game_time, const LiveRosterContext& kills) {
+    constexpr MapPoint dragon_pit{9850, 4400}, baron_pit{5000, 10400};
+    constexpr double near = 2200, dragon_every = 300, baron_every = 360;
+    constexpr double herald_from = 810, baron_from = 1110;
+    constexpr std::uint64_t all_grubs = 3;
+    if (distance(at, dragon_pit) <= near) return DueMonster{"dragon", dragon_every + kills.dragons.last.value_or(0)};
+    if (distance(at, baron_pit) > near) return {};
+    if (game_time >= baron_from)
+        return DueMonster{"baron", kills.barons.last ? *kills.barons.last + baron_every : 1200};
+    if (game_time >= herald_from)
+        return kills.heralds.count > 0 ? std::nullopt : std::optional(DueMonster{"herald", 900});
+    return kills.grubs.count >= all_grubs ? std::nullopt : std::optional(DueMonster{"voidgrubs", 480});
+}
+
+}
+
+std::optional<TeamfightEpisode> detect_objective_fight_window(const Json& snapshot, const Json& player,
+                                                              const std::optional<LocalPresence>& presence) {
+    constexpr std::size_t enough_players = 3, kills_of_a_fight = 2;
+    constexpr double soon = 90;
+    const auto game_time = snapshot_game_time(snapshot);
+    if (!presence || !game_time || player["isDead"].as_bool() == true) return {};
+    const auto monster = monster_near(presence->at, *game_time, build_live_roster_context(snapshot, player));
+    if (!monster || monster->appears_at - *game_time > soon) return {};
+    if (presence->near_allies.size() < enough_players || presence->near_enemies.size() < enough_players) return {};
+
+    const std::size_t kills =
+        recent_local_kill_keys(snapshot_events(snapshot), *game_time, presence->near_player_names).size();
+    return TeamfightEpisode{.trigger_type = kills >= kills_of_a_fight          ? "fight_started"
+                                            : *game_time < monster->appears_at ? "prefight_objective"
+                                                                               : "multi_member_convergence",
+                            .area = std::string(monster->name),
+                            .observed_at_ms = presence->observed_at_ms,
+                            .game_time_sec = *game_time,
+                            .local_kill_count = kills,
+                            .ally_count = presence->near_allies.size(),
+                            .enemy_count = presence->near_enemies.size()};
+}
+
+std::optional<TeamfightEpisode> track_objective_fight_episode(ObjectiveFightTracker& tracker,
+                                                              std::string_view champion_key,
+                                                              std::optional<TeamfightEpisode> fight,
+                                                              std::uint64_t now_ms) {
+    constexpr std::uint64_t lasts_unseen_ms = 9'999, longest_gap_ms = 1'500, settles_ms = 3'000;
+    if (tracker.champion_key != champion_key) tracker = {.champion_key = std::string(champion_key)};
+    const bool is_over = ms_since(tracker.updated_at_ms, now_ms) > lasts_unseen_ms;
+    if (!fight) {
+        tracker.candidate.reset();
+        if (is_over) tracker.episode.reset();
+        return {};
+    }
+    if (tracker.episode) {
+        if (!is_over && tracker.episode->area == fight->area) {
+            fight->episode_id = tracker.episode->episode_id;
+            tracker.updated_at_ms = now_ms;
+            return tracker.episode = std::move(fight);
+        }
+        tracker.episode.reset();
+        tracker.candidate.reset();
+    }
+
+    auto& candidate = tracker.candidate;
+    if (!candidate || candidate->area != fight->area ||
+        ms_since(candidate->observed_at_ms, fight->observed_at_ms) > longest_gap_ms) {
+        candidate = {fight->area, now_ms, fight->observed_at_ms};
+        return {};
+    }
+    if (fight->observed_at_ms <= candidate->observed_at_ms) return {};  // nothing new was seen
+    candidate->observed_at_ms = fight->observed_at_ms;
+    if (ms_since(candidate->first_seen_ms, now_ms) < settles_ms) return {};
+
+    ++tracker.episodes;
+    tracker.updated_at_ms = now_ms;
+    fight->episode_id =
+        fmt::format("tf_{}_{}_{}", normalize_champion_key(champion_key), tracker.episodes, fight->observed_at_ms);
+    return tracker.episode = std::move(fight);
+}
+
+}

@@ -1,0 +1,23 @@
+import { useLayoutEffect, useRef } from "preact/hooks";
+import { native } from "../shared/native";
+
+/** A decision that the backend proposes to a support. Its card carries this record. */
+export interface Decision {
+    recordId?: string;
+    gameId?: string;
+    accountKey?: string;
+    windowId?: string;
+}
+
+/** Tells the backend, once, that the player has seen its decision. */
+export const useViewed = (decision?: Decision) => {
+    const told = useRef<Decision>();
+    useLayoutEffect(() => {
+        if (!decision || decision === told.current) return;
+        told.current = decision;
+        const { recordId, gameId, accountKey, windowId } = decision;
+        const payload = { event: "viewed", recordId, gameId, accountKey, windowId };
+        // It is refused when the match or the account has changed since, and then nobody needs it.
+        native.invoke("coach_support_decision_viewed", { payload }).catch(() => {});
+    }, [decision]);
+};
