@@ -5,7 +5,7 @@
 #include "services/lcu/client_link.hpp"
 #include "services/mayhem/fullscreen_notice.hpp"
 #include "services/telemetry/telemetry_runtimes.hpp"
-#include "services/voice/game_voice.hpp"
+#include "services/voice/voice_input.hpp"
 
 namespace tarnivel::app {
 
@@ -19,7 +19,7 @@ void connect_client_followers(const bridge::ServiceContext& context) {
     client.phase_reported.add([context](const lcu::PhaseReport& report) {
         mayhem::release_fullscreen_notice(context, report);
         companion::show_game_phase(context, report.effective_phase, report.in_game);
-        voice::sync_game_voice_with_phase(context, report.effective_phase);
+        context.application.managed().get<voice::VoiceInput>().game.sync_game_voice_with_phase(report.effective_phase);
         telemetry::observe_training_coverage(context, report.phase);
         telemetry::schedule_growth_sync(context);
     });

@@ -17,7 +17,7 @@
 #include "services/match_store/connected_accounts.hpp"
 #include "services/rooms/voice_room.hpp"
 #include "services/settings/account_identity.hpp"
-#include "services/voice/game_voice.hpp"
+#include "services/voice/voice_input.hpp"
 
 namespace tarnivel::app {
 
@@ -72,7 +72,7 @@ void SettingServices::follow_sign_in(const std::function<void()>& sync_tray_menu
             rooms::voice_room_on_auth_token_changed(context_, *change.token);
             commands::retry_pending_debrief_after_auth(context_);
         } else {
-            voice::stop_game_voice_for_sign_out(context_);
+            context_.application.managed().get<voice::VoiceInput>().game.stop_game_voice_for_sign_out();
             rooms::reset_voice_room(context_);
         }
     });

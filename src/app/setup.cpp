@@ -2,11 +2,13 @@
 #include "app/client_followers.hpp"
 #include "app/draft_followers.hpp"
 #include "app/sidecar_ports.hpp"
+#include "app/voice_ports.hpp"
 #include "base/core/log.hpp"
 #include "coach/runtime/realtime_coach.hpp"
 #include "coach/runtime/voice_control_runtime.hpp"
 #include "coach/voice/flash/scoreboard_flash.hpp"
 #include "commands/account/referral.hpp"
+#include "commands/companion/companion_voice.hpp"
 #include "commands/matches/build_plan_commands.hpp"
 #include "commands/matches/client_snapshot.hpp"
 #include "commands/matches/lcu_runtime.hpp"
@@ -71,6 +73,7 @@
 #include "services/sidecar/ostrel.hpp"
 #include "services/telemetry/telemetry_runtimes.hpp"
 #include "services/updates/self_update.hpp"
+#include "services/voice/voice_input.hpp"
 
 namespace tarnivel::app {
 
@@ -146,6 +149,7 @@ Program::Program(Application& application, settings::Settings& settings, bridge:
     managed.lend(tray_);
     managed.lend(launcher_);
     managed.manage(std::make_shared<overlays::WindowMemoryStore>(settings, tasks));
+    managed.manage(std::make_shared<voice::VoiceInput>(context_, voice_ports(context_)));
     managed.manage(std::make_shared<draft::ChampionPool>());
     managed.manage(std::make_shared<overlays::DraftPanelProjectionStore>());
     managed.manage(std::make_shared<overlays::BuildPreferences>(
@@ -319,6 +323,9 @@ void Program::register_commands() {
     commands::add_picture_commands(commands_, bridge_);
     commands::add_pool_commands(commands_, context_);
     commands::add_pregame_commands(commands_, context_, [this] { return windows_.restore_main_window_from_tray(); });
+    commands::add_voice_capture_commands(commands_, context_);
+    commands::add_automatic_listening_commands(commands_, context_);
+    commands::add_microphone_commands(commands_, context_);
     commands::add_developer_commands(commands_);
     commands::add_sidecar_commands(commands_);
     commands::add_renderer_report_commands(commands_);

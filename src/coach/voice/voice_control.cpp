@@ -6,6 +6,7 @@
 #include "coach/speech/copy.hpp"
 #include "coach/speech/voice_receipts.hpp"
 #include "coach/voice/draft_summary_voice.hpp"
+#include "coach/voice/microphone_operations.hpp"
 #include "coach/voice/panel_reports.hpp"
 #include "coach/voice/postgame_voice.hpp"
 #include "coach/voice/reminder_operations.hpp"
@@ -49,9 +50,7 @@ void add_missing_operations(VoiceControl& control) {
     add(any,
         {"input_prewarm", "input_command", "command_state", "input_delivery_result", "mainline_reader_result",
          "reminders_answer", "reminders_command", "reminders_confirm", "reminders_recover", "reminders_template",
-         "reminders_parse_begin", "reminders_parse_close", "reminders_parse_preview", "ptt_key"},
-        [](Call) -> Result<Json> { return missing<"voice: spoken and typed commands">(); });
-    add(overlay, {"ptt_state", "input_owner"},
+         "reminders_parse_begin", "reminders_parse_close", "reminders_parse_preview"},
         [](Call) -> Result<Json> { return missing<"voice: spoken and typed commands">(); });
     add(both, {"open_input"}, [](Call) -> Result<Json> { return missing<"companion: window for typing">(); });
 }
@@ -68,6 +67,9 @@ VoiceControl::VoiceControl(const bridge::ServiceContext& context, VoiceWindows w
     add("live_question_attempt_report", overlay, take_live_question_attempt);
     add("enemy_skill_panel_event", overlay, skill_panel_presentation);
     add("quest_panel_event", overlay, quest_panel_interaction);
+    add("input_owner", overlay, take_input_owner);
+    add("ptt_key", any, run_ptt_key_operation);
+    add("ptt_state", overlay, read_ptt_state);
     add("voice_profile", any, run_voice_profile_operation);
     add("draft_summary", any, handle_draft_summary_request);
     add("voice_sample", both, run_voice_sample_operation);

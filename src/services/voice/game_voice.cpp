@@ -1,12 +1,208 @@
 #include "services/voice/game_voice.hpp"
-#include "base/core/missing.hpp"
+#include "base/core/log.hpp"
+#include "base/core/text.hpp"
+#include "services/bridge/gameflow_phases.hpp"
+#include "services/voice/transcription.hpp"
 
 namespace tarnivel::voice {
 
-void stop_game_voice_for_sign_out(const bridge::ServiceContext&) { missing<"voice: listening during a game">(); }
+namespace {
 
-void sync_game_voice_with_phase(const bridge::ServiceContext&, const std::string&) {
-    missing<"voice: talk within a match">();
+constexpr log::Target target{"tarnivel_app_lib::game_voice_input"};
+constexpr std::string_view overlay = "overlay-main", main_window = "main";
+constexpr std::string_view takes_over = "game_voice_owner", game_left = "game_left", signed_out = "auth_required";
+
+Result<> refuse_if(bool refused, std::string_view why) {
+    if (refused) return fail(std::string(why));
+    return {};
+}
+
+}
+
+bool GameVoice::is_game_running() const { return bridge::is_game_running_phase(parts_.phase()); }
+
+void GameVoice::sync_game_voice_with_phase(std::string_view phase) {
+    const auto state = state_.lock();
+    apply_game_voice_phase(*state, phase, is_overlay_ready(*state));
+}
+
+void GameVoice::resync_game_voice(bool is_mounted) {
+    const auto state = state_.lock();
+    apply_game_voice_phase(*state, parts_.phase(), is_mounted);
+}
+
+void GameVoice::apply_game_voice_phase(State& state, std::string_view phase, bool is_ready) const {
+    const bool runs = bridge::is_game_running_phase(phase);
+    const bool was_mounted = std::exchange(state.is_mounted, is_ready);
+    const bool was_in_game = std::exchange(state.in_game, runs);
+    if ((was_in_game && !runs) || (was_mounted && !is_ready)) return release(state);
+    const bool is_news = is_ready ? !was_mounted || !was_in_game : !was_in_game;
+    if (!runs || !is_news) return;
+    take_microphone(state);
+    emit_voice_input_recheck(is_ready, takes_over);
+}
+
+void GameVoice::take_microphone(State& state) const {
+    stop_game_voice_workers(state, takes_over);
+    parts_.ports.reset_companion_capture(takes_over);
+}
+
+void GameVoice::release(State& state) const {
+    if (!state.turn_id.empty() || !state.session_id.empty()) stop_game_voice_workers(state, game_left);
+    parts_.release_key(game_left);
+    emit_voice_input_recheck(false, game_left);
+}
+
+void GameVoice::stop_game_voice_workers(State& state, std::string_view reason) const {
+    const std::string companion_turn = parts_.ports.companion().turn_id;
+    parts_.turns.cancel_voice_capture();
+    parts_.listening.stop_voice_activity();
+    for (const std::string& speech :
+         {std::exchange(state.turn_id, {}), std::exchange(state.session_id, {}), companion_turn})
+        if (!speech.empty()) parts_.ports.resume_coach(speech);
+    state.turn_is_recorded = false;
+    log::info(target, "voice input workers stopped", {{"reason", reason}});
+}
+
+void GameVoice::emit_voice_input_recheck(bool is_active, std::string_view reason) const {
+    parts_.tell_companion(Json::object({{"gameVoiceActive", is_active}, {"reason", reason}}));
+}
+
+void GameVoice::stop_game_voice_for_sign_out() {
+    {
+        const auto state = state_.lock();
+        if (!state->turn_id.empty() || !state->session_id.empty() || !parts_.ports.companion().turn_id.empty()) {
+            stop_game_voice_workers(*state, signed_out);
+            parts_.ports.reset_companion_capture(signed_out);
+        }
+    }
+    parts_.release_key(signed_out);
+}
+
+Result<GameVoice::Hold> GameVoice::acquire_game_voice_input() {
+    Hold state = state_.lock();
+    TRY(refuse_if(parts_.ports.is_voice_room_recording(), "voice_input_busy"));
+    TRY(refuse_if(!parts_.is_signed_in(), signed_out));
+    TRY(refuse_if(!is_game_running() || !is_overlay_ready(*state), game_left));
+    return state;
+}
+
+Result<> GameVoice::check_voice_surface(std::string_view window) const {
+    if (window == overlay) return refuse_if(!is_game_running(), game_left);
+    return window == main_window ? check_outside_game() : Result<>();
+}
+
+Result<> GameVoice::check_outside_game() const {
+    TRY(refuse_if(!parts_.is_signed_in(), signed_out));
+    return refuse_if(is_game_running(), "game_voice_active");
+}
+
+Result<GameVoice::Hold> GameVoice::acquire_for_companion(std::string_view window, MicrophoneUse use) {
+    const bool listens = use == MicrophoneUse::listening;
+    Hold state = state_.lock();
+    TRY(refuse_if(parts_.ports.is_voice_room_recording(), "voice_input_busy"));
+    if (window == main_window) TRY(check_outside_game());
+    const std::string phase = parts_.phase();
+    apply_game_voice_phase(*state, phase, is_overlay_ready(*state));
+    const CompanionListening companion = parts_.ports.companion();
+    const bool runs = bridge::is_game_running_phase(phase);
+    if (window == overlay) {
+        TRY(refuse_if(!runs, game_left));
+    } else if (window == main_window) {
+        TRY(refuse_if(listens, "voice_surface_unavailable"));
+        TRY(refuse_if(runs, "game_voice_active"));
+        TRY(refuse_if(companion.is_capturing, "voice_input_busy"));
+        TRY(refuse_if(companion.is_muted, "麦克风已静音，请先开启语音输入"));
+    } else if (one_of(window, {"companion-pet", "companion-input"})) {
+        TRY(refuse_if(listens && companion.is_capturing, "voice_input_busy"));
+        TRY(refuse_if(runs && is_overlay_ready(*state), "game_voice_active"));
+        TRY(refuse_if(companion.is_blocked || (listens && companion.holds_back),
+                      listens ? "当前陪伴状态暂时不能自动听" : "当前陪伴状态暂时不能录音"));
+        TRY(refuse_if(companion.is_muted, listens ? "安静陪伴时不会自动听" : "安静陪伴时不会录音"));
+    } else {
+        return fail("voice_surface_unavailable");
+    }
+    return state;
+}
+
+Result<Json> GameVoice::begin_game_voice_turn(std::string_view turn_id, std::string_view device_key) {
+    const std::string id = voice_id(turn_id);
+    if (id.empty()) return fail("缺少语音回合标识");
+    const Hold state = TRY(acquire_game_voice_input());
+    TRY(read_voice_input_devices(parts_.source).check_available());
+    take_microphone(*state);
+    TRY(parts_.turns.start_voice_capture(id, device_key));
+    state->turn_id = id;
+    parts_.ports.pause_coach(id);
+    return Json::object({{"success", true}, {"turnId", id}});
+}
+
+Result<Json> GameVoice::end_game_voice_turn(std::string_view turn_id) {
+    const Hold state = state_.lock();
+    const std::string id = voice_id(turn_id);
+    TRY(refuse_if(id.empty() || state->turn_id != id, "voice_input_replaced"));
+    const CaptureResult result = TRY(parts_.turns.complete_voice_capture(id));
+    parts_.ports.resume_coach(id);
+    state->turn_is_recorded = result.success();
+    return result.to_json();
+}
+
+Result<Json> GameVoice::finish_game_voice_turn(std::string_view turn_id, Outcome outcome) {
+    const Hold state = state_.lock();
+    const std::string id = voice_id(turn_id);
+    TRY(refuse_if(id.empty() || state->turn_id != id, "voice_input_replaced"));
+    const bool is_over = outcome != Outcome::submitting;
+    if (is_over) {
+        state->turn_id.clear();
+        state->turn_is_recorded = false;
+    }
+    return Json::object({{"success", outcome == Outcome::success}, {"phase", is_over ? "complete" : "submitting"}});
+}
+
+Json GameVoice::cancel_game_voice_capture(std::string_view turn_id) {
+    const Hold state = state_.lock();
+    const std::string id = voice_id(turn_id);
+    const bool cancels = !state->turn_id.empty() && (id.empty() || id == state->turn_id);
+    if (cancels) {
+        const std::string held = std::exchange(state->turn_id, {});
+        state->turn_is_recorded = false;
+        parts_.turns.cancel_voice_capture(held);
+        parts_.ports.resume_coach(held);
+    }
+    return Json::object({{"success", cancels}});
+}
+
+Result<Json> GameVoice::begin_game_auto_listen(std::string_view session_id, std::string_view device_key,
+                                               const std::optional<std::string>& language) {
+    const Hold state = TRY(acquire_game_voice_input());
+    TRY(read_voice_input_devices(parts_.source).check_available());
+    if (language) TRY(check_local_speech(*language));
+    take_microphone(*state);
+    Json status = TRY(parts_.listening.start_voice_activity_session(session_id, device_key));
+    state->session_id = voice_id(session_id);
+    return Json::object({{"success", true}, {"status", std::move(status)}});
+}
+
+Json GameVoice::end_game_auto_listen(std::string_view session_id, std::string_view reason) {
+    const Hold state = state_.lock();
+    const std::string id = voice_id(session_id);
+    if (state->session_id.empty() || (!id.empty() && id != state->session_id))
+        return Json::object({{"success", false}});
+    const std::string held = std::exchange(state->session_id, {});
+    Json status = parts_.listening.stop_voice_activity(held);
+    parts_.ports.resume_coach(held);
+    log::info(target, "game automatic voice stopped", {{"reason", reason}});
+    return Json::object({{"success", true}, {"status", std::move(status)}});
+}
+
+Result<> GameVoice::check_recorded_turn(std::string_view turn_id) {
+    const Hold state = state_.lock();
+    return refuse_if(!state->turn_is_recorded || state->turn_id != voice_id(turn_id), "voice_input_replaced");
+}
+
+Result<> GameVoice::check_session(std::string_view session_id) {
+    const Hold state = state_.lock();
+    return refuse_if(state->session_id.empty() || state->session_id != voice_id(session_id), "voice_input_replaced");
 }
 
 }

@@ -10,7 +10,13 @@ Result<std::string> speech_language(const Json& asked) {
     return std::string(text_of(asked));
 }
 
-Json local_asr_status(std::string_view) { return missing<"voice: speech to text", Json>(); }
+Result<Json> local_asr_status(std::string_view) { return missing<"voice: speech to text">(); }
+
+Result<> check_local_speech(std::string_view language) {
+    const auto status = local_asr_status(language);
+    if (!status || (*status)["available"].as_bool() != true) return fail("请先准备本地语音组件");
+    return {};
+}
 
 Result<Json> transcribe_local_speech(const Scope&, const SpeechToRead&) { return missing<"voice: speech to text">(); }
 

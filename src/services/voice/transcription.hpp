@@ -12,7 +12,8 @@ Result<std::string> speech_language(const Json& asked);
 
 // Whether speech can be turned into text on this machine, and what is missing for it: {schemaVersion, state, available,
 // canInstall, modelName, downloadedBytes, totalBytes, message}
-Json local_asr_status(std::string_view language);
+Result<Json> local_asr_status(std::string_view language);
+Result<> check_local_speech(std::string_view language);  // fails with a text for the user
 
 struct SpeechToRead {
     CapturedSpeech speech;

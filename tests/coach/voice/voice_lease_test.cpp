@@ -270,7 +270,7 @@ TEST(VoiceLease, AnOperationMustBeKnownAndHaveItsToken) {
         {R"({"op": "claim", "token": "t", "coachDecision": {"schemaVersion": "coach_voice_sample_v1"}})", "main",
          "voice_sample_channel_required"},
         {R"({"op": "ptt_state"})", "main", "voice_surface_unavailable"},
-        {R"({"op": "ptt_state"})", "overlay-main", "not_available"},
+        {R"({"op": "ptt_state"})", "overlay-main", "input_unavailable"},
         {R"({"op": "alert_history"})", "companion-input", "voice_surface_unavailable"},
     };
     for (const Case& c : cases) EXPECT_EQ(room.ask(parsed(c.payload), c.window), c.error) << c.payload;

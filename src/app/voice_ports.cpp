@@ -1,0 +1,39 @@
+#include "app/voice_ports.hpp"
+#include "base/core/missing.hpp"
+#include "coach/voice/voice_interrupts.hpp"
+#include "services/bridge/bridge_state.hpp"
+#include "services/companion/audio_ingress.hpp"
+
+namespace tarnivel {
+
+namespace {
+
+voice::CompanionListening companion_listening(const bridge::BridgeState& state) {
+    const auto audio = state.area<companion::AudioIngress>().lock();
+    return {.turn_id = audio->voice_turn_id,
+            .is_capturing = audio->is_capturing(),
+            .is_muted = audio->mute_control_observed && audio->muted,
+            .is_blocked = missing<"companion: what keeps it from listening", bool>(),
+            .holds_back = audio->queue_suspended || audio->first_say_blocked};
+}
+
+}
+
+voice::VoicePorts voice_ports(const bridge::ServiceContext& context) {
+    bridge::BridgeState& state = context.bridge;
+    const auto now_ms = [&state] { return state.clock().unix_ms_u64(); };
+    return {
+        .pause_coach = [windows = coach::VoiceWindows::of(context.application), now_ms](
+                           std::string_view speech_id) { coach::interrupt_coach_voice(windows, speech_id, now_ms()); },
+        .resume_coach = [now_ms](std::string_view speech_id) { coach::end_coach_voice_interrupt(speech_id, now_ms()); },
+        .words_to_expect =
+            [] { return missing<"voice: names of the match for the recognition of speech", std::string>(); },
+        .companion = [&state] { return companion_listening(state); },
+        .reset_companion_capture =
+            [&state, now_ms](std::string_view reason) {
+                state.area<companion::AudioIngress>().lock()->cancel_voice_capture({reason, now_ms()});
+            },
+        .is_voice_room_recording = [] { return missing<"rooms: voice room", bool>(); }};
+}
+
+}

@@ -1,0 +1,13 @@
+#pragma once
+#include "coach/voice/voice_call.hpp"
+
+namespace tarnivel::coach {
+
+// The page of the main overlay says whether it can record.
+Result<Json> take_input_owner(const VoiceCall& call);
+
+// The key that is held to speak: which one it is, and whether it is held.
+Result<Json> run_ptt_key_operation(const VoiceCall& call);
+Result<Json> read_ptt_state(const VoiceCall& call);
+
+}
