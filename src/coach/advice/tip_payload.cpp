@@ -1,6 +1,5 @@
 #include "coach/advice/tip_payload.hpp"
 #include <algorithm>
-#include <array>
 #include "base/core/json_fields.hpp"
 #include "base/core/json_in_prose.hpp"
 #include "base/core/text.hpp"
@@ -16,19 +15,70 @@ Json read_answer(std::string_view answer) {
     return document ? *std::move(document) : Json::object({{"text", trim(answer)}});
 }
 
+constexpr std::string_view visual_keys[] = {
+    "visualModel",
+    "visual_model",
+    "lanePressure",
+    "lane_pressure",
+    "lanePressureCompact",
+    "lane_pressure_compact",
+    "lanePressureRollingStats",
+    "lane_pressure_rolling_stats",
+    "runtimeAuthority",
+    "runtime_authority",
+    "enemyJungleTracking",
+    "enemy_jungle_tracking",
+    "enemyJungleTrackingState",
+    "enemy_jungle_tracking_state",
+    "cameraLaneInspection",
+    "camera_lane_inspection",
+    "visualEvidence",
+    "visual_evidence",
+    "jungleRuntimeEvidence",
+    "jungle_runtime_evidence",
+    "laneSafety",
+    "lane_safety",
+    "visionSemantic",
+    "vision_semantic",
+    "championState",
+    "champion_state",
+    "recentStatusBubble",
+    "statusBubble",
+    "status_bubble",
+    "objectiveStrategicEvidence",
+    "jungleStrategicContext",
+    "jungleLiveState",
+    "jungle_live_state",
+    "jungleLiveVerdict",
+    "jungle_live_verdict",
+    "minimapPositions",
+    "minimap_positions",
+    "mapPositionEvidence",
+    "map_position_evidence",
+};
+
+Json without_visual_evidence(const Json& value) {
+    if (value.is_array()) {
+        Json list = Json::array();
+        for (const Json& item : value.items()) list.push(without_visual_evidence(item));
+        return list;
+    }
+    if (!value.is_object()) return value;
+    Json object = Json::object();
+    for (const auto& [key, content] : value.members())
+        if (std::ranges::find(visual_keys, key) == std::end(visual_keys))
+            object.set(key, without_visual_evidence(content));
+    return object;
 }
 
-bool status_bubble_text(const Json& payload) {
-    auto filled = [&](const char* key) { return payload[key].is_text() && json_is_present(payload[key]); };
-    auto says = [&](Keys keys, std::string_view expected) {
-        for (std::string_view key : keys)
-            if (auto text = payload[key].as_text()) return *text == expected;
-        return false;
-    };
-    constexpr std::array texts{"text", "primaryTip", "primary_tip", "riskTip", "risk_tip"};
-    return std::ranges::any_of(texts, filled) || payload["statusBubble"].is_object() ||
-           payload["status_bubble"].is_object() || says({"bubbleVariant", "bubble_variant"}, "status_signal") ||
-           says({"displayMode", "display_mode"}, "status_only");
+}
+
+bool tip_has_display_content(const Json& tip) {
+    if (!first_nonempty_text(tip, {"text", "primaryTip", "primary_tip", "riskTip", "risk_tip"}).empty()) return true;
+    const Json* bubble = first_member(tip, {"statusBubble", "status_bubble"});
+    return (bubble && bubble->is_object()) ||
+           json_first_string(tip, {"bubbleVariant", "bubble_variant"}) == "status_signal" ||
+           json_first_string(tip, {"displayMode", "display_mode"}) == "status_only";
 }
 
 std::optional<Json> build_realtime_tip_payload(std::string_view answer, std::string_view trigger,
@@ -39,7 +89,7 @@ std::optional<Json> build_realtime_tip_payload(std::string_view answer, std::str
         const Json* found = first_member(*candidate, {"liveDecision", "live_decision"});
         const Json decision = found ? *found : Json();
         const bool suppressed = !should_display_tip(*candidate);
-        if (!suppressed && !status_bubble_text(*candidate)) continue;
+        if (!suppressed && !tip_has_display_content(*candidate)) continue;
 
         Json payload = *candidate;
         payload.set("trigger", decision["trigger"].as_text().value_or(trigger));
@@ -54,5 +104,7 @@ std::optional<Json> build_realtime_tip_payload(std::string_view answer, std::str
     }
     return {};
 }
+
+void strip_visual_evidence(Json& payload) { payload = without_visual_evidence(payload); }
 
 }

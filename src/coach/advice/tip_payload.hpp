@@ -9,7 +9,10 @@ namespace tarnivel::coach {
 // suppressed tip is given back marked as such.
 std::optional<Json> build_realtime_tip_payload(std::string_view answer, std::string_view trigger, std::uint64_t now_ms);
 
-// Whether a payload has a text, a bubble or a light to show.
-bool status_bubble_text(const Json& payload);
+// Whether a tip has a text, a bubble or a light to show.
+bool tip_has_display_content(const Json& tip);
+
+// For requests while the sidecar can't be relied on: nothing in them comes from the screen.
+void strip_visual_evidence(Json& payload);
 
 }

@@ -1,7 +1,7 @@
 #include "coach/runtime/advice_display.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
-#include "coach/advice/advice_stages.hpp"
+#include "coach/advice/support_pilot_events.hpp"
 #include "coach/context/runtime_features.hpp"
 #include "coach/guidance/coach_note.hpp"
 #include "coach/guidance/decision_records.hpp"
@@ -62,16 +62,22 @@ void settle_short_reminder(CoachRuntime& coach, std::string_view voice_opportuni
 
 // A decision that the backend tries out on a support
 void begin_pilot(CoachRuntime& coach, const StrategicTip& advice) {
-    const Json& pilot = advice.tip["supportDecisionPilot"];
-    if (!pilot.is_object()) return;
+    const Json& decision = advice.tip["supportDecisionPilot"];
+    if (!decision.is_object()) return;
+    std::optional<std::uint64_t> seen_at_ms;
     {
         const auto state = coach.live.lock();
-        state->shown.pilot_times_ms.push_back(coach.now_ms());
-        state->shown.pilot = pilot;
+        SupportPilotState& pilot = state->support_pilot;
+        pilot.shown_at_ms.push_back(coach.now_ms());
+        pilot.shown = decision;
+        seen_at_ms = support_pilot_delivery_game_time_ms(pilot);
     }
-    const double observed = pilot["observedAtGameTime"].as_f64().value_or(0);
-    follow_support_decision_pilot(coach.services, advice.tip,
-                                  game_time_ms(advice.requested_at_game_time.value_or(observed)));
+    if (!seen_at_ms) seen_at_ms = game_time_ms(decision["observedAtGameTime"].as_f64().value_or(0));
+    coach.services.tasks.start(
+        "support decision", [&services = coach.services, url = advice.events_url, token = advice.token,
+                             event = delivered_decision_event(decision, *seen_at_ms)](const Scope& scope) {
+            (void)post_support_pilot_event(services, scope, url, token, event);  // nobody waits for this report
+        });
 }
 
 }

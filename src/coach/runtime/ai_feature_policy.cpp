@@ -37,10 +37,6 @@ void AiFeaturePolicy::refresh_ai_feature_policy() {
     services_.tasks.start("ai feature policy", [this](Scope& scope) { fetch(scope); });
 }
 
-bool AiFeaturePolicy::support_pilot_available() const {
-    return services_.bridge.clock().unix_ms_u64() < state_.lock()->support_pilot_until_ms;
-}
-
 void AiFeaturePolicy::fetch(const Scope& scope) {
     const AtExit ended([&] { state_.lock()->in_flight = false; });
     HttpRequest request;
@@ -50,7 +46,7 @@ void AiFeaturePolicy::fetch(const Scope& scope) {
 
     const auto pilot = fetch_support_pilot(scope, std::move(request));
     if (!pilot) return;  // nothing new is known
-    state_.lock()->support_pilot_until_ms = *pilot ? services_.bridge.clock().unix_ms_u64() + pilot_holds_ms : 0;
+    observers_.support_pilot(*pilot ? services_.bridge.clock().unix_ms_u64() + pilot_holds_ms : 0);
 }
 
 std::optional<Json> AiFeaturePolicy::fetch_policy(const Scope& scope, const HttpRequest& prepared) const {
@@ -87,7 +83,7 @@ void AiFeaturePolicy::adopt(Json policy) const {
         return;
     }
     if (companion_changed) {
-        companion_switched_();
+        observers_.companion_switched();
         bridge::emit_to_all(services_.application, "update-visuals",
                             settings::resolve_visual_config(services_.settings));
     }

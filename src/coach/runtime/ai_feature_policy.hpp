@@ -10,17 +10,20 @@ namespace tarnivel::coach {
 // asked for at most every ten minutes, and only during a match.
 class AiFeaturePolicy {
 public:
-    AiFeaturePolicy(const CoachServices& services, std::function<void()> companion_switched)
-        : services_(services), companion_switched_(std::move(companion_switched)) {}
+    struct Observers {
+        std::function<void()> companion_switched;
+        // Until when the backend may advise a support on his decisions; 0: not at all
+        std::function<void(std::uint64_t until_ms)> support_pilot;
+    };
+    AiFeaturePolicy(const CoachServices& services, Observers observers)
+        : services_(services), observers_(std::move(observers)) {}
 
     void refresh_ai_feature_policy();
-    bool support_pilot_available() const;
 
 private:
     struct State {
         std::uint64_t refreshed_at_ms = 0;  // when the last fetch was started; 0: never
         bool in_flight = false;
-        std::uint64_t support_pilot_until_ms = 0;
     };
     void fetch(const Scope& scope);
     std::optional<Json> fetch_policy(const Scope& scope, const HttpRequest& prepared) const;
@@ -28,7 +31,7 @@ private:
     void adopt(Json policy) const;
 
     const CoachServices& services_;
-    std::function<void()> companion_switched_;
+    Observers observers_;
     Guarded<State> state_;
 };
 

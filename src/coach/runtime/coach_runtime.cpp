@@ -15,7 +15,10 @@ CoachRuntime::CoachRuntime(const bridge::ServiceContext& context, sidecar::Sidec
                            live_client::LiveClientPoll& live_client, HttpClient& backend)
     : jobs_(context.tasks),
       services{context, sidecar, live_client, backend, jobs_},
-      feature_policy(services, [this] { companion_switched(); }),
+      feature_policy(services,
+                     {.companion_switched = [this] { companion_switched(); },
+                      .support_pilot =
+                          [this](std::uint64_t until_ms) { live.lock()->support_pilot.enabled_until_ms = until_ms; }}),
       loop_(context.tasks, {.tick = [this](const TickScope& scope) { return run_coach_tick(*this, scope); },
                             .sighting_pass = [this](const Scope& scope) { run_sighting_pass(services, live, scope); },
                             .phase = [this] { return bridge::current_gameflow_phase(services.bridge); }}) {}

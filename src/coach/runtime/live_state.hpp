@@ -3,6 +3,7 @@
 #include <stop_token>
 #include <vector>
 #include "base/core/async.hpp"
+#include "coach/advice/support_pilot.hpp"
 #include "coach/facts/sightings.hpp"
 #include "coach/facts/status_occlusion.hpp"
 #include "coach/facts/status_presence.hpp"
@@ -58,6 +59,7 @@ struct CoachLiveState {
     VoicePlan voice_plan;
     StatusState status;
     TeamfightFactsState teamfight;
+    SupportPilotState support_pilot;
     QuestsState quests;
     Json enemy_skills;  // as the overlay was told last
 

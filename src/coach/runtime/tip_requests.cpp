@@ -2,8 +2,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
 #include "base/core/numbers.hpp"
-#include "coach/advice/advice_stages.hpp"
-#include "coach/advice/tip_payload.hpp"
+#include "coach/advice/realtime_tip.hpp"
 #include "coach/context/quest_state.hpp"
 #include "coach/context/runtime_features.hpp"
 #include "coach/guidance/live_guidance.hpp"
@@ -43,48 +42,45 @@ Json tip_payload_for(const CoachServices& services, const TickView& tick, std::s
 }
 
 // The request ends with the task, and when it is cancelled because the match has moved on.
-Result<std::string> ask_backend(const CoachServices& services, const Scope& scope, const RequestHandle& handle,
-                                const Json& payload) {
-    Cancellable request(scope.within(request_limit));
-    const std::stop_callback forward(handle.cancelled, [&] { request.cancel(); });
-    if (handle.cancelled.stop_requested()) return fail(std::string(cancelled));
-    auto answer = request_realtime_tip(services, request.scope(), payload);
-    if (!answer && answer.error().cause() == timed_out) return fail("realtime_tip_request_timeout");
-    return answer;
+Result<Json> ask_backend(const CoachServices& services, const Scope& scope, const RequestHandle& handle,
+                         const TipRequest& request) {
+    auto tip =
+        request_realtime_tip(services, scope.within(request_limit), request.payload, request.trigger, handle.cancelled);
+    if (!tip && tip.error().cause() == timed_out) return fail("realtime_tip_request_timeout");
+    return tip;
 }
 
 void take_answer(CoachRuntime& coach, const RequestHandle& handle, const TipRequest& request,
-                 const Result<std::string>& answer) {
-    const std::uint64_t now = coach.now_ms();
-    auto tip = answer ? build_realtime_tip_payload(*answer, request.trigger, now) : std::nullopt;
+                 const Result<Json>& answer) {
+    const bool has_tip = answer && !answer->is_null();
     std::stop_token token;
     {
         const auto requests = coach.mainline_requests.lock();
         if (!requests->finish_request_slot(handle.serial, handle.kind)) return;
-        if (tip) token = requests->replace_task_token(realtime_tip_kind);
+        if (has_tip) token = requests->replace_task_token(realtime_tip_kind);
         const auto state = coach.live.lock();
         state->tick.tips.in_flight = false;
         if (answer)
             state->tick.tips.clear_failures();
         else
-            state->tick.tips.record_failure(now, answer.error().text(), request.key);
+            state->tick.tips.record_failure(coach.now_ms(), answer.error().text(), request.key);
     }
     if (!answer)
         log::warn(target, "realtime tip request failed",
                   {{"trigger", request.trigger}, {"dedupe_key", request.key}, {"err", answer.error().text()}});
-    if (!tip) return;
-    coach.services.jobs.add([&coach, tip = std::move(*tip), trigger = request.trigger, token](const Scope&) {
+    if (!has_tip) return;
+    coach.services.jobs.add([&coach, tip = *answer, trigger = request.trigger, token](const Scope&) {
         if (!token.stop_requested()) show_realtime_tip(coach, tip, trigger);
     });
 }
 
 void run_realtime_tip_request(CoachRuntime& coach, const Scope& scope, const RequestHandle& handle,
                               const TipRequest& request) {
-    Result<std::string> answer = fail("realtime_tip_request_panic");
+    Result<Json> answer = fail("realtime_tip_request_panic");
     const AtExit settle([&] {
         if (!handle.cancelled.stop_requested() && !scope.stopping()) take_answer(coach, handle, request, answer);
     });
-    answer = ask_backend(coach.services, scope, handle, request.payload);
+    answer = ask_backend(coach.services, scope, handle, request);
 }
 
 // The reminder that the backend is to be asked about now; nothing when there is none, or one too soon.

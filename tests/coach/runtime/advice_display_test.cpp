@@ -63,7 +63,7 @@ TEST_F(AdviceDisplay, AStrategyIsRememberedWithItsAction) {
     ASSERT_THAT(state->shown.notes, SizeIs(1));
     EXPECT_EQ(state->shown.notes[0]["deliveredStrategy"]["action"], Json("Go top."));
     EXPECT_FALSE(state->shown.status_since_clear) << "a status that nobody has chosen isn't shown";
-    EXPECT_THAT(state->shown.pilot_times_ms, SizeIs(1));
+    EXPECT_THAT(state->support_pilot.shown_at_ms, SizeIs(1));
 }
 
 }
