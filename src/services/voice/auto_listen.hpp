@@ -6,8 +6,8 @@
 #include <string>
 #include <string_view>
 #include "base/core/async.hpp"
+#include "platform/speech/speech_detector.hpp"
 #include "services/voice/captured_speech.hpp"
-#include "services/voice/speech_detector.hpp"
 #include "services/voice/voice_input_devices.hpp"
 
 namespace tarnivel::voice {

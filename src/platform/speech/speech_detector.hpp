@@ -6,7 +6,7 @@
 #include <vector>
 #include "platform/system/microphones.hpp"
 
-namespace tarnivel::voice {
+namespace tarnivel {
 
 // Finds what is said in what a microphone hears. Used by one thread at a time.
 class SpeechDetector {
