@@ -38,11 +38,6 @@ bool is_dead(const Json& player) {
     return player["isDead"].as_bool() == true && player["observed"]["isDead"].as_bool() != false;
 }
 
-std::string champion_field_text(const Json& entry) {
-    return resolve_champion_key(entry, {"champion", "championKey", "champion_key", "championName", "rawChampionName",
-                                        "class_name", "className"});
-}
-
 std::vector<Player> players_seen_from(const Json& snapshot, std::string_view team) {
     std::vector<Player> players;
     for (const Json& player : snapshot_all_players(snapshot)) {
@@ -63,7 +58,7 @@ std::vector<Sighting> sightings_in(const Json& observation, const std::vector<Pl
     for (const Json& entry : positions_of(observation)) {
         const auto team = entry["team"].as_text();
         Sighting seen{
-            .label = champion_field_text(entry),
+            .label = evidence::champion_field_text(entry).key,
             .side = team == "ally"    ? ally
                     : team == "enemy" ? enemy
                                       : unknown_side,

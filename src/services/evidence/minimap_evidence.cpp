@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/game/lane_roles.hpp"
+#include "base/game/player_champion.hpp"
 
 namespace tarnivel::evidence {
 
@@ -29,6 +30,14 @@ std::optional<PixelBox> parse_minimap_box(const Json& value) {
     }
     const PixelBox box{edges[0], edges[1], edges[2], edges[3]};
     return box.width() > 0 && box.height() > 0 ? std::optional(box) : std::nullopt;
+}
+
+NamedChampion champion_field_text(const Json& entry) {
+    const Keys fields = {"champion",        "championKey", "champion_key", "championName",
+                         "rawChampionName", "class_name",  "className"};
+    std::string key = resolve_champion_key(entry, fields);
+    const bool conflict = key.empty() && resolve_champion_id(entry, fields).conflict;
+    return {std::move(key), conflict};
 }
 
 bool visual_identity_ambiguous(const Json& entry) {

@@ -1,5 +1,6 @@
 #pragma once
 #include <optional>
+#include <string>
 #include <string_view>
 #include "base/core/json.hpp"
 #include "base/game/map_geometry.hpp"
@@ -15,6 +16,14 @@ struct PixelBox {
     bool operator==(const PixelBox&) const = default;
 };
 std::optional<PixelBox> parse_minimap_box(const Json& value);
+
+// The champion that an icon's fields name, in the form in which champions are compared; empty when they name none, or
+// two.
+struct NamedChampion {
+    std::string key;
+    bool conflict = false;  // two
+};
+NamedChampion champion_field_text(const Json& entry);
 
 std::optional<MapPoint> entry_game_coord(const Json& entry);  // as it was written there, however sure it is
 bool visual_identity_ambiguous(const Json& entry);

@@ -171,7 +171,7 @@ private:
                 log::info(target, "ostrel visual quality recovered", {{"frame_id", id}});
             });
         }
-        const Json pressure = sidecar_lane_pressure(document_, now_ms_);
+        const Json pressure = sidecar_lane_pressure(document_, now_ms_, now_ms_);
         update_sidecar_observations(state_.observations, document_, source_key, now_ms_, state_.fresh_for_ms);
         state_.stable_frame = std::move(document_);
         state_.stable_frame_at_ms = now_ms_;

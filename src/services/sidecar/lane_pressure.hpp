@@ -29,7 +29,7 @@ struct LanePressureWindow {
 };
 
 // By lane; null when the frame shows no minions.
-Json sidecar_lane_pressure(const Json& observation, std::optional<std::uint64_t> captured_at_ms);
+Json sidecar_lane_pressure(const Json& observation, std::optional<std::uint64_t> captured_at_ms, std::uint64_t now_ms);
 void record_lane_pressure_sample(LanePressureWindow& window, std::uint64_t now_ms, std::string_view frame_key,
                                  const Json& lane_pressure);
 // "lane_pressure_rolling_stats_v1": how the lanes stood in the last half minute; null when nobody could tell

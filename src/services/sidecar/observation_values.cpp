@@ -25,6 +25,12 @@ Json rounded_number_value(std::optional<double> value, int decimals) {
 
 Json text_value_or_null(std::string_view text) { return trim(text).empty() ? Json() : Json(text); }
 
+std::optional<double> first_number(const Json& value, Keys keys) {
+    for (std::string_view key : keys)
+        if (const auto number = value[key].as_f64()) return number;
+    return {};
+}
+
 std::string_view sidecar_lane_text(std::string_view text) { return known_word(text, {"top", "mid", "bot"}); }
 std::string_view sidecar_team_text(std::string_view text) { return known_word(text, {"ally", "enemy"}); }
 

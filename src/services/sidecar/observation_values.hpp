@@ -3,7 +3,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
-#include "base/core/json.hpp"
+#include "base/core/json_fields.hpp"
 
 // Small readers that all parts of the sidecar's documents share.
 namespace tarnivel::sidecar {
@@ -12,6 +12,9 @@ namespace tarnivel::sidecar {
 Json number_pair_of(const Json& list);
 Json rounded_number_value(std::optional<double> value, int decimals);  // null for nothing
 Json text_value_or_null(std::string_view text);                        // null for white space alone
+
+// The first of the keys that holds a number
+std::optional<double> first_number(const Json& value, Keys keys);
 
 std::string_view sidecar_lane_text(std::string_view text);  // "top", "mid", "bot"; else "unknown"
 std::string_view sidecar_team_text(std::string_view text);  // "ally", "enemy"; else "unknown"
