@@ -69,6 +69,11 @@ std::string resolve_champion_key(const Json& record, Keys name_fields) {
     return key && !has_conflicting_champion_key(record, name_fields, *key) ? *key : std::string();
 }
 
+std::string lineup_champion_key(const Json& player) {
+    return resolve_champion_key(player, {"champion", "championKey", "champion_key", "championName", "rawChampionName",
+                                         "rawDisplayName", "key", "name", "displayName"});
+}
+
 std::optional<std::string_view> roster_entry_champion_key(const Json& entry) {
     const ResolvedChampion champion = resolve_champion_id(entry, player_name_fields);
     if (champion.conflict) return {};

@@ -24,6 +24,7 @@ ResolvedChampion resolve_champion_id(const Json& record, Keys name_fields);
 std::string_view champion_name_of_player(const Json& player);
 // The same over other members, in the form in which champions are compared
 std::string resolve_champion_key(const Json& record, Keys name_fields);
+std::string lineup_champion_key(const Json& player);  // of a line-up, where a player may be a name alone
 // Only where it is a champion for sure
 std::optional<std::string_view> roster_entry_champion_key(const Json& entry);
 // The form in which champions are compared, of a player as well as of an icon on the minimap or a health bar: by the

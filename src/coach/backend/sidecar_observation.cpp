@@ -1,6 +1,6 @@
 #include "coach/backend/sidecar_observation.hpp"
-#include "base/core/missing.hpp"
 #include "services/bridge/bridge_state.hpp"
+#include "services/evidence/visual_evidence_record.hpp"
 #include "services/evidence/visual_source_health.hpp"
 #include "services/settings/runtime_auth.hpp"
 #include "services/settings/runtime_load_policy.hpp"
@@ -24,8 +24,14 @@ Json held_back(const CoachServices& services, std::string_view source_status, st
 
 }
 
-Json fetch_ostrel_observation(const CoachServices&, std::string_view, const Json&) {
-    return missing<"backend: the sidecar's observation", Json>();
+Json fetch_ostrel_observation(const CoachServices& services, std::string_view champion_key,
+                              const Json& client_context) {
+    if (may_look(services)) return services.sidecar.observation(champion_key, client_context);
+    const bool is_signed_in = settings::is_runtime_authenticated(services.settings);
+    return evidence::build_visual_evidence_record({.source_status = is_signed_in ? "smooth_paused" : "auth_required",
+                                                   .status = "unavailable",
+                                                   .reason = is_signed_in ? "smooth_mode" : "runtime_auth_required",
+                                                   .generated_at_ms = services.bridge.clock().unix_ms_u64()});
 }
 
 Json usable_ostrel_observation(const CoachServices& services, std::string_view champion_key,

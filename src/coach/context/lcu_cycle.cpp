@@ -2,6 +2,7 @@
 #include "base/core/text.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_lookup.hpp"
+#include "base/game/roster_details.hpp"
 #include "coach/context/lane_assignment.hpp"
 #include "coach/context/lcu_snapshot.hpp"
 #include "coach/context/user_role.hpp"
@@ -13,15 +14,6 @@ namespace tarnivel::coach {
 namespace {
 
 constexpr std::string_view unknown_role = "UNKNOWN";
-
-bool has_smite(const Json& player) {
-    for (const char* slot : {"summonerSpellOne", "summonerSpellTwo"})
-        for (const char* key : {"rawDisplayName", "displayName"}) {
-            const std::string_view name = player["summonerSpells"][slot][key].as_text().value_or("");
-            if (name.contains("惩戒") || to_lower(name).contains("smite")) return true;
-        }
-    return false;
-}
 
 // A correction by the user is final, even one that contradicts itself.
 std::string_view role_for(const LaneAssignment& assignment, const Json& context, const bridge::BridgeState& bridge) {
@@ -42,7 +34,7 @@ LcuCycleResult run_lcu_cycle(const bridge::BridgeState& bridge, const Json& snap
     const auto assignment =
         resolve_lane_assignment(player, read["myLaneAssignments"], read["laneCorrections"]["myLaneAssignments"]);
     std::string_view role = role_for(assignment, context, bridge);
-    if (role == unknown_role && is_practice_like_game(snapshot) && has_smite(player)) role = "JUNGLE";
+    if (role == unknown_role && is_practice_like_game(snapshot) && player_has_smite(player)) role = "JUNGLE";
     return {role, std::move(context)};
 }
 

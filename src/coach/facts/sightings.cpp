@@ -1,37 +1,319 @@
 #include "coach/facts/sightings.hpp"
 #include <algorithm>
-#include "base/core/missing.hpp"
+#include <array>
+#include <cmath>
+#include "base/core/json_fields.hpp"
+#include "base/core/numbers.hpp"
 #include "base/game/live_snapshot.hpp"
+#include "base/game/map_places.hpp"
+#include "base/game/player_champion.hpp"
 #include "base/game/player_lookup.hpp"
+#include "base/game/roster_details.hpp"
+#include "coach/facts/minimap_icons.hpp"
 #include "services/evidence/minimap_evidence.hpp"
+#include "services/evidence/minimap_receipt.hpp"
 #include "services/evidence/visual_evidence.hpp"
 
 namespace tarnivel::coach {
 
-void update_enemy_sightings(SightingsMemory&, std::string_view, const Json&, const Json&, double, const Json&,
-                            std::uint64_t) {
-    missing<"facts: memory of sightings">();
+namespace {
+
+constexpr std::uint64_t usual_fresh_ms = 1200, longest_fresh_ms = 3000, receipt_fresh_ms = 1500;
+
+std::uint64_t fresh_for_ms(const Json& evidence) {
+    const auto told = json_first_integer(evidence, {"freshForMs", "fresh_for_ms"});
+    return std::min(told ? static_cast<std::uint64_t>(*told) : usual_fresh_ms, longest_fresh_ms);
 }
 
-bool enemy_sightings_update(SightingsMemory&, std::string_view, const Json&, const Json&, const Json&, std::uint64_t) {
-    return missing<"facts: memory of sightings", bool>();
+std::string frame_source_key(const Json& evidence) {
+    const Json* frame = first_member(evidence, {"sourceFrameId", "source_frame_id"});
+    return fmt::format("{}:{}:{}", evidence["sourceInstanceId"].to_text(), evidence["sourceGeneration"].to_text(),
+                       (frame ? *frame : Json()).to_text());
 }
 
-bool note_jungler_seen(SightingsMemory&, std::uint64_t, std::uint64_t) {
-    return missing<"facts: memory of sightings", bool>();
+// When the match stood as the frame shows it
+std::optional<double> frame_game_time(const Json& evidence, double game_time, std::uint64_t now_ms) {
+    const auto before = [&](std::uint64_t then_ms) {
+        const double time = game_time - static_cast<double>(ms_since(then_ms, now_ms)) / 1000;
+        return time >= 0 ? std::optional(time) : std::nullopt;
+    };
+    if (const auto receipt = evidence::parse_minimap_position_receipt(evidence))
+        return now_ms >= receipt->captured_at_ms ? before(receipt->captured_at_ms) : std::nullopt;
+    const auto told = json_first_number({evidence["sourceGameTimeSec"], evidence["source_game_time_sec"]});
+    if (!told) return before(evidence::evidence_observed_at_ms(evidence).value_or(now_ms));
+    return *told >= 0 && *told <= game_time ? told : std::nullopt;
 }
 
-bool minimap_receipt_positions(const Json&, std::string_view, std::uint64_t) {
-    return missing<"facts: memory of sightings", bool>();
+std::string_view side_of(MapPoint at, const Json& icon) {
+    if (evidence::evidence_lane_region(icon) == "mid") return "mid";
+    return at.y > at.x ? "upper" : "lower";
 }
 
-std::optional<std::uint64_t> fresh_minimap_sightings(SightingsMemory&, std::string_view, const Json&, const Json&,
-                                                     const Json&, std::uint64_t) {
-    return missing<"facts: memory of sightings">();
+bool names_champion(const Json& icon, const RosterPlayer& player) { return player.is_called(icon_champion_key(icon)); }
+
+// The match as one side sees it
+class Scene {
+public:
+    Scene(const Json& snapshot, const Json& player, const Json& evidence)
+        : evidence_(evidence),
+          team_(text_of(player["team"])),
+          jungler_(find_jungler(snapshot, team_, OfTeam::other)),
+          icons_(evidence::minimap_positions_array(evidence)),
+          roster_(is_side(team_) ? roster_players(snapshot) : std::vector<RosterPlayer>()) {}
+
+    std::span<const RosterPlayer> roster() const { return roster_; }
+    const Json* jungler() const { return jungler_; }
+    bool has_map() const { return icons_ != nullptr; }
+    bool is_ally(const RosterPlayer& player) const { return text_of(player.record["team"]) == team_; }
+    bool is_enemy(const RosterPlayer& player) const {
+        return !is_ally(player) && is_side(text_of(player.record["team"]));
+    }
+
+    // Where the one icon stands that is surely his
+    std::optional<EnemySighting> find(const RosterPlayer& player, double time) const {
+        const std::string_view side = is_ally(player) ? "ally" : "enemy";
+        const Json* found = nullptr;
+        for (const Json& icon : icons()) {
+            if (icon["team"].as_text() != side || !names_champion(icon, player)) continue;
+            if (std::exchange(found, &icon)) return {};
+        }
+        const auto at = found && (*found)["estimated"].as_bool() != true
+                            ? evidence::official_roster_binding(*found, evidence_)
+                            : std::nullopt;
+        return at ? std::optional(EnemySighting{time, *at, side_of(*at, *found)}) : std::nullopt;
+    }
+
+    JunglerVisibility::Sight sight_of_jungler() const {
+        using enum JunglerVisibility::Sight;
+        const RosterPlayer* jungler = living_jungler();
+        if (!jungler || !has_map()) return unknown;
+        if (find(*jungler, 0)) return seen;
+        const bool has_doubtful_icon = std::ranges::any_of(icons(), [&](const Json& icon) {
+            return icon["team"].as_text() == "enemy" && names_champion(icon, *jungler);
+        });
+        return has_doubtful_icon ? unknown : not_seen;
+    }
+
+    const RosterPlayer* living_jungler() const {
+        const auto found = std::ranges::find(roster_, jungler_, [](const RosterPlayer& each) { return &each.record; });
+        const bool lives = jungler_ && found != roster_.end() && (*jungler_)["isDead"].as_bool() != true &&
+                           !player_champion_key(*jungler_).empty();
+        return lives ? &*found : nullptr;
+    }
+
+private:
+    std::span<const Json> icons() const { return icons_ ? icons_->items() : std::span<const Json>(); }
+
+    const Json& evidence_;
+    const std::string_view team_;
+    const Json* const jungler_;
+    const Json* const icons_;
+    const std::vector<RosterPlayer> roster_;
+};
+
+void note_jungler_life(SightingsMemory& memory, const Json* jungler, double game_time) {
+    const bool is_known = jungler && (*jungler)["observed"]["isDead"].as_bool() != false;
+    const auto dead = is_known ? (*jungler)["isDead"].as_bool() : std::nullopt;
+    const bool is_back = dead == false && memory.jungler.dead == true;
+    if (is_back) memory.jungler.revived_at = game_time;
+    if (is_back || dead == true) {
+        memory.jungler.visibility = {};
+        memory.jungler.counted_seen_at_ms.reset();
+        memory.jungler.last_by_side.clear();
+        memory.jungler.sequence_by_side.clear();
+    }
+    memory.jungler.dead = dead;
 }
 
-Json fresh_battlefield_facts(const SightingsMemory&, std::string_view, double) {
-    return missing<"facts: memory of sightings", Json>();
+void remember_jungler_place(SightingsMemory& memory, const Json* jungler) {
+    const auto seen = jungler ? memory.enemies.find(player_champion_key(*jungler)) : memory.enemies.end();
+    memory.jungler.last = seen == memory.enemies.end() ? std::nullopt : std::optional(seen->second);
+}
+
+void note_enemy_life(SightingsMemory& memory, const std::string& champion, const Json& player, double game_time) {
+    const auto dead = player["isDead"].as_bool();
+    if (dead == true) {
+        const auto respawn = player_respawn_seconds(player);
+        memory.dead_enemies[champion] = respawn ? std::optional(game_time + *respawn) : std::nullopt;
+        memory.revived_enemies.erase(champion);
+        memory.enemies.erase(champion);
+    }
+    const auto died = memory.dead_enemies.find(champion);
+    if (dead != false || died == memory.dead_enemies.end()) return;
+    const double expected = died->second.value_or(game_time);
+    memory.revived_enemies[champion] = expected <= game_time ? expected : game_time;
+    memory.dead_enemies.erase(died);
+}
+
+void note_lives(SightingsMemory& memory, const Scene& scene, double game_time) {
+    note_jungler_life(memory, scene.jungler(), game_time);
+    for (const RosterPlayer& player : scene.roster()) {
+        const std::string champion = player_champion_key(player.record);
+        if (champion.empty()) continue;
+        if (scene.is_enemy(player)) note_enemy_life(memory, champion, player.record, game_time);
+        if (scene.is_ally(player) && player.record["isDead"].as_bool() == true) memory.allies.erase(champion);
+    }
+    remember_jungler_place(memory, scene.jungler());
+}
+
+enum class Placed { allies, allies_and_jungler, all };
+
+void note_jungler_place(SightingsMemory& memory, const EnemySighting& sighting, const Json& evidence) {
+    const auto seen_at = memory.jungler.visibility.seen_at_ms(), observed = evidence::evidence_observed_at_ms(evidence);
+    if (!seen_at || !observed || *observed < *seen_at) return;
+    if (memory.jungler.counted_seen_at_ms != seen_at) {
+        ++memory.jungler.sequence;
+        memory.jungler.counted_seen_at_ms = seen_at;
+    }
+    memory.jungler.sequence_by_side[sighting.side] = memory.jungler.sequence;
+    memory.jungler.last_by_side[sighting.side] = sighting;
+}
+
+void forget_strangers(SightingsMemory& memory, const Scene& scene) {
+    const auto plays = [&](std::string_view champion, bool as_ally) {
+        return std::ranges::any_of(scene.roster(), [&](const RosterPlayer& player) {
+            return (as_ally ? scene.is_ally(player) : scene.is_enemy(player)) &&
+                   player_champion_key(player.record) == champion;
+        });
+    };
+    std::erase_if(memory.enemies, [&](const auto& known) { return !plays(known.first, false); });
+    std::erase_if(memory.allies, [&](const auto& known) { return !plays(known.first, true); });
+}
+
+void note_ally_place(AllyTracks& allies, const std::string& champion, const EnemySighting& sighting) {
+    const MapSample sample{sighting.game_time, sighting.at};
+    const auto [track, is_new] = allies.try_emplace(champion, ObservedTrack{.last = sample});
+    if (!is_new && track->second.last.time < sample.time) track->second = {track->second.last, sample};
+}
+
+void sweep(SightingsMemory& memory, const Scene& scene, const Json& evidence, double frame_time, Placed placed) {
+    if (scene.roster().empty()) return;
+    forget_strangers(memory, scene);
+    for (const RosterPlayer& player : scene.roster()) {
+        const std::string champion = player_champion_key(player.record);
+        const bool is_jungler = &player.record == scene.jungler(), is_ally = scene.is_ally(player);
+        const bool is_wanted =
+            is_ally || (scene.is_enemy(player) && (placed == Placed::all || (is_jungler && placed != Placed::allies)));
+        if (champion.empty() || !is_wanted || player.record["isDead"].as_bool() == true) continue;
+        const auto sighting = scene.find(player, frame_time);
+        if (!sighting) continue;
+        if (is_ally) {
+            note_ally_place(memory.allies, champion, *sighting);
+            continue;
+        }
+        const auto known = memory.enemies.find(champion);
+        if (known != memory.enemies.end() && known->second.game_time > frame_time) continue;
+        memory.enemies.insert_or_assign(champion, *sighting);
+        if (is_jungler) note_jungler_place(memory, *sighting, evidence);
+    }
+    remember_jungler_place(memory, scene.jungler());
+}
+
+}
+
+Json sighting_json(const EnemySighting& sighting) {
+    Json distances = Json::object();
+    for (std::string_view objective : {"dragon", "baron", "grubs", "herald", "elder"})
+        if (const auto pit = objective_pit_position(objective == "grubs" ? "voidgrubs" : objective))
+            distances.set(objective, distance(sighting.at, *pit));
+    return Json::object({{"gameTime", sighting.game_time},
+                         {"x", sighting.at.x},
+                         {"y", sighting.at.y},
+                         {"side", sighting.side},
+                         {"objectiveDistances", std::move(distances)}});
+}
+
+bool SightingsMemory::sees_the_map_at(double game_time) const {
+    constexpr double just_before = 3;
+    return frame_time && game_time >= *frame_time && game_time - *frame_time <= just_before;
+}
+
+void update_enemy_sightings(SightingsMemory& memory, std::string_view game_key, const Json& snapshot,
+                            const Json& player, double game_time, const Json& visual_evidence, std::uint64_t now_ms) {
+    if (game_key.empty() || !(game_time >= 0) || !std::isfinite(game_time)) return;
+    if (memory.game_key != game_key || memory.last_game_time > game_time)
+        memory = SightingsMemory{.game_key = std::string(game_key)};
+    memory.last_game_time = game_time;
+    update_enemy_anchors(memory.anchors, snapshot, text_of(player["team"]), game_time, memory.allies);
+    const Scene scene(snapshot, player, visual_evidence);
+    note_lives(memory, scene, game_time);
+
+    const bool shows_enemies = evidence::evidence_hp_ratio_fresh(visual_evidence, now_ms);
+    if (!shows_enemies && !minimap_receipt_positions(visual_evidence, game_key, now_ms)) return;
+    std::string key = frame_source_key(visual_evidence);
+    const auto time = frame_game_time(visual_evidence, game_time, now_ms);
+    if (key == memory.frame_key || key == memory.panel_frame_key || !time) return;
+    if (shows_enemies && memory.frame_time && *memory.frame_time > *time) return;
+    enemy_sightings_update(memory, game_key, snapshot, player, visual_evidence, now_ms);
+    (shows_enemies ? memory.frame_key : memory.panel_frame_key) = std::move(key);
+    (shows_enemies ? memory.frame_time : memory.panel_frame_time) = time;
+    sweep(memory, scene, visual_evidence, *time, shows_enemies ? Placed::all : Placed::allies);
+}
+
+bool enemy_sightings_update(SightingsMemory& memory, std::string_view game_key, const Json& snapshot,
+                            const Json& player, const Json& visual_evidence, std::uint64_t now_ms) {
+    const auto observed = evidence::evidence_observed_at_ms(visual_evidence);
+    if (game_key.empty() || memory.game_key != game_key || !observed || *observed > now_ms) return false;
+    JunglerVisibility& visibility = memory.jungler.visibility;
+    if (minimap_receipt_positions(visual_evidence, game_key, now_ms)) {
+        if (visibility.last_observation_ms().value_or(0) < *observed) visibility.lose_track();
+        return false;
+    }
+    const bool can_tell = evidence::evidence_hp_ratio_fresh(visual_evidence, now_ms) &&
+                          !evidence::parse_minimap_position_receipt(visual_evidence) && memory.jungler.dead != true;
+    const auto sight =
+        can_tell ? Scene(snapshot, player, visual_evidence).sight_of_jungler() : JunglerVisibility::Sight::unknown;
+    return visibility.observe(*observed, fresh_for_ms(visual_evidence), sight);
+}
+
+bool note_jungler_seen(SightingsMemory& memory, std::uint64_t observed_at_ms, std::uint64_t fresh_for) {
+    return memory.jungler.visibility.observe(observed_at_ms, fresh_for, JunglerVisibility::Sight::seen);
+}
+
+bool minimap_receipt_positions(const Json& evidence, std::string_view game_key, std::uint64_t now_ms) {
+    const auto receipt = evidence::parse_minimap_position_receipt(evidence);
+    return receipt && receipt->game_id == game_key && now_ms >= receipt->observed_at_ms &&
+           now_ms - receipt->captured_at_ms <= std::min(fresh_for_ms(evidence), receipt_fresh_ms);
+}
+
+std::optional<std::uint64_t> fresh_minimap_sightings(SightingsMemory& memory, std::string_view game_key,
+                                                     const Json& snapshot, const Json& player,
+                                                     const Json& map_position_evidence, std::uint64_t now_ms) {
+    const Json& seen = map_position_evidence;
+    const auto observed = seen["observedAtMs"].as_u64();
+    if (game_key.empty() || memory.game_key != game_key || seen["gameId"].as_text() != game_key ||
+        memory.jungler.dead == true || !observed || *observed > now_ms ||
+        now_ms - *observed > std::min(fresh_for_ms(seen), receipt_fresh_ms))
+        return {};
+    const Scene scene(snapshot, player, seen);
+    const RosterPlayer* jungler = scene.living_jungler();
+    const bool lives = jungler && jungler->lives() && jungler->record["observed"]["isDead"].as_bool() != false &&
+                       scene.find(*jungler, 0);
+    return lives ? observed : std::nullopt;
+}
+
+bool record_minimap_jungler_position(SightingsMemory& memory, std::string_view game_key, const Json& snapshot,
+                                     const Json& player, double game_time, const Json& map_position_evidence,
+                                     std::uint64_t now_ms) {
+    const auto seen = fresh_minimap_sightings(memory, game_key, snapshot, player, map_position_evidence, now_ms);
+    const auto time = seen ? frame_game_time(map_position_evidence, game_time, now_ms) : std::nullopt;
+    const auto seen_since = memory.jungler.visibility.seen_at_ms();
+    const auto& last = memory.jungler.last;
+    if (!time || memory.last_game_time > game_time || !seen_since || *seen < *seen_since ||
+        (last && last->game_time >= *time))
+        return false;
+    sweep(memory, Scene(snapshot, player, map_position_evidence), map_position_evidence, *time,
+          Placed::allies_and_jungler);
+    return last && last->game_time == *time;
+}
+
+Json fresh_battlefield_facts(const SightingsMemory& memory, std::string_view game_key, double game_time) {
+    constexpr double longest_age = 30;
+    const auto& last = memory.jungler.last;
+    if (memory.game_key != game_key || !last || !(game_time >= last->game_time) ||
+        game_time - last->game_time > longest_age)
+        return {};
+    return Json::object({{"gameTime", last->game_time}, {"side", last->side}});
 }
 
 SightingSituation count_enemy_sightings(const Json& snapshot, const Json& player, const Json& visual_evidence,

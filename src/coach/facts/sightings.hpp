@@ -1,13 +1,53 @@
 #pragma once
 #include <cstdint>
+#include <map>
 #include <optional>
+#include <string>
 #include <string_view>
 #include "base/core/json.hpp"
+#include "coach/facts/enemy_anchors.hpp"
+#include "coach/facts/jungler_visibility.hpp"
 
 namespace tarnivel::coach {
 
+// The last time that an enemy was seen on the minimap
+struct EnemySighting {
+    double game_time = 0;
+    MapPoint at;
+    std::string_view side;  // "upper", "lower" or "mid"
+};
+Json sighting_json(const EnemySighting& sighting);
+
 // Where everybody was last seen in this match, and which enemies are dead
-struct SightingsMemory {};
+struct SightingsMemory {
+    template <class T>
+    using ByChampion = std::map<std::string, T, std::less<>>;
+
+    std::string game_key;
+    double last_game_time = 0;
+    ByChampion<EnemySighting> enemies;  // the living ones
+    AllyTracks allies;
+    ByChampion<std::optional<double>> dead_enemies;  // when they are expected back
+    ByChampion<double> revived_enemies;              // since when they are
+    EnemyAnchors anchors;
+
+    // The last frames that were taken in: of the minimap, and of the map on a panel, which shows allies alone
+    std::string frame_key, panel_frame_key;
+    std::optional<double> frame_time, panel_frame_time;
+
+    struct {
+        JunglerVisibility visibility;
+        std::optional<bool> dead;
+        std::optional<double> revived_at;
+        std::optional<EnemySighting> last;
+        std::optional<std::uint64_t> counted_seen_at_ms;
+        std::uint64_t sequence = 0;  // how many times he came into sight
+        std::map<std::string_view, EnemySighting> last_by_side;
+        std::map<std::string_view, std::uint64_t> sequence_by_side;
+    } jungler;  // the enemy's
+
+    bool sees_the_map_at(double game_time) const;  // the minimap was read just before
+};
 
 void update_enemy_sightings(SightingsMemory& memory, std::string_view game_key, const Json& snapshot,
                             const Json& player, double game_time, const Json& visual_evidence, std::uint64_t now_ms);
@@ -20,6 +60,10 @@ bool note_jungler_seen(SightingsMemory& memory, std::uint64_t observed_at_ms, st
 std::optional<std::uint64_t> fresh_minimap_sightings(SightingsMemory& memory, std::string_view game_key,
                                                      const Json& snapshot, const Json& player,
                                                      const Json& map_position_evidence, std::uint64_t now_ms);
+// Takes over where such a reading shows him. False when that was known already.
+bool record_minimap_jungler_position(SightingsMemory& memory, std::string_view game_key, const Json& snapshot,
+                                     const Json& player, double game_time, const Json& map_position_evidence,
+                                     std::uint64_t now_ms);
 
 // Whether what was read from the minimap belongs to this match and is fresh.
 bool minimap_receipt_positions(const Json& evidence, std::string_view game_key, std::uint64_t now_ms);

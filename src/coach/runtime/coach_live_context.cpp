@@ -12,8 +12,8 @@
 #include "services/bridge/coach_documents.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/runtime_evidence.hpp"
+#include "services/evidence/minimap_binding.hpp"
 #include "services/evidence/minimap_evidence.hpp"
-#include "services/evidence/runtime_authority.hpp"
 #include "services/settings/runtime_load_policy.hpp"
 
 namespace tarnivel::coach {

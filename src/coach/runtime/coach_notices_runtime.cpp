@@ -5,6 +5,7 @@
 #include "base/game/player_champion.hpp"
 #include "base/game/player_lookup.hpp"
 #include "coach/context/runtime_features.hpp"
+#include "coach/facts/battlefield.hpp"
 #include "coach/guidance/decision_records.hpp"
 #include "coach/guidance/reminder_light_runtime.hpp"
 #include "coach/jungle/jungle_call_events.hpp"
@@ -92,9 +93,9 @@ private:
         return facts;
     }
 
-    // What only some conditions ask about, except for the jungler's calls
+    // What only some conditions ask about, except for what the live state knows
     Json readings() const {
-        Json facts = missing<"facts: battlefield", Json>();
+        Json facts = Json::object();
         facts.set("resourceReadings", missing<"questions: taking part in fights for great monsters", Json>());
         facts.set("reportedFlash", flash_timers_for_game(tick_.game_key));
         facts.set("disabledSystemReminders", preferences_.disabled_system_reminders);
@@ -105,15 +106,16 @@ private:
     // The minimap and the health bars, when a rule asks about them
     Json seen_on_screen() const {
         if (!rules_use_map_state(*rules_)) return {};
-        const Json& player = active_player_json(tick_.snapshot, tick_.client_context);
-        return usable_sidecar_observation(services_, self_champion_key(player, tick_.snapshot), tick_.client_context);
+        return usable_sidecar_observation(services_, self_champion_key(player_, tick_.snapshot), tick_.client_context);
     }
 
     PassOutcome evaluate(const Json& opening) {
         const Json receipt = seen_on_screen();
         const bool watches_enemy_jungler = rules_use_enemy_jungler_seen(*rules_);
-        Json seen = readings();
+        const Json own_readings = readings();
         const auto state = live_.lock();
+        Json seen = build_battlefield_facts(state->sightings, tick_, player_, receipt);
+        for (const auto& [name, reading] : own_readings.members()) seen.set(name, reading);
         state->tick.watches_enemy_jungler = watches_enemy_jungler;
         const Json objective_cycles = build_advisor_event_json(state->advisor);
         seen.set("callEvent", take_jungle_call_event(state->jungle.call, tick_.now_ms));
@@ -180,6 +182,7 @@ private:
     const CoachServices& services_;
     GuardedLiveState& live_;
     const TickView& tick_;
+    const Json& player_ = active_player_json(tick_.snapshot, tick_.client_context);
     const SharedRules rules_ = rules_of_match(services_, tick_);
     const Preferences preferences_{services_.settings};
     const bool is_english_ = settings::client_locale_from_settings(services_.settings) == "en-US";

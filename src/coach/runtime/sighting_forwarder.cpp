@@ -3,7 +3,7 @@
 #include "coach/runtime/live_state.hpp"
 #include "coach/runtime/status/status_inputs.hpp"
 #include "services/bridge/gameflow.hpp"
-#include "services/evidence/runtime_authority.hpp"
+#include "services/evidence/minimap_binding.hpp"
 #include "services/evidence/visual_evidence.hpp"
 #include "services/sidecar/ostrel.hpp"
 
@@ -21,12 +21,8 @@ std::shared_ptr<const SightingContext> active_context(const CoachLiveState& stat
 }
 
 // What the sidecar sees on the minimap alone; null when that can't be used.
-Json minimap_evidence(const CoachServices& services, const SightingContext& context, const StatusInputs& inputs,
-                      std::uint64_t now_ms) {
-    const auto game_id = bridge::current_game_id(services.bridge);
-    if (!game_id || !bridge::is_in_game_phase(bridge::current_gameflow_phase(services.bridge))) return {};
-    const Json match = services.sidecar.match_context_active(now_ms);
-    Json sightings = match.is_null() ? Json() : services.sidecar.panel_sightings(match, *game_id, now_ms);
+Json minimap_evidence(const CoachServices& services, const SightingContext& context, const StatusInputs& inputs) {
+    Json sightings = services.sidecar.panel_sightings();
     if (!sightings.is_null())
         evidence::build_map_position_evidence(sightings, *context.client_context, inputs.lane_assignments,
                                               *context.snapshot);
@@ -51,7 +47,7 @@ bool forward_sidecar_sightings(const CoachServices& services, GuardedLiveState& 
     if (!context) return false;
     auto inputs = build_status_inputs(services, *context->snapshot, *context->client_context);
     if (!inputs) return false;
-    Json minimap = minimap_evidence(services, *context, *inputs, now());
+    Json minimap = minimap_evidence(services, *context, *inputs);
 
     const std::uint64_t now_ms = now();
     const auto state = live.lock();

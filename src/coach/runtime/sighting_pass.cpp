@@ -1,13 +1,16 @@
 #include "coach/runtime/sighting_pass.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/live_snapshot.hpp"
+#include "base/game/player_lookup.hpp"
 #include "coach/context/lcu_cycle.hpp"
 #include "coach/runtime/coach_notices_runtime.hpp"
 #include "coach/runtime/live_state.hpp"
 #include "services/bridge/gameflow.hpp"
+#include "services/evidence/visual_evidence.hpp"
 #include "services/live_client/recording_live_client.hpp"
 #include "services/settings/runtime_auth.hpp"
+#include "services/settings/runtime_load_policy.hpp"
+#include "services/sidecar/ostrel.hpp"
 
 namespace tarnivel::coach {
 
@@ -50,8 +53,20 @@ void run_sighting_pass(const CoachServices& services, GuardedLiveState& live, co
     if (update_panel_sightings(services, live, tick)) run_coach_notices_tick(services, live, tick);
 }
 
-bool update_panel_sightings(const CoachServices&, GuardedLiveState&, const TickView&) {
-    return missing<"sidecar: sightings on panels", bool>();
+bool update_panel_sightings(const CoachServices& services, GuardedLiveState& live, const TickView& tick) {
+    const auto pending = std::exchange(live.lock()->forwarding.pending, {});
+    if (!pending || pending->game_key != tick.game_key || pending->role != tick.role ||
+        settings::smooth_mode_enabled(services.settings))
+        return false;
+    const Json &player = active_player_json(tick.snapshot), &seen = pending->evidence;
+    const std::uint64_t now_ms = services.bridge.clock().unix_ms_u64();
+    if (pending->from_minimap)
+        return services.sidecar.still_holds(seen) &&
+               record_minimap_jungler_position(live.lock()->sightings, tick.game_key, tick.snapshot, player,
+                                               tick.game_time, seen, now_ms);
+    if (!evidence::evidence_hp_ratio_fresh(seen, now_ms)) return false;
+    update_enemy_sightings(live.lock()->sightings, tick.game_key, tick.snapshot, player, tick.game_time, seen, now_ms);
+    return true;
 }
 
 }

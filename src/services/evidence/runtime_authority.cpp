@@ -9,8 +9,4 @@ Json build_runtime_authority_summary(const RuntimeAuthorityInput&) {
 
 void attach_runtime_authority_frame(Json&, const Json&) { missing<"evidence: summary of authorities">(); }
 
-void build_map_position_evidence(Json&, const Json&, const Json&, const Json&) {
-    missing<"evidence: players on the minimap">();
-}
-
 }

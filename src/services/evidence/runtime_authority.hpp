@@ -34,8 +34,4 @@ struct RuntimeAuthorityInput {
 Json build_runtime_authority_summary(const RuntimeAuthorityInput& input);
 void attach_runtime_authority_frame(Json& payload, const Json& summary);
 
-// Tells the icons on the minimap who they are: each is bound to the player of the line-up with its champion.
-void build_map_position_evidence(Json& observation, const Json& client_context, const Json& lane_assignments,
-                                 const Json& snapshot);
-
 }

@@ -2,7 +2,6 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
 #include "base/core/missing.hpp"
-#include "services/bridge/gameflow.hpp"
 #include "services/sidecar/level_identity.hpp"
 #include "services/sidecar/observation_values.hpp"
 #include "services/sidecar/screen_wave_contact.hpp"
@@ -19,13 +18,6 @@ Json take_member(Json& document, std::string_view key) {
     Json taken = std::move(document.member(key));
     document.erase(key);
     return taken;
-}
-
-Result<MatchContextBinding> resolve_frame_match_context(const SidecarCore& core, const Json& frame) {
-    const bridge::BridgeState& bridge = core.context.bridge;
-    const bool in_game = bridge::is_in_game_phase(bridge::current_gameflow_phase(bridge));
-    const std::int64_t game_id = in_game ? bridge::current_game_id(bridge).value_or(0) : 0;
-    return bind_frame_match_context(*core.match.lock(), frame, core.now_ms(), std::max<std::int64_t>(game_id, 0));
 }
 
 void refuse_frame(SidecarCore& core, const std::string& reason, const SidecarRun& run) {
@@ -216,7 +208,8 @@ private:
 
 void ingest_observation_frame(SidecarCore& core, Json document, const SidecarRun& run) {
     if (!document.is_object()) return refuse_frame(core, "invalid_observation", run);
-    const auto binding = resolve_frame_match_context(core, document);
+    const std::int64_t game_id = core.game_id();
+    const auto binding = bind_frame_match_context(*core.match.lock(), document, core.now_ms(), game_id);
     if (!binding) return refuse_frame(core, binding.error().cause(), run);
     ingest_bound_frame(core, std::move(document), *binding, run);
 }

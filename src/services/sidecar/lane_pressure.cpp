@@ -250,8 +250,4 @@ Json lane_priority_summary(const LanePressureWindow& window, std::uint64_t now_m
     return summary;
 }
 
-Json lane_priority_summary(const LanePressureWindow&, std::uint64_t) {
-    return missing<"sidecar: pressure on the lanes", Json>();
-}
-
 }

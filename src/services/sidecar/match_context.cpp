@@ -98,16 +98,6 @@ Json sidecar_match_context_active(const SidecarMatchContextState& state, std::ui
     return counts ? state.current : Json();
 }
 
-Json refresh_match_context_for_coach(Json context, const MatchReading& reading) {
-    Json now = build_match_context_candidate(reading);
-    const auto time = context["gameTime"].as_f64(), time_now = now["gameTime"].as_f64();
-    const auto observed = context["observedAtMs"].as_u64();
-    if (!time || !time_now || !observed || !agree(context, now, {"gameId", "champions", "selfChampionKey"})) return {};
-    if (*time >= *time_now || *observed >= reading.taken_at_ms) return context;
-    now.set("contextId", context["contextId"]);
-    return now;
-}
-
 bool should_refresh_sidecar_protocol(SidecarMatchContextState& state, std::uint64_t generation, std::uint64_t now_ms) {
     if (state.protocol_generation == generation) return false;
     const auto& checked = state.last_protocol_check_ms;

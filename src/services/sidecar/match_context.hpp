@@ -48,9 +48,6 @@ void deactivate_sidecar_match_context(SidecarMatchContextState& state, std::uint
 // Null when no match is played, or its clock has stood still for five seconds.
 Json sidecar_match_context_active(const SidecarMatchContextState& state, std::uint64_t now_ms);
 
-// The same match as a newer reading of the game shows it; null when the reading is of another one.
-Json refresh_match_context_for_coach(Json context, const MatchReading& reading);
-
 // The sidecar is asked once in each generation what it can do, and again until it has answered.
 bool should_refresh_sidecar_protocol(SidecarMatchContextState& state, std::uint64_t generation, std::uint64_t now_ms);
 void record_sidecar_capabilities(SidecarMatchContextState& state, std::uint64_t generation, const Json& protocol);

@@ -1,14 +1,13 @@
 #include "services/sidecar/ostrel.hpp"
 #include "base/core/log.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/numbers.hpp"
 #include "platform/system/process_load.hpp"
 #include "services/settings/runtime_auth.hpp"
-#include "services/sidecar/level_identity.hpp"
 #include "services/sidecar/lifecycle.hpp"
 #include "services/sidecar/minimap_diagnostic.hpp"
 #include "services/sidecar/observation_values.hpp"
 #include "services/sidecar/reconcile.hpp"
+#include "services/sidecar/sightings.hpp"
 #include "services/sidecar/supervisor.hpp"
 
 namespace tarnivel::sidecar {
@@ -70,23 +69,16 @@ void SidecarManager::update_match(const Json& snapshot, std::uint64_t snapshot_a
     match->level_roster = nameplate_level_roster(snapshot, sidecar_match_context_active(*match, now_ms));
 }
 
-Json SidecarManager::match_context_active(std::uint64_t now_ms) const {
-    return sidecar_match_context_active(*core_.match.lock(), now_ms);
+Json SidecarManager::panel_sightings() const {
+    const Json match = core_.shared_match();
+    const WatchedMatch watched{match, core_.game_id(), core_.now_ms()};
+    return panel_sightings_from_observation(*core_.state.lock(), watched);
 }
 
-void SidecarManager::identify_heroes(Json& observation, const MatchReading& match) const {
-    const std::uint64_t now_ms = core_.now_ms();
-    auto names = core_.nameplates.latest();
-    if (names && !nameplate_recognition_matches_frame(*names, observation, now_ms)) names.reset();
-    if (!names && !level_resolution_due(observation, now_ms)) return;
-    const Json context = refresh_match_context_for_coach(match_context_active(now_ms), match);
-    if (context.is_null()) return;
-    resolve_hero_level_identity(observation, context, now_ms);
-    if (names) enemy_nameplate_states(observation, context, *names, now_ms);
-}
-
-Json SidecarManager::panel_sightings(const Json&, std::int64_t, std::uint64_t) const {
-    return missing<"sidecar: sightings on the minimap", Json>();
+bool SidecarManager::still_holds(const Json& sightings) const {
+    const Json match = core_.shared_match();
+    const WatchedMatch watched{match, core_.game_id(), core_.now_ms()};
+    return sightings_still_hold(sightings, *core_.state.lock(), watched);
 }
 
 Result<Json> SidecarManager::minimap_diagnostic_status(const Scope& scope, std::string_view game_id) {
@@ -98,8 +90,9 @@ Json SidecarManager::source_health() const { return sidecar_source_health(*core_
 Json SidecarManager::lane_pressure() const {
     const std::uint64_t now_ms = core_.now_ms();
     const auto state = core_.state.lock();
-    return stable_frame_is_fresh(*state, now_ms) ? sidecar_lane_pressure(state->stable_frame, state->stable_frame_at_ms)
-                                                 : Json();
+    return stable_frame_is_fresh(*state, now_ms)
+               ? sidecar_lane_pressure(state->stable_frame, state->stable_frame_at_ms, now_ms)
+               : Json();
 }
 
 Json SidecarManager::lane_priority() const {

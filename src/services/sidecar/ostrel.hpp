@@ -4,6 +4,7 @@
 #include "base/core/async.hpp"
 #include "base/core/json.hpp"
 #include "services/bridge/service_context.hpp"
+#include "services/sidecar/coach_observation.hpp"
 #include "services/sidecar/match_state.hpp"
 #include "services/sidecar/sidecar_core.hpp"
 
@@ -26,12 +27,14 @@ public:
     // The running match, once a second, as the game told it at this time
     void update_match(const Json& snapshot, std::uint64_t snapshot_at_ms, const WatchedGame& game);
 
-    // The match that the sidecar watches, as both sides know it; null while there is none.
-    Json match_context_active(std::uint64_t now_ms) const;
-    // Names the heroes of an observation as well as this reading of the match allows.
-    void identify_heroes(Json& observation, const MatchReading& match) const;
-    // The enemies that it sees on the minimap at this moment, for that match; null when it sees none.
-    Json panel_sightings(const Json& match_context, std::int64_t game_id, std::uint64_t now_ms) const;
+    // What it sees at this moment, for the coach of the player with this champion and line-up
+    Json observation(std::string_view self_champion, const Json& lineup) const {
+        return coach_observation(core_, self_champion, lineup);
+    }
+    // Where the map shows players at this moment, with an enemy among them; null when it shows none.
+    Json panel_sightings() const;
+    // Whether such a record still says how it is: the same sidecar watches the same match.
+    bool still_holds(const Json& sightings) const;
 
     // What it sees on the minimap of this game, for who calibrates that; the error is a code.
     Result<Json> minimap_diagnostic_status(const Scope& scope, std::string_view game_id);

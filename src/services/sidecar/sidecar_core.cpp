@@ -5,6 +5,7 @@
 #include "platform/system/process_snapshot.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/bridge_state.hpp"
+#include "services/bridge/gameflow.hpp"
 #include "services/bridge/ws_messages.hpp"
 #include "services/settings/runtime_load_policy.hpp"
 #include "services/sidecar/configuration.hpp"
@@ -33,6 +34,17 @@ SidecarCore::SidecarCore(const bridge::ServiceContext& services, HttpClient& cli
 Clock& SidecarCore::clock() const { return context.bridge.clock(); }
 std::uint64_t SidecarCore::now_ms() const { return clock().unix_ms_u64(); }
 bool SidecarCore::smooth_mode() const { return settings::smooth_mode_enabled(context.settings); }
+
+std::int64_t SidecarCore::game_id() const {
+    const bridge::BridgeState& bridge = context.bridge;
+    const bool in_game = bridge::is_in_game_phase(bridge::current_gameflow_phase(bridge));
+    return in_game ? std::max<std::int64_t>(bridge::current_game_id(bridge).value_or(0), 0) : 0;
+}
+
+Json SidecarCore::shared_match() const {
+    const auto known = match.lock();
+    return known->capabilities.match_context ? sidecar_match_context_active(*known, now_ms()) : Json();
+}
 
 std::optional<SidecarRun> SidecarCore::current_run() const {
     const auto now = state.lock();

@@ -49,6 +49,9 @@ public:
     std::uint64_t now_ms() const;
     bool smooth_mode() const;
 
+    std::int64_t game_id() const;  // of the running match; 0 when there is none
+    Json shared_match() const;     // as a sidecar that can be told of matches knows it; null while there is none
+
     std::optional<SidecarRun> current_run() const;  // none while there is nobody to ask
     bool is_current(const SidecarRun& run) const;
 

@@ -116,7 +116,7 @@ std::vector<Teammate> teammates_in(const Json& lineup, std::string_view self_cha
 
 void name_portrait(Json& slot, const Teammate& teammate) {
     if (!slot.is_object()) return;
-    Json identity = std::as_const(slot)["identity"].is_object() ? slot["identity"] : Json::object();
+    Json identity = slot["identity"].is_object() ? slot["identity"] : Json::object();
     identity.set("confidence", 0.72);
     for (Json* record : {&identity, &slot}) {
         record->set("role", teammate.role);
@@ -169,8 +169,7 @@ TeammateHud bind_teammate_hud(const Json& observation, const Json& lineup, std::
     Json allies;
     for (std::size_t i = 0; i < std::min(slots.size(), team.size()); ++i) {
         name_portrait(slots[i], team[i]);
-        if (std::as_const(slots[i])["confidence"].as_f64().value_or(0) > 0)
-            allies.set(team[i].role, state_of(slots[i], team[i]));
+        if (slots[i]["confidence"].as_f64().value_or(0) > 0) allies.set(team[i].role, state_of(slots[i], team[i]));
     }
     if (!allies.is_null())
         bound.champion_state = Json::object({{"schemaVersion", state_schema},

@@ -206,18 +206,5 @@ TEST_F(MatchContext, PicturesOfTheMinimapNeedAToken) {
     EXPECT_EQ(state.recording_token, "");
 }
 
-TEST_F(MatchContext, TheCoachKnowsItNewer) {
-    read(300);
-    const Json context = state.current;
-    const auto refreshed = [&](double game_time, std::int64_t game_id = 7001) {
-        const Json snapshot = story_at(game_time);
-        return refresh_match_context_for_coach(context, {snapshot, now_ms + 500, game_id});
-    };
-    EXPECT_EQ(refreshed(301)["gameTime"], Json(301.0));
-    EXPECT_EQ(refreshed(301)["contextId"], context["contextId"]);
-    EXPECT_EQ(refreshed(299), context);
-    EXPECT_TRUE(refreshed(301, 7002).is_null());
-}
-
 }
 }

@@ -8,7 +8,7 @@
 #include "coach/facts/live_champion_state.hpp"
 #include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/bridge_state.hpp"
-#include "services/evidence/runtime_authority.hpp"
+#include "services/evidence/minimap_binding.hpp"
 #include "services/settings/runtime_load_policy.hpp"
 
 namespace tarnivel::coach {

@@ -1,0 +1,284 @@
+#include <algorithm>
+#include <cmath>
+#include "base/core/json_fields.hpp"
+#include "base/core/numbers.hpp"
+#include "base/game/lane_projection.hpp"
+#include "base/game/live_snapshot.hpp"
+#include "base/game/player_champion.hpp"
+#include "base/game/player_lookup.hpp"
+#include "coach/context/lane_assignment.hpp"
+#include "coach/facts/battlefield.hpp"
+#include "coach/facts/lane_player_position.hpp"
+#include "coach/facts/lane_wave_reading.hpp"
+#include "services/evidence/minimap_evidence.hpp"
+#include "services/evidence/minimap_receipt.hpp"
+#include "services/evidence/visual_evidence.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+constexpr double minions_march = 90;  // game seconds
+
+Json jungler_facts(const SightingsMemory& memory, double game_time) {
+    const auto& jungler = memory.jungler;
+    Json areas = Json::object(), sequences = Json::object();
+    for (const auto& [side, sighting] : jungler.last_by_side) areas.set(side, sighting_json(sighting));
+    for (const auto& [side, sequence] : jungler.sequence_by_side) sequences.set(side, sequence);
+    return Json::object({{"last", jungler.last ? sighting_json(*jungler.last) : Json()},
+                         {"areas", std::move(areas)},
+                         {"areaSequences", std::move(sequences)},
+                         {"seenSequence", jungler.sequence},
+                         {"dead", jungler.dead},
+                         {"revivedAt", jungler.revived_at},
+                         {"observationCurrent", memory.sees_the_map_at(game_time)}});
+}
+
+// The minions that meet in a lane
+class Waves {
+public:
+    Waves(const TickView& tick, const Json& player, const Json& evidence, bool is_usable)
+        : tick_(tick), player_(player), evidence_(evidence), is_usable_(is_usable), team_(text_of(player["team"])) {
+        const Json* told = first_member(evidence, {"generatedAtMs"});
+        const auto time = (told ? *told : evidence["observedAtMs"]).as_u64();
+        if (time && *time <= tick.now_ms) evidence_age_ms_ = tick.now_ms - *time;
+    }
+
+    Json facts() const {
+        Json lanes = Json::object();
+        for (std::string_view lane : {"top", "mid", "bot"}) lanes.set(lane, lane_facts(lane));
+        return lanes;
+    }
+
+private:
+    struct Contact {
+        double at;
+        std::uint64_t age_ms;
+    };
+
+    Json lane_facts(std::string_view lane) const {
+        constexpr std::uint64_t longest_age_ms = 6000;
+        const LaneWaveReading reading = lane_wave_reading(evidence_, {lane, team_}, turrets_);
+        const Json& sample = wave_sample(evidence_, {lane, team_});
+        const bool is_one_sided = reading.source == "dots" && shows_allies_alone(sample);
+        const auto age = evidence_age_ms_ && reading.frame_age_ms
+                             ? std::optional(*evidence_age_ms_ + *reading.frame_age_ms)
+                             : std::nullopt;
+        const bool is_observed = reading.is_available && !is_one_sided && age && *age <= longest_age_ms;
+        const Json at = is_one_sided || reading.at == LaneWaveReading::At::none ? Json()
+                        : reading.at == LaneWaveReading::At::ally_turret        ? Json("ally_turret")
+                                                                                : Json("enemy_turret");
+        Json facts = Json::object({{"meet", reading.meet},
+                                   {"bothFronts", reading.both_fronts},
+                                   {"source", reading.source},
+                                   {"allyFront", sample["ally_front"]},
+                                   {"enemyFront", sample["enemy_front"]},
+                                   {"allyDots", sample["ally_dots"]},
+                                   {"enemyDots", sample["enemy_dots"]},
+                                   {"push", is_one_sided ? "unknown" : reading.push},
+                                   {"waveAt", at},
+                                   {"ageMs", age},
+                                   {"positionSource", is_observed ? Json("observed") : Json()},
+                                   {"turretHistory", turrets_.has_value()}});
+        if (lane == "mid" && age && is_usable_ && is_early()) add_contact(facts, sample, *age, is_one_sided);
+        return facts;
+    }
+
+    static bool shows_allies_alone(const Json& sample) {
+        return sample["enemy_front"].is_null() && sample["enemy_dots"].as_f64().value_or(0) == 0 &&
+               (sample["ally_front"].is_number() || sample["ally_dots"].as_f64().value_or(0) > 0);
+    }
+
+    // Later in the match the middle lane is fought over by more than its two players.
+    bool is_early() const {
+        constexpr double lanes_end = 840;
+        return tick_.game_time >= minions_march && tick_.game_time <= lanes_end &&
+               tick_.snapshot["gameData"]["mapNumber"].as_i64() == summoners_rift;
+    }
+
+    // Where the minimap shows the own minions alone, the screen or the opponent tells where the others are.
+    void add_contact(Json& facts, const Json& sample, std::uint64_t age_ms, bool is_one_sided) const {
+        const auto contact = screen_contact(age_ms);
+        if (contact) {
+            facts.set("contact", contact->at);
+            facts.set("contactAgeMs", contact->age_ms);
+        }
+        if (!is_one_sided) return;
+        const auto front = unit_fraction(sample["ally_front"]);
+        if (contact && front && push_class(*front) == push_class(contact->at)) {
+            place_wave(facts, *contact, "screen_contact");
+            return facts.set("screenContactHeldMs", contact_held_ms()), void();
+        }
+        constexpr double near_base = 0.2;
+        if (team_ != "ORDER" || !front || *front >= near_base || counts_speak_against_it()) return;
+        if (const auto opponent = opponent_contact(age_ms)) place_wave(facts, *opponent, "opponent_laner");
+    }
+
+    static void place_wave(Json& facts, const Contact& contact, std::string_view source) {
+        facts.set("positionSource", source);
+        facts.set("ageMs", contact.age_ms);
+        facts.set("meet", contact.at);
+        facts.set("push", push_class(contact.at));
+    }
+
+    std::optional<std::uint64_t> since_capture(std::string_view otherwise, std::uint64_t age_ms) const {
+        const Json* captured = first_member(evidence_, {"sourceCapturedAtMs", otherwise});
+        const auto time = captured ? captured->as_u64() : std::nullopt;
+        return time && *time <= tick_.now_ms ? std::optional(std::max(tick_.now_ms - *time, age_ms)) : std::nullopt;
+    }
+
+    std::optional<Contact> screen_contact(std::uint64_t age_ms) const {
+        constexpr std::uint64_t longest_age_ms = 750;
+        const auto progress = unit_fraction(evidence_["screenMidContactBlueProgress"]);
+        const auto age = since_capture("capturedAtMs", age_ms);
+        if (!progress || !age || *age > longest_age_ms) return {};
+        return Contact{team_ == "ORDER" ? *progress : 1 - *progress, *age};
+    }
+
+    std::uint64_t contact_held_ms() const {
+        constexpr std::uint64_t longest_ms = 20'000;
+        const Json& held = evidence_["screenMidContactHeldMs"][team_ == "ORDER" ? "blue" : "red"];
+        return std::min({held.as_u64().value_or(0), whole_ms(tick_.game_time - minions_march), longest_ms});
+    }
+
+    // The camera is there and counts minions of both sides at one place: then the wave isn't a new one.
+    bool counts_speak_against_it() const {
+        constexpr double together = 0.12, sure = 0.65;
+        constexpr std::uint64_t longest_age_ms = 1500;
+        const Json& box = evidence_["camera_view"]["camera_box_on_minimap"];
+        const Json& minions = evidence_["lane_minion_counts"]["mid"];
+        const auto corner = [&](std::size_t i) { return box[i].as_f64().value_or(0); };
+        const auto ours = unit_fraction(minions["ally_progress_avg"]),
+                   theirs = unit_fraction(minions["enemy_progress_avg"]);
+        const auto age = minions["frame_age_ms"].as_u64();
+        return evidence_["camera_view"]["camera_lane"].as_text() == "mid" && box.size() == 4 && corner(0) < corner(2) &&
+               corner(1) < corner(3) && evidence_age_ms_ && age && *evidence_age_ms_ + *age <= longest_age_ms && ours &&
+               theirs && std::abs(*ours - *theirs) <= together && minions["source"].as_text() == "ostrel_sidecar" &&
+               minions["confidence"].as_f64().value_or(0) >= sure && minions["ally"].as_u64().value_or(0) > 0 &&
+               minions["enemy"].as_u64().value_or(0) > 0;
+    }
+
+    // The opponent stands a little behind his minions.
+    std::optional<Contact> opponent_contact(std::uint64_t age_ms) const {
+        constexpr std::uint64_t longest_age_ms = 6000;
+        constexpr double behind = 0.109;
+        const auto age = since_capture("observedAtMs", age_ms);
+        if (!age || *age > longest_age_ms || assigned_lane_label(player_, true, tick_.client_context) != "MID")
+            return {};
+        const Json* icons = evidence::minimap_positions_array(evidence_);
+        const auto at = icons ? lane_player_map_position(tick_.snapshot["allPlayers"], *icons, team_, "MID",
+                                                         LaneSide::other, tick_.client_context)
+                              : std::nullopt;
+        const auto progress = at ? mid_lane_progress(*at) : std::nullopt;
+        return progress ? std::optional(Contact{std::max(*progress - behind, 0.0), *age}) : std::nullopt;
+    }
+
+    const TickView& tick_;
+    const Json &player_, &evidence_;
+    const bool is_usable_;
+    const std::string_view team_;
+    const std::optional<StandingTurrets> turrets_ = standing_turrets(tick_.snapshot);
+    std::optional<std::uint64_t> evidence_age_ms_;
+};
+
+// The player and his team
+class Allies {
+public:
+    Allies(const SightingsMemory& memory, const TickView& tick, const Json& player, const Json& evidence)
+        : memory_(memory), tick_(tick), team_(text_of(player["team"])), evidence_(evidence) {}
+
+    void add_to(Json& facts) const {
+        const auto players = snapshot_all_players(tick_.snapshot);
+        const Json* self = find_player_entry(tick_.snapshot["activePlayer"], players, tick_.client_context);
+        Json positions = Json::object();
+        for (const Json& player : players) {
+            if (text_of(player["team"]) != team_) continue;
+            const auto track = memory_.allies.find(player_champion_key(player));
+            const ObservedTrack* seen = track == memory_.allies.end() ? nullptr : &track->second;
+            const auto at = seen ? tracked_position_estimate(*seen, tick_.game_time) : std::nullopt;
+            if (seen && &player == self) add_self(facts, *seen, at);
+            const auto label = assigned_lane_label(player, true, tick_.client_context);
+            if (!label) continue;
+            positions.set(*label, positions.contains(*label) ? Json() : position_of(player, at));
+            if (*label != "JUNGLE") facts.member("allies").set(*label, state_of(*label, at));
+        }
+        facts.set("allyPositions", std::move(positions));
+    }
+
+private:
+    static Json point(MapPoint at) { return Json::object({{"x", at.x}, {"y", at.y}}); }
+
+    void add_self(Json& facts, const ObservedTrack& seen, const std::optional<TrackedPosition>& at) const {
+        constexpr double just_seen = 5, longest_age = 20;
+        const double age = tick_.game_time - seen.last.time;
+        if (age >= 0 && age <= just_seen) facts.set("selfObservedPosition", point(seen.last.at)).set("ageSec", age);
+        if (at) facts.set("selfPosition", point(at->at));
+        const auto arrival = arrival_position_estimate(seen, tick_.game_time);
+        if (!arrival || arrival->age > longest_age) return;
+        Json& told = facts.set("selfArrivalPosition", point(arrival->at));
+        told.set("ageSec", arrival->age);
+        told.set("estimated", arrival->is_estimated);
+    }
+
+    static Json position_of(const Json& player, const std::optional<TrackedPosition>& at) {
+        Json position = at ? point(at->at) : Json::object();
+        if (at) position.set("ageS", at->age);
+        const bool is_known = player["observed"]["isDead"].as_bool() != false;
+        position.set("dead", is_known ? player["isDead"].as_bool() : std::nullopt);
+        return position;
+    }
+
+    bool is_home(MapPoint at) const {
+        constexpr double lower = 2600, upper = 12200;
+        return team_ == "ORDER" ? at.x <= lower && at.y <= lower : at.x >= upper && at.y >= upper;
+    }
+
+    // How he is, and until when that can be relied on
+    Json state_of(std::string_view label, const std::optional<TrackedPosition>& at) const {
+        constexpr double holds = 5;
+        Json state = Json::object();
+        if (at) {
+            state.set("home", is_home(at->at));
+            state.set("expiresAtMs", tick_.now_ms + whole_ms(std::max(holds - at->age, 0.0)));
+        }
+        const Json& portrait = evidence_["champion_state"]["ally"][label];
+        for (const auto& [key, told] : {std::pair("healthPct", "health"), {"resourcePct", "resource"}}) {
+            const auto part = unit_fraction(portrait[key]);
+            if (!part) continue;
+            state.set(told, *part * 100);
+            if (!state.contains("expiresAtMs")) state.set("expiresAtMs", tick_.now_ms + 1);
+        }
+        return state;
+    }
+
+    const SightingsMemory& memory_;
+    const TickView& tick_;
+    const std::string_view team_;
+    const Json& evidence_;
+};
+
+}
+
+Json build_battlefield_facts(const SightingsMemory& memory, const TickView& tick, const Json& player,
+                             const Json& evidence) {
+    if (memory.game_key != tick.game_key) return Json::object();
+    Json facts = Json::object({{"enemyJungler", jungler_facts(memory, tick.game_time)}, {"allies", Json::object()}});
+    Json view = battlefield_view(memory, tick.snapshot, player, tick.game_time);
+    if (view.is_null()) return facts;
+    facts.set("battlefield", std::move(view));
+    facts.set("minimapFrameTime", memory.sees_the_map_at(tick.game_time) ? Json(memory.frame_time) : Json());
+
+    // A map on a panel shows no more than allies and waves.
+    const bool is_panel = evidence::parse_minimap_position_receipt(evidence).has_value();
+    const bool is_usable = !is_panel && evidence::evidence_hp_ratio_fresh(evidence, tick.now_ms);
+    const bool shows_waves = is_panel
+                                 ? minimap_receipt_positions(evidence, tick.game_key, tick.now_ms) &&
+                                       evidence["minimap_waves"]["frame_scope"].as_text() == "verified_panel_minimap"
+                                 : !evidence.is_null();
+    if (shows_waves) facts.set("laneWaves", Waves(tick, player, evidence, is_usable).facts());
+    static const Json nothing;
+    Allies(memory, tick, player, is_usable ? evidence : nothing).add_to(facts);
+    return facts;
+}
+
+}

@@ -1,0 +1,100 @@
+#include "coach/facts/lane_wave_reading.hpp"
+#include <algorithm>
+#include "base/core/json_fields.hpp"
+#include "base/game/live_snapshot.hpp"
+#include "base/game/structures.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+constexpr std::string_view tiers[] = {"outer", "inner", "base"};
+
+// How far along the lane each tier stands, seen from the lower left base
+struct TurretProgress {
+    std::string_view lane, name;
+    double order[3], chaos[3];
+};
+constexpr TurretProgress turret_progress[] = {
+    {"top", "TOP", {0.339, 0.133, 0}, {0.661, 0.86, 1}},
+    {"mid", "MID", {0.327, 0.168, 0}, {0.675, 0.836, 1}},
+    {"bot", "BOT", {0.341, 0.144, 0}, {0.668, 0.871, 1}},
+};
+
+// The first turret of a team that a wave runs into, seen from the player's base
+std::optional<double> first_turret(const StandingTurrets& turrets, const LaneOfTeam& lane, std::string_view owner) {
+    const auto places = std::ranges::find(turret_progress, lane.lane, &TurretProgress::lane);
+    if (places == std::end(turret_progress)) return {};
+    for (std::size_t i = 0; i < std::size(tiers); ++i) {
+        if (!turrets.contains({owner, places->name, tiers[i]})) continue;
+        const double progress = (owner == "ORDER" ? places->order : places->chaos)[i];
+        return lane.team == "ORDER" ? progress : 1 - progress;
+    }
+    return {};
+}
+
+LaneWaveReading::At turret_at(double meet, const LaneOfTeam& lane, const StandingTurrets& turrets) {
+    constexpr double reach = 0.06;
+    const std::string_view enemy = lane.team == "ORDER" ? "CHAOS" : "ORDER";
+    const auto theirs = first_turret(turrets, lane, enemy), own = first_turret(turrets, lane, lane.team);
+    if (theirs && meet >= *theirs - reach) return LaneWaveReading::At::enemy_turret;
+    return own && meet <= *own + reach ? LaneWaveReading::At::ally_turret : LaneWaveReading::At::none;
+}
+
+// A lone front so near to its own base is that of a new wave, which says nothing of where the last one is.
+bool is_only_new_wave(const Json& sample) {
+    constexpr double near_base = 0.2;
+    const Json &ally = sample["ally_front"], &enemy = sample["enemy_front"];
+    if (ally.is_null() == enemy.is_null()) return false;
+    if (enemy.is_null()) return unit_fraction(ally).value_or(1) < near_base;
+    return unit_fraction(enemy).value_or(0) >= 1 - near_base;
+}
+
+}
+
+std::optional<StandingTurrets> standing_turrets(const Json& snapshot) {
+    if (!snapshot["events"]["Events"].is_array()) return {};
+    StandingTurrets standing;
+    for (std::string_view team : {"ORDER", "CHAOS"})
+        for (const TurretProgress& lane : turret_progress)
+            for (std::string_view tier : tiers) standing.emplace(team, lane.name, tier);
+    for (const Json& event : snapshot_events(snapshot)) {
+        if (event["EventName"].as_text() != "TurretKilled") continue;
+        const auto turret = parse_structure_name(text_of(event["TurretKilled"]), false);
+        if (!turret) return {};
+        standing.erase({turret->team, turret->lane, turret->tier});
+    }
+    return standing;
+}
+
+LaneWaveReading lane_wave_reading(const Json& evidence, const LaneOfTeam& lane,
+                                  const std::optional<StandingTurrets>& turrets) {
+    constexpr std::uint64_t stale_after_ms = 6000;
+    const Json& waves = evidence["minimap_waves"];
+    LaneWaveReading reading;
+    if (waves["available"].as_bool() == true) reading.frame_age_ms = waves["frame_age_ms"].as_u64();
+    if (reading.frame_age_ms.value_or(stale_after_ms + 1) > stale_after_ms) return reading;
+
+    const Json& sample = wave_sample(evidence, lane);
+    if (sample["source"].is_text()) reading.source = text_of(sample["source"]);
+    reading.meet = unit_fraction(sample["meet"]);
+    if (!reading.meet || !one_of(reading.source, {"laners", "dots"}) || is_only_new_wave(sample)) return reading;
+    reading.both_fronts = unit_fraction(sample["ally_front"]) && unit_fraction(sample["enemy_front"]);
+    reading.is_available = true;
+    reading.push = push_class(*reading.meet);
+    if (turrets) reading.at = turret_at(*reading.meet, lane, *turrets);
+    return reading;
+}
+
+std::string_view push_class(double progress) { return progress >= 0.55 ? "ally" : progress <= 0.45 ? "enemy" : "even"; }
+
+std::optional<double> unit_fraction(const Json& value) {
+    const auto number = value.as_f64();
+    return number && *number >= 0 && *number <= 1 ? number : std::nullopt;
+}
+
+const Json& wave_sample(const Json& evidence, const LaneOfTeam& lane) {
+    return evidence["minimap_waves"]["by_side"][lane.team == "CHAOS" ? "red" : "blue"][lane.lane];
+}
+
+}

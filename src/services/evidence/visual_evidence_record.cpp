@@ -1,0 +1,102 @@
+#include "services/evidence/visual_evidence_record.hpp"
+#include "base/core/missing.hpp"
+#include "base/core/numbers.hpp"
+#include "base/core/text.hpp"
+
+namespace tarnivel::evidence {
+
+namespace {
+
+constexpr std::string_view raw_media[] = {
+    "base64",     "bytes",       "debug",  "debugFrame", "debug_frame", "detectedObjects", "detected_objects",
+    "detections", "frame",       "frames", "image",      "imageData",   "image_data",      "jpeg",
+    "ocrResults", "ocr_results", "pixels", "raw",        "rawFrame",    "raw_frame"};
+
+void strip_raw_visual_fields(Json& value) {
+    for (Json& item : value.items()) strip_raw_visual_fields(item);
+    if (!value.is_object()) return;
+    for (std::string_view key : raw_media) value.erase(key);
+    std::vector<std::string> nested;
+    for (const auto& [key, member] : value.members())
+        if (member.is_object() || member.is_array()) nested.push_back(key);
+    for (const std::string& key : nested) strip_raw_visual_fields(value.member(key));
+}
+
+void set_twice(Json& record, std::string_view camel, std::string_view snake, Json value) {
+    record.set(camel, value);
+    record.set(snake, std::move(value));
+}
+
+Json text_or_null(std::string_view text) { return trim(text).empty() ? Json() : Json(trim(text)); }
+
+Json availability_of(std::string_view status, const VisualEvidenceInput& input) {
+    const bool is_ready = status == "ready";
+    const Json reason = text_or_null(input.reason);
+    Json availability = Json::object({{"status", status},
+                                      {"reason", is_ready           ? Json()
+                                                 : reason.is_null() ? Json("normalized_evidence_unavailable")
+                                                                    : reason},
+                                      {"usable", is_ready}});
+    set_twice(availability, "sourceAvailable", "source_available", input.source_available);
+    set_twice(availability, "qualityAccepted", "quality_accepted", is_ready);
+    return availability;
+}
+
+Json policy() {
+    Json policy = Json::object();
+    set_twice(policy, "decisionUse", "decision_use", "status_or_explanation_only");
+    set_twice(policy, "taskProgressEligible", "task_progress_eligible", false);
+    set_twice(policy, "rawPromptAllowed", "raw_prompt_allowed", false);
+    set_twice(policy, "rawMediaStored", "raw_media_stored", false);
+    set_twice(policy, "compatibilityFields", "compatibility_fields", "read_only_mirror");
+    return policy;
+}
+
+std::string evidence_id(const VisualEvidenceInput& input, std::string_view status) {
+    const std::string_view frame_id = trim(input.source_frame_id);
+    const std::string frame = !frame_id.empty()            ? std::string(frame_id)
+                              : input.source_game_time_sec ? fmt::format("game-{:.3f}", *input.source_game_time_sec)
+                                                           : "no-frame";
+    return fmt::format("ostrel:{}:{}", frame, status);
+}
+
+// When the picture was taken, unless the two times can't belong together
+void add_capture_time(Json& record, const VisualEvidenceInput& input) {
+    constexpr std::uint64_t longest_delay_ms = 10'000;
+    const auto &captured = input.captured_at_ms, &observed = input.observed_at_ms;
+    if (captured && observed && *observed >= *captured && *observed - *captured <= longest_delay_ms)
+        set_twice(record, "sourceCapturedAtMs", "source_captured_at_ms", *captured);
+}
+
+}
+
+Json build_visual_evidence_record(VisualEvidenceInput input) {
+    const bool is_ready = input.status == "ready" && !input.observation.is_null();
+    const std::string_view status = is_ready ? "ready" : input.status == "degraded" ? "degraded" : "unavailable";
+    Json record = is_ready && input.observation.is_object() ? std::move(input.observation) : Json::object();
+    strip_raw_visual_fields(record);
+
+    const auto& observed = input.observed_at_ms;
+    set_twice(record, "schemaVersion", "schema_version", "tarnivel_visual_evidence_v1");
+    set_twice(record, "evidenceId", "evidence_id", evidence_id(input, status));
+    record.set("source", "ostrel_sidecar");
+    set_twice(record, "sourceStatus", "source_status", trim(input.source_status));
+    set_twice(record, "sourceFrameId", "source_frame_id", text_or_null(input.source_frame_id));
+    set_twice(record, "sourceGameTimeSec", "source_game_time_sec", input.source_game_time_sec);
+    set_twice(record, "observedAtMs", "observed_at_ms", observed);
+    set_twice(record, "generatedAtMs", "generated_at_ms", input.generated_at_ms);
+    set_twice(record, "ageMs", "age_ms", observed ? Json(ms_since(*observed, input.generated_at_ms)) : Json());
+    record.set("availability", availability_of(status, input));
+    if (is_ready) {
+        if (!input.lane_pressure.is_null())
+            set_twice(record, "lanePressure", "lane_pressure", std::move(input.lane_pressure));
+        if (!input.lane_pressure_rolling.is_null())
+            set_twice(record, "lanePressureRolling", "lane_pressure_rolling", std::move(input.lane_pressure_rolling));
+        add_capture_time(record, input);
+    }
+    record.set("policy", policy());
+    missing<"evidence: facts of what is seen">();
+    return record;
+}
+
+}

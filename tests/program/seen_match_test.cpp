@@ -1,0 +1,100 @@
+#include <gtest/gtest.h>
+#include "base/core/json_fields.hpp"
+#include "support/net/socket_listener.hpp"
+#include "support/program/coached_match.hpp"
+#include "support/sidecar/scripted_sidecar.hpp"
+#include "support/stored_reminders.hpp"
+
+// What the coach tells of a match that he sees.
+namespace tarnivel::test {
+namespace {
+
+struct SeenMatch : CoachedMatch {
+    static Json rule_on(const char* condition) {
+        Json waited_for = changed(parsed(R"({"team": "my", "position": "self", "compare": "gte"})"), condition);
+        return reminder_settings(changed_at(stored_rule(), "/conditions", Json::array({std::move(waited_for)})));
+    }
+    // The next reminder that is told
+    static Json next_notice(SocketListener& listener) {
+        for (;;)
+            if (Json told = listener.next("LIVE_GUIDANCE_UPDATE")["coachNoticeDecision"]; told.is_object()) return told;
+    }
+
+    // Whether one is told in the next seconds, by the sidecar's clock
+    static bool hears_notice_within(SocketListener& listener, Duration time) {
+        const std::uint64_t end_ms = system_clock().unix_ms_u64() + static_cast<std::uint64_t>(time / 1ms);
+        for (;;) {
+            const Json message = listener.next();
+            const Json &type = message["type"], &data = message["data"];
+            if (type.as_text() == "LIVE_GUIDANCE_UPDATE" && data["coachNoticeDecision"].is_object()) return true;
+            if (type.as_text() == "OSTREL_HEALTH" && data["observedAtMs"].as_u64().value_or(0) >= end_ms) return false;
+        }
+    }
+
+    ScriptedSidecar sidecar;
+    Variable executable{"TARNIVEL_OSTREL_EXE", sidecar.program().string()};
+};
+
+struct Seen {
+    const char* champion;
+    int x, y;
+};
+Json minimap_with(std::initializer_list<Seen> champions) {
+    Json icons = Json::array();
+    for (const auto& [champion, x, y] : champions)
+        icons.push(Json::object({{"champion", champion},
+                                 {"confidence", 0.9},
+                                 {"game_coord", Json::object({{"x", x}, {"y", y}, {"xy_valid", true}})}}));
+    return Json::object({{"heroes", Json::array()}, {"minimap_champions", std::move(icons)}});
+}
+
+TEST_F(SeenMatch, ThreeAtTheDragonAreCounted) {
+    const Seen vi{"Vi", 9000, 5000}, thresh{"Thresh", 9500, 4600}, ahri{"Ahri", 7400, 7400},
+        garen{"Garen", 2000, 12000};
+    sidecar.show(minimap_with({vi, thresh, ahri, garen, {"Jinx", 13000, 1500}}));
+    StartedProgram program =
+        start(rule_on(R"({"kind": "objective_reach", "objective": "dragon", "seconds": 10, "count": 3})"));
+    program.wait_for("main_ready");
+    SocketListener listener;
+    play_on(300);
+    begin_match();
+    while (listener.next("OSTREL_HEALTH")["visual_ready"].as_bool() != true) {
+    }
+    EXPECT_FALSE(hears_notice_within(listener, 4s)) << "two are there";
+    sidecar.show(minimap_with({vi, thresh, ahri, garen, {"Jinx", 10000, 4000}}));
+    EXPECT_TRUE(hears_notice_within(listener, 3s));
+}
+
+// The story's player in the jungle. From 4:50 on, his team lacks its top laner and its support.
+Json jungle_at(double game_time) {
+    Json match = story_at(game_time);
+    for (Json& player : match.member("allPlayers").items()) {
+        const std::string champion(text_of(player["championName"]));
+        if (champion == "Ahri" || champion == "Vi") player.set("position", champion == "Ahri" ? "JUNGLE" : "MIDDLE");
+        const bool is_down = game_time >= 290 && (champion == "Garen" || champion == "Thresh");
+        player.set("isDead", is_down);
+        player.set("respawnTimer", is_down ? 350 - game_time : 0.0);
+    }
+    return match;
+}
+
+TEST_F(SeenMatch, AJunglerIsToldToKeepAwayFromTheDragon) {
+    sidecar.show(parsed(R"({"heroes": []})"));
+    StartedProgram program =
+        start(rule_on(R"({"kind": "jungle_call", "call": "objective_risk", "lane": "any", "objective": "any"})"));
+    program.wait_for("main_ready");
+    SocketListener listener;
+    play_on(285, jungle_at);
+    begin_match();
+
+    const Json notice = next_notice(listener);
+    EXPECT_GE(notice["observedAtGameTime"].as_f64(), 300) << "there was no dragon yet";
+    const Json& call = notice["jungleCall"];
+    EXPECT_EQ(call["objective"], Json("dragon"));
+    EXPECT_EQ(call["instance"], Json("dragon:300"));
+    EXPECT_EQ(call["reason"], Json("lane_ally_down:bot"));
+    EXPECT_EQ(call["reasonDetail"], Json("dead"));
+}
+
+}
+}
