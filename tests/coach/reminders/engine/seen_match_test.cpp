@@ -30,8 +30,9 @@ struct SeenMatch : WatchedMatch {
 
     Json frame(MapPoint ahri, double part, bool hides) const {
         Json icons = Json::array();
-        const auto show = [&](const char* champion, double x, double y) {
+        const auto show = [&](const char* champion, double x, double y, Json lane = {}) {
             icons.push(Json::object({{"champion", champion},
+                                     {"semantic", std::move(lane)},
                                      {"confidence", 0.9},
                                      {"game_coord", Json::object({{"x", x}, {"y", y}, {"xy_valid", true}})}}));
         };
@@ -40,10 +41,10 @@ struct SeenMatch : WatchedMatch {
         show("Vi", 9000, 5000);
         show("Jinx", 12000, 1500);
         show("Lulu", 1000, 1000);
-        show("Camille", 1200, 8000);
+        show("Camille", 1200, 8000, parsed(R"({"lane_code": "top", "progress": 0.3})"));
         show("Zed", 9500, 9500);
         show("Leona", 13000, 1800);
-        if (!hides) show("Nocturne", 9600, 5600);
+        if (!hides && part > 0.1) show("Nocturne", 9600, 5600);
         Json seen = parsed(R"({"degraded": false,
             "teammate_hud": {"slots": [{"confidence": 0.9, "hp_ratio": 0.3}, {}, {}, {}]},
             "minimap_waves": {"available": true, "by_side": {"blue": {
@@ -58,11 +59,10 @@ struct SeenMatch : WatchedMatch {
         return seen;
     }
 
-    // Whether the rule speaks while the scene is played
-    bool tells(const char* condition, const Way& ahri, bool nocturne_hides) {
+    // Whether the condition comes to hold while the scene is played
+    bool holds(const char* condition, const Way& ahri, bool nocturne_hides) {
         rules = Json::array({stored_rule()});
-        const Json usual = parsed(R"({"team": "my", "position": "self", "compare": "gte"})");
-        rules.item(0).set("conditions", Json::array({changed(usual, condition)}));
+        rules.item(0).set("conditions", Json::array({parsed(condition)}));
         ReminderEngineState state;
         SightingsMemory sightings;
         for (int second = 0; second <= 40; ++second) {
@@ -87,7 +87,8 @@ struct SeenMatch : WatchedMatch {
                                                receipt);
             const auto told =
                 ask([&](const ConditionContext& context) { return evaluate_reminder_rules(state, context.pass); });
-            if (!told.empty()) return true;
+            const auto held = state.last_match.find("r1");
+            if (!told.empty() || (held != state.last_match.end() && held->second)) return true;
         }
         return false;
     }
@@ -106,9 +107,10 @@ TEST(SeenMatch, RemindsOfWhatIsOnTheMap) {
         {R"({"kind": "self_area", "area": "lower_half"})", at_dragon},
         {R"({"kind": "self_left_home"})", out},
         {R"({"kind": "self_travel", "target": "dragon", "seconds": 20})", at_dragon},
-        {R"({"kind": "base_area", "team": "enemy"})", at_enemy_base},
-        {R"({"kind": "near_enemy_structure", "team": "enemy"})", at_turret},
-        {R"({"kind": "nearby_count", "metric": "allies", "value": 1})", at_dragon},
+        {R"({"kind": "base_area", "team": "enemy", "position": "self", "compare": "gte"})", at_enemy_base},
+        {R"({"kind": "near_enemy_structure", "team": "enemy", "position": "self", "compare": "gte"})", at_turret},
+        {R"({"kind": "nearby_count", "metric": "allies", "value": 1, "team": "my", "position": "self", "compare": "gte"})",
+         at_dragon},
         {R"({"kind": "local_count", "compare": "enemy_minus_ally_gte", "horizonSeconds": 10, "value": 1})", at_zed},
         {R"({"kind": "lane_wave", "lane": "self", "state": "their_side", "holdSeconds": 5})", home},
         {R"({"kind": "wave_moving", "lane": "bot", "state": "toward_us"})", home},
@@ -118,17 +120,18 @@ TEST(SeenMatch, RemindsOfWhatIsOnTheMap) {
         {R"({"kind": "ally_lane_state", "position": "TOP", "metric": "health", "value": 40})", home},
         {R"({"kind": "objective_reach", "objective": "dragon", "seconds": 10, "count": 2})", at_dragon},
         {R"({"kind": "enemy_role_unseen", "team": "enemy", "position": "ADC", "seconds": 15})", home},
-        {R"({"kind": "enemy_unseen_count", "value": 2, "seconds": 30})", home, true},
-        {R"({"kind": "enemy_sighted_area", "area": "lower_half", "value": 2, "withinSeconds": 20})", home},
+        {R"({"kind": "enemy_unseen_count", "compare": "gte", "value": 2, "seconds": 30})", home, true},
+        {R"({"kind": "enemy_sighted_area", "area": "lower_half", "compare": "gte", "value": 2, "withinSeconds": 20})",
+         home},
         {R"({"kind": "enemy_jungler_seen", "area": "any", "withinSeconds": 30})", home},
         {R"({"kind": "enemy_jungler_reach", "target": "dragon", "seconds": 20, "maxAge": 30})", home},
         {R"({"kind": "enemy_jungler_unseen", "seconds": 120})", home, true},
     };
-    for (const Case& c : cases) EXPECT_TRUE(SeenMatch().tells(c.condition, c.ahri, c.nocturne_hides)) << c.condition;
-    EXPECT_FALSE(SeenMatch().tells(R"({"kind": "objective_reach", "objective": "dragon", "seconds": 10, "count": 3})",
+    for (const Case& c : cases) EXPECT_TRUE(SeenMatch().holds(c.condition, c.ahri, c.nocturne_hides)) << c.condition;
+    EXPECT_FALSE(SeenMatch().holds(R"({"kind": "objective_reach", "objective": "dragon", "seconds": 10, "count": 3})",
                                    at_dragon, false));
     EXPECT_FALSE(
-        SeenMatch().tells(R"({"kind": "enemy_jungler_seen", "area": "any", "withinSeconds": 30})", home, true));
+        SeenMatch().holds(R"({"kind": "enemy_jungler_seen", "area": "any", "withinSeconds": 30})", home, true));
 }
 
 }

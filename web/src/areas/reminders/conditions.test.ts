@@ -31,7 +31,8 @@ test.each(all.filter((form) => !forms[form]!.foreign))("a new condition %s is in
 test("only what the program can tell is offered", () => {
     const shown = groups.flatMap(offered);
     expect(shown).toContain("stat");
-    expect(shown).not.toContain("lane_wave");
+    expect(shown).toContain("lane_wave");
+    expect(shown).not.toContain("resource_call");
 });
 
 test("being behind is a negative number", () => {
