@@ -10,6 +10,7 @@
 #include "services/bridge/lcu_payload.hpp"
 #include "services/draft/draft_roles.hpp"
 #include "services/draft/lane_corrections.hpp"
+#include "services/mayhem/draft_heroes.hpp"
 #include "services/overlays/content/overlay_state.hpp"
 #include "services/overlays/content/scenes.hpp"
 #include "services/overlays/orchestrator/runtime_snapshot.hpp"
@@ -71,18 +72,9 @@ Json classic_draft_session(const ServiceContext& context, const Json& client) {
 }
 
 Json mayhem_draft_session(const ServiceContext& context, const Json& client, const Json& mayhem) {
-    Json session = Json::object({{"gamePhase", "ChampSelect"},
-                                 {"isMayhem", true},
-                                 {"modeKind", "mayhem"},
-                                 {"mayhem", mayhem},
-                                 {"sessionKey", text_or(mayhem["sessionKey"], "")},
-                                 {"queueId", bridge::current_game_facts(context.bridge).queue},
-                                 {"autoOpenBp", true},
-                                 {"partialBpReady", false},
-                                 {"allyVisibleCount", client["myTeam"].items().size()}});
-    for (const char* key : {"rawGamePhase", "myTeam", "enemyTeam", "theirTeam", "localPlayerCellId", "laneAuthority",
-                            "laneAuthorityReason", "matchContext"})
-        if (const Json* value = client.find(key)) session.set(key, *value);
+    Json session = mayhem::mayhem_draft_session(context.bridge, client, mayhem);
+    session.set("autoOpenBp", true);
+    session.set("allyVisibleCount", client["myTeam"].items().size());
     return session;
 }
 

@@ -15,13 +15,7 @@ std::optional<LogicalRect> mayhem_overlay_ingame_rect(const bridge::BridgeState&
 // Whether the augments are on: once they were shown they stay ready, so that they don't flicker with the recognition.
 bool mayhem_augment_latch(bool latched, bool in_live_mayhem_game, GameWindowState window, bool wants_to_show);
 
-// The row of champions in the League client's window during a draft, over which the draft's overlay lies. In logical
-// pixels; nothing for a window that is too small.
-struct MayhemHeroSlotStrip {
-    double left = 0, top = 0, width = 0, height = 0, unit = 0;
-    bool operator==(const MayhemHeroSlotStrip&) const = default;
-};
-std::optional<MayhemHeroSlotStrip> mayhem_hero_slot_strip(const Bounds& client, double scale);
+// Over the row of champions in the League client's window
 std::optional<LogicalRect> mayhem_draft_rail_rect(const bridge::BridgeState& state, const Monitors& monitors);
 
 }

@@ -1,0 +1,94 @@
+#include "services/mayhem/augment_question.hpp"
+#include "base/core/log.hpp"
+#include "services/mayhem/choice_answer.hpp"
+
+namespace tarnivel::mayhem {
+
+namespace {
+
+constexpr log::Target target{"tarnivel_app_lib::mayhem"};
+
+}
+
+Answered<Json> AugmentAdvice::ask_backend(const Scope& scope, const Question& question) const {
+    MayhemRequest request{
+        fmt::format("{}/api/aram/overlay/choice?server={}", question.api_base, question.platform.server()),
+        question.token, question.body, 8s};
+    bool may_switch = question.older_body.has_value();
+    return with_retries(scope, 2, [&]() -> Answered<Json> {
+        auto answer = send_mayhem_request(scope, http_, request);
+        if (!answer) return answer;
+        if (may_switch && needs_v2_compatibility(*answer, question.body)) {
+            may_switch = false;
+            request.body = question.older_body;
+            return std::unexpected(MayhemRequestError{.kind = "v2_compatibility", .retryable = true});
+        }
+        if (!is_choice_answer(*answer)) return std::unexpected(MayhemRequestError{.kind = "choice_schema"});
+        return answer;
+    });
+}
+
+void AugmentAdvice::fetch_augment_choice(const Scope& scope, const Question& question) {
+    const auto answer = ask_backend(scope, question);
+    if (scope.stopping()) return;
+    if (answer)
+        keep_answer(question, question.slots, *answer);
+    else
+        log::warn(target, "mayhem: augment fetch failed after bounded attempts",
+                  {{"task_champion_ref", question.hero_key},
+                   {"reason", answer.error().kind},
+                   {"status", answer.error().status}});
+    deliver(question, answer);
+}
+
+// Also when the offer has gone by now: it may return.
+void AugmentAdvice::keep_answer(const Question& question, const OfferSlots& slots, const Json& answer) {
+    if (choice_is_actionable(answer, slots) &&
+        is_ingame_runtime_current(context_.bridge, question.generation, question.platform.data_revision))
+        answers_.lock()->insert_or_assign(question.answer_key, answer);
+}
+
+bool AugmentAdvice::is_choice_result_current(const Question& question) const {
+    if (question.epoch != epoch_ ||
+        !is_ingame_runtime_current(context_.bridge, question.generation, question.platform.data_revision))
+        return false;
+    const Look now = look(question.hero_key, question.generation);
+    return now.status == "visible" && now.is_offer() &&
+           offer_key(now.hero_key, now.slots, now.slot_count) == question.offer_key;
+}
+
+void AugmentAdvice::deliver(const Question& question, const Answered<Json>& answer) {
+    Look now;
+    const Json shown =
+        publish_choice_result(context_, {question.platform, [&] { return is_choice_result_current(question); }},
+                              [&] {
+                                  now = look(question.hero_key, question.generation);
+                                  return answer ? answered_payload(context_.bridge, now.seen(), *answer, false)
+                                                : unanswered_payload(context_.bridge, now.seen());
+                              },
+                              {question.generation, question.platform.data_revision});
+    if (shown.is_null()) {
+        log::debug(target, "mayhem: discarding stale augment fetch (superseded by newer request)",
+                   {{"mayhem_runtime_generation", question.generation}});
+    } else if (answer) {
+        keep_answer(question, now.slots, *answer);
+        recorder_.record_choice(question.observation, *answer, shown["currentAugments"]);
+    }
+}
+
+void AugmentAdvice::prefetch_champion_detail(const Scope& scope, const Question& question) const {
+    const std::string address = url(question.api_base, {"api", "aram", "champions", question.hero_key, "full"},
+                                    {{"server", question.platform.server()}});
+    auto answer = fetch_static_with_retry(scope, http_, address, question.token);
+    if (!answer || scope.stopping()) return;
+    const auto is_current = [&] {
+        return is_ingame_runtime_current(context_.bridge, question.generation, question.platform.data_revision);
+    };
+    if (!publish_prefetch_result(context_, {question.platform, is_current},
+                                 static_prefetch_payload(context_.bridge, question.hero_key, *std::move(answer)),
+                                 question.hero_key))
+        log::debug(target, "mayhem: discarding stale static pre-fetch",
+                   {{"mayhem_runtime_generation", question.generation}});
+}
+
+}

@@ -1,0 +1,175 @@
+#include "services/mayhem/mayhem_runtime.hpp"
+#include <gmock/gmock.h>
+#include "services/bridge/champion_catalog.hpp"
+#include "services/bridge/draft_session.hpp"
+#include "services/bridge/gameflow.hpp"
+#include "services/lcu/client_data.hpp"
+#include "services/settings/release_channel.hpp"
+#include "support/client_link/running_link.hpp"
+#include "support/parsed.hpp"
+
+namespace tarnivel::mayhem {
+namespace {
+
+class MayhemRuntimeTest : public testing::Test {
+protected:
+    MayhemRuntimeTest() {
+        around.settings.commit_setting_value("authSession", parsed(R"({"token":"t"})")).value();
+        lcu::set_current_summoner(around.bridge, parsed(R"({"puuid":"me"})"));
+        bridge::insert_champion_catalog_entry(around.bridge, 103, {"Ahri", "阿狸"});
+        around.http.answer(detail, Json::object({{"hero", "all of Ahri"}}));
+    }
+    ~MayhemRuntimeTest() override { around.tasks.stop_all(); }
+
+    static std::string address(std::string_view method, std::string_view path) {
+        return fmt::format("{} {}{}", method, settings::compiled_api_base_url(), path);
+    }
+
+    void play(std::int64_t game = 7001) {
+        bridge::set_gameflow_phase(around.bridge, "InProgress", "ws");
+        bridge::set_gameflow_session(
+            around.bridge, parsed(fmt::format(R"({{"gameData":{{"gameId":{},"queue":{{"id":2400}},"gameMode":"KIWI",
+                "teamOne":[{{"puuid":"me","championId":103}}],"teamTwo":[]}}}})",
+                                              game)));
+        runtime.pass();
+    }
+    void see(std::initializer_list<int> ids, std::string_view status = "visible") {
+        Json cards = Json::array();
+        for (const int id : ids)
+            cards.push(Json::object({{"slotIndex", cards.size()},
+                                     {"matchState", "matched"},
+                                     {"text", fmt::format("card {}", id)},
+                                     {"matchedKey", fmt::format("key{}", id)},
+                                     {"matchedId", id}}));
+        set_mayhem_ocr_panel(around.bridge, Json::object({{"panelStatus", status},
+                                                          {"slots", std::move(cards)},
+                                                          {"updatedAt", around.clock.unix_ms_u64()}}));
+        runtime.pass();
+    }
+    static Json answer_for(std::initializer_list<int> ids) {
+        Json entries = Json::array();
+        for (const int id : ids)
+            entries.push(changed(parsed(R"({"grade":"A","score":1,"reason":"","status":"ok","pick_rate":0.1,
+                                            "synergy_ids":[]})"),
+                                 fmt::format(R"({{"id":{},"offered_index":{}}})", id, entries.size() + 1)));
+        return Json::object({{"schema_version", "mayhem_overlay_choice_v3"}, {"recommendations", std::move(entries)}});
+    }
+    Json shown() const { return bridge::mayhem_overlay_data(around.bridge); }
+    std::string ids_and_grades() const {
+        std::string text;
+        const Json data = shown();
+        for (const Json& entry : data["currentAugments"].items())
+            text += entry["loading"].as_bool() == true
+                        ? "… "
+                        : fmt::format("{}{} ", *entry["id"].as_i64(), *entry["grade"].as_text());
+        return text;
+    }
+    bool wait_for_grades(const char* expected) {
+        return around.wait_until([&] { return ids_and_grades() == expected; });
+    }
+    int asked() const { return around.http.times_seen(choice); }
+
+    const std::string choice = address("POST", "/api/aram/overlay/choice"),
+                      detail = address("GET", "/api/aram/champions/Ahri/full"),
+                      heroes = address("POST", "/api/aram/recommend/heroes");
+    lcu::ScriptedLink around;
+    MayhemRuntime runtime{around.context(), around.http};
+};
+
+TEST_F(MayhemRuntimeTest, AsksOnceForEachOffer) {
+    around.http.hold(choice);
+    play();
+    see({1001, 1002, 1003});
+    EXPECT_EQ(ids_and_grades(), "… … … ");
+    see({1001, 1002, 1003});
+    ASSERT_TRUE(around.http.wait_for(choice));
+    EXPECT_EQ(parsed(around.http.seen().back().body),
+              parsed(R"({"hero_key":"Ahri","offered_augment_ids":[1001,1002,1003],"response_version":"v3"})"));
+
+    around.http.answer(choice, answer_for({1001, 1002, 1003}));
+    ASSERT_TRUE(wait_for_grades("1001A 1002A 1003A "));
+    EXPECT_EQ(asked(), 1);
+    EXPECT_EQ(shown()["runtime"]["deliveryDiagnostic"]["publishSeq"].as_u64(), 3u);
+
+    // The cards go, and return: what was said of them is known.
+    see({}, "hidden");
+    EXPECT_EQ(shown()["runtime"]["panelVisible"], false);
+    see({1001, 1002, 1003});
+    EXPECT_EQ(ids_and_grades(), "1001A 1002A 1003A ");
+    EXPECT_EQ(asked(), 1);
+}
+
+TEST_F(MayhemRuntimeTest, AnAnswerToCardsThatHaveGoneIsKeptForTheirReturn) {
+    around.http.hold(choice);
+    play();
+    see({1001, 1002, 1003});
+    ASSERT_TRUE(around.http.wait_for(choice));
+    see({1004, 1005, 1006});
+    ASSERT_TRUE(around.http.wait_for(choice, 2));
+    around.http.answer(choice, answer_for({1001, 1002, 1003}));
+    around.tasks.stop_all();
+    EXPECT_EQ(ids_and_grades(), "… … … ");
+}
+
+TEST_F(MayhemRuntimeTest, SaysSoWhenNobodyAnswers) {
+    around.http.answer(choice, Json(), 404);
+    play();
+    see({1001, 1002, 1003});
+    ASSERT_TRUE(around.wait_until([&] { return shown()["runtime"]["choiceUnavailable"] == true; }));
+    EXPECT_EQ(shown()["currentAugments"][2]["no_data"], true);
+    EXPECT_EQ(asked(), 1);
+}
+
+TEST_F(MayhemRuntimeTest, AsksAnOlderBackendInItsOwnWay) {
+    around.http.answer(choice, parsed(R"({"card_footer_blocks":[{"grade":"B"},{"grade":"B"},{"grade":"B"}]})"));
+    play();
+    see({1001, 1002, 1003});
+    ASSERT_TRUE(wait_for_grades("1001B 1002B 1003B "));
+    EXPECT_EQ(parsed(around.http.seen().back().body)["offered_augments"],
+              parsed(R"(["card 1001","card 1002","card 1003"])"));
+}
+
+TEST_F(MayhemRuntimeTest, NothingReachesTheNextMatch) {
+    around.http.answer(choice, answer_for({1001, 1002, 1003}));
+    play();
+    see({1001, 1002, 1003});
+    ASSERT_TRUE(wait_for_grades("1001A 1002A 1003A "));
+    play(7002);
+    EXPECT_FALSE(shown()["currentAugments"].items().size() == 3);
+    see({1001, 1002, 1003});
+    ASSERT_TRUE(around.http.wait_for(choice, 2));
+}
+
+TEST_F(MayhemRuntimeTest, AsksAnewWhenThePlayerWantsNewData) {
+    around.http.answer(choice, answer_for({1001, 1002, 1003}));
+    play();
+    see({1001, 1002, 1003});
+    ASSERT_TRUE(wait_for_grades("1001A 1002A 1003A "));
+    bridge::request_mayhem_refresh(around.bridge);
+    see({1001, 1002, 1003});
+    ASSERT_TRUE(around.http.wait_for(choice, 2));
+}
+
+TEST_F(MayhemRuntimeTest, GradesTheChampionsOfADraft) {
+    around.http.hold(heroes);
+    bridge::set_gameflow_phase(around.bridge, "ChampSelect", "ws");
+    const Json session = parsed(R"({"queueId":2400,"gameId":7001,"myTeam":[{"championId":103}]})");
+    lcu::store_champ_select_session(around.bridge, session);
+    ASSERT_TRUE(bridge::set_mayhem_draft_context(around.bridge, session,
+                                                 parsed(R"({"isMayhem":true,"championRef":"Ahri","sessionKey":"s",
+        "benchHeroes":[{"id":266,"key":"Aatrox","name":"剑魔","display_grade":" b "}]})")));
+    runtime.pass();
+    EXPECT_EQ(shown()["currentHeroes"][0]["display_grade"], "B");
+    ASSERT_TRUE(around.http.wait_for(heroes));
+    EXPECT_EQ(parsed(around.http.seen().back().body),
+              parsed(R"({"current_team":[],"exclude":[],"limit":1,"pool":["Aatrox"]})"));
+
+    around.http.answer(heroes, parsed(R"({"recommendations":[{"hero":{"id":266,"display_grade":" s "}}]})"));
+    ASSERT_TRUE(around.wait_until([&] { return shown()["currentHeroes"][0]["display_grade"] == "S"; }));
+
+    play();
+    EXPECT_EQ(shown()["presentation"], "overlay_mayhem_augments");
+}
+
+}
+}
