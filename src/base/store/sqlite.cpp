@@ -124,13 +124,14 @@ Database& Database::operator=(Database&&) noexcept = default;
 Database::~Database() = default;
 
 Result<Database> Database::open(const std::filesystem::path& path, const DatabaseOptions& options) {
-    if (options.make_folders && !options.read_only && path.has_parent_path()) {
+    if (options.make_folders && options.create && !options.read_only && path.has_parent_path()) {
         std::error_code error;
         std::filesystem::create_directories(path.parent_path(), error);
         if (error) return fail(error.message());
     }
     return guarded([&]() -> Result<Database> {
-        const int mode = options.read_only ? SQLite::OPEN_READONLY : SQLite::OPEN_READWRITE | SQLite::OPEN_CREATE;
+        const int mode = options.read_only ? SQLite::OPEN_READONLY
+                                           : SQLite::OPEN_READWRITE | (options.create ? SQLite::OPEN_CREATE : 0);
         auto state = std::make_unique<State>(SQLite::Database(path.string(), mode, options.busy_ms));
         if (options.wal && !options.read_only) {
             use_wal(state->database, options.busy_ms);

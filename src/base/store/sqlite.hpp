@@ -39,6 +39,7 @@ private:
 struct DatabaseOptions {
     bool read_only = false;
     bool make_folders = true;
+    bool create = true;  // else a missing file is a failure
     int busy_ms = 5000;
     bool wal = true;  // with synchronous NORMAL, foreign keys on and the temporary store in memory
 };

@@ -31,9 +31,9 @@ struct ReconcileContext {
 };
 
 void reconcile_mayhem_choices_from_history(lcu::ClientLink& link, const Scope& scope, const ReconcileContext& context,
-                                           const std::vector<std::int64_t>& game_ids, ChoiceLedger& ledger) {
+                                           const std::vector<std::int64_t>& game_ids, const ChoiceLedger& ledger) {
     const std::string account = settings::account_scope_hash(context.user_scope, context.account_key);
-    const auto unconfirmed = ledger.select_unconfirmed_mayhem_games(account, game_ids);
+    const auto unconfirmed = ledger.list_games_with_pending_choices(account, game_ids);
     if (!unconfirmed) return;
     for (const std::int64_t game_id : *unconfirmed) {
         if (!scope.check() || !context.is_current(link.bridge)) return;
@@ -43,23 +43,24 @@ void reconcile_mayhem_choices_from_history(lcu::ClientLink& link, const Scope& s
         const auto augments = mayhem_history_augments(*detail, game_id, context.account.puuid);
         if (augments.empty()) continue;
 
-        const settings::IdentityChange nobody_else_signs_in;
         if (!context.is_current(link.bridge)) return;
-        if (!ledger.confirm_mayhem_choices_from_history(account, game_id, augments))
+        if (!ledger.reconcile_choices({account, game_id, augments, context.generation}))
             log::warn(target, "mayhem: local choice reconciliation unavailable");
     }
 }
 
 }
 
-void schedule_mayhem_reconcile(lcu::ClientLink& link, const match_history::SeenMatches& seen, ChoiceLedger& ledger) {
+void schedule_mayhem_reconcile(lcu::ClientLink& link, const match_history::SeenMatches& seen,
+                               const Result<ChoiceLedger>& ledger) {
     const ReconcileContext context{.account = seen.account};
-    if (context.user_scope == settings::guest_scope || seen.game_ids.empty() ||
+    if (!ledger || context.user_scope == settings::guest_scope || seen.game_ids.empty() ||
         context.account_key != settings::account_key_for_puuid(seen.account.puuid) || !context.is_current(link.bridge))
         return;
-    link.tasks.start("Mayhem choices", [&link, &ledger, context, game_ids = seen.game_ids](const Scope& scope) {
-        reconcile_mayhem_choices_from_history(link, scope, context, game_ids, ledger);
-    });
+    link.tasks.start("Mayhem choices",
+                     [&link, ledger = *ledger, context, game_ids = seen.game_ids](const Scope& scope) {
+                         reconcile_mayhem_choices_from_history(link, scope, context, game_ids, ledger);
+                     });
 }
 
 }

@@ -48,39 +48,48 @@ TEST(MayhemHistory, BelievesOnlyDetailsThatAreSure) {
         EXPECT_EQ(mayhem_history_augments(mayhem_match(c.player, c.match), 7, " p-1 "), c.augments) << c.name;
 }
 
-struct Ledger : ChoiceLedger {
-    Result<std::vector<std::int64_t>> select_unconfirmed_mayhem_games(std::string_view,
-                                                                      std::span<const std::int64_t> games) override {
-        return std::vector(games.begin(), games.end());
-    }
-    Result<> confirm_mayhem_choices_from_history(std::string_view, std::int64_t game_id,
-                                                 std::span<const std::int64_t> augments) override {
-        confirmed.push_back(fmt::format("{}: {}", game_id, augments.size()));
-        return {};
-    }
-    std::vector<std::string> confirmed;
-};
-
 struct MayhemChoices : testing::Test {
     MayhemChoices() {
         settings::set_current_user_scope("person");
         settings::set_current_account_puuid("p-1");
         player.http.answer(player.address(lcu::resource::game_detail(7)), mayhem_match(R"({"augmentIds":[101]})"));
+        for (const std::int64_t game : {6, 7}) {
+            const MayhemOfferObservation offer{
+                .slots = {101, 102, 103},
+                .identity = {.match = {settings::current_user_scope_key(), settings::current_account_key()},
+                             .game_id = game},
+                .session = "s",
+                .episode = 1,
+                .revision = 1};
+            ledger
+                .store(ChoiceLedger::Kind::choice, offer, parsed(R"({"completeness":"complete","cards":[
+                {"slot":0,"augment_id":101},{"slot":1,"augment_id":102},{"slot":2,"augment_id":103}]})"))
+                .value();
+        }
     }
     ~MayhemChoices() override {
         settings::set_current_user_scope("");
         settings::set_current_account_puuid("");
     }
+    std::vector<std::int64_t> open_matches() const {
+        const std::int64_t games[] = {6, 7};
+        return ledger
+            .list_games_with_pending_choices(
+                settings::account_scope_hash(settings::user_scope_key_for_identity("person"),
+                                             settings::account_key_for_puuid("p-1")),
+                games)
+            .value();
+    }
     void reconcile() { schedule_mayhem_reconcile(player.link, {{"p-1", player.connection}, {6, 7}}, ledger); }
 
-    Ledger ledger;
     test::ScriptedPlayer player;
+    const ChoiceLedger ledger{player.folder.path() / "choices.sqlite3"};
 };
 
 TEST_F(MayhemChoices, AreConfirmedByTheFinishedMatch) {
     reconcile();
     player.news();
-    EXPECT_THAT(ledger.confirmed, ElementsAre("7: 1")) << "the client doesn't know the other";
+    EXPECT_THAT(open_matches(), ElementsAre(6)) << "the client doesn't know the other";
 }
 
 TEST_F(MayhemChoices, StayOpenWhenSomebodyElseSignsIn) {
@@ -91,7 +100,7 @@ TEST_F(MayhemChoices, StayOpenWhenSomebodyElseSignsIn) {
     settings::set_current_account_puuid("p-2");
     player.http.answer(detail, mayhem_match(R"({"augmentIds":[101]})"));
     player.news();
-    EXPECT_TRUE(ledger.confirmed.empty());
+    EXPECT_THAT(open_matches(), ElementsAre(6, 7));
 }
 
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include <array>
+#include <mutex>
 #include <optional>
 #include "services/bridge/service_context.hpp"
 #include "services/live_client/live_match_identity.hpp"
@@ -7,7 +8,7 @@
 
 namespace tarnivel::mayhem {
 
-using OfferedAugments = std::array<std::optional<std::uint64_t>, 4>;  // by the card's place
+using OfferedAugments = std::array<std::optional<std::int64_t>, 4>;  // by the card's place
 
 // Whose match it is, and which data were in force
 struct MayhemLedgerIdentity {
@@ -23,14 +24,16 @@ struct MayhemOfferObservation {
     MayhemLedgerIdentity identity;
     std::string session;
     std::uint64_t episode = 0, revision = 0, slot_count = 3;
+    bool operator==(const MayhemOfferObservation&) const = default;
 };
 
-// Writes down what the player was offered and what he was advised, each revision once. The files are written by tasks
-// of their own, so that nobody waits for them.
+// Writes down what the player was offered and what he was advised, each revision once. The file is written by tasks of
+// their own, so that nobody waits for it. Used by several tasks.
 class MayhemChoiceRecorder {
 public:
     explicit MayhemChoiceRecorder(const bridge::ServiceContext& context) : context_(context) {}
 
+    // Nothing while there is no offer, or nobody to remember it for.
     std::optional<MayhemOfferObservation> observe_offer(bool visible, std::uint64_t slot_count,
                                                         const OfferSlots& cards);
     void record_sighting(const std::optional<MayhemOfferObservation>& observation);
@@ -38,7 +41,25 @@ public:
                        const Json& current_augments);
 
 private:
+    enum Kind { sighting, choice };
+    struct State {
+        MayhemOfferObservation last;  // its slots are those of the last look
+        OfferedAugments episode_slots;
+        std::optional<MayhemLedgerIdentity> identity;
+        std::array<std::uint64_t, 2> recorded{};  // the last revision written of each kind, in this episode
+        bool offer_active = false;
+
+        bool is_pending(Kind kind, const MayhemOfferObservation& observation) const;
+    };
+
+    std::optional<MayhemLedgerIdentity> current_ledger_identity() const;
+    bool is_still_shown(const MayhemOfferObservation& observation) const;
+    void record(Kind kind, const MayhemOfferObservation& observation, Json payload);
+    void write(Kind kind, const MayhemOfferObservation& observation, const Json& payload);
+
     const bridge::ServiceContext& context_;
+    Guarded<State> state_;
+    std::mutex writing_;
 };
 
 }
