@@ -39,7 +39,7 @@ Captured<BgrFrame> OwnPictureSession::capture(const CaptureTarget& target, const
     Pass pass;
     auto frame = take(*state, target, region, pass);
     // What was kept can have come to its end with a window of the same handle.
-    const bool renewed = !frame && reused;
+    const bool renewed = !frame && reused && frame.error().status == CaptureStatus::capture_not_ready;
     if (renewed) {
         state->open.reset();
         frame = take(*state, target, region, pass);
