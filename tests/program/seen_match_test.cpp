@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 #include "base/core/json_fields.hpp"
+#include "support/drawn_text/drawn_text.hpp"
 #include "support/net/socket_listener.hpp"
 #include "support/program/coached_match.hpp"
 #include "support/sidecar/scripted_sidecar.hpp"
@@ -94,6 +95,55 @@ TEST_F(SeenMatch, AJunglerIsToldToKeepAwayFromTheDragon) {
     EXPECT_EQ(call["instance"], Json("dragon:300"));
     EXPECT_EQ(call["reason"], Json("lane_ally_down:bot"));
     EXPECT_EQ(call["reasonDetail"], Json("dead"));
+}
+
+// Everybody has the same level, so that only the names above their heads tell the enemies apart.
+constexpr int level_of_all = 9;
+Json named_at(double game_time) {
+    Json match = story_at(game_time);
+    for (Json& player : match.member("allPlayers").items()) {
+        const std::string champion(text_of(player["championName"]));
+        player.set("level", level_of_all);
+        player.set("isDead", false);
+        if (champion == "Darius") player.set("riotIdGameName", "Hide on bush");
+        if (champion == "LeeSin") player.set("riotIdGameName", "Ruler King");
+    }
+    return match;
+}
+
+void add_enemy(Json& frame, std::string_view id, double health, const std::string& name) {
+    Json level = parsed(R"({"schemaVersion": "hero_level_reading_v1", "method": "badge_digit_templates_v1",
+                            "status": "read", "score": 0.9, "margin": 0.2})");
+    level.set("level", level_of_all);
+    frame.member("heroes").push(Json::object({{"id", id},
+                                              {"team", "enemy"},
+                                              {"hp_ratio", health},
+                                              {"confidence", 0.9},
+                                              {"level_reading", std::move(level)}}));
+    frame.member("enemyNameplates").push(drawn_nameplate(id, name));
+}
+
+TEST_F(SeenMatch, NamesAboveHeadsSayWhoIsLow) {
+    const Variable frames_a_second("TARNIVEL_OSTREL_FPS", "1");  // a busy machine reads them in time, too
+    Json frame = Json::object({{"heroes", Json::array()}, {"enemyNameplates", Json::array()}});
+    add_enemy(frame, "h1", 0.2, "Hide on bush");
+    add_enemy(frame, "h2", 0.8, "Ruler King");
+    sidecar.show(frame);
+    // A reminder whose text can't be filled at its moment isn't told.
+    Json rules = Json::array();
+    for (int i = 1; i <= 20; ++i) {
+        rules.push(stored_rule(fmt::format("r{}", i), R"({"text": "Top {enemy_top_hp}, jungle {enemy_jungle_hp}"})"));
+        rules.item(rules.size() - 1).member("conditions").item(0).set("value", 300 + 3 * i);
+    }
+    const Json settings = changed_at(reminder_settings({}), "/coachReminderLibraryV4/decks/0/rules", std::move(rules));
+    StartedProgram program = start(settings);
+    program.wait_for("main_ready");
+    SocketListener listener;
+    play_on(300, named_at);
+    begin_match();
+    Json card;
+    while (!std::as_const(card)["coachNoticeDecision"].is_object()) card = listener.next("LIVE_GUIDANCE_UPDATE");
+    EXPECT_EQ(card["primaryTip"], Json("Top 20, jungle 80"));
 }
 
 }

@@ -1,5 +1,4 @@
 #include <gmock/gmock.h>
-#include "base/core/codecs.hpp"
 #include "platform/ocr/text_reader.hpp"
 #include "services/sidecar/hero_frames.hpp"
 #include "services/sidecar/nameplate_reading.hpp"
@@ -8,13 +7,7 @@
 namespace tarnivel::sidecar {
 namespace {
 
-Json drawn_nameplate(std::string_view hero, const std::string& name) {
-    const BgrFrame picture = test::draw_text({.text = name, .width = 120, .height = 20, .x = 3, .y = 0});
-    return Json::object({{"id", hero},
-                         {"width", picture.width},
-                         {"height", picture.height},
-                         {"bgr", to_base64(std::string(picture.pixels.begin(), picture.pixels.end()))}});
-}
+using test::drawn_nameplate;
 
 // Two enemies of one level, by the names that the game draws above them
 TEST(DrawnNameplates, TellWhoTwoEnemiesAre) {

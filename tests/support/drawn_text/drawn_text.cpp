@@ -1,6 +1,7 @@
 #include "support/drawn_text/drawn_text.hpp"
 #include <pango/pangocairo.h>
 #include <algorithm>
+#include "base/core/codecs.hpp"
 
 namespace tarnivel::test {
 
@@ -36,6 +37,14 @@ BgrFrame draw_text(const DrawnText& text) {
     cairo_destroy(drawing);
     cairo_surface_destroy(surface);
     return frame;
+}
+
+Json drawn_nameplate(std::string_view hero, const std::string& name) {
+    const BgrFrame picture = draw_text({.text = name, .width = 120, .height = 20, .x = 3, .y = 0});
+    return Json::object({{"id", hero},
+                         {"width", picture.width},
+                         {"height", picture.height},
+                         {"bgr", to_base64(std::string(picture.pixels.begin(), picture.pixels.end()))}});
 }
 
 void put_picture(BgrFrame& onto, const BgrFrame& picture, int x, int y) {
