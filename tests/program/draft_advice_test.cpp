@@ -81,6 +81,11 @@ TEST_F(DraftAdvice, SaysThatItCantBeReached) {
 TEST_F(DraftAdvice, LetsThePlayerSayWhoPlaysWhere) {
     backend.answer(analysis, Json::object());
     begin_draft();
+    client.update(lcu::resource::champ_select_session,
+                  parsed(R"({"gameId": 7001, "queueId": 420, "localPlayerCellId": 0, "theirTeam": [],
+                             "actions": [[{"type": "pick", "completed": true, "actorCellId": 1, "championId": 103}]],
+                             "myTeam": [{"cellId": 0, "championId": 0, "assignedPosition": "top"},
+                                        {"cellId": 1, "championId": 103, "assignedPosition": "middle"}]})"));
     constexpr std::string_view lanes = "overlay-lane";
     wait_for_windows({lanes});
     program->wait_until(lanes, "document.querySelector('.lanes li:nth-child(3)')?.innerText.includes('Ahri')");
@@ -89,7 +94,8 @@ TEST_F(DraftAdvice, LetsThePlayerSayWhoPlaysWhere) {
     program->wait_until(lanes, "document.querySelector('.lanes li:nth-child(2)').innerText.includes('Ahri')");
     EXPECT_TRUE(eventually([&] {
         return std::ranges::any_of(backend.seen(), [](const ServerRequest& request) {
-            return request.path() == "/api/algo/realtime" && request.body.contains(R"("JUNGLE":"Ahri")");
+            return request.path() == "/api/algo/realtime" &&
+                   request.body.contains(R"("myLaneAssignments":{"JUNGLE":"103"})");
         });
     })) << "advice is asked for anew";
 }

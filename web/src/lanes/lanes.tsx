@@ -31,8 +31,13 @@ export const LanesPanel = (props: {
         if (chosen.champion !== champion)
             props.correct({ ...correction, [side]: moved(correction[side], lineup[side], chosen.champion, to) });
     };
-    const Champion = ({ side, champion, lane }: { side: Side; champion?: string; lane?: Role }) => (
+    const nobody = (side: Side, lane?: Role) => {
+        if (chosen?.side === side) return t.free;
+        return side === "myLaneAssignments" && lane === lineup.ownRole ? t.you : "";
+    };
+    const button = (side: Side, champion?: string, lane?: Role) => (
         <button
+            key={`${side} ${lane ?? champion}`}
             type="button"
             class={side === "enemyLaneAssignments" ? "enemy" : undefined}
             aria-pressed={chosen !== null && chosen.champion === champion && chosen.side === side}
@@ -40,26 +45,23 @@ export const LanesPanel = (props: {
             onClick={() => click(side, champion, lane)}
         >
             {champion && <Picture of="champion" id={idOf(champion) || champion} name={nameOf(champion)} size={32} />}
-            <span>{champion ? nameOf(champion) : chosen?.side === side ? t.free : ""}</span>
+            <span>{champion ? nameOf(champion) : nobody(side, lane)}</span>
         </button>
     );
     const others = (["myLaneAssignments", "enemyLaneAssignments"] as const).flatMap((side) =>
-        lineup[side].others.map((champion) => <Champion key={champion} side={side} champion={champion} />),
+        lineup[side].others.map((champion) => button(side, champion)),
     );
     const isCorrected = Object.values(correction).some((lanes) => Object.keys(lanes).length > 0);
     return (
         <main class="lanes">
             <ul>
-                {roles.map((role) => {
-                    const ally = lineup.myLaneAssignments.lanes[role];
-                    return (
-                        <li key={role} class={ally && ally === lineup.self ? "self" : undefined}>
-                            <Champion side="myLaneAssignments" champion={ally} lane={role} />
-                            <small>{t.roles[role]}</small>
-                            <Champion side="enemyLaneAssignments" champion={lineup.enemyLaneAssignments.lanes[role]} lane={role} />
-                        </li>
-                    );
-                })}
+                {roles.map((role) => (
+                    <li key={role} class={role === lineup.ownRole ? "self" : undefined}>
+                        {button("myLaneAssignments", lineup.myLaneAssignments.lanes[role], role)}
+                        <small>{t.roles[role]}</small>
+                        {button("enemyLaneAssignments", lineup.enemyLaneAssignments.lanes[role], role)}
+                    </li>
+                ))}
             </ul>
             {others.length > 0 && (
                 <p>

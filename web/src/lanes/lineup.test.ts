@@ -14,10 +14,11 @@ const withPicks = { ...session, actions: [[{ type: "pick" }]] };
 const advice = { match_forecast: { lanes: { TOP: { my_key: "Ahri", enemy_key: "Darius" }, MID: { enemy_key: "Zed" } } } };
 
 test("the client's word counts first, then the analysis; champions are named as in the session", () => {
-    const { myLaneAssignments, enemyLaneAssignments, self } = lineupOf(withPicks, advice, {});
+    const { myLaneAssignments, enemyLaneAssignments, ownRole } = lineupOf(withPicks, advice, {});
     expect(myLaneAssignments).toEqual({ lanes: { MID: "103", TOP: "86" }, others: [] });
     expect(enemyLaneAssignments).toEqual({ lanes: { TOP: "122" }, others: ["64"] });
-    expect(self).toBe("86");
+    expect(ownRole).toBe("TOP");
+    expect(lineupOf({ ...session, localPlayerCellId: 2 }, null, {}).ownRole).toBe("JUNGLE");
     expect(lineupOf(session, null, {}).myLaneAssignments.lanes).toEqual({ MID: "Ahri", TOP: "Garen" });
 });
 

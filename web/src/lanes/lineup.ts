@@ -39,6 +39,8 @@ const namesIn = ({ actions = [] }: Session) => {
 
 const positions: Record<string, Role> = { top: "TOP", jungle: "JUNGLE", middle: "MID", bottom: "ADC", utility: "SUPPORT" };
 
+const roleOf = ({ assignedPosition = "" }: Member) => positions[assignedPosition.toLowerCase()];
+
 const corrected = (lanes: Lanes, by: Lanes): Lanes => {
     const moved = Object.values(by);
     const kept = Object.entries(lanes).filter(([role, champion]) => !(role in by) && !moved.includes(champion));
@@ -68,7 +70,7 @@ export const lineupOf = (session: Session, advice: AlgoResult | null, correction
             members.flatMap((member) => nameOf(member) ?? []),
             Object.fromEntries(
                 members.flatMap((member) => {
-                    const role = positions[member.assignedPosition?.toLowerCase() ?? ""];
+                    const role = roleOf(member);
                     const champion = nameOf(member);
                     return role && champion ? [[role, champion]] : [];
                 }),
@@ -76,11 +78,13 @@ export const lineupOf = (session: Session, advice: AlgoResult | null, correction
             Object.fromEntries(expected.flatMap(({ role, [of]: champion }) => (champion ? [[role, champion.key]] : []))),
             correction[side],
         );
+    const myLaneAssignments = team(session.myTeam, "ally", "myLaneAssignments");
     const self = session.myTeam?.find(({ cellId }) => cellId !== undefined && cellId === session.localPlayerCellId);
+    const champion = self && nameOf(self);
     return {
-        myLaneAssignments: team(session.myTeam, "ally", "myLaneAssignments"),
+        myLaneAssignments,
         enemyLaneAssignments: team(session.theirTeam, "enemy", "enemyLaneAssignments"),
-        self: self && nameOf(self),
+        ownRole: champion ? roles.find((role) => myLaneAssignments.lanes[role] === champion) : self && roleOf(self),
     };
 };
 

@@ -9,7 +9,7 @@ const team = (champions: number[], known: boolean) =>
 const picking: Session = {
     myTeam: team([86, 64, 0, 21, 412], true),
     theirTeam: team([122, 103, 145, 0, 0], false),
-    localPlayerCellId: 0,
+    localPlayerCellId: 2,
     actions: [[{ type: "pick" }]],
 };
 const whole: Session = { ...picking, myTeam: team([86, 64, 4, 21, 412], true), theirTeam: team([122, 62, 134, 145, 223], false) };

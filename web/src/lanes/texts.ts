@@ -7,6 +7,7 @@ export const zh = {
     automatic: "恢复自动",
     others: "位置未知",
     free: "空位",
+    you: "你",
 };
 
 export const en: typeof zh = {
@@ -16,4 +17,5 @@ export const en: typeof zh = {
     automatic: "Automatic",
     others: "Lane unknown",
     free: "nobody yet",
+    you: "You",
 };

@@ -14,6 +14,7 @@ export interface PanelVisuals {
 export interface Visuals {
     coachVoiceEnabled: boolean;
     volume: number;
+    fontSize?: number; // beside the client
     coachBubbleFrequencyMode?: "quiet" | "standard" | "active";
     ostrelEnabled?: boolean;
     riftCompanionVoiceEnabled?: boolean;

@@ -34,6 +34,19 @@ const Windows = () => {
 
 const inPercent = (scale: number) => Math.round(100 * scale);
 
+/** Everything that is shown beside the client grows with it. */
+const DraftSize = () => {
+    const t = useTexts(texts);
+    const { value, failed, save } = useSetting(visuals);
+    if (!value) return null;
+    const change = (percent: number) => save({ ...value, fontSize: percent / 100 }, () => changeVisuals({ fontSize: percent / 100 }));
+    return (
+        <Row label={t.draftSize} note={t.draftSizeNote} failed={failed !== undefined}>
+            <Stepper value={inPercent(value.fontSize ?? 1)} step={5} from={85} to={120} change={change} />
+        </Row>
+    );
+};
+
 /** The panels that the overlay's page draws; each has its texts under its name. */
 const Panels = () => {
     const t = useTexts(texts);
@@ -71,6 +84,7 @@ const Panels = () => {
 export default () => (
     <>
         <Windows />
+        <DraftSize />
         <Panels />
         <BuildOverlay />
     </>

@@ -4,6 +4,8 @@ export const zh = {
         lane: { name: "选人时谁走哪一路", note: "客户端旁边的小窗；位置不对时可以改" },
         draftTeamStandalone: { name: "选人时的队友", note: "单独的小窗：队友的段位和最近战绩" },
     },
+    draftSize: "选人时的文字大小",
+    draftSizeNote: "客户端旁边的建议和英雄池一起变大",
     panels: {
         "live-guidance": { name: "教练的话", note: "画面上方的大字" },
         "mainline-reader": { name: "课程", note: "画面上方：教练讲对线时的字幕" },
@@ -23,6 +25,8 @@ export const en: typeof zh = {
         lane: { name: "Lanes in champion select", note: "A small window that says who plays where; correct it there" },
         draftTeamStandalone: { name: "Teammates in champion select", note: "A small window with their ranks and latest matches" },
     },
+    draftSize: "Text size in champion select",
+    draftSizeNote: "The advice and the champion pool beside the client grow with it",
     panels: {
         "live-guidance": { name: "What the coach says", note: "Large text at the top" },
         "mainline-reader": { name: "Lesson", note: "At the top: what the coach teaches about your lane, as it is spoken" },
