@@ -65,8 +65,11 @@ TEST_F(QuestsOfAMatch, ShowsTheTasksOfThePlanAndWhatTheyAreAbout) {
         std::ranges::find_if(seen, [](const ServerRequest& each) { return each.path().ends_with("/quest-plan"); });
     ASSERT_NE(asked, seen.end());
     EXPECT_EQ(parsed(asked->body)["locale"], Json("en-US"));
-    EXPECT_THAT(quest_log(), testing::AllOf(testing::HasSubstr("Game focus"), testing::HasSubstr("Farm to six"),
-                                            testing::HasSubstr("Syndra wins early trades")));
+    // The tasks are there a moment earlier.
+    program->wait_until("overlay-main",
+                        "document.querySelector('[data-surface=quest-log]')?.innerText.includes('Game focus')");
+    EXPECT_THAT(quest_log(),
+                testing::AllOf(testing::HasSubstr("Farm to six"), testing::HasSubstr("Syndra wins early trades")));
     program->wait_until("overlay-main", R"((() => {
         const log = document.querySelector("[data-surface=quest-log]")?.innerText;
         return log && !log.includes("Game focus") && log.includes("Farm"); // what there is to do, once that is read

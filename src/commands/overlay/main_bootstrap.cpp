@@ -150,7 +150,7 @@ void add_overlay_events(bridge::WebviewEvents& events, const ServiceContext& con
     events.add("overlay-main-ready", [send, context](const Json&, const Json::Items&) {
         send();
         coach::mark_overlay_main_ready(context);
-        coach::repeat_opening_brief(context);
+        coach::repeat_briefs(context);
     });
     events.add("lane-correction", [context](const Json& event, const Json::Items&) {
         const auto correction = draft::apply_lane_corrections(event);

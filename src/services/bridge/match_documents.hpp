@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <vector>
+#include "base/core/clock.hpp"
 #include "base/core/json.hpp"
 
 namespace tarnivel::bridge {
@@ -13,6 +14,8 @@ struct MatchDocuments {
     std::vector<Json> coach_notes;
     Json quest_progress;
     Json opening_brief;  // the plan as the pages were last told of it
+    Json quest_brief;    // what his tasks are about, which pages are told once
+    TimePoint quest_brief_told_at{};
     Json runtime_evidence;
     std::uint64_t runtime_evidence_received_at_ms = 0;
 };

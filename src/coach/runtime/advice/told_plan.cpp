@@ -11,10 +11,25 @@ void tell_opening_brief(const bridge::ServiceContext& services, const Json& brie
     bridge::tell_everyone(services, "opening-brief-update", brief);
 }
 
-void repeat_opening_brief(const bridge::ServiceContext& services) {
+void tell_quest_brief(const bridge::ServiceContext& services, const Json& brief) {
+    {
+        const auto documents = services.bridge.area<bridge::MatchDocuments>().lock();
+        documents->quest_brief = brief;
+        documents->quest_brief_told_at = services.bridge.clock().now();
+    }
+    bridge::emit_to_all(services.application, "quest-opening-brief-update", brief);
+}
+
+void repeat_briefs(const bridge::ServiceContext& services) {
     if (!bridge::is_game_running_phase(bridge::current_gameflow_phase(services.bridge))) return;
-    Json brief = services.bridge.area<bridge::MatchDocuments>().lock()->opening_brief;
-    if (!brief.is_null()) bridge::emit_to_overlay_main(services.application, "opening-brief-update", std::move(brief));
+    const auto told = services.bridge.area<bridge::MatchDocuments>().copy();
+    const auto repeat = [&](std::string_view channel, const Json& brief) {
+        if (!brief.is_null()) bridge::emit_to_overlay_main(services.application, channel, brief);
+    };
+    repeat("opening-brief-update", told.opening_brief);
+    // Later it is old news to a page that was loaded again.
+    if (services.bridge.clock().now() - told.quest_brief_told_at < 30s)
+        repeat("quest-opening-brief-update", told.quest_brief);
 }
 
 }

@@ -9,8 +9,8 @@
 #include "coach/quests/plan_context.hpp"
 #include "coach/quests/plan_request.hpp"
 #include "coach/quests/quest_plan.hpp"
+#include "coach/runtime/advice/told_plan.hpp"
 #include "coach/runtime/live_state.hpp"
-#include "services/bridge/bridge.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/match_documents.hpp"
 #include "services/bridge/runtime_evidence.hpp"
@@ -76,7 +76,7 @@ void run_plan_request(const CoachServices& services, GuardedLiveState& live, con
     if (!brief) return log_unwanted_answer(live, request.key);
     if (error) log::warn(target, "quest plan request failed", {{"err", error->text()}});
     request.settled();
-    if (!brief->is_null()) bridge::emit_to_all(services.application, "quest-opening-brief-update", *brief);
+    if (!brief->is_null()) tell_quest_brief(services, *brief);
 }
 
 }
