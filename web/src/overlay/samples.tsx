@@ -157,7 +157,12 @@ export default {
     "new tasks": {
         style: "overlay",
         size: [1280, 720],
-        events: { ...inMatch, "tarn:quest-runtime-state-update": [tasks], "tarn:quest-opening-brief-update": [brief] },
+        events: {
+            ...inMatch,
+            "tarn:opening-brief-update": [plan],
+            "tarn:quest-runtime-state-update": [tasks],
+            "tarn:quest-opening-brief-update": [brief],
+        },
         show: () => <Overlay first={currentLocale()} />,
     },
     fight: {
