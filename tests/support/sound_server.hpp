@@ -13,24 +13,28 @@ namespace tarnivel::test {
 class SoundServer {
 public:
     SoundServer() {
-        server_ =
-            ChildProcess::start({.path = "pulseaudio",
-                                 .arguments = {"-n", "--daemonize=no", "--exit-idle-time=-1", "--use-pid-file=no",
-                                               "--disable-shm=yes", "--log-level=error", "-L",
-                                               "module-native-protocol-unix auth-anonymous=1 socket=" + socket_, "-L",
-                                               "module-null-sink sink_name=room"},
-                                 .environment = {{"HOME", folder_.path()}, {"PULSE_RUNTIME_PATH", folder_.path()}}})
-                .value();
+        // Without a constant listener the room would pass its sound on every two seconds.
+        server_ = ChildProcess::start(
+                      {.path = "pulseaudio",
+                       .arguments = {"-n", "--daemonize=no", "--exit-idle-time=-1", "--use-pid-file=no",
+                                     "--disable-shm=yes", "--log-level=error", "-L",
+                                     "module-native-protocol-unix auth-anonymous=1 socket=" + socket_, "-L",
+                                     "module-null-sink sink_name=room", "-L", "module-null-sink sink_name=nowhere",
+                                     "-L", "module-loopback source=room.monitor sink=nowhere latency_msec=20"},
+                       .environment = {{"HOME", folder_.path()}, {"PULSE_RUNTIME_PATH", folder_.path()}}})
+                      .value();
         EXPECT_TRUE(eventually([&] { return std::filesystem::exists(socket_); }));
     }
 
-    // Gives back what unplugs it.
+    // Both give back what ends them.
     std::string plug_in(const std::string& id, const std::string& name) const {
         return load({"module-remap-source", "master=room.monitor", "source_name=" + id,
                      "source_properties=device.description=" + name});
     }
-    void unplug(const std::string& microphone) const { ask({"unload-module", microphone}); }
-    void hum(int hertz) const { load({"module-sine", "sink=room", "frequency=" + std::to_string(hertz)}); }
+    std::string hum(int hertz) const {
+        return load({"module-sine", "sink=room", "frequency=" + std::to_string(hertz)});
+    }
+    void end(const std::string& started) const { ask({"unload-module", started}); }
 
     std::size_t recordings() const {
         // What leads a microphone's sound on is one as well, but no program's.

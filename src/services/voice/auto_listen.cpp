@@ -51,17 +51,13 @@ public:
     Capture(const Capture&) = delete;
 
     Result<> open(const SoundSource& source, std::string_view device_key) {
-        stream_ = TRY(open_voice_input_stream(source, device_key,
-                                              {.heard =
-                                                   [this](SoundSamples samples) {
-                                                       if (!chunks_.offer({samples.begin(), samples.end()}))
-                                                           ++heard_.dropped_chunks;
-                                                   },
-                                               .lost =
-                                                   [this] {
-                                                       *heard_.last_error.lock() = "麦克风连接中断，正在尝试恢复";
-                                                       is_lost_ = true;
-                                                   }}));
+        const MicrophoneListener listener{.heard = [this](SoundSamples samples) { gather(samples); },
+                                          .lost =
+                                              [this] {
+                                                  *heard_.last_error.lock() = "麦克风连接中断，正在尝试恢复";
+                                                  is_lost_ = true;
+                                              }};
+        stream_ = TRY(open_voice_input_stream(source, device_key, listener));
         segmenter_ = tasks_.start("voice activity", [this, signals = stream_.target.device.cancels_echo](const Scope&) {
             find_speech(signals);
         });
@@ -72,6 +68,13 @@ public:
     bool is_lost() const { return is_lost_; }
 
 private:
+    // What comes in small pieces mustn't fill the queue.
+    void gather(SoundSamples samples) {
+        gathered_.insert(gathered_.end(), samples.begin(), samples.end());
+        if (gathered_.size() >= SpeechDetector::window && !chunks_.offer(std::exchange(gathered_, {})))
+            ++heard_.dropped_chunks;
+    }
+
     void find_speech(bool signals_speech) {
         std::vector<float> pending;
         while (const auto chunk = chunks_.pop(Scope())) {
@@ -107,6 +110,7 @@ private:
 
     Heard& heard_;
     const std::unique_ptr<SpeechDetector> detector_;
+    std::vector<float> gathered_;  // by the microphone's thread
     Queue<std::vector<float>> chunks_{most_waiting_chunks};
     std::atomic<bool> is_lost_ = false;
     std::size_t speaking_windows_ = 0;

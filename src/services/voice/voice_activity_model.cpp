@@ -4,11 +4,6 @@
 
 namespace tarnivel::voice {
 
-const PublishedFile VoiceActivityModel::published{
-    .address = "https://github.com/k2-fsa/sherpa-onnx/releases/download/asr-models/silero_vad.onnx",
-    .size = 643'854,
-    .sha256 = "9e2449e1087496d8d4caba907f23e0bd3f78d91fa552479bb9c23ac09cbb1fd6"};
-
 VoiceActivityModel::VoiceActivityModel(const std::filesystem::path& data_folder, PublishedFile file)
     : path_(data_folder / "companion" / "vad" / "silero_vad.onnx"), file_(std::move(file)) {}
 

@@ -37,7 +37,7 @@ GameVoice::Parts game_parts(const bridge::ServiceContext& context, VoiceInput& i
 
 VoiceInput::VoiceInput(const bridge::ServiceContext& context, const VoicePorts& voice_ports)
     : ports(voice_ports),
-      model(app_data_dir().value_or("")),
+      model(app_data_dir().value_or(""), PublishedFile(speech_models()["voice_activity"])),
       turns(source, context.tasks),
       listening({.source = source,
                  .clock = context.bridge.clock(),

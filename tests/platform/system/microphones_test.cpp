@@ -19,7 +19,7 @@ TEST(Microphones, ListsThoseThatSomebodyCanSpeakInto) {
                 UnorderedElementsAre(Microphone{"headset", "Headset"}, Microphone{"webcam", "Webcam"}));
     EXPECT_EQ(both.default_id, "headset");
 
-    server.unplug(first);
+    server.end(first);
     EXPECT_THAT(list_microphones().value().microphones, ElementsAre(Microphone{"webcam", "Webcam"}));
 }
 
@@ -67,7 +67,7 @@ TEST(Microphones, TellWhenTheDeviceGoesAway) {
     std::atomic<int> lost = 0;
     const auto recording = record_microphone("headset", {.heard = [](SoundSamples) {}, .lost = [&] { ++lost; }});
     ASSERT_TRUE(recording);
-    server.unplug(headset);
+    server.end(headset);
     EXPECT_TRUE(test::eventually([&] { return lost == 1; }));
     EXPECT_EQ(record_microphone("headset", {}).error().cause(), "microphone_unavailable");
 }
