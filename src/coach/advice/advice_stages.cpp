@@ -4,6 +4,5 @@
 namespace tarnivel::coach {
 
 void run_teamfight_profile_stage(const CoachServices&, const TickView&) { missing<"advice: role in fights">(); }
-void plan_level_strategies(const CoachServices&, const TickView&) { missing<"advice: strategies by level">(); }
 
 }

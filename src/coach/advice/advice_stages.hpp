@@ -7,6 +7,5 @@
 namespace tarnivel::coach {
 
 void run_teamfight_profile_stage(const CoachServices& services, const TickView& tick);
-void plan_level_strategies(const CoachServices& services, const TickView& tick);
 
 }

@@ -12,6 +12,7 @@
 #include "coach/quests/quest_status.hpp"
 #include "coach/runtime/advice/mainline_stage.hpp"
 #include "coach/runtime/advice/plan_key.hpp"
+#include "coach/runtime/advice/strategy_stage.hpp"
 #include "coach/runtime/advice/teamfight_taskbar_stage.hpp"
 #include "coach/runtime/advisor_events_runtime.hpp"
 #include "coach/runtime/coach_notices_runtime.hpp"
@@ -333,7 +334,7 @@ private:
         if (select_live_trigger(coach_, tick)) return;
         if (active_player_json(tick.snapshot, tick.client_context)["isDead"].as_bool() == true) return;
         mark("strategic_tip_gate", tick);
-        plan_level_strategies(services_, tick);
+        run_strategic_tip_stage(coach_, tick);
     }
 
     CoachRuntime& coach_;

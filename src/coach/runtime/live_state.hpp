@@ -3,7 +3,7 @@
 #include <stop_token>
 #include <vector>
 #include "base/core/async.hpp"
-#include "coach/advice/support_pilot.hpp"
+#include "coach/advice/support_pilot_tracking.hpp"
 #include "coach/facts/sightings.hpp"
 #include "coach/facts/status_occlusion.hpp"
 #include "coach/facts/status_presence.hpp"
@@ -60,6 +60,7 @@ struct CoachLiveState {
     StatusState status;
     TeamfightFactsState teamfight;
     SupportPilotState support_pilot;
+    SupportPilotTracking support_pilot_tracking;
     QuestsState quests;
     Json enemy_skills;  // as the overlay was told last
 

@@ -16,4 +16,5 @@ test("A fight has the tasks that are active, until it ends or isn't heard of any
         until: 5000,
     });
     expect(fightOf({ ...taskbar, state: "unavailable" }, 1000)).toBeUndefined();
+    expect(fightOf({ state: "available" }, 1000)).toBeUndefined();
 });

@@ -24,7 +24,7 @@ export interface Fight {
 
 const usualMs = 15_000;
 
-/** Nothing once the fight is over. */
+/** Nothing once the fight is over, or when there is nothing to say about it. */
 export const fightOf = ({ state, activeTaskIds = [], tasksById = {}, trigger, ttlMs = usualMs }: Taskbar, now: number): Fight | undefined => {
     if (state !== "available") return undefined;
     const tasks = activeTaskIds.flatMap((id) => {
@@ -32,7 +32,8 @@ export const fightOf = ({ state, activeTaskIds = [], tasksById = {}, trigger, tt
         const text = compactLine || goalText;
         return text ? [{ id, text, detail: "" }] : [];
     });
-    return { readiness: trigger?.fightReadiness ?? undefined, tasks, until: now + ttlMs };
+    const readiness = trigger?.fightReadiness ?? undefined;
+    return readiness || tasks.length ? { readiness, tasks, until: now + ttlMs } : undefined;
 };
 
 export const toneOf = { can_take: "go", wait_for_team: "prepare", watch: "stable", do_not_take: "danger", unknown: "muted" } as const;
