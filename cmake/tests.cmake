@@ -115,7 +115,8 @@ foreach(folder IN LISTS TN_LIBRARIES)
   if(folder STREQUAL "platform/ocr")
     # From here up, tests can have pictures with texts in them.
     tn_package(pangocairo pangocairo)
-    add_library(tn_drawn_text_support STATIC ${CMAKE_SOURCE_DIR}/tests/support/drawn_text/drawn_text.cpp)
+    add_library(tn_drawn_text_support STATIC ${CMAKE_SOURCE_DIR}/tests/support/drawn_text/drawn_text.cpp
+                ${CMAKE_SOURCE_DIR}/tests/support/drawn_text/drawn_offer.cpp)
     target_precompile_headers(tn_drawn_text_support REUSE_FROM tn_headers)
     target_link_libraries(tn_drawn_text_support PUBLIC tn_test_support tn_platform_capture PRIVATE ${pangocairo})
     list(APPEND shared_support tn_drawn_text_support)

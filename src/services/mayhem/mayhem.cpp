@@ -1,7 +1,8 @@
 #include "services/mayhem/mayhem.hpp"
-#include "base/core/missing.hpp"
+#include "platform/system/runtime_env.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/mayhem/mayhem_runtime.hpp"
+#include "services/mayhem/recognition/mayhem_recognition.hpp"
 
 namespace tarnivel::mayhem {
 
@@ -12,7 +13,19 @@ void start_mayhem_recommendations(const bridge::ServiceContext& context) {
     context.tasks.start("Mayhem", [runtime](const Scope& scope) { runtime->run(scope); });
 }
 
-void start_mayhem_recognition(const bridge::ServiceContext&) { missing<"mayhem: augment recognition">(); }
+void start_mayhem_recognition(const bridge::ServiceContext& context) {
+    ManagedObjects& managed = context.application.managed();
+    const auto data = app_data_dir();
+    auto recognition = std::make_shared<MayhemRecognition>(
+        context,
+        RecognitionSources{.http = managed.get<HttpClient>(),
+                           .game = managed.get<live_client::LiveClientPoll>(),
+                           .catalogue_folder = data ? std::optional(*data / "data" / "mayhem_cache") : std::nullopt,
+                           .take_picture = take_offer_picture});
+    managed.manage(recognition);
+    context.tasks.start("Mayhem recognition", [recognition](const Scope& scope) { recognition->run(scope); });
+}
+
 bool mayhem_recognition_active(const bridge::BridgeState& bridge) { return is_mayhem_ocr_available(bridge); }
 
 }

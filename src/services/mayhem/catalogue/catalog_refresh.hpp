@@ -1,0 +1,31 @@
+#pragma once
+#include "platform/net/http.hpp"
+#include "services/mayhem/catalogue/augment_catalog.hpp"
+
+namespace tarnivel::mayhem {
+
+// Asks the backend whether its augments have changed, and takes them then. What isn't whole changes nothing.
+class CatalogRefresh {
+public:
+    CatalogRefresh(HttpClient& http, std::string api_base) : http_(http), api_base_(std::move(api_base)) {}
+
+    bool is_due(TimePoint now) const { return !next_due_ || now >= *next_due_; }
+    // Takes as long as the backend does. Unless something lasting is wrong, a failure is tried again, ever more seldom.
+    void run(const Scope& scope, AugmentCatalogStore& store);
+
+private:
+    struct Failure {
+        std::string stage, reason;
+        bool retryable = true;
+    };
+    std::expected<Json, Failure> fetch_catalog_json(const Scope& scope, bool is_riot, std::string_view stage,
+                                                    Duration limit) const;
+    std::expected<void, Failure> attempt(const Scope& scope, AugmentCatalogStore& store) const;
+
+    HttpClient& http_;
+    const std::string api_base_;
+    std::optional<TimePoint> next_due_;
+    int failures_ = 0;
+};
+
+}

@@ -1,0 +1,29 @@
+#include "services/mayhem/recognition/live_client_gate.hpp"
+#include "base/core/log.hpp"
+
+namespace tarnivel::mayhem {
+
+namespace {
+
+constexpr log::Target target{"tarnivel_app_lib::mayhem_ocr"};
+constexpr Duration longest = 180s, between_questions = 1s;
+
+}
+
+bool LiveClientGate::is_open(const Scope& scope, std::uint64_t generation) {
+    if (!can_ask_) return true;
+    const TimePoint now = scope.clock().now();
+    auto match = live_client::live_match_identity_key(state_);
+    if (!waiting_ || waiting_->generation != generation || waiting_->match != match)
+        waiting_ = Waiting{.generation = generation, .match = std::move(match), .since = now};
+    if (waiting_->open) return true;
+    if (now - waiting_->since >= longest) {
+        log::warn(target, "mayhem-ocr: live_client_gate_timeout");
+        return waiting_->open = true;
+    }
+    if (waiting_->asked_at && now - *waiting_->asked_at < between_questions) return false;
+    waiting_->asked_at = now;
+    return waiting_->open = game_.fetch_live_client_snapshot(scope).has_value();
+}
+
+}
