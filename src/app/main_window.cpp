@@ -3,6 +3,7 @@
 #include "platform/system/runtime_env.hpp"
 #include "services/bridge/init_script.hpp"
 #include "services/diagnostics/startup.hpp"
+#include "services/input/input_hook.hpp"
 #include "services/overlays/windows/window_factory.hpp"
 #include "services/settings/release_channel.hpp"
 
@@ -44,7 +45,15 @@ constexpr std::string_view reporter_script = R"js((() => {
 })();
 )js";
 
+// Its page hears every key while it learns a shortcut, and nobody else would end that.
+void end_shortcut_learning(Application& application, WindowEvent::Kind kind) {
+    using enum WindowEvent::Kind;
+    if (kind == load_started || kind == process_ended || kind == unfocused || kind == destroyed)
+        application.managed().get<input::InputHook>().learning().abandon();
+}
+
 void handle_main_window_event(const MainWindowParts& parts, const WebWindow& window, WindowEvent& event) {
+    end_shortcut_learning(parts.application, event.kind);
     switch (event.kind) {
         case WindowEvent::Kind::load_started:
             diagnostics::mark_startup_milestone("navigation_started", window);

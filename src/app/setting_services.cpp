@@ -56,7 +56,7 @@ SettingServices::SettingServices(const bridge::ServiceContext& context, std::fun
     });
     shortcuts_.saved.add([this](const Json& shortcuts) {
         context_.bridge.area<bridge::WsClients>().lock()->shortcuts = shortcuts;
-        input::reload_shortcut_bindings(context_);
+        context_.application.managed().get<input::InputHook>().reload_shortcut_bindings();
     });
     follow_sign_in(sync_tray_menu);
 }

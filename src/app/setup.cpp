@@ -1,6 +1,7 @@
 #include "app/setup.hpp"
 #include "app/client_followers.hpp"
 #include "app/draft_followers.hpp"
+#include "app/input_followers.hpp"
 #include "app/sidecar_ports.hpp"
 #include "app/voice_ports.hpp"
 #include "base/core/log.hpp"
@@ -164,6 +165,8 @@ Program::Program(Application& application, settings::Settings& settings, bridge:
             .is_launcher_active = [this] { return windows_.is_launcher_active(); },
             .request_full_restart = [this](std::string_view reason) { exit_.request_full_restart(reason); }}));
 
+    managed.manage(std::make_shared<input::InputHook>(context_, input_followers(context_)));
+
     auto rooms = std::make_shared<rooms::CoachRoomManager>();
     application.managed().manage(rooms);
     application.managed().manage(std::make_shared<bridge::AllWindowEventTap>(bridge::AllWindowEventTap{
@@ -241,10 +244,7 @@ void Program::start_components() {
         if (auto started = bridge::init_tracker_bridge(context_); !started)
             log::warn(target, "overlay-tracker init failed", {{"err", started.error().text()}});
     if (runs(components::input_hook)) {
-        input::start_input_hook(context_, [this](std::uint32_t key) {
-            if (auto* build = application_.managed().find<overlays::BuildOverlay>())
-                build->press(overlays::build_key_of(key));
-        });
+        application_.managed().get<input::InputHook>().start();
         overlays::start_passive_overlay_pointer(context_);
     }
     auto& managed = application_.managed();

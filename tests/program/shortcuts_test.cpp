@@ -1,23 +1,47 @@
-#include <gtest/gtest.h>
-#include "support/program/started_program.hpp"
+#include <gmock/gmock.h>
+#include "services/settings/shortcut_bindings.hpp"
+#include "support/game_window/scripted_game_window.hpp"
+#include "support/patience.hpp"
+#include "support/program/coached_match.hpp"
 
+// What the player's keys do while other programs have the keyboard.
 namespace tarnivel::test {
 namespace {
 
-TEST(Shortcuts, ReachThePagesWhileAGameHasTheKeyboard) {
-    Profile profile;
-    Display display{1920, 1080};
-    StartedProgram program(profile, display, {.environment = {{"TARNIVEL_PERF_SAFE_MODE", "0"}}});
-    program.wait_for("main_ready");
-    program.evaluate("main", R"(window.heard = [];
-        window.tarnivel.listen("tarn:shortcut-triggered", (name) => window.heard.push(name)); true)");
-    ASSERT_TRUE(display.grab_keyboard());
+using testing::ElementsAre;
+using testing::IsEmpty;
 
-    constexpr unsigned long control = 0xffe3, shift = 0xffe1;
-    const auto tap = [&](unsigned long key) {
+constexpr unsigned long control = 0xffe3, shift = 0xffe1, enter = 0xff0d, escape = 0xff1b, f8 = 0xffc5, f9 = 0xffc6;
+
+struct Shortcuts : testing::Test {
+    Shortcuts() { program.wait_for("main_ready"); }
+
+    void listen() {
+        program.evaluate("main", R"(window.heard = [];
+            window.tarnivel.listen("tarn:shortcut-triggered", (name) => window.heard.push(name)); true)");
+    }
+    std::string heard(int count) {
+        program.wait_until("main", fmt::format("window.heard?.length >= {}", count));
+        return std::string(program.evaluate("main", "window.heard.flat().join()").as_text().value());
+    }
+    void tap(unsigned long key) {
         display.press_key(key);
         display.release_key(key);
-    };
+    }
+    void tap_with_control(unsigned long key) {
+        display.press_key(control);
+        tap(key);
+        display.release_key(control);
+    }
+
+    Profile profile;
+    Display display{1920, 1080};
+    StartedProgram program{profile, display, {.environment = {{"TARNIVEL_PERF_SAFE_MODE", "0"}}}};
+};
+
+TEST_F(Shortcuts, ReachThePagesWhileAGameHasTheKeyboard) {
+    listen();
+    ASSERT_TRUE(display.grab_keyboard());
     display.press_key(control);
     display.press_key(shift);
     tap('h');
@@ -25,8 +49,131 @@ TEST(Shortcuts, ReachThePagesWhileAGameHasTheKeyboard) {
     tap('h');
     tap('d');
     display.release_key(control);
-    program.wait_until("main", "window.heard.length >= 2");
-    EXPECT_EQ(program.evaluate("main", "window.heard.flat().join()"), Json("hide_guidance,nav_next"));
+    EXPECT_EQ(heard(2), "hide_guidance,nav_next");
+}
+
+TEST_F(Shortcuts, WorkAgainWhenThePageThatLearnedOneIsLoadedAnew) {
+    const Json session = Json::object({{"payload", Json::object({{"sessionId", "test"}})}});
+    EXPECT_EQ(program.invoke("main", "settings_shortcut_learning_start", session)["active"], true);
+    program.evaluate("main", R"(window.isOld = true; window.learned = [];
+        window.tarnivel.listen("tarn:shortcut-learning-key-event", (event) => window.learned.push(event)); true)");
+    listen();
+    tap_with_control('h');
+    program.wait_until("main", "window.learned.length === 4");
+    EXPECT_EQ(program.evaluate("main", "window.learned.map((event) => event.eventType + event.keyCode).join()"),
+              "keydown162,keydown72,keyup72,keyup162");
+    EXPECT_EQ(program.evaluate("main", "window.heard.length"), 0);
+
+    program.evaluate("main", "location.reload(), true");
+    EXPECT_TRUE(eventually([&] {
+        return program.evaluate_if_there("main", "!window.isOld && document.querySelector('nav') !== null") ==
+               Json(true);
+    }));
+    listen();
+    tap_with_control('h');
+    EXPECT_EQ(heard(1), "hide_guidance");
+}
+
+TEST_F(Shortcuts, ThePlayerChoosesThemByPressingThem) {
+    constexpr const char* keys = R"([...document.querySelectorAll(".shortcut")].map((button) =>
+        [...button.querySelectorAll("kbd")].map((key) => key.innerText).join("+")).join())";
+    const auto shows = [&](const std::string& text) {
+        return eventually([&] { return program.evaluate("main", keys) == Json(text); });
+    };
+    const auto choose = [&](const std::function<void()>& press) {
+        program.evaluate("main", "document.querySelectorAll('.shortcut')[1].click(), true");
+        program.wait_until("main", "document.querySelector('.shortcut[aria-pressed=true]') !== null");
+        // The program learns from now on.
+        EXPECT_TRUE(eventually([&] {
+            press();
+            return program.evaluate("main", "document.querySelector('.shortcut[aria-pressed=true]') === null") ==
+                   Json(true);
+        }));
+    };
+    program.evaluate("main", "location.hash = '/settings/shortcuts', true");
+    program.wait_until("main", "document.querySelectorAll('.shortcut').length > 1");
+
+    std::map<std::string, std::string> at_first;
+    for (const auto& [action, combo] : settings::effective_shortcut_list(Json::object())) at_first[action] = combo;
+    const std::string others = fmt::format("Ctrl+空格,Ctrl+`,{}", at_first["tabHold"]);
+    EXPECT_TRUE(shows(fmt::format("{},{},{}", at_first["toggle"], at_first["hideCurrentGuidance"], others)));
+
+    choose([&] { tap_with_control('v'); });
+    program.wait_until("main", "document.querySelector('.failed')?.innerText.includes('下一个模式')");
+    EXPECT_EQ(program.invoke("main", "settings_get_shortcuts")["hideCurrentGuidance"], Json());
+
+    choose([&] { tap(f9); });
+    EXPECT_TRUE(shows(fmt::format("{},F9,{}", at_first["toggle"], others)));
+    listen();
+    tap_with_control('h');
+    tap(f9);
+    EXPECT_EQ(heard(1), "hide_guidance");
+}
+
+struct HeldKey : CoachedMatch {
+    HeldKey() : program(start(Json::object())) {
+        program.wait_for("main_ready");
+        begin_match();
+        window.emplace(Bounds{100, 50, 1280, 720}, display.name());
+        EXPECT_TRUE(eventually([&] {
+            return program.evaluate_if_there("overlay-main", "window.tarnivel?.listen !== undefined") == Json(true);
+        }));
+        program.evaluate("overlay-main", R"(window.holds = [];
+            window.tarnivel.listen("tarn:voice-ptt-hold",
+                (hold) => window.holds.push({ ...hold, heardAt: performance.timeOrigin + performance.now() })); true)");
+        const Json f8_key = Json::object({{"payload", Json::object({{"companionVoicePushToTalk", "F8"}})}});
+        const Json letter = Json::object({{"payload", Json::object({{"companionVoicePushToTalk", "V"}})}});
+        // Until the program has seen match and window
+        program.invoke("main", "settings_save_shortcuts", f8_key);
+        EXPECT_TRUE(eventually([&] {
+            hold(f8, 1ms);
+            return program.evaluate("overlay-main", "window.holds.length > 0") == Json(true);
+        }));
+        program.invoke("main", "settings_save_shortcuts", letter);
+        take();
+    }
+
+    void hold(unsigned long key, Duration time) {
+        display.press_key(key);
+        static_cast<void>(Scope().sleep(time));
+        display.release_key(key);
+    }
+    std::string wait_for_reasons(int count) {
+        program.wait_until("overlay-main", fmt::format("window.holds.length >= {}", count));
+        return take();
+    }
+    std::string take() {
+        return std::string(program.evaluate("overlay-main", "window.holds.splice(0).map(({ reason }) => reason).join()")
+                               .as_text()
+                               .value());
+    }
+
+    StartedProgram program;
+    std::optional<ScriptedGameWindow> window;
+};
+
+TEST_F(HeldKey, CountsWhileTheGameIsPlayedAndNothingIsWritten) {
+    hold('v', 150ms);
+    static_cast<void>(Scope().sleep(300ms));
+    EXPECT_EQ(take(), "");
+    hold('v', 400ms);
+    EXPECT_EQ(wait_for_reasons(2), "pressed,tap");
+
+    display.press_key(enter);
+    display.release_key(enter);
+    hold('v', 400ms);
+    EXPECT_EQ(take(), "") << "he writes";
+    display.press_key(escape);
+    display.release_key(escape);
+
+    display.press_key('v');
+    EXPECT_EQ(wait_for_reasons(1), "pressed");
+    const ScriptedGameWindow other({300, 300, 400, 300}, display.name(), "browser");
+    ASSERT_TRUE(other.wait_for("focused"));
+    const auto left_at = std::chrono::steady_clock::now();
+    EXPECT_EQ(wait_for_reasons(1), "game_left");
+    RecordProperty("game_left_ms", static_cast<int>((std::chrono::steady_clock::now() - left_at) / 1ms));
+    display.release_key('v');
 }
 
 }

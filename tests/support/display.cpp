@@ -90,6 +90,16 @@ void Display::release_key(unsigned long symbol) {
     XSync(x11(connection_), False);
 }
 
+void Display::use_keyboard_layout(const std::string& name) {
+    const std::string choose = "setxkbmap -display " + name_ + " " + name;
+    if (std::system(choose.c_str()) != 0) throw std::runtime_error("no keyboard layout " + name);
+    XMappingEvent changed{};
+    changed.type = MappingNotify;
+    changed.display = x11(connection_);
+    changed.request = MappingKeyboard;
+    XRefreshKeyboardMapping(&changed);
+}
+
 bool Display::grab_keyboard() {
     return XGrabKeyboard(x11(connection_), DefaultRootWindow(x11(connection_)), False, GrabModeAsync, GrabModeAsync,
                          CurrentTime) == GrabSuccess;

@@ -23,7 +23,8 @@ public:
 
     void press_key(unsigned long symbol);  // as X11 names the key
     void release_key(unsigned long symbol);
-    bool grab_keyboard();  // as a game does that wants all keys for itself
+    void use_keyboard_layout(const std::string& name);  // "ru"
+    bool grab_keyboard();                               // as a game does that wants all keys for itself
 
     std::uint32_t colour_at(int x, int y);  // 0xRRGGBB, as it is seen
 

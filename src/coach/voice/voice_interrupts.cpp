@@ -1,9 +1,9 @@
 #include "coach/voice/voice_interrupts.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/text.hpp"
 #include "coach/speech/coach_voice.hpp"
 #include "coach/voice/draft_summary_voice.hpp"
 #include "services/bridge/game_window.hpp"
+#include "services/voice/game_chat.hpp"
 
 namespace tarnivel::coach {
 
@@ -43,8 +43,7 @@ bool is_coach_voice_interrupted(std::uint64_t now_ms) {
 
 void skip_coach_voice_line(const bridge::BridgeState& bridge, const VoiceWindows& windows,
                            std::uint64_t pressed_at_ms) {
-    if (bridge::is_league_game_process(bridge) &&
-        !missing<"rooms: whether the player writes in the game's chat", bool>())
+    if (bridge::is_league_game_process(bridge) && !voice::is_game_chat_open(bridge))
         windows.tell("overlay-main", "tarn:coach-voice-skip-line", Json::object({{"pressedAtMs", pressed_at_ms}}));
 }
 

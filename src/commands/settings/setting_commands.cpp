@@ -4,6 +4,7 @@
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/draft_choices.hpp"
 #include "services/bridge/ws_messages.hpp"
+#include "services/input/input_hook.hpp"
 #include "services/overlays/content/labels.hpp"
 #include "services/overlays/draft/draft_panel_placement.hpp"
 #include "services/overlays/orchestrator/runtime_snapshot.hpp"
@@ -71,6 +72,10 @@ CommandBody saves(const bridge::ServiceContext& context, const char* event, std:
     };
 }
 
+input::ShortcutLearning& shortcut_learning(const bridge::ServiceContext& context) {
+    return context.application.managed().get<input::InputHook>().learning();
+}
+
 CommandBody reads(const Settings& settings, Json (*read)(const Settings&)) {
     return [&settings, read](CommandCall&) -> Result<Json> { return read(settings); };
 }
@@ -95,6 +100,13 @@ void add_setting_commands(CommandRegistry& registry, const SettingParts& parts) 
         registry.add(name, saves(context, "shortcuts-updated", save_shortcuts));
     registry.add("settings_inspect_shortcut_conflicts", [&shortcuts](CommandCall& call) {
         return shortcuts.inspect_shortcut_conflicts(call.take("payload"));
+    });
+
+    registry.add("settings_shortcut_learning_start", [context](CommandCall& call) {
+        return shortcut_learning(context).start_shortcut_learning(call["payload"]);
+    });
+    registry.add("settings_shortcut_learning_stop", [context](CommandCall& call) {
+        return shortcut_learning(context).stop_shortcut_learning(call["payload"]);
     });
 
     registry.add("settings_get_auto_config", reads(settings, settings::read_auto_trigger_config));

@@ -6,14 +6,16 @@
 
 namespace tarnivel {
 
-// A key that went down or up, whichever window has the keyboard. Repeats of a held key are none.
+// A key, or a button of the mouse, that went down or up, whichever window gets it. Repeats of a held key are none.
 struct KeyAction {
-    std::uint32_t key = 0;  // a virtual-key code of Windows
+    std::uint32_t key = 0;  // a virtual-key code of Windows; it has some for the mouse's buttons as well
     bool is_press = false;
+    int wheel = 0;  // no key but a turn of the mouse's wheel: 120 for each notch, positive away from the user
     bool operator==(const KeyAction&) const = default;
 };
 
-// Follows the keyboard of the whole desktop on a connection of its own, and keeps no key from anybody.
+// Follows the keyboard and the mouse's buttons of the whole desktop on a connection of its own, and keeps nothing from
+// anybody.
 class KeyHook {
 public:
     // Fails with "no_display", or with "input_unavailable" where the desktop can't do this.
@@ -22,6 +24,9 @@ public:
 
     // On a thread of its own, until the scope ends. Fails when the display goes away.
     Result<> serve(const Scope& scope, const std::function<void(const KeyAction&)>& follow);
+
+    // From any thread, while it is served
+    bool is_down(std::uint32_t key) const;
 
 private:
     struct Connection;

@@ -10,4 +10,6 @@ void show_game_phase(const bridge::ServiceContext&, const std::string&, bool) { 
 
 void show_game_connection(const bridge::ServiceContext&, bool) { missing<"companion: connection to the client">(); }
 
+void follow_companion_shortcut(const bridge::ServiceContext&, std::string_view) { missing<"companion: shortcuts">(); }
+
 }

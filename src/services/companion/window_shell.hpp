@@ -1,5 +1,6 @@
 #pragma once
 #include <string>
+#include <string_view>
 #include "services/bridge/service_context.hpp"
 
 namespace tarnivel::companion {
@@ -14,5 +15,8 @@ void hide_companion_windows_after_auth_change(const bridge::ServiceContext& cont
 // playing.
 void show_game_connection(const bridge::ServiceContext& context, bool connected);
 void show_game_phase(const bridge::ServiceContext& context, const std::string& effective_phase, bool in_game);
+
+// The player has pressed one of the companion's own shortcuts.
+void follow_companion_shortcut(const bridge::ServiceContext& context, std::string_view action);
 
 }

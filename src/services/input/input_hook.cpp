@@ -1,53 +1,115 @@
 #include "services/input/input_hook.hpp"
 #include "base/core/log.hpp"
-#include "base/core/missing.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/bridge.hpp"
-#include "services/input/shortcut_keys.hpp"
+#include "services/voice/game_chat.hpp"
+#include "services/voice/push_to_talk.hpp"
 
 namespace tarnivel::input {
 
 namespace {
 
 constexpr log::Target target{"tarnivel_app_lib::input_hook"};
-
-void run_shortcut_action(const settings::ShortcutBinding&) {
-    missing<"input: shortcuts that do more than tell pages">();
-}
-
-void trigger_shortcut(Application& application, const settings::ShortcutBinding& binding) {
-    const std::string_view name = front_end_name(binding.action);
-    if (name.empty()) return run_shortcut_action(binding);
-    bridge::emit_to_all(application, "shortcut-triggered", name);
-}
+constexpr std::uint32_t middle_button = 4, enter = 13, escape = 27;
 
 }
 
-void start_input_hook(const bridge::ServiceContext& context, std::function<void(std::uint32_t key)> pressed) {
+InputHook::InputHook(const bridge::ServiceContext& context, InputFollowers followers)
+    : context_(context),
+      followers_(std::move(followers)),
+      learning_(context.tasks,
+                [this](std::string_view reason) {
+                    if (hook_) events_.offer(Reset{reason});
+                }),
+      keys_({.triggered = [this](const auto& binding) { trigger(binding); },
+             .held = [this](const auto& binding, bool down) { hold(binding, down); }}) {}
+
+void InputHook::start() {
     auto hook = KeyHook::open();
     if (!hook) return log::error(target, "the keyboard can't be followed", {{"error", hook.error().text()}});
-    auto keys = std::make_shared<ShortcutKeys>(
-        [&application = context.application](const auto& binding) { trigger_shortcut(application, binding); });
-    context.application.managed().manage(keys);
-    reload_shortcut_bindings(context);
-    const auto follow = [keys, pressed = std::move(pressed)](const KeyAction& action) {
-        if (action.is_press) pressed(action.key);
-        keys->follow(action);
-    };
-    context.tasks.start("input-hook", [follow, hook = std::shared_ptr<KeyHook>(*std::move(hook))](const Scope& scope) {
-        if (auto served = hook->serve(scope, follow); !served)
+    hook_ = *std::move(hook);
+    talk_ = std::make_shared<voice::PushToTalk>(
+        voice::PushToTalk::parts_of(context_, [hook = hook_](std::uint32_t key) { return hook->is_down(key); }));
+    context_.application.managed().manage(talk_);
+    reload_shortcut_bindings();
+    context_.tasks.start("input-hook-dispatch", [this](const Scope& scope) {
+        while (auto event = events_.pop(scope)) std::visit([this](auto& what) { handle(what); }, *event);
+    });
+    context_.tasks.start("input-hook", [this](const Scope& scope) {
+        if (auto served = hook_->serve(scope, [this](const KeyAction& action) { events_.offer(action); }); !served)
             log::warn(target, "the keyboard isn't followed any more", {{"error", served.error().text()}});
     });
 }
 
-void reload_shortcut_bindings(const bridge::ServiceContext& context) {
-    auto* const keys = context.application.managed().find<ShortcutKeys>();
-    if (!keys) return;
-    auto bindings = settings::load_effective_shortcut_bindings(context.settings);
+void InputHook::reload_shortcut_bindings() {
+    if (!hook_) return;
+    auto bindings = settings::load_effective_shortcut_bindings(context_.settings);
     log::info(target, "input_hook: shortcut bindings reloaded", {{"count", bindings.size()}});
-    keys->install_shortcut_bindings(std::move(bindings));
+    events_.offer(std::move(bindings));
 }
 
-void set_overlays_visible_flag(bool) { missing<"input: keys that belong to a visible overlay">(); }
+void InputHook::handle(Bindings& bindings) {
+    keys_.install_shortcut_bindings(std::move(bindings));
+    handle(Reset{"shortcut_bindings_replaced"});
+}
+
+void InputHook::handle(const Reset& reset) {
+    talk_->release("reset");
+    followers_.voice_room_key(false);
+    followers_.reset();
+    keys_.forget_pending();
+    hold_scoreboard(false);
+    log::debug(target, "input_hook: shortcut state reset", {{"reason", reset.reason}});
+}
+
+void InputHook::handle(const KeyAction& action) {
+    if (action.wheel != 0) return followers_.wheel(action.wheel);
+    if (const auto session = learning_.session()) {
+        keys_.only_watch(action);
+        return tell_learning_page(*session, action);
+    }
+    if (action.is_press) press(action.key);
+    keys_.follow(action);
+    if (action.key == middle_button) action.is_press ? followers_.middle_press() : followers_.middle_release();
+}
+
+void InputHook::press(std::uint32_t key) {
+    const std::uint8_t modifiers = keys_.modifiers();
+    if ((key == enter || key == escape) && voice::track_game_chat_key(context_.bridge, key, modifiers))
+        followers_.voice_room_key(false);  // who writes has stopped speaking
+    if ((key == escape || key == 'B' || key == 'P') && modifiers == 0) followers_.plain_key(key);
+}
+
+void InputHook::trigger(const settings::ShortcutBinding& binding) {
+    if (const auto action = followers_.actions.find(binding.action); action != followers_.actions.end())
+        return action->second();
+    if (const std::string_view name = front_end_name(binding.action); !name.empty())
+        bridge::emit_to_all(context_.application, "shortcut-triggered", name);
+}
+
+void InputHook::hold(const settings::ShortcutBinding& binding, bool down) {
+    if (binding.action == "companionVoicePushToTalk")
+        down ? talk_->press(binding.parsed) : talk_->release("released");
+    else if (binding.action == "voiceRoomPushToTalk")
+        followers_.voice_room_key(down);
+    else
+        hold_scoreboard(down);
+}
+
+void InputHook::hold_scoreboard(bool held) {
+    followers_.scoreboard_key(held);
+    bridge::emit_to_all(context_.application, "shortcut-hold-changed",
+                        Json::object({{"id", "tabHold"}, {"down", held}}));
+}
+
+void InputHook::tell_learning_page(std::string_view session, const KeyAction& action) {
+    const auto told =
+        context_.application.emit_to("main", "tarn:shortcut-learning-key-event",
+                                     Json::object({{"schemaVersion", "tarnivel_shortcut_learning_key_event_v1"},
+                                                   {"sessionId", session},
+                                                   {"eventType", action.is_press ? "keydown" : "keyup"},
+                                                   {"keyCode", action.key}}));
+    if (!told) log::debug(target, "input_hook: shortcut learning key relay failed", {{"error", told.error().text()}});
+}
 
 }

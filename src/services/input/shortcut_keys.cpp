@@ -5,43 +5,51 @@ namespace tarnivel::input {
 
 namespace {
 
-std::uint8_t modifier_of(std::uint32_t key) {
-    using enum settings::ShortcutCombo::Modifier;
-    switch (key) {
-        case 160:
-        case 161:
-            return shift;
-        case 162:
-        case 163:
-            return ctrl;
-        case 164:
-        case 165:
-            return alt;
-        case 91:
-        case 92:
-            return meta;
-        default:
-            return 0;
-    }
+using settings::ShortcutCombo;
+
+struct ModifierKey {
+    std::uint32_t key;
+    ShortcutCombo::Modifier modifier;
+};
+constexpr ModifierKey modifier_keys[] = {
+    {160, ShortcutCombo::shift}, {161, ShortcutCombo::shift}, {162, ShortcutCombo::ctrl}, {163, ShortcutCombo::ctrl},
+    {164, ShortcutCombo::alt},   {165, ShortcutCombo::alt},   {91, ShortcutCombo::meta},  {92, ShortcutCombo::meta}};
+
 }
 
+bool is_modifier_key(std::uint32_t key) {
+    return std::ranges::find(modifier_keys, key, &ModifierKey::key) != std::end(modifier_keys);
+}
+
+std::uint8_t ShortcutKeys::modifiers() const {
+    std::uint8_t held = 0;
+    for (const auto& [key, modifier] : modifier_keys)
+        if (down_[key]) held |= modifier;
+    return held;
+}
+
+void ShortcutKeys::only_watch(const KeyAction& action) {
+    if (action.key < down_.size()) down_[action.key] = action.is_press;
 }
 
 void ShortcutKeys::follow(const KeyAction& action) {
-    if (const std::uint8_t modifier = modifier_of(action.key)) {
-        modifiers_ = static_cast<std::uint8_t>(action.is_press ? modifiers_ | modifier : modifiers_ & ~modifier);
-        return;
-    }
-    if (!action.is_press) return;
-    if (const auto binding = match_shortcut(action.key)) pressed_(*binding);
+    only_watch(action);
+    if (!is_modifier_key(action.key)) match_shortcut(action);
+    if (!action.is_press && pending_ && !down_[pending_->parsed.key] && modifiers() == 0)
+        parts_.triggered(*std::exchange(pending_, std::nullopt));
 }
 
-std::optional<settings::ShortcutBinding> ShortcutKeys::match_shortcut(std::uint32_t key) const {
-    const auto bindings = bindings_.lock();
-    const auto found =
-        std::ranges::find(*bindings, settings::ShortcutCombo{key, modifiers_}, &settings::ShortcutBinding::parsed);
-    if (found == bindings->end()) return {};
-    return *found;
+void ShortcutKeys::match_shortcut(const KeyAction& action) {
+    using enum Binding::Trigger;
+    const auto is_meant = [&, held = modifiers()](const Binding& binding) {
+        return action.is_press ? binding.parsed == ShortcutCombo{action.key, held}
+                               : binding.parsed.key == action.key && binding.trigger == hold;
+    };
+    const auto found = std::ranges::find_if(bindings_, is_meant);
+    if (found == bindings_.end()) return;
+    if (found->trigger == hold) return parts_.held(*found, action.is_press);
+    if (found->trigger == on_press) return parts_.triggered(*found);
+    if (!pending_) pending_ = *found;
 }
 
 std::string_view front_end_name(std::string_view action) {

@@ -4,26 +4,76 @@
 namespace tarnivel::input {
 namespace {
 
-TEST(ShortcutKeys, FireOnlyWithExactlyTheirModifiers) {
-    std::vector<std::string> fired;
-    ShortcutKeys keys([&](const auto& binding) { fired.emplace_back(front_end_name(binding.action)); });
-    keys.install_shortcut_bindings({{"hideCurrentGuidance", "Ctrl+H", *settings::parse_shortcut_combo("Ctrl+H")}});
-    constexpr std::uint32_t ctrl = 162, shift = 160, h = 72;
-    const auto tap_h = [&] {
-        keys.follow({h, true});
-        keys.follow({h, false});
-    };
-    tap_h();
-    keys.follow({ctrl, true});
-    keys.follow({shift, true});
-    tap_h();
-    EXPECT_THAT(fired, testing::IsEmpty());
-    keys.follow({shift, false});
-    tap_h();
-    EXPECT_THAT(fired, testing::ElementsAre("hide_guidance"));
-    keys.follow({ctrl, false});
-    tap_h();
-    EXPECT_EQ(fired.size(), 1u);
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+constexpr std::uint32_t ctrl = 162, right_ctrl = 163, shift = 160, alt = 164;
+
+class ShortcutKeysTest : public testing::Test {
+protected:
+    using Trigger = settings::ShortcutBinding::Trigger;
+    static settings::ShortcutBinding binding(std::string action, const std::string& combo,
+                                             Trigger trigger = Trigger::on_press) {
+        return {std::move(action), combo, *settings::parse_shortcut_combo(combo), trigger};
+    }
+    void press(std::initializer_list<std::uint32_t> pressed) {
+        for (const std::uint32_t key : pressed) keys.follow({key, true});
+    }
+    void release(std::initializer_list<std::uint32_t> released) {
+        for (const std::uint32_t key : released) keys.follow({key, false});
+    }
+    std::vector<std::string> take() { return std::exchange(done, {}); }
+
+    std::vector<std::string> done;
+    ShortcutKeys keys{{.triggered = [this](const auto& binding) { done.push_back(binding.action); },
+                       .held = [this](const auto& binding,
+                                      bool down) { done.push_back(binding.action + (down ? " down" : " up")); }}};
+};
+
+TEST_F(ShortcutKeysTest, FireOnlyWithExactlyTheirModifiers) {
+    keys.install_shortcut_bindings({binding("hide", "Ctrl+H"), binding("other", "Ctrl+H"), binding("click", "Mouse4")});
+    press({'H', ctrl, shift, 'H'});
+    release({shift, 'H'});
+    EXPECT_THAT(take(), IsEmpty());
+    press({'H', right_ctrl});
+    EXPECT_THAT(take(), ElementsAre("hide")) << "the first of two alike";
+    release({'H', ctrl});
+    press({'H'});
+    EXPECT_THAT(take(), ElementsAre("hide")) << "the other Ctrl is still held";
+    release({'H', right_ctrl});
+    press({'H', 5});
+    EXPECT_THAT(take(), ElementsAre("click"));
+}
+
+TEST_F(ShortcutKeysTest, SomeWaitUntilTheirKeysAreUp) {
+    keys.install_shortcut_bindings(
+        {binding("chat", "Alt+B", Trigger::on_release), binding("more", "Alt+C", Trigger::on_release)});
+    press({alt, 'B', 'C'});
+    release({'B', 'C'});
+    EXPECT_THAT(take(), IsEmpty());
+    release({alt});
+    EXPECT_THAT(take(), ElementsAre("chat"));
+
+    press({alt, 'B'});
+    keys.forget_pending();
+    release({'B', alt});
+    EXPECT_THAT(take(), IsEmpty());
+}
+
+TEST_F(ShortcutKeysTest, AHoldEndsWhateverElseIsHeldByThen) {
+    keys.install_shortcut_bindings({binding("tab", "Tab", Trigger::hold)});
+    press({9, ctrl});
+    release({9});
+    EXPECT_THAT(take(), ElementsAre("tab down", "tab up"));
+}
+
+TEST_F(ShortcutKeysTest, ModifiersCountThatWerePressedWhileNothingCameOfIt) {
+    keys.install_shortcut_bindings({binding("hide", "Ctrl+H")});
+    keys.only_watch({ctrl, true});
+    keys.only_watch({'H', true});
+    EXPECT_THAT(take(), IsEmpty());
+    press({'H'});
+    EXPECT_THAT(take(), ElementsAre("hide"));
 }
 
 }

@@ -28,10 +28,6 @@ public:
         return window == windows.end() ? Visibility::missing : window->second.visibility;
     }
     bool is_focused(std::string_view label) const override { return label == focused; }
-    bool any_overlay_visible() const override {
-        return std::ranges::any_of(windows,
-                                   [](const auto& window) { return window.second.visibility == Visibility::visible; });
-    }
     std::optional<Placement> placement(std::string_view label) const override {
         const auto window = windows.find(label);
         return window == windows.end() ? std::nullopt : std::optional(window->second.place);

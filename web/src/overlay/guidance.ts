@@ -49,6 +49,11 @@ export class Reader {
         return refusal;
     }
 
+    dismiss() {
+        this.turns.dismiss();
+        this.look();
+    }
+
     private look() {
         clearTimeout(this.timer);
         const now = Date.now();

@@ -1,5 +1,6 @@
 import { useLayoutEffect, useState } from "preact/hooks";
 import { useEvent, useKept, useLocale } from "../shared/hooks";
+import { native } from "../shared/native";
 import { useVoice, voice } from "../shared/speaker";
 import type { Locale } from "../shared/texts";
 import { Capsules, Returns } from "./capsules";
@@ -11,7 +12,7 @@ import { useLesson } from "./lesson/use_lesson";
 import { lightsAfter } from "./lights";
 import { Opponent } from "./opponent/opponent";
 import { OpponentSkills } from "./opponent/skills_panel";
-import { Panel } from "./panel";
+import { Folded, Panel } from "./panel";
 import { PlanPanel, usePlanned } from "./plan/plan_panel";
 import { QuestLog, useBrief, useQuests } from "./quests/quest_log";
 import { playReminderSound } from "./reminder_sound";
@@ -50,6 +51,17 @@ const useScene = () => {
     return { scene: presentation === "draft_bp" ? "draft" : isMatch ? "match" : null, detached };
 };
 
+/** Until the player unfolds the overlay, only lights and times are left of it. */
+const useFolded = () => {
+    const [folded, setFolded] = useState(false);
+    useEvent<[{ collapsed?: boolean }]>("tarn:overlay-collapse-state", ([state]) => setFolded(state.collapsed === true));
+    useEvent<[string]>("tarn:shortcut-triggered", ([name]) => {
+        const payload = { collapsed: true };
+        if (name === "toggle_collapse") native.invoke("overlay_set_collapse_state", { payload }).catch(reportError);
+    });
+    return folded;
+};
+
 export const Overlay = ({ first }: { first: Locale }) => {
     const locale = useLocale(first);
     const { scene, detached } = useScene();
@@ -62,6 +74,8 @@ export const Overlay = ({ first }: { first: Locale }) => {
     const planned = usePlanned();
     const quests = useQuests();
     const news = useBrief();
+    const folded = useFolded();
+    useEvent<[string]>("tarn:shortcut-triggered", ([name]) => name === "hide_guidance" && reader.dismiss());
     useVoice();
     useEvent("tarn:coach-voice-skip-line", () => voice.interrupt());
     useEvent<ReminderSound>("tarn:coach-reminder-sound", (reminder) => void playReminderSound(reminder).catch(reportError));
@@ -69,7 +83,7 @@ export const Overlay = ({ first }: { first: Locale }) => {
     if (scene === "draft") return <Draft {...draft} detached={detached} />;
     if (!scene) return null;
     return (
-        <>
+        <Folded.Provider value={folded}>
             {text && (
                 <Panel key={panel} id={panel} class={isLong(text) ? "guidance long" : "guidance"} role="status">
                     {text}
@@ -95,6 +109,6 @@ export const Overlay = ({ first }: { first: Locale }) => {
                 <Capsules locale={locale} />
                 <OpponentSkills />
             </div>
-        </>
+        </Folded.Provider>
     );
 };

@@ -1,5 +1,5 @@
-import type { ComponentChildren } from "preact";
-import { useLayoutEffect, useState } from "preact/hooks";
+import { type ComponentChildren, createContext } from "preact";
+import { useContext, useLayoutEffect, useState } from "preact/hooks";
 import { useEvent } from "../shared/hooks";
 import { useSource } from "../shared/source";
 import { panelVisuals, type PanelVisuals, visuals } from "../shared/visuals";
@@ -15,12 +15,17 @@ const useMotion = (id: string, settled: unknown) => {
     return motion;
 };
 
+/** Whether the player has folded the overlay. These panels stay. */
+export const Folded = createContext(false);
+const small = new Set(["status-light", "coach-timers", "lane-return-timers", "objective-timers", "flash-timers"]);
+
 /** A panel of the overlay: only if the player wants it, as large as he does, and where he has put it. */
 export const Panel = (props: { id: string; class: string; list?: boolean; role?: "status"; children: ComponentChildren }) => {
     const { value, failure } = useSource(visuals, (all) => panelVisuals(all, props.id));
     const motion = useMotion(props.id, value);
     const { visible, ...settled } = value ?? { visible: failure !== undefined, scale: 1 };
-    if (!visible) return null;
+    const isFolded = useContext(Folded) && !small.has(props.id);
+    if (!visible || isFolded) return null;
 
     const { scale, x, y }: PanelVisuals = motion ?? settled;
     const place = (panel: HTMLElement | null) => {

@@ -53,6 +53,12 @@ export class Turns {
         if (!stays(this.shown?.text)) this.shown = null;
     }
 
+    /** Takes away what the player has read. The next text may follow at once. */
+    dismiss() {
+        if (this.spoken === this.shown?.text) this.spoken = null;
+        this.shown = null;
+    }
+
     /** What is to be read now, and when that may change by itself. */
     at(now: number): { text: string | null; panel?: string; decision?: Decision; changesAt: number } {
         this.waiting = this.waiting.filter((text) => text === this.spoken || text.holdsUntil > now);

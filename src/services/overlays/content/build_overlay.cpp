@@ -22,10 +22,10 @@ double display_seconds(const Json& preferences) {
 
 }
 
-BuildKey build_key_of(std::uint32_t key) {
+std::optional<BuildKey> build_key_of(std::uint32_t key) {
     if (key == 'B') return BuildKey::recall;
     if (key == 'P') return BuildKey::pin;
-    return key == 27 ? BuildKey::escape : BuildKey::other;
+    return key == 27 ? std::optional(BuildKey::escape) : std::nullopt;
 }
 
 void BuildView::set_context(const std::optional<std::string>& match) {
@@ -121,10 +121,12 @@ void BuildOverlay::press(BuildKey key) {
     const auto match = match_in_front();
     const Json preferences = load_build_overlay_preferences(context_.settings);
     const bool shows_on_recall = preferences["autoRecall"].as_bool() == true;
-    if (key != BuildKey::other && bridge::is_in_game_phase(bridge::current_gameflow_phase(context_.bridge)))
-        log_input(key, !match                                        ? "context_unavailable"
-                       : key == BuildKey::recall && !shows_on_recall ? "recall_disabled"
-                                                                     : "accepted");
+    constexpr std::string_view names[] = {"b", "p", "escape"};
+    if (bridge::is_in_game_phase(bridge::current_gameflow_phase(context_.bridge)))
+        log_input(names[static_cast<std::size_t>(key)], !match ? "context_unavailable"
+                                                        : key == BuildKey::recall && !shows_on_recall
+                                                            ? "recall_disabled"
+                                                            : "accepted");
     const double now = plan_.now();
     const auto view = view_.lock();
     view->set_context(match);
@@ -134,20 +136,24 @@ void BuildOverlay::press(BuildKey key) {
         view->show_for_recall(now, display_seconds(preferences));
 }
 
-void BuildOverlay::suppress() { view_.lock()->suppress(plan_.now()); }
+void BuildOverlay::hold_scoreboard(bool held) {
+    if (!held) view_.lock()->suppress(plan_.now());
+    if (bridge::is_in_game_phase(bridge::current_gameflow_phase(context_.bridge)) &&
+        bridge::game_process_in_front(context_.bridge) != 0)
+        log_input(held ? "tab_down" : "tab_up", "accepted");
+}
+
 void BuildOverlay::forget() { view_.lock()->set_context({}); }
 
-void BuildOverlay::log_input(BuildKey key, std::string_view result) {
-    constexpr std::string_view names[] = {"b", "p", "escape", "other"};
-    const auto place = static_cast<std::size_t>(key);
+void BuildOverlay::log_input(std::string_view key, std::string_view result) {
     const TimePoint now = context_.bridge.clock().now();
     {
         const auto logged = logged_.lock();
-        Logged& last = (*logged)[place];
+        Logged& last = (*logged)[std::string(key)];
         if (last.result == result && now - last.at < repeats_within) return;
         last = {std::string(result), now};
     }
-    log::info(target, "overlay presentation input", {{"key", names[place]}, {"result", result}});
+    log::info(target, "overlay presentation input", {{"key", key}, {"result", result}});
 }
 
 }

@@ -1,6 +1,6 @@
 #pragma once
-#include <array>
 #include <functional>
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -14,8 +14,8 @@ namespace tarnivel::overlays {
 
 class BuildPreferences;
 
-enum class BuildKey : std::uint8_t { recall, pin, escape, other };
-BuildKey build_key_of(std::uint32_t key);  // by the code that Windows has for it
+enum class BuildKey : std::uint8_t { recall, pin, escape };
+std::optional<BuildKey> build_key_of(std::uint32_t key);  // by the code that Windows has for it
 
 class BuildView {
 public:
@@ -54,12 +54,12 @@ public:
 
     // From the keyboard, while the game has it
     void press(BuildKey key);
-    void suppress();  // the scoreboard is held
-    void forget();    // what was pressed is no longer known
+    void hold_scoreboard(bool held);  // beside it the overlay shows by itself
+    void forget();                    // what was pressed is no longer known
 
 private:
     std::optional<std::string> match_in_front() const;
-    void log_input(BuildKey key, std::string_view result);
+    void log_input(std::string_view key, std::string_view result);
 
     const bridge::ServiceContext& context_;
     draft::BuildPlanRuntime& plan_;
@@ -69,7 +69,7 @@ private:
         std::string result;
         TimePoint at;
     };
-    Guarded<std::array<Logged, 4>> logged_;  // by key
+    Guarded<std::map<std::string, Logged, std::less<>>> logged_;  // by key
 };
 
 }

@@ -3,7 +3,6 @@
 #include <cmath>
 #include "base/core/log.hpp"
 #include "services/bridge/draft_session.hpp"
-#include "services/input/input_hook.hpp"
 #include "services/overlays/content/overlay_state.hpp"
 #include "services/overlays/places/mayhem_surfaces.hpp"
 #include "services/overlays/windows/window_factory.hpp"
@@ -144,7 +143,6 @@ void OverlayEnforcement::finish_overlay_enforcement(const LabelSet& desired) {
         else
             visible_.erase(label);
     }
-    input::set_overlays_visible_flag(desktop_.any_overlay_visible());
 }
 
 }

@@ -17,7 +17,6 @@ public:
     enum class Visibility { missing, hidden, visible };
     virtual Visibility overlay_visibility_state(std::string_view label) const = 0;
     virtual bool is_focused(std::string_view label) const = 0;
-    virtual bool any_overlay_visible() const = 0;
     struct Placement {
         LogicalRect rect;
         double scale = 1;  // physical pixels for each logical one

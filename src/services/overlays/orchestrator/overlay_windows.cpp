@@ -26,12 +26,6 @@ bool OverlayWindows::is_focused(std::string_view label) const {
     return found && found->is_focused().value_or(false);
 }
 
-bool OverlayWindows::any_overlay_visible() const {
-    return std::ranges::any_of(context_.application.windows(), [](const WebWindow& window) {
-        return window.label().starts_with("overlay-") && window.is_visible().value_or(false);
-    });
-}
-
 std::optional<OverlayDesktop::Placement> OverlayWindows::placement(std::string_view label) const {
     const auto found = context_.application.window(label);
     const auto rect = window_logical_rect(found);

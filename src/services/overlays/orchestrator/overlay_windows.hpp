@@ -12,7 +12,6 @@ public:
 
     Visibility overlay_visibility_state(std::string_view label) const override;
     bool is_focused(std::string_view label) const override;
-    bool any_overlay_visible() const override;
     std::optional<Placement> placement(std::string_view label) const override;
     Monitors monitors() const override;
     std::optional<LogicalRect> initial_overlay_rect(std::string_view label, std::string_view phase) override;

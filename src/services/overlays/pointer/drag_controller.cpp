@@ -1,5 +1,4 @@
 #include "services/overlays/pointer/drag_controller.hpp"
-#include "base/core/missing.hpp"
 
 namespace tarnivel::overlays {
 
@@ -7,17 +6,17 @@ namespace {
 
 constexpr Duration longest_press = 30s;
 
-std::optional<WorkspaceDrag> begin_overlay_main_drag(const DragPress&) {
-    return missing<"input: drags of whole windows">();
 }
 
+std::optional<decltype(DragController::Active::drag)> DragController::take_hold(const DragPress& press) const {
+    if (press.workspace) return parts_.drags.begin_workspace_drag(*press.workspace, press.x, press.y);
+    return parts_.hold_main_overlay(press.x, press.y);
 }
 
 void DragController::press(const DragPress& press) {
     if (std::exchange(active_, std::nullopt)) parts_.drags.clear_workspace_drag();
     if (!parts_.is_current(press)) return;
-    auto drag = press.workspace ? parts_.drags.begin_workspace_drag(*press.workspace, press.x, press.y)
-                                : begin_overlay_main_drag(press);
+    auto drag = take_hold(press);
     const TimePoint now = parts_.clock.now();
     if (drag) active_ = Active{press, *std::move(drag), now, now, press.x, press.y};
 }
@@ -27,7 +26,7 @@ void DragController::release(const DragRelease& release) {
     Active active = *std::exchange(active_, std::nullopt);
     if (release.given_up || !is_allowed(active)) return parts_.drags.clear_workspace_drag();
     move(active, release.x, release.y);
-    parts_.drags.finish_workspace_drag(active.drag);
+    if (const auto* const panel = std::get_if<WorkspaceDrag>(&active.drag)) parts_.drags.finish_workspace_drag(*panel);
 }
 
 void DragController::tick() {
@@ -49,7 +48,10 @@ bool DragController::is_allowed(const Active& active) const {
 
 void DragController::move(Active& active, int x, int y) {
     if (std::abs(x - active.x) <= 1 && std::abs(y - active.y) <= 1) return;
-    parts_.drags.move_workspace_drag(active.drag, x, y);
+    if (auto* const panel = std::get_if<WorkspaceDrag>(&active.drag))
+        parts_.drags.move_workspace_drag(*panel, x, y);
+    else
+        std::get<MainOverlayDrag>(active.drag).move(x, y);
     active.x = x;
     active.y = y;
 }

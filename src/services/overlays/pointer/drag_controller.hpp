@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 #include <optional>
+#include "services/overlays/pointer/main_overlay_drag.hpp"
 #include "services/overlays/pointer/press_routing.hpp"
 #include "services/overlays/pointer/workspace_drag.hpp"
 
@@ -14,6 +15,7 @@ public:
         WorkspaceDragPointer& pointer;
         Clock& clock;
         std::function<bool(const DragPress&)> is_current;  // the surfaces that the press was on are still there
+        std::function<std::optional<MainOverlayDrag>(int x, int y)> hold_main_overlay;
     };
     explicit DragController(Parts parts) : parts_(std::move(parts)) {}
 
@@ -27,11 +29,12 @@ public:
 private:
     struct Active {
         DragPress press;
-        WorkspaceDrag drag;
+        std::variant<WorkspaceDrag, MainOverlayDrag> drag;
         TimePoint pressed_at, moved_at;
         int x = 0, y = 0;  // where the panel was last moved to
     };
     bool is_allowed(const Active& active) const;
+    std::optional<decltype(Active::drag)> take_hold(const DragPress& press) const;
     void move(Active& active, int x, int y);
 
     const Parts parts_;

@@ -93,8 +93,10 @@ PassivePointer::PassivePointer(const bridge::ServiceContext& context)
       clock_(context.bridge.clock()),
       figures_(clock_),
       drags_(context),
-      controller_({drags_, drag_pointer_, clock_,
-                   [this](const DragPress& press) { return passive_surface_still_current(press); }}) {}
+      controller_(
+          {drags_, drag_pointer_, clock_,
+           [this](const DragPress& press) { return passive_surface_still_current(press); },
+           [this](int x, int y) { return MainOverlayDrag::begin_overlay_main_drag(context_, x, y, "left_title"); }}) {}
 
 // --- What can be clicked ---
 

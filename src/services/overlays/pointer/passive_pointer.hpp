@@ -32,6 +32,8 @@ public:
     // A valid report of the main overlay. True when presses on its surfaces are taken from now on.
     Result<bool> follow(const WebWindow& overlay, const PassiveSurfaceReport& report);
 
+    void look_again() { messages_.offer({}); }  // what can be clicked may have changed
+
     Json passive_mouse_hook_diagnostic() const { return figures_.passive_mouse_hook_diagnostic(); }
 
     void run(const Scope& scope);  // until the scope ends

@@ -1,13 +1,15 @@
 #include "services/overlays/scoreboard/scoreboard_clicks.hpp"
 #include <atomic>
-#include "base/core/missing.hpp"
 #include "platform/capture/capture.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/game_window.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/lcu/game_hud_regions.hpp"
+#include "services/overlays/content/labels.hpp"
 #include "services/overlays/scoreboard/chat_reader.hpp"
 #include "services/overlays/scoreboard/enemy_flash_timers.hpp"
+#include "services/overlays/scoreboard/scoreboard_layout.hpp"
+#include "services/overlays/windows/window_drag.hpp"
 #include "services/settings/runtime_auth.hpp"
 
 namespace tarnivel::overlays {
@@ -21,6 +23,33 @@ Queue<ScoreboardPointerEvent>& waiting_events() {
     return events;
 }
 std::atomic<bool> is_read = false;
+
+// An area of the bridge's state
+struct ShownScoreboard {
+    std::optional<ScoreboardRegion> region;
+};
+
+// What the game draws in, while a signed-in player is in it
+std::optional<Bounds> played_game_client(const bridge::ServiceContext& context) {
+    if (!settings::is_runtime_authenticated(context.settings) ||
+        !bridge::is_game_running_phase(bridge::current_gameflow_phase(context.bridge)) ||
+        bridge::game_process_in_front(context.bridge) == 0)
+        return {};
+    const auto game = bridge::tracked_window(context.bridge);
+    if (!game) return {};
+    const auto window = parse_window_handle(game->handle);
+    return window ? std::optional(window->client) : std::nullopt;
+}
+
+void tell_scoreboard_rows(const bridge::ServiceContext& context, const Bounds& client) {
+    const auto overlay = context.application.window(main_overlay);
+    const auto place = overlay ? window_outer_bounds(*overlay) : std::nullopt;
+    if (!place) return;
+    const Json rows = scoreboard_flash_hud_geometry(client, *place, overlay->scale().value_or(1),
+                                                    lcu::read_game_hud_settings(context.bridge));
+    if (!rows.is_null())
+        static_cast<void>(context.application.emit_to(main_overlay, "tarn:scoreboard-flash-geometry", rows));
+}
 
 // The running game on this desktop
 class GameOnScreen : public ScoreboardScene {
@@ -67,8 +96,19 @@ private:
 
 }
 
-std::optional<ScoreboardRegion> active_scoreboard_flash_region(const bridge::BridgeState&) {
-    return missing<"input: the key that shows the scoreboard">();
+std::optional<ScoreboardRegion> active_scoreboard_flash_region(const bridge::BridgeState& state) {
+    return state.area<ShownScoreboard>().lock()->region;
+}
+
+void watch_scoreboard(const bridge::ServiceContext& context, bool shown) {
+    std::optional<ScoreboardRegion> region;
+    const auto client = shown ? played_game_client(context) : std::nullopt;
+    if (client)
+        if (const auto place = lcu::scoreboard_flash_geometry(*client))
+            region = ScoreboardRegion{bridge::current_game_id(context.bridge),
+                                      parse_handle_text(bridge::tracked_window(context.bridge)->handle), *place};
+    context.bridge.area<ShownScoreboard>().lock()->region = region;
+    if (region) tell_scoreboard_rows(context, *client);
 }
 
 void submit_scoreboard_pointer_event(const ScoreboardPointerEvent& event) {

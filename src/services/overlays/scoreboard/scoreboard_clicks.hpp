@@ -16,6 +16,9 @@ struct ScoreboardRegion {
 };
 std::optional<ScoreboardRegion> active_scoreboard_flash_region(const bridge::BridgeState& state);
 
+// The player holds the key that shows it, or has let it go. The main overlay's page hears where the rows lie.
+void watch_scoreboard(const bridge::ServiceContext& context, bool shown);
+
 struct ScoreboardPointerEvent {
     struct Point {
         int x = 0, y = 0;  // on the screen

@@ -38,7 +38,6 @@ TEST_F(ShownBuild, IsntShownForWhatCouldBePaidBefore) {
 
 TEST_F(ShownBuild, FollowsTheKeys) {
     view.press(BuildKey::pin, 100);
-    view.press(BuildKey::other, 101);
     EXPECT_TRUE(shows(200));
     view.press(BuildKey::pin, 201);
     EXPECT_FALSE(shows(201));

@@ -1,0 +1,28 @@
+import { clickOn, find, type Samples } from "../../../gallery/sample";
+
+const address = "/settings/shortcuts";
+const change = clickOn("[aria-pressed=false].shortcut");
+const press = (keyCode: number) => ({
+    "tarn:shortcut-learning-key-event": { sessionId: "shortcut:toggle", eventType: "keydown", keyCode },
+});
+const answers = {
+    settings_get_shortcuts: { tabHold: "Ctrl+Shift+Tilde", mouseMode: "" },
+    settings_shortcut_learning_start: {},
+    settings_shortcut_learning_stop: {},
+};
+const taken = { valid: false, conflicts: [{ combo: "F8", shortcutIds: ["companionVoicePushToTalk", "toggle"] }], invalidShortcutIds: [] };
+
+export default {
+    shortcuts: { address, everyScale: true, answers, after: () => find(".shortcut") },
+    "a new one is pressed": { address, answers, after: change },
+    "half of it": { address, answers, events: press(162), after: change },
+    "used for something else": {
+        address,
+        answers: { ...answers, settings_inspect_shortcut_conflicts: taken },
+        events: press(119),
+        after: async () => {
+            await change();
+            await find(".failed");
+        },
+    },
+} satisfies Samples;
