@@ -190,6 +190,50 @@ TEST_P(OverTheGame, ThePlayerMovesAPanelByItsGrip) {
     EXPECT_TRUE(eventually(is_moved)) << "after a restart";
 }
 
+TEST_P(OverTheGame, TheMiddleButtonMovesAPanelAndTheWheelScalesIt) {
+    constexpr Bounds game_place{100, 50, 1280, 720};
+    ASSERT_TRUE(comes_to(game_place));
+    grip_of_a_reminder(game_place);
+    const PhysicalPosition before = place_of_the_reminder(),
+                           held{game_place.x + before.x + 12, game_place.y + before.y + 12};
+    constexpr const char* letters = "getComputedStyle(document.querySelector('.guidance')).fontSize";
+    const Json size = program->evaluate("overlay-main", letters);
+    // The program may not have heard yet where the panel is.
+    ASSERT_TRUE(eventually([&] {
+        display.release(2);
+        display.move_pointer(held.x, held.y);
+        display.press(2);
+        static_cast<void>(Scope().sleep(100ms));
+        display.move_pointer(held.x + 150, held.y + 80);
+        static_cast<void>(Scope().sleep(200ms));
+        const PhysicalPosition now = place_of_the_reminder();
+        return now.x > before.x + 100 && now.y > before.y + 50;
+    }));
+    display.press(4);
+    display.release(4);
+    EXPECT_TRUE(eventually([&] { return program->evaluate("overlay-main", letters) != size; }));
+    display.release(2);
+    EXPECT_TRUE(eventually([&] {
+        const Json visuals = program->invoke("main", "settings_get_visuals");
+        return visuals.at_pointer("/overlaySurfaceVisuals/live-guidance/scale").as_f64().value_or(1) > 1;
+    }));
+    EXPECT_THAT(window->seen(), testing::Not(testing::Contains("unfocused")));
+}
+
+TEST_P(OverTheGame, TheKeyOfTheScoreboardShowsWhatTheItemsCost) {
+    constexpr unsigned long tab = 0xff09;
+    ASSERT_TRUE(comes_to({100, 50, 1280, 720}));
+    const auto is_shown = [] {
+        return std::ranges::any_of(list_windows().value(), [](const DesktopWindow& found) {
+            return found.title == "Tarnivel — overlay-economy" && found.visible;
+        });
+    };
+    display.press_key(tab);
+    EXPECT_TRUE(eventually(is_shown));
+    display.release_key(tab);
+    EXPECT_TRUE(eventually([&] { return !is_shown(); }));
+}
+
 TEST_P(OverTheGame, NothingIsShownWhileThePlayerLooksAtSomethingElse) {
     ASSERT_TRUE(comes_to({100, 50, 1280, 720}));
     click_around_panel({100, 50, 1280, 720});

@@ -110,6 +110,19 @@ TEST_F(Shortcuts, ThePlayerChoosesThemByPressingThem) {
     EXPECT_EQ(heard(1), "hide_guidance");
 }
 
+TEST(WithoutAKeyboard, TheSettingsOfShortcutsWorkAsBefore) {
+    Profile profile;
+    Display display{1920, 1080};
+    StartedProgram program(profile, display,
+                           {.environment = {{"TARNIVEL_PERF_SAFE_MODE", "0"}, {"TARNIVEL_DISABLE_INPUT_HOOK", "1"}}});
+    program.wait_for("main_ready");
+    const Json session = Json::object({{"payload", Json::object({{"sessionId", "test"}})}});
+    EXPECT_EQ(program.invoke("main", "settings_shortcut_learning_start", session)["active"], true);
+    EXPECT_EQ(program.invoke("main", "settings_shortcut_learning_stop", session)["stopped"], true);
+    const Json change = Json::object({{"payload", Json::object({{"toggle", "F9"}})}});
+    EXPECT_EQ(program.invoke("main", "settings_save_shortcuts", change)["toggle"], "F9");
+}
+
 struct HeldKey : CoachedMatch {
     HeldKey() : program(start(Json::object())) {
         program.wait_for("main_ready");
@@ -174,6 +187,25 @@ TEST_F(HeldKey, CountsWhileTheGameIsPlayedAndNothingIsWritten) {
     EXPECT_EQ(wait_for_reasons(1), "game_left");
     RecordProperty("game_left_ms", static_cast<int>((std::chrono::steady_clock::now() - left_at) / 1ms));
     display.release_key('v');
+}
+
+// The player speaks from the press on.
+TEST_F(HeldKey, IsHeardByThePageAtOnce) {
+    constexpr int times = 100;
+    program.invoke("main", "settings_save_shortcuts",
+                   Json::object({{"payload", Json::object({{"companionVoicePushToTalk", "F8"}})}}));
+    std::vector<double> delays;
+    for (int i = 0; i < times; ++i) {
+        const auto pressed_at =
+            std::chrono::duration<double, std::milli>(std::chrono::system_clock::now().time_since_epoch());
+        hold(f8, 1ms);
+        const Json heard_at =
+            program.wait_until("overlay-main", "window.holds[1] && window.holds.splice(0)[0].heardAt");
+        delays.push_back(heard_at.as_f64().value() - pressed_at.count());
+    }
+    std::ranges::nth_element(delays, delays.begin() + times / 2);
+    RecordProperty("median_ms", fmt::format("{:.1f}", delays[times / 2]));
+    EXPECT_LT(delays[times / 2], 50);
 }
 
 }

@@ -70,7 +70,7 @@ MiddleDrag::Parts MiddleDrag::parts_of(const bridge::ServiceContext& context) {
         [desktop](const BuildGestures* gestures) { delete gestures; });
     const auto panels = std::make_shared<WorkspaceDrags>(context);
     return {.tasks = context.tasks,
-            .watch_pointer = watch_pointer,
+            .read_pointer = watch_pointer(),
             .is_game_in_front = [&state = context.bridge] { return bridge::is_league_game_process(state); },
             .take_hold = [&context, &preferences, build, panels](int x, int y) -> std::unique_ptr<HeldOverlay> {
                 if (auto gesture = build->begin_build_overlay_gesture(x, y))
@@ -84,27 +84,26 @@ MiddleDrag::Parts MiddleDrag::parts_of(const bridge::ServiceContext& context) {
 }
 
 void MiddleDrag::begin() {
-    if (task_.running() || !parts_.is_game_in_front()) return;
+    const auto pointer = parts_.read_pointer();  // at once, for the mouse moves on
+    if (!pointer || task_.running() || !parts_.is_game_in_front()) return;
     steps_ = std::make_shared<Steps>();
-    task_ =
-        parts_.tasks.start("overlay-middle-drag", [this, steps = steps_](const Scope& scope) { run(scope, *steps); });
+    task_ = parts_.tasks.start("overlay-middle-drag",
+                               [this, steps = steps_, pointer](const Scope& scope) { run(scope, *steps, *pointer); });
 }
 
 void MiddleDrag::tell(const Step& step) {
     if (steps_ && task_.running()) steps_->offer(step);
 }
 
-void MiddleDrag::run(const Scope& scope, Steps& steps) const {
-    const PointerReader read_pointer = parts_.watch_pointer();
-    auto pointer = read_pointer();
-    const auto held = pointer ? parts_.take_hold(pointer->x, pointer->y) : nullptr;
+void MiddleDrag::run(const Scope& scope, Steps& steps, PointerState pointer) const {
+    const auto held = parts_.take_hold(pointer.x, pointer.y);
     if (!held) return;
     while (!scope.stopping()) {
         const Step step = steps.pop(scope.within(between_moves)).value_or(Step());
-        const auto now = read_pointer();
+        const auto now = parts_.read_pointer();
         if (!now || !parts_.is_game_in_front()) break;
-        const bool has_moved = now->x != pointer->x || now->y != pointer->y;
-        pointer = now;
+        const bool has_moved = now->x != pointer.x || now->y != pointer.y;
+        pointer = *now;
         if (step.end == End::given_up || (step.end == End::given_up_build && held->is_build_overlay())) break;
         if (has_moved && !held->move(now->x, now->y)) break;
         if (step.wheel != 0 && !held->scale(now->x, now->y, step.wheel)) break;

@@ -24,7 +24,7 @@ class MiddleDrag {
 public:
     struct Parts {
         TaskPool& tasks;
-        std::function<PointerReader()> watch_pointer;
+        PointerReader read_pointer;
         std::function<bool()> is_game_in_front;
         std::function<std::unique_ptr<HeldOverlay>(int x, int y)> take_hold;  // none when nothing can be moved there
     };
@@ -46,7 +46,7 @@ private:
     using Steps = Queue<Step>;
 
     void tell(const Step& step);
-    void run(const Scope& scope, Steps& steps) const;
+    void run(const Scope& scope, Steps& steps, PointerState pointer) const;
 
     const Parts parts_;
     std::shared_ptr<Steps> steps_;  // of the last drag

@@ -45,7 +45,7 @@ protected:
     std::atomic<bool> in_front = true, is_build = false;
     TaskPool tasks{clock};
     MiddleDrag drag{{.tasks = tasks,
-                     .watch_pointer = [this] { return [this] { return std::optional(pointer.copy()); }; },
+                     .read_pointer = [this] { return std::optional(pointer.copy()); },
                      .is_game_in_front = [this] { return in_front.load(); },
                      .take_hold = [this](int, int) -> std::unique_ptr<HeldOverlay> {
                          done.lock()->emplace_back("hold");

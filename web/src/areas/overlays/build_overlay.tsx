@@ -28,7 +28,7 @@ export const BuildOverlay = () => {
         void save({ ...value, ...payload }, () => call("build_overlay_update_preferences", { payload }), Object.keys(payload)[0]);
     return (
         <>
-            <Row group label={t.size} failed={failed === "scale"}>
+            <Row group label={t.size} note={t.drag} failed={failed === "scale"}>
                 <Stepper value={Math.round(100 * value.scale)} step={10} from={80} to={150} change={(percent) => change({ scale: percent / 100 })} />
             </Row>
             <Row group label={t.transparency} failed={failed === "transparency"}>

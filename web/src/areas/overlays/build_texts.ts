@@ -1,5 +1,6 @@
 export const zh = {
     size: "出装浮窗的大小",
+    drag: "对局中按住鼠标中键可以移动悬浮窗，同时转动滚轮可以缩放",
     transparency: "透明度",
     seconds: "显示多久",
     inSeconds: { "5": "5 秒", "8": "8 秒", "12": "12 秒", "15": "15 秒" },
@@ -8,6 +9,7 @@ export const zh = {
 };
 export const en: typeof zh = {
     size: "Size of the build overlay",
+    drag: "In a match the middle mouse button moves overlays, and the wheel scales them meanwhile",
     transparency: "Transparency",
     seconds: "Stays for",
     inSeconds: { "5": "5 s", "8": "8 s", "12": "12 s", "15": "15 s" },
