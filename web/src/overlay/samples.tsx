@@ -22,6 +22,14 @@ const timers = (count: number) =>
     ["Drake", "Baron", "Top", "Ward", "Recall"].slice(0, count).map((label, i) => ({ id: label, label, expiresAtMs: Date.now() + 60_000 * (i + 1) }));
 
 const task = (taskId: string, tone: string, text: string) => ({ taskId, text, statusLight: { tone } });
+const taskRecord = (name: string, importanceLabel: string, statusLabel: string, representativeMetric: string, rawScore: number, grade: string) => ({
+    name,
+    importanceLabel,
+    statusLabel,
+    representativeMetric,
+    rawScore,
+    grade,
+});
 const tasks = {
     state: "available",
     selectedTaskId: "early_resources",
@@ -30,8 +38,13 @@ const tasks = {
         task("early_resources", "go", "核心 前期资源 12分·C｜推进中｜线稳后去小龙"),
         task("mid_lane_pressure", "danger", "任务 中路压制 0分·D｜未起步｜补刀领先"),
     ],
+    tasksById: {
+        no_low_quality_death: taskRecord("Stay alive", "保底", "保持中", "待3分钟开始", 0, "pending"),
+        early_resources: taskRecord("Early objectives", "核心", "推进中", "Drake once the wave is safe", 12, "C"),
+        mid_lane_pressure: taskRecord("Press the middle", "任务", "未起步", "Lead in creeps", 0, "D"),
+    },
 };
-const won = { title: "✅ 前期资源 +10分", label: "05:12 拿下小龙" };
+const won = { title: "✅ 前期资源 +10分", label: "05:12 拿下小龙", taskName: "Early objectives", points: 10 };
 const brief = {
     caption: "Game focus",
     text: "Farm safely until level six, then look for the first dragon with your jungler.",

@@ -4,7 +4,7 @@ import { currentLocale, useTexts } from "../../shared/texts";
 import { Panel } from "../panel";
 import { readMs, Reason } from "../reason";
 import { type Fight, fightOf, type Readiness, type Taskbar, toneOf } from "./fight";
-import { type Brief, type Quests, questsAfter, type QuestState, type Task, type WonPoints } from "./quests";
+import { type Brief, inEnglish, type Quests, questsAfter, type QuestState, type Task, type WonPoints } from "./quests";
 import * as texts from "./texts";
 
 const holdMs = 10_000; // tasks come again every three seconds
@@ -50,10 +50,22 @@ const useFight = () => {
     return fight;
 };
 
-const TaskLine = ({ tone, text, detail }: Task) => (
-    <li data-tone={tone}>
-        {text}
-        {detail && <small>{detail}</small>}
+const isEnglish = () => currentLocale() === "en-US";
+
+const TaskLine = (task: Task) => {
+    const { text, detail } = isEnglish() ? inEnglish(task, texts.englishLabels) : task;
+    return (
+        <li data-tone={task.tone}>
+            {text}
+            {detail && <small>{detail}</small>}
+        </li>
+    );
+};
+
+const WonLine = ({ title, label, taskName, points }: WonPoints) => (
+    <li class="points">
+        {isEnglish() && taskName ? `${taskName} +${points}` : title.replace("✅", "") /* not every system can draw it */}
+        {!isEnglish() && label && <small>{label}</small>}
     </li>
 );
 
@@ -103,11 +115,8 @@ export const QuestLog = ({ quests: { tasks, absence }, news: { brief, end } }: L
         <Panel list id="quest-log" class="quests">
             {reason && <Reason key={absence.key} text={reason} end={() => setTold([...told, absence.key])} />}
             {brief ? <BriefLines key={brief.text} brief={brief} end={end} /> : tasks.map((task) => <TaskLine key={task.id} {...task} />)}
-            {won.map(({ title, label }) => (
-                <li class="points">
-                    {title.replace("✅", "") /* not every system can draw it */}
-                    {label && <small>{label}</small>}
-                </li>
+            {won.map((points) => (
+                <WonLine {...points} />
             ))}
         </Panel>
     );

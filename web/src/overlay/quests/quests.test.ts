@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { type Quests, questsAfter, type QuestState } from "./quests";
+import { inEnglish, type Quests, questsAfter, type QuestState } from "./quests";
+import { englishLabels } from "./texts";
 
 const none: Quests = { tasks: [] };
 const without = (reason: string, gameId = 7001): QuestState => ({ state: "unavailable", gameId, unavailable: { reason } });
@@ -29,4 +30,24 @@ test("What may pass by itself is told only when it comes again", () => {
     expect(passing(none, waiting)).toBe(true);
     expect(passing(questsAfter(none, waiting), waiting)).toBe(false);
     expect(passing(questsAfter(none, without("missing_fact_pack", 7000)), waiting)).toBe(true);
+});
+
+test("An English player reads the plan's words with English labels", () => {
+    const record = {
+        name: "Early objectives",
+        importanceLabel: "核心",
+        statusLabel: "推进中",
+        representativeMetric: "Drake first，保血量接线",
+        rawScore: 12,
+        grade: "C",
+    };
+    const task = { id: "a", text: "核心 Early objectives 12分·C", detail: "推进中｜Drake first，保血量接线", record };
+    expect(inEnglish(task, englishLabels)).toEqual({
+        text: "Core: Early objectives 12 (C)",
+        detail: "Under way · Drake first, Stay healthy and farm",
+    });
+    expect(inEnglish({ ...task, detail: "", record: { ...record, grade: "pending" } }, englishLabels)).toEqual({
+        text: "Core: Early objectives 12",
+        detail: "",
+    });
 });

@@ -4,6 +4,7 @@ export interface QuestState {
     gameId?: string | number | null;
     unavailable?: { reason: string } | null;
     compactLines?: CompactLine[];
+    tasksById?: Record<string, TaskRecord>;
     selectedTaskId?: string | null;
 }
 
@@ -14,10 +15,25 @@ interface CompactLine {
     statusLight?: { tone?: string } | null;
 }
 
+/** What a line is made from. The plan's own words are in the player's language, the labels always in Chinese. */
+interface TaskRecord {
+    name: string;
+    importanceLabel: string;
+    statusLabel: string;
+    representativeMetric: string;
+    rawScore: number;
+    grade: string;
+}
+
+/** The labels in English */
+export type Labels = Record<string, string>;
+
 /** "tarn:quest-progress-toast" */
 export interface WonPoints {
     title: string;
     label?: string;
+    taskName?: string;
+    points?: number;
 }
 
 /** "tarn:quest-opening-brief-update": what the tasks of a new plan are about; once for each phase of the match. */
@@ -33,6 +49,7 @@ export interface Task {
     text: string;
     /** Only of the one that matters most now */
     detail: string;
+    record?: TaskRecord;
 }
 
 export interface Quests {
@@ -42,13 +59,25 @@ export interface Quests {
 }
 
 /** The selected one comes first. */
-const tasksOf = ({ state, compactLines = [], selectedTaskId }: QuestState): Task[] => {
+const tasksOf = ({ state, compactLines = [], tasksById, selectedTaskId }: QuestState): Task[] => {
     if (state !== "available") return [];
     const isSelected = ({ taskId }: CompactLine) => taskId === selectedTaskId;
     return [...compactLines.filter(isSelected), ...compactLines.filter((line) => !isSelected(line))].flatMap((line) => {
         const [text, ...rest] = (line.text ?? "").split("｜");
-        return text ? [{ id: line.taskId, tone: line.statusLight?.tone, text, detail: isSelected(line) ? rest.join("｜") : "" }] : [];
+        const detail = isSelected(line) ? rest.join("｜") : "";
+        return text ? [{ id: line.taskId, tone: line.statusLight?.tone, text, detail, record: tasksById?.[line.taskId] }] : [];
     });
+};
+
+export const inEnglish = ({ text, detail, record }: Task, labels: Labels) => {
+    if (!record) return { text, detail };
+    const word = (label: string) => labels[label] ?? label;
+    const score = { informational: "", pending: ` ${record.rawScore}` }[record.grade] ?? ` ${record.rawScore} (${record.grade})`;
+    const metric = record.representativeMetric.split("，").map(word).join(", ");
+    return {
+        text: `${word(record.importanceLabel)}: ${record.name}${score}`,
+        detail: detail && [word(record.statusLabel), metric].filter(Boolean).join(" · "),
+    };
 };
 
 // While a plan is on its way this is so for a moment, at the start of a match and again later.

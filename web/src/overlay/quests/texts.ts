@@ -1,3 +1,5 @@
+import type { Labels } from "./quests";
+
 // Nothing is said of a role or a kind of match for which there are never any tasks.
 export const zh = {
     reasons: {
@@ -30,4 +32,36 @@ export const en: typeof zh = {
         do_not_take: "Don't take this fight",
         unknown: "Too little is known",
     },
+};
+
+/** The program tells these in Chinese only. */
+export const englishLabels: Labels = {
+    核心: "Core",
+    重点: "Focus",
+    挑战: "Challenge",
+    保底: "Basics",
+    时机: "Timing",
+    任务: "Task",
+    表现优秀: "Excellent",
+    表现良好: "Good",
+    已达标: "On target",
+    推进中: "Under way",
+    未起步: "Not begun",
+    指导: "Guidance",
+    计划中: "Planned",
+    保持中: "Holding",
+    待结算: "Not rated yet",
+    待3分钟: "Rated from 3:00",
+    待8分钟: "Rated from 8:00",
+    待14分钟: "Rated from 14:00",
+    观察中: "Too little is known",
+    待3分钟开始: "Begins at 3:00",
+    压线消耗转塔皮: "Push and poke, then take plates",
+    反手控草压位置: "Hold the brush, answer their engage",
+    压血转下路突破: "Wear them down, then break through",
+    化解先手后反压: "Stop their engage, then push back",
+    保血量接线: "Stay healthy and farm",
+    线稳再短游: "Short roams once the wave is safe",
+    压血但防强开: "Trade, but beware of their engage",
+    短爆发换血: "Short trades in bursts",
 };
