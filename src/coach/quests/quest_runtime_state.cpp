@@ -131,12 +131,11 @@ Json build_quest_runtime_state(const QuestTick& tick) {
     state.set("updatedAt", "updated_at", tick.now_ms);
     state.set("currentPhaseId", "current_phase_id", member_or(phase, {"phaseId", "phase_id"}, early_plan));
     state.set("statusLight", "status_light", summary_status_light(tasks.compact_lines));
-    state.set("compactLines", "compact_lines", std::move(tasks.compact_lines));
+    state.set("compactLines", std::move(tasks.compact_lines));
     state.set("selectedTaskId", "selected_task_id", is_first_known ? Json(first_id) : Json());
-    state.set("tasksById", "tasks_by_id", std::move(tasks.records));
-    state.set("recentProgressEvents", "recent_progress_events",
-              Json(dedupe_task_events(std::move(tasks.progress_events))));
-    state.set("recentSoftEvents", "recent_soft_events", Json(dedupe_task_events(std::move(tasks.soft_events))));
+    state.set("tasksById", std::move(tasks.records));
+    state.set("recentProgressEvents", Json(dedupe_task_events(std::move(tasks.progress_events))));
+    state.set("recentSoftEvents", Json(dedupe_task_events(std::move(tasks.soft_events))));
     state.set("aiMethodsByTaskId", "ai_methods_by_task_id", Json::object());
     state.set("overlay", Json::object({{"mode", "compact"}, {"selectedIndex", 0}, {"selected_index", 0}}));
     state.set("stateFlags", Json::object({{"isObserving", task_tick.is_observing},

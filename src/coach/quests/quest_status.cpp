@@ -3,6 +3,7 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/spellings.hpp"
+#include "base/game/match_fields.hpp"
 #include "coach/quests/twin_record.hpp"
 
 namespace tarnivel::coach {
@@ -57,21 +58,20 @@ Json quest_planner_status(std::string_view role, double game_time, std::string_v
     return state;
 }
 
-std::string quest_state_fingerprint(const Json& state) {
-    return Json::object(
-               {
-                   {"schemaVersion", member_or(state, {"schemaVersion", "schema_version"})},
-                   {"state", state["state"]},
-                   {"unavailable", state["unavailable"]},
-                   {"currentPhaseId", member_or(state, {"currentPhaseId", "current_phase_id"})},
-                   {"questKnowledgeContext", member_or(state, {"questKnowledgeContext", "quest_knowledge_context"})},
-                   {"selectedTaskId", member_or(state, {"selectedTaskId", "selected_task_id"})},
-                   {"compactLines", member_or(state, {"compactLines", "compact_lines"})},
-                   {"tasksById", member_or(state, {"tasksById", "tasks_by_id"})},
-                   {"aiMethodsByTaskId", member_or(state, {"aiMethodsByTaskId", "ai_methods_by_task_id"})},
-                   {"trainingChallenge", member_or(state, {"trainingChallenge", "training_challenge"})},
-               })
-        .to_text();
+bool is_same_quest_state(const Json& state, const Json& other) {
+    constexpr std::string_view noticed[][2] = {{"state", "state"},
+                                               {"schemaVersion", "schema_version"},
+                                               {"unavailable", "unavailable"},
+                                               {"currentPhaseId", "current_phase_id"},
+                                               {"selectedTaskId", "selected_task_id"},
+                                               {"compactLines", "compact_lines"},
+                                               {"tasksById", "tasks_by_id"},
+                                               {"questKnowledgeContext", "quest_knowledge_context"},
+                                               {"aiMethodsByTaskId", "ai_methods_by_task_id"},
+                                               {"trainingChallenge", "training_challenge"}};
+    return std::ranges::all_of(noticed, [&](const auto& keys) {
+        return first_present_key(state, {keys[0], keys[1]}) == first_present_key(other, {keys[0], keys[1]});
+    });
 }
 
 }

@@ -1,6 +1,5 @@
 #pragma once
 #include <cstdint>
-#include <string>
 #include <string_view>
 #include "base/core/json.hpp"
 
@@ -12,7 +11,7 @@ namespace tarnivel::coach {
 Json quest_planner_status(std::string_view role, double game_time, std::string_view code, const Json& plan,
                           std::uint64_t now_ms);
 
-// Stays the same while nothing has changed that a reader would notice.
-std::string quest_state_fingerprint(const Json& state);
+// False when something has changed that a reader would notice.
+bool is_same_quest_state(const Json& state, const Json& other);
 
 }

@@ -2,7 +2,7 @@
 #include <cstdint>
 #include <set>
 #include <string>
-#include "base/core/json.hpp"
+#include "base/core/shared_json.hpp"
 #include "coach/facts/domain_events.hpp"
 #include "coach/facts/synthetic_kills.hpp"
 #include "coach/facts/turret_plates.hpp"
@@ -13,7 +13,7 @@ namespace tarnivel::coach {
 
 // What the coach remembers of a match's tasks. Times are Unix milliseconds, 0 for never.
 struct QuestsState {
-    Json current_quest_plan;                               // "quest_plan_v1", as it was received last
+    SharedJson current_quest_plan;                         // "quest_plan_v1", as it was received last
     std::string stored_plan_key, last_requested_plan_key;  // what the plan, and the last request, were asked for with
     std::uint64_t last_plan_request_at_ms = 0;
     bool plan_request_in_flight = false;
@@ -26,8 +26,7 @@ struct QuestsState {
     TurretPlateTracker turret_plates;
     DomainEventReader domain_events;
 
-    Json last_quest_state;  // "quest_runtime_state_v1"
-    std::string emitted_state_fingerprint;
+    SharedJson last_quest_state, last_emitted_state;  // "quest_runtime_state_v1"
     std::uint64_t last_state_emit_at_ms = 0;
     bool early_phase_rated = false;
     std::set<std::string, std::less<>> toasted_progress_keys;  // points that have been told

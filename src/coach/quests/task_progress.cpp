@@ -72,9 +72,9 @@ void set_rating(TwinRecord& record, const TaskRating& rating) {
 void set_events(TwinRecord& record, std::vector<Json> progress, std::vector<Json> soft) {
     Json breakdown = Json::array();
     for (const Json& event : progress) breakdown.push(score_breakdown_entry(event));
-    record.set("scoreBreakdown", "score_breakdown", std::move(breakdown));
-    record.set("progressEvents", "progress_events", Json(std::move(progress)));
-    record.set("softEvents", "soft_events", Json(std::move(soft)));
+    record.set("scoreBreakdown", std::move(breakdown));
+    record.set("progressEvents", Json(std::move(progress)));
+    record.set("softEvents", Json(std::move(soft)));
 }
 
 std::string confidence_label(const Json& task) {

@@ -93,8 +93,8 @@ private:
     // Once: whoever comes later finds it in the shared state.
     void tell_to_sign_in() {
         constexpr std::string_view reason = "auth_required";
-        Json state = bridge_.area<SharedQuestState>().lock()->quest_state;
-        const bool is_told = std::as_const(state)["unavailable"]["reason"].as_text() == reason;
+        SharedJson state = bridge_.area<SharedQuestState>().lock()->quest_state;
+        const bool is_told = state["unavailable"]["reason"].as_text() == reason;
         if (!is_told) state = quest_planner_status("UNKNOWN", 0, reason, {}, coach_.now_ms());
         coach_.live.lock()->quests.last_quest_state = state;
         if (is_told) return;

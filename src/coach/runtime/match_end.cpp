@@ -22,7 +22,7 @@ constexpr log::Target target{"tarnivel_app_lib::realtime_coach"};
 struct FinishedMatch {
     bool was_played = false;
     std::optional<std::int64_t> game_id;  // the client may speak of the next match already
-    Json quest_state;
+    SharedJson quest_state;
     Json gank_followup;        // its record, if one was still being followed
     std::vector<Json> lights;  // what takes the reminders' light away
 };

@@ -28,7 +28,7 @@ void tell_line_up(CoachRuntime& coach, const Json& client_context, std::int64_t 
     std::string session_key = narration_session_key(services);
     const auto state = coach.live.lock();
     MainlineMemory& mainline = state->tick.mainline;
-    if (mainline.teaching.has_paragraphs() || !state->quests.current_quest_plan.is_null() ||
+    if (mainline.teaching.has_paragraphs() || !state->quests.current_quest_plan->is_null() ||
         state->tick.lineup.lineup_spoken_game_id == game_id)
         return;
     state->tick.lineup.pending_lineup = {game_id, text};

@@ -7,7 +7,7 @@ Json replay_coach_reference(GuardedLiveState& live) {
     const auto state = live.lock();
     return Json::object({{"openingAdvisor", state->tick.mainline.opening_facts},
                          {"enemySkillContext", state->enemy_skills},
-                         {"questPlan", state->quests.current_quest_plan}});
+                         {"questPlan", *state->quests.current_quest_plan}});
 }
 
 }

@@ -140,6 +140,11 @@ std::string owner_of(const bridge::BridgeState& state) {
     return puuid.empty() ? "" : sha1_hex(puuid);
 }
 
+Json quest_state(const bridge::BridgeState& state) {
+    const SharedJson latest = state.area<coach::SharedQuestState>().lock()->quest_state;
+    return coach::told_quest_state(latest);
+}
+
 Json client_live_snapshot(const bridge::ServiceContext& context) {
     const bridge::BridgeState& state = context.bridge;
     if (!settings::is_runtime_authenticated(context.settings))
@@ -148,22 +153,21 @@ Json client_live_snapshot(const bridge::ServiceContext& context) {
 
     const Moment moment = current_moment(state);
     const bool is_rated = moment.supported && moment.game_id && (moment.in_game || moment.after_game);
-    return Json::object(
-        {{"schemaVersion", schema},
-         {"authRequired", false},
-         {"connected", moment.connected},
-         {"owner", owner_of(state)},
-         {"phase", moment.phase},
-         {"gameId", moment.game_id},
-         {"supported", moment.supported},
-         {"updatedAt", state.clock().unix_ms_u64()},
-         {"training", training_prompt(context, moment)},
-         {"bpSelection", bp_selection(moment)},
-         {"bp", moment.is_draft() ? missing<"rooms: the draft as it is shared", Json>() : Json()},
-         {"quest", moment.is_live() ? state.area<coach::SharedQuestState>().lock()->quest_state : Json()},
-         {"phaseRating", is_rated ? bridge::quest_progress_for_game(state, moment.game_id) : Json()},
-         {"notes", coach_notes(state, moment)},
-         {"recording", recording_facts(context, moment)}});
+    return Json::object({{"schemaVersion", schema},
+                         {"authRequired", false},
+                         {"connected", moment.connected},
+                         {"owner", owner_of(state)},
+                         {"phase", moment.phase},
+                         {"gameId", moment.game_id},
+                         {"supported", moment.supported},
+                         {"updatedAt", state.clock().unix_ms_u64()},
+                         {"training", training_prompt(context, moment)},
+                         {"bpSelection", bp_selection(moment)},
+                         {"bp", moment.is_draft() ? missing<"rooms: the draft as it is shared", Json>() : Json()},
+                         {"quest", moment.is_live() ? quest_state(state) : Json()},
+                         {"phaseRating", is_rated ? bridge::quest_progress_for_game(state, moment.game_id) : Json()},
+                         {"notes", coach_notes(state, moment)},
+                         {"recording", recording_facts(context, moment)}});
 }
 
 }

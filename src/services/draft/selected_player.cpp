@@ -5,6 +5,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/game/live_snapshot.hpp"
+#include "base/game/player_lookup.hpp"
 #include "base/game/roles.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/gameflow.hpp"
@@ -22,13 +23,10 @@ constexpr std::string_view official = "official_in_game";
 
 std::string lowered(const Json& text) { return ascii_lower(trim(text_of(text))); }
 
-std::string first_lowered(const Json& player, Keys keys) { return ascii_lower(first_nonempty_text(player, keys)); }
-
-// "name#tag"; empty when a half of it is missing
+// "name#tag", as the game or the League client tells it; empty when a half of it is missing
 std::string riot_id_key(const Json& player) {
-    if (std::string id = lowered(player["riotId"]); id.contains('#')) return id;
-    const std::string name = first_lowered(player, {"riotIdGameName", "gameName"});
-    const std::string tag = first_lowered(player, {"riotIdTagLine", "tagLine"});
+    if (const auto id = riot_id_parts(player)) return ascii_lower(*id);
+    const std::string name = lowered(player["gameName"]), tag = lowered(player["tagLine"]);
     return name.empty() || tag.empty() ? "" : name + "#" + tag;
 }
 

@@ -143,7 +143,7 @@ std::optional<Json> team_builder_champ_select_session(const Json& payload) {
 std::optional<std::string> pick_champion_reference(const Json& entry) {
     for (const char* key : {"championKey", "key"}) {
         const std::string_view text = trim(entry[key].as_text().value_or(""));
-        if (!text.empty() && text != "0") return std::string(first_characters(text, reference_characters));
+        if (is_truthy_text(text)) return std::string(first_characters(text, reference_characters));
     }
     for (const char* key : {"championId", "champion_id", "id"}) {
         const Json& value = entry[key];

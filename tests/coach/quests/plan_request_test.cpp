@@ -48,14 +48,14 @@ TEST_F(PlanRequest, ALatePlanIsGivenTimeButItsFailedSuccessorIsNot) {
     EXPECT_FALSE(ask("k3", 180'000, post_laning_plan)) << "another situation waits as it would have";
     EXPECT_FALSE(ask("k2", 164'999, post_laning_plan));
     EXPECT_TRUE(ask("k2", 165'000, post_laning_plan));
-    EXPECT_EQ(quests.current_quest_plan, plan(post_laning_plan)) << "a failure leaves the plan";
+    EXPECT_EQ(*quests.current_quest_plan, plan(post_laning_plan)) << "a failure leaves the plan";
 }
 
 TEST_F(PlanRequest, AnAnswerThatNobodyWaitsForIsDropped) {
     const auto ticket = ask("k", 0);
     reset_quest_plan_ticket(quests.plan_request_generation);
     EXPECT_FALSE(settle_quest_plan_request(quests, *ticket, plan(early_plan), start));
-    EXPECT_TRUE(quests.current_quest_plan.is_null());
+    EXPECT_TRUE(quests.current_quest_plan->is_null());
 }
 
 TEST_F(PlanRequest, PointsAreToldAnewForAnotherPlan) {

@@ -1,6 +1,7 @@
 #include "coach/quests/quest_runtime_state.hpp"
 #include <gmock/gmock.h>
 #include "base/core/json_fields.hpp"
+#include "coach/context/quest_state.hpp"
 #include "coach/quests/task_moment.hpp"
 
 namespace tarnivel::coach {
@@ -49,6 +50,12 @@ TEST(QuestRuntimeState, WhatWasEarnedStaysWithTheTask) {
     const Json& line = state["compactLines"][0];
     EXPECT_EQ(line["label"], Json("备用"));
     EXPECT_EQ(line["text"], state["tasksById"]["top_not_behind"]["compactLine"]);
+
+    const Json told = told_quest_state(state);
+    EXPECT_EQ(told["recent_progress_events"], Json::array({won}));
+    EXPECT_EQ(told["compact_lines"], told["compactLines"]);
+    EXPECT_EQ(told["tasks_by_id"], told["tasksById"]);
+    EXPECT_EQ(told["tasks_by_id"]["top_not_behind"]["progress_events"], Json::array({won}));
 }
 
 TEST(QuestRuntimeState, OnlyTasksOfThePhaseThatThePlanKnowsAreThere) {

@@ -14,10 +14,14 @@ TEST(QuestStatus, SaysWhyThereAreNoTasks) {
               Json("前期任务阶段已结束"));
 }
 
-TEST(QuestStatus, TheFingerprintIgnoresTheTime) {
-    const std::string print = quest_state_fingerprint(quest_planner_status("MID", 1, "auth_required", {}, 1));
-    EXPECT_EQ(quest_state_fingerprint(quest_planner_status("TOP", 2, "auth_required", {}, 2)), print);
-    EXPECT_NE(quest_state_fingerprint(quest_planner_status("MID", 1, "phase_expired", {}, 1)), print);
+TEST(QuestStatus, AReaderDoesntNoticeTheTime) {
+    const Json state = quest_planner_status("MID", 1, "auth_required", {}, 1);
+    EXPECT_TRUE(is_same_quest_state(quest_planner_status("TOP", 2, "auth_required", {}, 2), state));
+    EXPECT_FALSE(is_same_quest_state(quest_planner_status("MID", 1, "phase_expired", {}, 1), state));
+
+    const Json with_task = parse_json(R"({"tasks_by_id": {"a": {"rawScore": 1}}})").value();
+    EXPECT_TRUE(is_same_quest_state(parse_json(R"({"tasksById": {"a": {"rawScore": 1}}})").value(), with_task));
+    EXPECT_FALSE(is_same_quest_state(parse_json(R"({"tasksById": {"a": {"rawScore": 2}}})").value(), with_task));
 }
 
 }

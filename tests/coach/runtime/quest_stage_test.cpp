@@ -138,7 +138,7 @@ TEST_F(QuestStageTest, TheRoleInFightsGoesAlongInItsOwnMatchOnly) {
                                          game))};
         run();
         EXPECT_EQ(told.contains("teamfightRoleProfile"), is_told) << game;
-        EXPECT_FALSE(coach.live.lock()->quests.last_quest_state.contains("teamfightRoleProfile"));
+        EXPECT_FALSE(coach.live.lock()->quests.last_quest_state->contains("teamfightRoleProfile"));
     }
 }
 

@@ -49,7 +49,7 @@ TEST(ChampSelect, SumsUpThePicks) {
          R"({"myTeam":[{"cellId":1}],"theirTeam":[{"cellId":6}],"actions":[[
              {"type":" PICK ","completed":true,"actorCellId":1,"championId":157},
              {"type":"pick","completed":true,"actorCellId":1,"championId":2},
-             {"type":"pick","completed":true,"actorCellId":6,"championKey":"0","championId":"266"},
+             {"type":"pick","completed":true,"actorCellId":6,"championKey":"None","key":"0","championId":"266"},
              {"type":"pick","completed":true,"actorCellId":9,"championId":3},
              {"type":"ban","completed":true,"actorCellId":1,"championId":4}]]})",
          "157 / 266"},

@@ -39,6 +39,12 @@ std::string_view killer_team(const Json& event, std::span<const Json> players) {
     return killer ? team_of(*killer) : std::string_view();
 }
 
+// What happens else is of no interest here, and late in a match that is nearly everything.
+bool is_about_structures_or_monsters(const Json& event) {
+    return one_of(event["EventName"], {"BaronKill", "DragonKill", "HordeKill", "VoidgrubKill", "VoidMonsterKill",
+                                       "HeraldKill", "RiftHeraldKill", "TurretKilled"});
+}
+
 // What the events so far say of the monsters
 struct MonsterKills {
     std::optional<double> baron, dragon;  // the latest
@@ -154,6 +160,7 @@ private:
         std::set<std::string> in_this_list;
         const auto players = snapshot_all_players(tick_.snapshot);
         for (const Json& event : snapshot_events(tick_.snapshot)) {
+            if (!is_about_structures_or_monsters(event)) continue;
             const auto time = event["EventTime"].as_f64();
             const Json& id = event["EventID"];
             if (!time || !std::isfinite(*time) || *time < 0 || *time > now_ + clock_slack ||

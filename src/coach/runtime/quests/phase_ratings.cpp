@@ -25,7 +25,7 @@ static void save_quest_history(std::int64_t game_id, const Json& quest_state, co
 }
 
 void rate_early_phase(const CoachServices& services, GuardedLiveState& live) {
-    Json state;
+    SharedJson state;
     {
         const auto locked = live.lock();
         QuestsState& quests = locked->quests;

@@ -1,12 +1,14 @@
 #include "coach/runtime/quests/quest_capture_runtime.hpp"
 #include "base/core/log.hpp"
 #include "base/game/player_lookup.hpp"
-#include "coach/backend/sidecar_observation.hpp"
+#include "coach/context/quest_state.hpp"
 #include "coach/quests/phase_rating.hpp"
 #include "coach/quests/quest_plan.hpp"
 #include "coach/quests/quest_trace.hpp"
 #include "coach/runtime/live_state.hpp"
 #include "services/settings/beta_coach_features.hpp"
+#include "services/settings/runtime_load_policy.hpp"
+#include "services/sidecar/ostrel.hpp"
 
 namespace tarnivel::coach {
 
@@ -16,20 +18,27 @@ constexpr log::Target target{"tarnivel_app_lib::realtime_coach"};
 
 struct TraceMaterial {
     std::string game_key;
-    Json snapshot, plan, quest_state;
+    Json snapshot;
+    SharedJson plan, quest_state;
     std::shared_ptr<const std::vector<Json>> domain_events;
 };
 
 void write_trace(const TraceMaterial& material, std::uint64_t now_ms) {
+    const Json quest_state = told_quest_state(material.quest_state);
     const Json trace = build_quest_runtime_trace({.snapshot = material.snapshot,
                                                   .domain_events = *material.domain_events,
                                                   .plan = material.plan,
-                                                  .quest_state = material.quest_state},
+                                                  .quest_state = quest_state},
                                                  now_ms);
-    if (auto written =
-            write_quest_trace_files(material.game_key, material.plan, material.quest_state, trace, trace["summary"]);
+    if (auto written = write_quest_trace_files(material.game_key, material.plan, quest_state, trace, trace["summary"]);
         !written)
         log::warn(target, "failed to write quest runtime trace", {{"err", written.error().text()}});
+}
+
+// What the sidecar has told last, good enough or not
+Json last_frame(const CoachServices& services) {
+    if (settings::smooth_mode_enabled(services.settings)) return {};
+    return services.sidecar.visual_evidence()["raw_hp_state"];
 }
 
 void write_inputs(const std::string& game_key, const RawRuntimeInputs& inputs,
@@ -44,7 +53,7 @@ void write_inputs(const std::string& game_key, const RawRuntimeInputs& inputs,
 void capture_quest_tick(const CoachServices& services, GuardedLiveState& live, const TickView& tick,
                         const Json& completed_snapshot) {
     if (!settings::quest_debug_flags(services.settings)) return;
-    const Json frame = current_ostrel_frame(services);
+    const Json frame = last_frame(services);
     std::optional<RawRuntimeInputs> inputs;
     QuestCaptureState::ReportedFailures reported;
     std::optional<TraceMaterial> material;
@@ -75,7 +84,8 @@ void capture_quest_tick(const CoachServices& services, GuardedLiveState& live, c
 
 void capture_final_quest_state(const CoachServices& services, const Json& quest_state, const Json& rating) {
     if (!settings::quest_debug_flags(services.settings)) return;
-    if (auto written = write_quest_final_state(quest_game_key(quest_state, {}), quest_state, rating); !written)
+    if (auto written = write_quest_final_state(quest_game_key(quest_state, {}), told_quest_state(quest_state), rating);
+        !written)
         log::warn(target, "failed to write quest runtime summary trace", {{"err", written.error().text()}});
 }
 

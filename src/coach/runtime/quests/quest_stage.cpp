@@ -72,7 +72,7 @@ private:
     Json state_of_plan() {
         if (phase_ == post_laning_plan) rate_early_phase(services_, live_);
         request_plan_if_due(services_, live_, tick_, phase_, settled_);
-        Json plan, previous;
+        SharedJson plan, previous;
         std::shared_ptr<const std::vector<Json>> events;
         {
             const auto state = live_.lock();
@@ -120,44 +120,45 @@ private:
             if (is_placeholder_value(std::as_const(state)[key])) state.set(key, *game_id);
     }
 
-    void publish(Json state) {
-        std::string fingerprint = quest_state_fingerprint(state);
+    void publish(const SharedJson& state) {
         bool is_due = false;
         std::vector<Json> toasts;
         {
             const auto live = live_.lock();
             QuestsState& quests = live->quests;
-            is_due = is_emission_due(quests, std::move(fingerprint));
+            is_due = is_emission_due(quests, state);
             quests.last_quest_state = state;
             toasts = take_progress_toasts(state, quests.toasted_progress_keys);
         }
         cache_quest_state(services_, state);
         capture_quest_tick(services_, live_, tick_, snapshot());
         if (!is_due) return;
-        if (settings::client_locale_from_settings(services_.settings) == "en-US")
-            for (const char* challenge : {"trainingChallenge", "training_challenge"})
-                if (state.contains(challenge)) localize_lane_labels(state.member(challenge));
-        attach_role_profile(state);
         // After the tick: late in a match this is a large document, and each reader gets it as text.
-        services_.jobs.add([services = services_, state = std::move(state), toasts = std::move(toasts)](const Scope&) {
-            emit_quest_state(services, state);
-            for (const Json& toast : toasts) bridge::tell_everyone(services, "quest-progress-toast", toast);
-        });
+        services_.jobs.add(
+            [services = services_, state, profile = role_profile(state), toasts = std::move(toasts)](const Scope&) {
+                Json told = *state;
+                if (settings::client_locale_from_settings(services.settings) == "en-US")
+                    for (const char* challenge : {"trainingChallenge", "training_challenge"})
+                        if (told.contains(challenge)) localize_lane_labels(told.member(challenge));
+                if (!profile.is_null()) told.set("teamfightRoleProfile", profile);
+                emit_quest_state(services, told_quest_state(std::move(told)));
+                for (const Json& toast : toasts) bridge::tell_everyone(services, "quest-progress-toast", toast);
+            });
     }
 
-    bool is_emission_due(QuestsState& quests, std::string fingerprint) const {
+    bool is_emission_due(QuestsState& quests, const SharedJson& state) const {
         constexpr std::uint64_t repeated_after_ms = 2500;  // for pages that have just loaded
         const bool is_fresh = quests.last_state_emit_at_ms != 0 &&
                               ms_since(quests.last_state_emit_at_ms, tick_.now_ms) < repeated_after_ms;
-        if (is_fresh && fingerprint == quests.emitted_state_fingerprint) return false;
-        quests.emitted_state_fingerprint = std::move(fingerprint);
+        if (is_fresh && is_same_quest_state(state, quests.last_emitted_state)) return false;
+        quests.last_emitted_state = state;
         quests.last_state_emit_at_ms = tick_.now_ms;
         return true;
     }
 
     // What the player is there for in fights, if that was said of this match and role
-    void attach_role_profile(Json& state) const {
-        if (!role_feature_enabled(services_.settings, tick_.role, "liveBubbles")) return;
+    Json role_profile(const Json& state) const {
+        if (!role_feature_enabled(services_.settings, tick_.role, "liveBubbles")) return {};
         const auto live = live_.lock();
         const Json& profile = live->quests.teamfight_role_profile;
         auto game_of = [](const Json& record) { return first_meaningful_text({record["gameId"], record["game_id"]}); };
@@ -165,7 +166,8 @@ private:
         if (json_first_string(profile, {"schemaVersion", "schema_version"}) == "teamfight_role_profile_v1" &&
             profile["state"].as_text() == "available" && names_a_game(game) && game == game_of(profile) &&
             is_known_role(tick_.role) && json_first_string(profile, {"role"}) == tick_.role)
-            state.set("teamfightRoleProfile", profile);
+            return profile;
+        return {};
     }
 
     const CoachServices& services_;
@@ -184,7 +186,7 @@ void run_quest_stage(const CoachServices& services, GuardedLiveState& live, cons
     QuestStage(services, live, tick, settled).run();
 }
 
-void cache_quest_state(const CoachServices& services, const Json& quest_state) {
+void cache_quest_state(const CoachServices& services, const SharedJson& quest_state) {
     *services.bridge.area<SharedQuestState>().lock() = {quest_state, services.bridge.clock().unix_ms_u64()};
 }
 

@@ -1,4 +1,5 @@
 #pragma once
+#include "base/core/shared_json.hpp"
 #include "coach/runtime/quests/plan_requests.hpp"
 
 namespace tarnivel::coach {
@@ -9,7 +10,7 @@ void run_quest_stage(const CoachServices& services, GuardedLiveState& live, cons
                      const PlanSettled& settled);
 
 // For whoever comes later
-void cache_quest_state(const CoachServices& services, const Json& quest_state);
+void cache_quest_state(const CoachServices& services, const SharedJson& quest_state);
 void emit_quest_state(const CoachServices& services, const Json& quest_state);
 
 }
