@@ -10,6 +10,7 @@
 #include "game_snapshot.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/bridge_inner.hpp"
+#include "services/draft/build_plan/plan_runtime.hpp"
 #include "services/sidecar/ostrel.hpp"
 #include "support/net/scripted_http.hpp"
 
@@ -187,6 +188,7 @@ void whole_tick(benchmark::State& state, std::size_t task_count) {
         live->quests.current_quest_plan = late_plan(task_count);
         live->quests.plan_request_in_flight = true;  // so that the plan stays
     }
+    ticking.tick();  // the first one prepares the player's reminders
     for (auto _ : state) ticking.tick();
     if (ticking.tracker.snapshot(0).stage != "strategic_tip_gate") state.SkipWithError("the tick ended early");
     const Json quests = ticking.coach.live.lock()->quests.last_quest_state;
@@ -210,6 +212,22 @@ void asking_tick(benchmark::State& state) {
     }
 }
 
+// What the item plan adds to a tick, while the backend thinks about it
+void build_plan_share(benchmark::State& state) {
+    TickingCoach ticking;
+    const Json snapshot = late_match();
+    Json client = run_lcu_cycle(ticking.bridge, snapshot).context;
+    client.member("lcuRuntime").set("gameVersion", "16.23.1");
+    draft::BuildPlanRuntime plan(ticking.context, ticking.http, [] { return Json(); });
+    for (auto _ : state) {
+        ticking.clock.advance(1s);
+        plan.tick(snapshot, client);
+    }
+    const Json told = plan.build_overlay_snapshot();
+    if (told["status"].as_text() != "waiting") state.SkipWithError(told.to_text().c_str());
+}
+
+BENCHMARK(build_plan_share)->Unit(benchmark::kMicrosecond);
 BENCHMARK(asking_tick)->Unit(benchmark::kMicrosecond);
 BENCHMARK_CAPTURE(whole_tick, without_plan, 0)->Unit(benchmark::kMicrosecond);
 BENCHMARK_CAPTURE(whole_tick, one_task, 1)->Unit(benchmark::kMicrosecond);

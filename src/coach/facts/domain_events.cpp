@@ -67,7 +67,8 @@ std::shared_ptr<const std::vector<Json>> DomainEventReader::read(const Json& sna
 std::string_view domain_event_type(const Json& event) { return json_first_string(event, {"eventType", "event_type"}); }
 
 double domain_event_time(const Json& event) {
-    return json_first_number({event["gameTimeSec"], event["game_time_sec"]}).value_or(0);
+    const auto time = event["gameTimeSec"].as_f64();
+    return time ? *time : event["game_time_sec"].as_f64().value_or(0);
 }
 
 Json build_domain_event(const Json& event, DomainEventFacts facts) {

@@ -41,6 +41,10 @@ bool is_kill_with_player(const Json& domain_event) {
            domain_event["evidence"]["playerParticipated"].as_bool() == true;
 }
 
+bool is_inferred_kill(const Json& domain_event) {
+    return text_of(domain_event["evidence"]["rawEventName"]) == "QuestSyntheticChampionKill";
+}
+
 bool is_own_tower(const Json& domain_event) {
     return domain_event_type(domain_event) == "tower_taken" && domain_event["evidence"]["allyTower"].as_bool() == true;
 }
@@ -91,12 +95,9 @@ std::vector<Json> enemy_jungler_kill_events(std::span<const Json> domain_events)
 
 bool deaths_accounted_by_events(std::span<const Json> domain_events, const Json& snapshot, const Json& player) {
     const auto deaths = player["scores"]["deaths"].as_u64();
+    if (!deaths || !snapshot["events"]["Events"].is_array()) return false;
     const auto told = std::ranges::count(domain_events, "player_death", domain_event_type);
-    const bool any_is_guessed = std::ranges::any_of(domain_events, [](const Json& event) {
-        return text_of(event["evidence"]["rawEventName"]) == "QuestSyntheticChampionKill";
-    });
-    return !any_is_guessed && deaths && snapshot["events"]["Events"].is_array() &&
-           *deaths == static_cast<std::uint64_t>(told);
+    return *deaths == static_cast<std::uint64_t>(told) && std::ranges::none_of(domain_events, is_inferred_kill);
 }
 
 bool support_objective_events(std::span<const Json> domain_events, double time, double window) {

@@ -10,6 +10,7 @@
 namespace tarnivel::coach {
 
 bool is_kill_with_player(const Json& domain_event);  // an enemy's death in which the player had a part
+bool is_inferred_kill(const Json& domain_event);     // by the change of somebody's score, not told by the game
 bool is_own_tower(const Json& domain_event);         // taken by his side, also a plate
 std::string_view event_tower_kind(const Json& domain_event);
 std::string_view event_objective_type(const Json& domain_event);  // empty where it doesn't say

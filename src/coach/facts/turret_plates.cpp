@@ -62,6 +62,7 @@ public:
     }
 
     void close_fallen_turrets(const Json& player) {
+        if (tracker_.tracks.empty()) return;
         const ParticipantIndex index = build_participant_index(snapshot_, player);
         for (const Json& event : snapshot_events(snapshot_))
             if (one_of(event["EventName"], {"TurretKilled", "TurretKill"})) close(event, index);

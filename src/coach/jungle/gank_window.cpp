@@ -78,7 +78,8 @@ Json note_of(const JungleStatusGrounds& status, const std::optional<ObjectiveSta
                                                         .candidate_type = status.candidate_type,
                                                         .verification_outcome = status.verification_outcome,
                                                         .suppressed = status.suppressed,
-                                                        .previous_status = status.previous_status});
+                                                        .previous_status = status.previous_status,
+                                                        .review = status.resource_decision});
         if (!note.is_null()) return note;
     }
     return build_jungle_window_coach_note(status);

@@ -6,6 +6,7 @@
 #include "coach/facts/domain_events.hpp"
 #include "coach/facts/synthetic_kills.hpp"
 #include "coach/facts/turret_plates.hpp"
+#include "coach/quests/countable_events.hpp"
 #include "coach/quests/quest_capture.hpp"
 #include "coach/quests/quest_plan_ticket.hpp"
 
@@ -25,6 +26,7 @@ struct QuestsState {
     SyntheticKills synthetic_kills;
     TurretPlateTracker turret_plates;
     DomainEventReader domain_events;
+    CountableEvents countable_events;
 
     SharedJson last_quest_state, last_emitted_state;  // "quest_runtime_state_v1"
     std::uint64_t last_state_emit_at_ms = 0;

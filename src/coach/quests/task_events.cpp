@@ -27,25 +27,38 @@ void set_points(Json& event, std::int64_t points) {
 Json build_task_event(std::string_view task_id, std::string_view method_id, const Json& evidence) {
     const std::string source_id = source_event_id(task_id, method_id, evidence),
                       key = fmt::format("{}:{}:{}", task_id, method_id, source_id);
-    Json event = Json::object({{"points", evidence["points"].as_i64().value_or(0)},
-                               {"source", evidence["source"]},
-                               {"raw", evidence["raw"]},
+    const std::string id = "qpe_" + task_event_hash(key);
+    const Json &time = first_present_key(evidence, {"gameTimeSec", "game_time_sec"}),
+               &type = first_present_key(evidence, {"eventType", "event_type"}),
+               &domain_key = first_present_key(evidence, {"domainDedupeKey", "domain_dedupe_key"});
+    const std::int64_t points = json_first_integer(evidence, {"scorePoints", "score_points", "points"}).value_or(0);
+    // In the order of the keys, which is quickest: there are dozens of events on each tick.
+    Json event = Json::object({{"dedupeKey", key},
+                               {"dedupe_key", key},
                                {"domain", evidence["domain"]},
+                               {"domainDedupeKey", domain_key},
+                               {"domain_dedupe_key", domain_key},
+                               {"eventId", id},
+                               {"event_id", id},
                                {"evidence", evidence.contains("evidence") ? evidence["evidence"] : Json::object()},
-                               {"label", evidence["label"]}});
-    set_both(event, "eventId", "event_id", "qpe_" + task_event_hash(key));
-    set_both(event, "sourceEventId", "source_event_id", source_id);
-    set_both(event, "taskInstanceId", "task_instance_id", task_id);
-    set_both(event, "methodId", "method_id", method_id);
-    set_both(event, "dedupeKey", "dedupe_key", key);
-    set_both(event, "scorePoints", "score_points",
-             json_first_integer(evidence, {"scorePoints", "score_points", "points"}).value_or(0));
-    set_both(event, "gameTime", "game_time", evidence["time"]);
-    set_both(event, "gameTimeSec", "game_time_sec", first_present_key(evidence, {"gameTimeSec", "game_time_sec"}));
-    set_both(event, "normalizedEventType", "normalized_event_type",
-             first_present_key(evidence, {"eventType", "event_type"}));
-    set_both(event, "domainDedupeKey", "domain_dedupe_key",
-             first_present_key(evidence, {"domainDedupeKey", "domain_dedupe_key"}));
+                               {"gameTime", evidence["time"]},
+                               {"gameTimeSec", time},
+                               {"game_time", evidence["time"]},
+                               {"game_time_sec", time},
+                               {"label", evidence["label"]},
+                               {"methodId", method_id},
+                               {"method_id", method_id},
+                               {"normalizedEventType", type},
+                               {"normalized_event_type", type},
+                               {"points", evidence["points"].as_i64().value_or(0)},
+                               {"raw", evidence["raw"]},
+                               {"scorePoints", points},
+                               {"score_points", points},
+                               {"source", evidence["source"]},
+                               {"sourceEventId", source_id},
+                               {"source_event_id", source_id},
+                               {"taskInstanceId", task_id},
+                               {"task_instance_id", task_id}});
 
     const Json& confidence = first_present_key(evidence, {"confidence", "confidenceLabel", "confidence_label"});
     if (!confidence.is_null()) {

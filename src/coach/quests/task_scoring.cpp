@@ -63,16 +63,39 @@ Json score_breakdown_entry(const Json& event) {
     std::string_view label = first_nonempty_text(event, {"confidenceLabel", "confidence_label"});
     if (label.empty()) label = text_of(confidence);
 
-    Json entry = Json::object({{"label", first_nonempty_text(event, {"label"})}, {"confidence", confidence}});
-    for (const auto& [camel, snake] : {Names{"eventId", "event_id"}, Names{"sourceEventId", "source_event_id"},
-                                       Names{"methodId", "method_id"}, Names{"dedupeKey", "dedupe_key"}})
-        set_both(entry, camel, snake, first_nonempty_text(event, {camel, snake}));
-    set_both(entry, "gameTimeSec", "game_time_sec", first_present_key(event, {"gameTimeSec", "game_time_sec"}));
-    for (const auto& [camel, snake] : scoring_fields)
-        set_both(entry, camel, snake, first_present_key(event, {camel, snake}));
-    set_both(entry, "scorePoints", "score_points", scored_points(event));
-    set_both(entry, "confidenceLabel", "confidence_label", label.empty() ? Json() : Json(label));
-    return entry;
+    const auto text = [&](Keys keys) { return first_nonempty_text(event, keys); };
+    const auto value = [&](Keys keys) -> const Json& { return first_present_key(event, keys); };
+    const std::string_view key = text({"dedupeKey", "dedupe_key"}), id = text({"eventId", "event_id"}),
+                           method = text({"methodId", "method_id"}),
+                           source = text({"sourceEventId", "source_event_id"});
+    const Json &checkpoint = value({"checkpointSec", "checkpoint_sec"}),
+               &window = value({"evaluationWindowSec", "evaluation_window_sec"}),
+               &time = value({"gameTimeSec", "game_time_sec"}), &mode = value({"scoringMode", "scoring_mode"});
+    const std::int64_t points = scored_points(event);
+    const Json confidence_label = label.empty() ? Json() : Json(label);
+    // In the order of the keys, which is quickest: there are dozens of events on each tick.
+    return Json::object({{"checkpointSec", checkpoint},
+                         {"checkpoint_sec", checkpoint},
+                         {"confidence", confidence},
+                         {"confidenceLabel", confidence_label},
+                         {"confidence_label", confidence_label},
+                         {"dedupeKey", key},
+                         {"dedupe_key", key},
+                         {"evaluationWindowSec", window},
+                         {"evaluation_window_sec", window},
+                         {"eventId", id},
+                         {"event_id", id},
+                         {"gameTimeSec", time},
+                         {"game_time_sec", time},
+                         {"label", text({"label"})},
+                         {"methodId", method},
+                         {"method_id", method},
+                         {"scorePoints", points},
+                         {"score_points", points},
+                         {"scoringMode", mode},
+                         {"scoring_mode", mode},
+                         {"sourceEventId", source},
+                         {"source_event_id", source}});
 }
 
 std::int64_t sum_event_score_points(std::span<const Json> scored_events) {

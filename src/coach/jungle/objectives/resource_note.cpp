@@ -70,7 +70,7 @@ private:
                                     {"enemy_alive_count", grounds_.enemies_alive},
                                     {"team_power", grounds_.team_power},
                                     {"jungle_power", grounds_.jungle_power},
-                                    {"resource_decision", jungle_resource_review(decision_)},
+                                    {"resource_decision", context_.review},
                                     {"resource_decision_package", decision_.package},
                                     {"fallback_options", alternatives_},
                                     {"user_action", decision_.short_text}});

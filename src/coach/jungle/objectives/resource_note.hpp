@@ -11,6 +11,7 @@ struct ObjectiveNoteContext {
     std::string_view priority_key, candidate_type, verification_outcome;
     const Json& suppressed;
     const Json& previous_status;
+    const Json& review;  // of the same decision: jungle_resource_review
 };
 // "coach_note_v1"
 Json evaluate_objective_resource_status(const JungleResourceDecision& decision, const ObjectiveLaneCoverage& lanes,

@@ -73,15 +73,15 @@ private:
         if (phase_ == post_laning_plan) rate_early_phase(services_, live_);
         request_plan_if_due(services_, live_, tick_, phase_, settled_);
         SharedJson plan, previous;
-        std::shared_ptr<const std::vector<Json>> events;
+        DomainEvents events;
         {
             const auto state = live_.lock();
-            const QuestsState& quests = state->quests;
+            QuestsState& quests = state->quests;
             if (const std::string code = why_unavailable(quests); !code.empty())
                 return quest_planner_status(tick_.role, tick_.game_time, code, quests.current_quest_plan, tick_.now_ms);
             plan = quests.current_quest_plan;
             previous = quests.last_quest_state;
-            events = state->quests.domain_events.read(snapshot(), player_);
+            events = quests.countable_events.of(quests.domain_events.read(snapshot(), player_));
         }
         const bool is_jungler = tick_.role == "JUNGLE";
         const auto jungle = is_jungler ? quest_jungle_context(live_, tick_) : QuestJungleContext();

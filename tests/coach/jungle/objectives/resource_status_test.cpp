@@ -167,10 +167,10 @@ TEST(ObjectiveResources, TheNoteTellsWhatTheStatusRestsOn) {
     MonsterMatch match;
     match.game_time = 299.9;
     const JungleResourceDecision decision = match.judge();
-    const Json none;
+    const Json none, judged = jungle_resource_review(decision);
     const Json note = evaluate_objective_resource_status(
         decision, match.coverage(),
-        {match.key, "小龙", match.game_time, "opening", "status:jungle", "objective_resource", "", none, none});
+        {match.key, "小龙", match.game_time, "opening", "status:jungle", "objective_resource", "", none, none, judged});
     EXPECT_EQ(note["note_id"], Json("jungle_resource:dragon:300:verify_before_commit:19"));
     const Json& window = note["jungle_decision_event_log"]["objective_window"];
     EXPECT_EQ(window["timer_s"], Json(0.1));
