@@ -12,6 +12,7 @@ const styles = {
     overlay: () => import("../src/overlay/overlay.css"),
     economy: () => import("../src/economy/economy.css"),
     lanes: () => import("../src/lanes/lanes.css"),
+    mayhem: () => import("../src/mayhem/mayhem.css"),
     pool: () => import("../src/pool/pool.css"),
     build_plan: () => import("../src/build_plan/build_plan.css"),
 };

@@ -17,6 +17,8 @@ export interface Visuals {
     fontSize?: number; // beside the client
     coachBubbleFrequencyMode?: "quiet" | "standard" | "active";
     ostrelEnabled?: boolean;
+    mayhemOcrEnabled?: boolean;
+    mayhemOcrUserOptIn?: boolean;
     riftCompanionVoiceEnabled?: boolean;
     mayhemCompanionVoiceAvailable?: boolean;
     mayhemCompanionVoiceEnabled?: boolean;

@@ -27,7 +27,10 @@ TextReaders installed_text_readers() { return {open_text_recognizer, open_text_d
 Read<void> CardReader::load() {
     if (recognizer_) return {};
     auto made = readers_.open_recognizer();
-    if (!made) return unread("recognizer_model_load_failed");
+    if (!made) {
+        log::warn(target, "mayhem-ocr: recognizer model could not be loaded", {{"err", made.error().text()}});
+        return unread("recognizer_model_load_failed");
+    }
     recognizer_ = *std::move(made);
     log::info(target, "mayhem-ocr: recognizer model loaded");
     return {};

@@ -32,10 +32,12 @@ std::optional<std::string> overlay_window_url(std::string_view label) {
 }
 
 bool overlay_has_content(std::string_view label, std::string_view phase) {
-    if (one_of(label, {"overlay-main", "overlay-economy", "overlay-build"}) && bridge::is_game_running_phase(phase))
+    if (one_of(label, {"overlay-main", "overlay-economy", "overlay-build", "overlay-mayhem"}) &&
+        bridge::is_game_running_phase(phase))
         return true;
-    if (phase == "ChampSelect" && one_of(label, {"overlay-main", "overlay-lane", "overlay-draft-bp",
-                                                 "overlay-draft-summary", "overlay-draft-team"}))
+    if (phase == "ChampSelect" &&
+        one_of(label, {"overlay-main", "overlay-lane", "overlay-draft-bp", "overlay-draft-summary",
+                       "overlay-draft-team", "overlay-mayhem-draft"}))
         return true;
     return missing<"overlay pages: training challenges in drafts, and windows of other modes", bool>();
 }

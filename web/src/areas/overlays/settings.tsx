@@ -47,6 +47,22 @@ const DraftSize = () => {
     );
 };
 
+/** Their cards are read from the game's window. */
+const Augments = () => {
+    const t = useTexts(texts);
+    const { value, failed, save } = useSetting(visuals);
+    if (!value) return null;
+    const change = (on: boolean) => {
+        const wanted = { mayhemOcrEnabled: on, mayhemOcrUserOptIn: on };
+        void save({ ...value, ...wanted }, () => changeVisuals(wanted));
+    };
+    return (
+        <Row label={t.augments} note={t.augmentsNote} failed={failed !== undefined}>
+            <Switch on={value.mayhemOcrEnabled !== false && value.mayhemOcrUserOptIn !== false} change={change} />
+        </Row>
+    );
+};
+
 /** The panels that the overlay's page draws; each has its texts under its name. */
 const Panels = () => {
     const t = useTexts(texts);
@@ -84,6 +100,7 @@ const Panels = () => {
 export default () => (
     <>
         <Windows />
+        <Augments />
         <DraftSize />
         <Panels />
         <BuildOverlay />

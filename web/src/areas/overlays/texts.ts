@@ -4,7 +4,10 @@ export const zh = {
         lane: { name: "选人时谁走哪一路", note: "客户端旁边的小窗；位置不对时可以改" },
         draftTeamStandalone: { name: "选人时的队友", note: "单独的小窗：队友的段位和最近战绩" },
         economy: { name: "装备总价对比", note: "按住 Tab 查看计分板时显示在旁边" },
+        mayhemDraft: { name: "大乱斗可选英雄的评分", note: "海克斯大乱斗选人时，显示在客户端的英雄上" },
     },
+    augments: "海克斯强化的评分",
+    augmentsNote: "海克斯大乱斗中从游戏窗口读出可选的强化，在卡片上显示评分",
     draftSize: "选人时的文字大小",
     draftSizeNote: "客户端旁边的建议和英雄池一起变大",
     panels: {
@@ -26,7 +29,10 @@ export const en: typeof zh = {
         lane: { name: "Lanes in champion select", note: "A small window that says who plays where; correct it there" },
         draftTeamStandalone: { name: "Teammates in champion select", note: "A small window with their ranks and latest matches" },
         economy: { name: "Gold in items", note: "Both teams compared, while you hold Tab for the scoreboard" },
+        mayhemDraft: { name: "Grades of champions in Mayhem", note: "In champion select, on those that you could take" },
     },
+    augments: "Grades of augments in Mayhem",
+    augmentsNote: "Reads the offered cards from the game's window and shows a grade on each",
     draftSize: "Text size in champion select",
     draftSizeNote: "The advice and the champion pool beside the client grow with it",
     panels: {

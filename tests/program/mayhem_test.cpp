@@ -1,0 +1,94 @@
+#include <gmock/gmock.h>
+#include "base/core/json_fields.hpp"
+#include "platform/system/windows.hpp"
+#include "services/lcu/client_http.hpp"
+#include "support/backend/scripted_backend.hpp"
+#include "support/drawn_text/drawn_offer.hpp"
+#include "support/game_window/scripted_game_window.hpp"
+#include "support/parsed.hpp"
+#include "support/patience.hpp"
+#include "support/program/coached_match.hpp"
+
+namespace tarnivel::test {
+namespace {
+
+constexpr const char* choice = "POST /api/aram/overlay/choice";
+const std::vector<std::string> first_offer{"珠光护手", "歌利亚巨人", "面包和果酱"};
+
+Json catalogue() {
+    Json items = Json::array();
+    for (const char* name : {"珠光护手", "歌利亚巨人", "面包和果酱", "无休回复", "虚幻武器", "尤里卡", "坦克引擎",
+                             "升级收集者", "物理转魔法", "魔法转物理"})
+        items.push(Json::object({{"id", 1001 + items.size()}, {"key", name}, {"name", name}}));
+    return Json::object({{"version_key", "16.15"}, {"items", items}});
+}
+
+// The middle one of the cards is the best.
+Json grades(const Json& question) {
+    Json entries = Json::array();
+    for (const Json& id : question["offered_augment_ids"].items()) {
+        const std::size_t place = entries.size() + 1;
+        entries.push(changed(parsed(R"({"score":1,"reason":"","status":"ok","pick_rate":0.1,"synergy_ids":[]})"),
+                             fmt::format(R"({{"id":{},"offered_index":{},"grade":"{}"}})", id.to_text(), place,
+                                         place == 2 ? "S" : "B")));
+    }
+    return Json::object({{"schema_version", "mayhem_overlay_choice_v3"}, {"recommendations", entries}});
+}
+
+struct MayhemMatch : CoachedMatch {
+    MayhemMatch() {
+        backend.answer("GET /api/aram/cache/manifest", parsed(R"({"version_key":"16.15"})"));
+        backend.answer("GET /api/aram/augments/catalog", catalogue());
+        setenv("DISPLAY", display.name().c_str(), 1);
+    }
+    void begin() {
+        client.update(lcu::resource::gameflow_phase, "InProgress");
+        Json session = story_session();
+        Json& game_data = session.member("gameData");
+        game_data.set("gameId", 7001);
+        game_data.set("gameMode", "KIWI");
+        game_data.set("queue", parsed(R"({"id":2400,"gameMode":"KIWI"})"));
+        game_data.set("teamOne", parsed(R"([{"puuid":"p-1","championId":103}])"));
+        session.set("map", parsed(R"({"id":12})"));
+        client.update(lcu::resource::gameflow_session, std::move(session));
+        play_on(100);
+    }
+    void offer(ScriptedGameWindow& window, const std::vector<std::string>& names) {
+        const BgrFrame picture = draw_offer(1280, 720, names);
+        window.show(picture.width, picture.height, picture.pixels);
+    }
+    // What stands on the cards, from left to right
+    static void expect_grades(StartedProgram& program, std::string_view expected) {
+        const Scope scope = Scope().within(patience);
+        Json shown;
+        while (shown != Json(expected) && scope.sleep(50ms))
+            shown = program.evaluate_if_there("overlay-mayhem", "document.body.innerText.replace(/\\s/g, '')");
+        EXPECT_EQ(shown, Json(expected));
+    }
+
+    ScriptedBackend backend;
+};
+
+TEST_F(MayhemMatch, GradesEachOfferedAugment) {
+    backend.answer_with(choice, grades);
+    StartedProgram program = start(parsed(R"({"clientLocale": "en-US"})"));
+    program.wait_for("main_ready");
+    ScriptedGameWindow window({100, 50, 1280, 720}, display.name());
+    offer(window, first_offer);
+    begin();
+    expect_grades(program, "BSB");
+    EXPECT_EQ(backend.times_seen(choice), 1);
+
+    const auto windows = list_windows().value();
+    const auto overlay = std::ranges::find(windows, "Tarnivel — overlay-mayhem", &DesktopWindow::title);
+    ASSERT_NE(overlay, windows.end());
+    EXPECT_EQ(overlay->bounds, (Bounds{384, 328, 713, 216}));
+
+    offer(window, {});
+    expect_grades(program, "");
+    offer(window, {"珠光护手", "歌利亚巨人", "面包和果酱", "尤里卡"});
+    expect_grades(program, "BSBB");
+}
+
+}
+}

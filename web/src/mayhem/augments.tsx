@@ -1,0 +1,67 @@
+import { useTexts } from "../shared/texts";
+import { bestOf, Grade } from "./grades";
+import * as texts from "./texts";
+
+interface Rect {
+    x: number;
+    y: number;
+    width: number;
+    height: number;
+}
+
+interface Augment {
+    offeredIndex: number;
+    grade?: string;
+    loading?: boolean;
+    no_data?: boolean;
+    recognition_missing?: boolean;
+}
+
+/** What the program says of an offer. Its own texts are Chinese, so this page has words of its own. */
+export interface AugmentOffer {
+    presentation?: string;
+    currentAugments?: Augment[];
+    runtime?: {
+        panelVisible?: boolean;
+        choiceUnavailable?: boolean;
+        debug?: {
+            overlayBounds?: Rect | null;
+            cards?: { offeredIndex: number; ratingRect?: Rect | null; absoluteRect?: Rect | null }[];
+        };
+    };
+}
+
+/** In the card's rating row, else along its lower edge. */
+const middleOf = ({ ratingRect, absoluteRect }: { ratingRect?: Rect | null; absoluteRect?: Rect | null }) => {
+    const row = ratingRect ?? (absoluteRect && { ...absoluteRect, y: absoluteRect.y + 0.8 * absoluteRect.height, height: 0.2 * absoluteRect.height });
+    return row && { x: row.x + row.width / 2, y: row.y + row.height / 2 };
+};
+
+/** One grade on each card that the game offers. */
+export const Augments = ({ offer }: { offer: AugmentOffer }) => {
+    const t = useTexts(texts);
+    const { currentAugments = [], runtime } = offer;
+    const window = runtime?.debug?.overlayBounds;
+    if (offer.presentation !== "overlay_mayhem_augments" || !runtime?.panelVisible || !window) return null;
+
+    const best = bestOf(currentAugments.flatMap(({ grade }) => (grade ? [grade] : [])));
+    const said = ({ grade, loading, recognition_missing }: Augment) => {
+        if (grade) return <Grade grade={grade} best={grade === best} />;
+        if (runtime.choiceUnavailable) return <small>{t.unavailable}</small>;
+        return loading || recognition_missing ? <small class="busy">{t.busy}</small> : <small>{t.unrated}</small>;
+    };
+    return (
+        <>
+            {currentAugments.map((augment) => {
+                const card = runtime.debug?.cards?.find(({ offeredIndex }) => offeredIndex === augment.offeredIndex);
+                const middle = card && middleOf(card);
+                if (!middle) return null;
+                return (
+                    <p key={augment.offeredIndex} class="augment" style={{ left: `${middle.x - window.x}px`, top: `${middle.y - window.y}px` }}>
+                        {said(augment)}
+                    </p>
+                );
+            })}
+        </>
+    );
+};
