@@ -40,11 +40,11 @@ const tasks = {
     ],
     tasksById: {
         no_low_quality_death: taskRecord("Stay alive", "保底", "保持中", "待3分钟开始", 0, "pending"),
-        early_resources: taskRecord("Early objectives", "核心", "推进中", "Drake once the wave is safe", 12, "C"),
-        mid_lane_pressure: taskRecord("Press the middle", "任务", "未起步", "Lead in creeps", 0, "D"),
+        early_resources: taskRecord("Objectives", "核心", "推进中", "Drake once the wave is safe", 12, "C"),
+        mid_lane_pressure: taskRecord("Press the lane", "任务", "未起步", "Lead in creeps", 0, "D"),
     },
 };
-const won = { title: "✅ 前期资源 +10分", label: "05:12 拿下小龙", taskName: "Early objectives", points: 10 };
+const won = { title: "✅ 前期资源 +10分", label: "05:12 拿下小龙", taskName: "Objectives", points: 10 };
 const brief = {
     caption: "Game focus",
     text: "Farm safely until level six, then look for the first dragon with your jungler.",

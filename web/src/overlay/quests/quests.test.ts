@@ -43,11 +43,11 @@ test("An English player reads the plan's words with English labels", () => {
     };
     const task = { id: "a", text: "核心 Early objectives 12分·C", detail: "推进中｜Drake first，保血量接线", record };
     expect(inEnglish(task, englishLabels)).toEqual({
-        text: "Core: Early objectives 12 (C)",
-        detail: "Under way · Drake first, Stay healthy and farm",
+        text: "Early objectives 12 C",
+        detail: "Core · Under way · Drake first, Stay healthy and farm",
     });
     expect(inEnglish({ ...task, detail: "", record: { ...record, grade: "pending" } }, englishLabels)).toEqual({
-        text: "Core: Early objectives 12",
+        text: "Early objectives 12",
         detail: "",
     });
 });

@@ -72,11 +72,11 @@ const tasksOf = ({ state, compactLines = [], tasksById, selectedTaskId }: QuestS
 export const inEnglish = ({ text, detail, record }: Task, labels: Labels) => {
     if (!record) return { text, detail };
     const word = (label: string) => labels[label] ?? label;
-    const score = { informational: "", pending: ` ${record.rawScore}` }[record.grade] ?? ` ${record.rawScore} (${record.grade})`;
+    const score = { informational: "", pending: ` ${record.rawScore}` }[record.grade] ?? ` ${record.rawScore} ${record.grade}`;
     const metric = record.representativeMetric.split("，").map(word).join(", ");
     return {
-        text: `${word(record.importanceLabel)}: ${record.name}${score}`,
-        detail: detail && [word(record.statusLabel), metric].filter(Boolean).join(" · "),
+        text: record.name + score,
+        detail: detail && [word(record.importanceLabel), word(record.statusLabel), metric].filter(Boolean).join(" · "),
     };
 };
 
