@@ -53,6 +53,34 @@ Json notice_kind(const NoticeRecord& record, const NoticeMoment& moment) {
 
 }
 
+bool FullscreenBlockDetector::note_capture_blocked(const bridge::ServiceContext& context, CaptureStatus failure,
+                                                   bool has_screen_to_itself) {
+    using enum CaptureStatus;
+    if (failure == capture_not_ready || failure == capture_retry_cooldown) return false;
+    if (!has_screen_to_itself || (failure != capture_unavailable && failure != fullscreen_or_protected_capture)) {
+        reset();
+        return false;
+    }
+    const TimePoint now = context.bridge.clock().now();
+    if (!first_blocked_at_) first_blocked_at_ = now;
+    if (notified_ || now - *first_blocked_at_ < 10s) return false;
+
+    const std::lock_guard lock(one_change_at_a_time);
+    const bool suppressed = load_notice(context.settings).suppressed;
+    return notified_ = save_notice(context.settings, {.blockedAtMs = context.bridge.clock().unix_ms_u64(),
+                                                      .gameId = bridge::current_game_id(context.bridge),
+                                                      .suppressed = suppressed});
+}
+
+void clear_fullscreen_block(settings::Settings& settings, std::optional<std::int64_t> game_id) {
+    const std::lock_guard lock(one_change_at_a_time);
+    NoticeRecord record = load_notice(settings);
+    if (!record.blockedAtMs || (game_id && record.gameId && record.gameId != game_id)) return;
+    record.blockedAtMs.reset();
+    record.gameId.reset();
+    save_notice(settings, record);
+}
+
 void release_fullscreen_notice(const bridge::ServiceContext& context, const lcu::PhaseReport& report) {
     if (!report.changed || !bridge::is_game_running_phase(report.phase)) return;
     const std::lock_guard lock(one_change_at_a_time);

@@ -3,6 +3,7 @@
 #include "platform/web_view/application.hpp"
 #include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/bridge_state.hpp"
+#include "support/client_link/running_link.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel::mayhem {
@@ -64,6 +65,33 @@ TEST(FullscreenNotice, IsShownBetweenGamesUntilItWasRead) {
     EXPECT_TRUE(acknowledge_fullscreen_notice(settings, {.kind = "postgame", .blocked_at_ms = 5, .suppress = true}));
     EXPECT_TRUE(acknowledge_fullscreen_notice(settings, {.kind = "postgame", .blocked_at_ms = 5}));
     EXPECT_EQ(shown("ChampSelect"), "-") << "the wish to hear no more of it stays";
+}
+
+TEST(FullscreenNotice, BeginsAfterTenSecondsWithoutAPicture) {
+    using enum CaptureStatus;
+    lcu::ScriptedLink around;
+    const bridge::ServiceContext context = around.context();
+    FullscreenBlockDetector detector;
+    const auto blocked = [&](CaptureStatus failure, bool fullscreen = true) {
+        return detector.note_capture_blocked(context, failure, fullscreen);
+    };
+    EXPECT_FALSE(blocked(capture_unavailable));
+    around.clock.advance(9900ms);
+    EXPECT_FALSE(blocked(capture_unavailable));
+    EXPECT_FALSE(blocked(capture_not_ready)) << "says nothing either way";
+    around.clock.advance(100ms);
+    EXPECT_TRUE(blocked(capture_unavailable));
+    EXPECT_FALSE(blocked(capture_unavailable)) << "told already";
+    const auto stored = [&] { return around.settings.read_setting_value("mayhemExclusiveFullscreenNotice"); };
+    EXPECT_FALSE((*stored())["blockedAtMs"].is_null());
+    clear_fullscreen_block(around.settings);
+    EXPECT_TRUE((*stored())["blockedAtMs"].is_null());
+
+    detector.reset();
+    EXPECT_FALSE(blocked(capture_unavailable));
+    EXPECT_FALSE(blocked(window_minimized));
+    around.clock.advance(10s);
+    EXPECT_FALSE(blocked(capture_unavailable)) << "begins anew";
 }
 
 }

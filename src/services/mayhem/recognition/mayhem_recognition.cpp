@@ -85,6 +85,7 @@ void MayhemRecognition::forget_match() {
     publisher_.clear_detections();
     policy_ = {};
     rescans_ = {};
+    fullscreen_.reset();
     reset_region_capture_state();
 }
 
@@ -172,6 +173,9 @@ void MayhemRecognition::read_offer(const std::string& window, const Pass& pass) 
     const TimePoint now = context_.bridge.clock().now();
     cadence_.note_panel(now, outcome->panel == PanelState::visible || !policy_.offer_released());
     recovery_.clear();
+    fullscreen_.reset();
+    if (std::exchange(was_blocked_, false))
+        clear_fullscreen_block(context_.settings, bridge::current_game_id(context_.bridge));
     take(*outcome, pass, ms(now - begun));
 }
 
@@ -194,6 +198,10 @@ void MayhemRecognition::take(const RecognitionOutcome& outcome, const Pass& pass
 
 void MayhemRecognition::note_failure(const OcrCycleError& error) {
     cadence_.clear_absence();
+    if (error.capture) {
+        const bool has_screen = bridge::is_league_game_process(context_.bridge) && is_d3d_fullscreen_active();
+        was_blocked_ |= fullscreen_.note_capture_blocked(context_, *error.capture, has_screen);
+    }
     if (error.capture == CaptureStatus::capture_retry_cooldown) return;
     if (error.stage == "recognizer" &&
         recovery_.note_failure(context_.bridge.clock().now(), error.code != "inference_failed")) {

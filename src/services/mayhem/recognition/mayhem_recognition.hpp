@@ -1,6 +1,7 @@
 #pragma once
 #include "services/bridge/service_context.hpp"
 #include "services/mayhem/catalogue/catalog_refresh.hpp"
+#include "services/mayhem/fullscreen_notice.hpp"
 #include "services/mayhem/recognition/detections.hpp"
 #include "services/mayhem/recognition/live_client_gate.hpp"
 #include "services/mayhem/session_generation.hpp"
@@ -59,6 +60,8 @@ private:
     LiveClientGate gate_;
     OfferPublisher publisher_;
     Throttle rescans_;
+    FullscreenBlockDetector fullscreen_;
+    bool was_blocked_ = true;  // perhaps, by an earlier run
     std::uint64_t generation_, data_revision_;
     std::optional<bool> own_picture_;  // how the player wants the game to be looked at
     std::string_view backend_;         // of the last picture
