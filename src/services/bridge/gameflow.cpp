@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <array>
 #include "base/core/log.hpp"
+#include "base/core/monotonic.hpp"
 #include "base/core/text.hpp"
 #include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/champ_select.hpp"
@@ -16,11 +17,6 @@ namespace {
 
 constexpr log::Target target{"tarnivel_app_lib::ws_server"};
 constexpr std::string_view last_server_key = "mayhemLastConnectedServer";
-
-std::uint64_t monotonic_ms(const BridgeState& state) {
-    return static_cast<std::uint64_t>(
-        std::chrono::duration_cast<std::chrono::milliseconds>(state.clock().now().time_since_epoch()).count());
-}
 
 LiveGameSessionView observe(BridgeInner& inner, std::uint64_t now) {
     return observe_live_game_session(inner.live_game_session, inner.raw_gameflow_phase,
@@ -183,7 +179,7 @@ void set_gameflow_phase(BridgeState& state, std::string phase, std::string_view 
         }
         inner->raw_gameflow_phase = phase;
         if (is_pre_game_phase(phase) || phase == "Lobby") inner->gameflow_game_id.reset();
-        observe(*inner, monotonic_ms(state));
+        observe(*inner, monotonic_ms(state.clock()));
         refresh_authoritative_game(*inner);
     }
     broadcast(state, {"GAMEFLOW_PHASE", std::move(phase)});
@@ -216,7 +212,7 @@ void set_gameflow_session(BridgeState& state, Json session) {
         inner->gameflow_game_id = id;
         if (strategy && is_game_running_phase(inner->raw_gameflow_phase)) strategy->bound_game_id = id;
     }
-    observe(*inner, monotonic_ms(state));
+    observe(*inner, monotonic_ms(state.clock()));
     refresh_authoritative_game(*inner);
 }
 
@@ -238,27 +234,27 @@ std::optional<AuthoritativeGameRecord> authoritative_game_record(BridgeState& st
     const auto id = extract_game_id(inner->gameflow_session);
     if (!id || !is_in_game_phase(effective_phase(*inner))) return {};
     using State = LiveGameSessionView::State;
-    const State seen = observe(*inner, monotonic_ms(state)).state;
+    const State seen = observe(*inner, monotonic_ms(state.clock())).state;
     if (seen != State::active && seen != State::pending) return {};
     if (!inner->authoritative_game || inner->authoritative_game->game_id != *id) return {};
     return inner->authoritative_game;
 }
 
 LiveGameSessionView current_live_game_session(BridgeState& state) {
-    return observe(*state.inner.lock(), monotonic_ms(state));
+    return observe(*state.inner.lock(), monotonic_ms(state.clock()));
 }
 
 bool is_match_in_progress(BridgeState& state) {
     using State = LiveGameSessionView::State;
     auto inner = state.inner.lock();
-    const State seen = observe(*inner, monotonic_ms(state)).state;
+    const State seen = observe(*inner, monotonic_ms(state.clock())).state;
     if (seen == State::idle) return is_in_game_phase(effective_phase(*inner));
     return seen != State::ended;
 }
 
 LiveGameSessionView report_live_client_failure(BridgeState& state) {
     auto inner = state.inner.lock();
-    const std::uint64_t now = monotonic_ms(state);
+    const std::uint64_t now = monotonic_ms(state.clock());
     observe(*inner, now);
     return observe_live_client_failure(inner->live_game_session, now);
 }
@@ -266,7 +262,7 @@ LiveGameSessionView report_live_client_failure(BridgeState& state) {
 LiveGameSessionView report_live_client_snapshot(BridgeState& state, bool time_valid, double game_time,
                                                 std::optional<std::string> roster) {
     auto inner = state.inner.lock();
-    const std::uint64_t now = monotonic_ms(state);
+    const std::uint64_t now = monotonic_ms(state.clock());
     observe(*inner, now);
     return observe_live_client_snapshot(inner->live_game_session, time_valid, game_time, std::move(roster), now);
 }

@@ -2,6 +2,7 @@
 #include "base/core/atomic_file.hpp"
 #include "base/core/env_flags.hpp"
 #include "base/core/log.hpp"
+#include "base/core/monotonic.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/settings/account_identity.hpp"
 
@@ -80,6 +81,7 @@ Result<SharedSnapshot> LiveClientPoll::fetch(const Scope& scope, const LiveMatch
     auto snapshot = std::make_shared<LiveClientSnapshot>();
     snapshot->identity = identity;
     snapshot->request_started_at_ms = scope.clock().unix_ms_u64();
+    snapshot->request_started_monotonic_ms = monotonic_ms(scope.clock());
     auto document = fetch_document(scope, "allgamedata", certificates);
     if (document && !(*document)["gameData"].is_object()) document = fail("response missing gameData object");
     if (document) {
@@ -103,6 +105,7 @@ Result<SharedSnapshot> LiveClientPoll::fetch(const Scope& scope, const LiveMatch
     bridge::report_live_client_snapshot(bridge_, game_time.has_value(), game_time.value_or(0),
                                         roster_signature(snapshot->document));
     snapshot->request_finished_at_ms = scope.clock().unix_ms_u64();
+    snapshot->request_finished_monotonic_ms = monotonic_ms(scope.clock());
     return snapshot;
 }
 

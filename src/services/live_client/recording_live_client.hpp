@@ -15,6 +15,8 @@ struct LiveClientSnapshot {
     std::uint64_t request_started_at_ms = 0;
     std::uint64_t received_at_ms = 0;
     std::uint64_t request_finished_at_ms = 0;
+    std::uint64_t request_started_monotonic_ms = 0;  // by the clock that a video's pictures are timed with
+    std::uint64_t request_finished_monotonic_ms = 0;
     LiveMatchIdentity identity;
 };
 using SharedSnapshot = std::shared_ptr<const LiveClientSnapshot>;

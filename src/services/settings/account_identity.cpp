@@ -44,7 +44,6 @@ void change(SharedText& key, std::string value) {
     IdentityChange change;
     if (key.get() == value) return;
     change.announce();
-    ++binding_generation;
     key.set(std::move(value));
 }
 
@@ -60,6 +59,7 @@ IdentityChange::IdentityChange() : guard_(change_guard) {
 
 void IdentityChange::announce() {
     if (guard_) guard_->identity_changes();
+    ++binding_generation;
 }
 
 std::uint64_t account_binding_generation() { return binding_generation; }

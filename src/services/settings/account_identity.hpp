@@ -16,7 +16,7 @@ inline constexpr std::string_view guest_scope = "guest:local";
 std::string current_account_key();     // "riot:" and the player's puuid
 std::string current_user_scope_key();  // "tarnivel:" and a digest of the sign-in identity
 std::string current_scope_account_key();
-std::uint64_t account_binding_generation();  // grows with every change of either
+std::uint64_t account_binding_generation();  // grows with every change of either, and with every new game
 
 void set_current_account_puuid(std::string_view puuid);  // empty: no account
 void set_current_user_scope(std::string_view identity);  // empty: nobody is signed in

@@ -1,0 +1,30 @@
+#pragma once
+#include <filesystem>
+#include <optional>
+#include <span>
+#include <string_view>
+#include "base/core/json.hpp"
+
+// How recordings write their documents, and the readers that they share.
+namespace tarnivel::recording {
+
+Result<> write_recording_json(const std::filesystem::path& path, const Json& value);  // whole or not at all
+// One line each. What didn't fit leaves no part of a line.
+Result<> append_json_lines(const std::filesystem::path& path, std::span<const Json> values, std::string_view label);
+
+struct SideFileRecord {
+    std::filesystem::path file;
+    Json value;
+};
+Result<> append_side_file_batch(std::span<const SideFileRecord> records);
+
+std::string error_code_from_message(std::string_view message);  // its first word, fit for a log
+
+std::optional<double> recording_snapshot_game_time(const Json& snapshot);
+std::optional<std::int64_t> snapshot_map_id(const Json& snapshot);
+std::optional<std::int64_t> snapshot_queue_id_for_game(const Json& gameflow_session,
+                                                       std::optional<std::int64_t> game_id);
+// The game goes on although the client says that there is none.
+bool game_clock_conflict(std::string_view phase, std::optional<double> before, std::optional<double> now);
+
+}

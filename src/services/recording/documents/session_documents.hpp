@@ -1,0 +1,26 @@
+#pragma once
+#include <optional>
+#include <string_view>
+#include "services/recording/session/recording_session.hpp"
+
+// The documents of a recording that are written anew as it goes on.
+namespace tarnivel::recording {
+
+struct DocumentMoment {
+    std::string_view status = "recording";  // or "finished"
+    std::string_view phase;                 // of the game
+    std::optional<std::string_view> stop_reason;
+    std::uint64_t now_ms = 0;
+};
+Result<> write_session_manifest(const RecordingSession& session, const DocumentMoment& moment);
+Result<> write_scene_index(const RecordingSession& session, const DocumentMoment& moment);
+
+// What the index of all recordings says of this one
+Json source_index_entry(const RecordingSession& session, std::string_view stop_reason, std::uint64_t now_ms);
+
+// A short account of how a recording went: "tarnivel_completed_recording_diagnostic_v1"
+Json build_completed_recording_diagnostic(const RecordingSession& session, std::string_view stop_reason,
+                                          std::uint64_t now_ms);
+Json normalize_completed_recording_diagnostic(const Json& stored);  // null when it is none
+
+}

@@ -1,0 +1,103 @@
+#include "services/recording/files/safe_files.hpp"
+#include <system_error>
+#include "base/core/atomic_file.hpp"
+#include "services/recording/session/recording_session.hpp"
+
+namespace tarnivel::recording {
+
+namespace {
+
+fs::file_status own_status(const fs::path& path) {
+    std::error_code error;
+    const fs::file_status status = fs::symlink_status(path, error);
+    return error ? fs::file_status(fs::file_type::not_found) : status;
+}
+
+std::optional<fs::path> real_path(const fs::path& path) {
+    std::error_code error;
+    fs::path found = fs::canonical(path, error);
+    if (error) return {};
+    return found;
+}
+
+bool lies_in(const fs::path& canonical_root, const fs::path& path) {
+    const auto own = real_path(path);
+    return own && lies_within(*own, canonical_root);
+}
+
+template <class Visit>
+void each_entry(const fs::path& folder, Visit visit) {
+    std::error_code error;
+    for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error))
+        visit(entry->path());
+}
+
+void list_into(const fs::path& folder, std::vector<fs::path>& files) {
+    each_entry(folder, [&](const fs::path& path) {
+        const fs::file_status status = own_status(path);
+        if (fs::is_directory(status)) list_into(path, files);
+        if (fs::is_regular_file(status)) files.push_back(path);
+    });
+}
+
+void prune(const fs::path& folder) {
+    each_entry(folder, [](const fs::path& path) {
+        if (fs::is_directory(own_status(path))) prune(path);
+    });
+    std::error_code not_empty;
+    fs::remove(folder, not_empty);
+}
+
+}
+
+bool is_link(const fs::path& path) { return fs::is_symlink(own_status(path)); }
+
+bool directory_within_root(const fs::path& root, const fs::path& folder) {
+    if (is_link(root) || !fs::is_directory(own_status(folder))) return false;
+    const auto real_root = real_path(root);
+    return real_root && lies_in(*real_root, folder);
+}
+
+bool file_within_directory(const fs::path& folder, const fs::path& file) {
+    const fs::file_status status = own_status(file);
+    if (is_link(folder) || !fs::exists(status) || fs::is_directory(status) || fs::is_symlink(status)) return false;
+    const auto real_folder = real_path(folder);
+    return real_folder && lies_in(*real_folder, file);
+}
+
+bool is_usable_file(const fs::path& path) {
+    std::error_code error;
+    return fs::is_regular_file(own_status(path)) && fs::file_size(path, error) > 0 && !error;
+}
+
+bool is_usable_folder(const fs::path& path) {
+    std::error_code error;
+    return fs::is_directory(own_status(path)) && !fs::is_empty(path, error) && !error;
+}
+
+std::vector<fs::path> list_files_within(const fs::path& folder) {
+    std::vector<fs::path> files;
+    const auto real = is_link(folder) ? std::nullopt : real_path(folder);
+    if (real) list_into(*real, files);
+    return files;
+}
+
+void prune_empty_directories(const fs::path& root, const fs::path& folder) {
+    if (directory_within_root(root, folder)) prune(folder);
+}
+
+bool is_recorder_session_dir(const fs::path& root, const fs::path& folder) {
+    return folder.filename().string().ends_with(session_suffix) && directory_within_root(root, folder);
+}
+
+std::optional<std::uint64_t> available_disk_space(const fs::path& path) {
+    std::error_code error;
+    fs::path existing = path;
+    while (!fs::is_directory(existing, error) && existing.has_parent_path() && existing != existing.parent_path())
+        existing = existing.parent_path();
+    const fs::space_info space = fs::space(existing, error);
+    if (error) return {};
+    return space.available;
+}
+
+}

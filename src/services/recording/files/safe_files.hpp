@@ -1,0 +1,31 @@
+#pragma once
+#include <cstdint>
+#include <filesystem>
+#include <optional>
+#include <string_view>
+#include <vector>
+#include "base/core/file_streams.hpp"
+#include "base/core/result.hpp"
+
+// Recordings lie where the user wants them, pages load them and clean-up deletes them. Here it is decided whether a
+// path may be touched: it must really lie where it claims to, and no link leads away. What can't be read isn't safe.
+namespace tarnivel::recording {
+
+bool is_link(const std::filesystem::path& path);
+bool directory_within_root(const std::filesystem::path& root, const std::filesystem::path& folder);
+bool file_within_directory(const std::filesystem::path& folder, const std::filesystem::path& file);
+
+// A link is neither; an empty one isn't usable.
+bool is_usable_file(const std::filesystem::path& path);
+bool is_usable_folder(const std::filesystem::path& path);
+
+// All regular files below the folder, in no order. Links aren't followed.
+std::vector<std::filesystem::path> list_files_within(const std::filesystem::path& folder);
+void prune_empty_directories(const std::filesystem::path& root, const std::filesystem::path& folder);
+
+bool is_recorder_session_dir(const std::filesystem::path& root, const std::filesystem::path& folder);
+
+// Of the volume that holds the path, which needn't exist yet. Nothing when it can't be told.
+std::optional<std::uint64_t> available_disk_space(const std::filesystem::path& path);
+
+}
