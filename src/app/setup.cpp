@@ -330,7 +330,8 @@ void Program::register_commands() {
     commands::add_sidecar_commands(commands_);
     commands::add_renderer_report_commands(commands_);
     commands::add_referral_commands(commands_, bridge_);
-    application_.managed().manage<overlays::EnemyFlashTimers>(std::make_shared<coach::ScoreboardFlash>());
+    application_.managed().manage<overlays::EnemyFlashTimers>(
+        std::make_shared<coach::ScoreboardFlash>(context_, coach::VoiceWindows::of(application_)));
     coach::add_live_coach_operations(voice_control_);
     commands_.add("coach_voice_control", [this](CommandCall& call) {
         return voice_control_.coach_voice_control(call.window.label(), call["payload"], call.scope);

@@ -1,5 +1,7 @@
 #include "app/voice_ports.hpp"
 #include "base/core/missing.hpp"
+#include "coach/voice/flash/flash_timers.hpp"
+#include "coach/voice/hot_words.hpp"
 #include "coach/voice/voice_interrupts.hpp"
 #include "services/bridge/bridge_state.hpp"
 #include "services/companion/audio_ingress.hpp"
@@ -26,8 +28,7 @@ voice::VoicePorts voice_ports(const bridge::ServiceContext& context) {
         .pause_coach = [windows = coach::VoiceWindows::of(context.application), now_ms](
                            std::string_view speech_id) { coach::interrupt_coach_voice(windows, speech_id, now_ms()); },
         .resume_coach = [now_ms](std::string_view speech_id) { coach::end_coach_voice_interrupt(speech_id, now_ms()); },
-        .words_to_expect =
-            [] { return missing<"voice: names of the match for the recognition of speech", std::string>(); },
+        .words_to_expect = [now_ms] { return coach::build_asr_hotwords(*coach::flash_timer_state().lock(), now_ms()); },
         .companion = [&state] { return companion_listening(state); },
         .reset_companion_capture =
             [&state, now_ms](std::string_view reason) {

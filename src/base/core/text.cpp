@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <charconv>
 #include <stdexcept>
+#include "base/core/words.hpp"
 
 namespace tarnivel {
 
@@ -15,9 +16,6 @@ namespace {
 
 constexpr char32_t replacement = 0xFFFD;
 
-bool is_ascii(std::string_view text) {
-    return std::ranges::all_of(text, [](char c) { return static_cast<unsigned char>(c) < 0x80; });
-}
 bool is_ascii_space(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
 char ascii_lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; }
 char ascii_upper(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c; }

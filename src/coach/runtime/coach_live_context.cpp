@@ -101,7 +101,7 @@ CoachLiveContext build_coach_live_context(const CoachServices& services, Guarded
         if (!is_smooth) context.sightings = state->sightings;
         context.lane_matchup_prior = state->quests.current_quest_plan["laneMatchupPrior"];
     }
-    context.flash_timers = flash_timers_for_game(game_key);
+    context.flash_timers = flash_timers_for_game(game_key, now);
     build_visual_map_state(context.lane_meta, context.map_position_evidence);
     context.snapshot = std::move(snapshot);
     return context;

@@ -97,7 +97,7 @@ private:
     Json readings() const {
         Json facts = Json::object();
         facts.set("resourceReadings", missing<"questions: taking part in fights for great monsters", Json>());
-        facts.set("reportedFlash", flash_timers_for_game(tick_.game_key));
+        facts.set("reportedFlash", flash_timers_for_game(tick_.game_key, tick_.now_ms));
         facts.set("disabledSystemReminders", preferences_.disabled_system_reminders);
         facts.set("buildPurchase", draft::build_purchase_context_for(services_, tick_.game_key, tick_.role));
         return facts;

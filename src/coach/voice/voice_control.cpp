@@ -6,6 +6,8 @@
 #include "coach/speech/copy.hpp"
 #include "coach/speech/voice_receipts.hpp"
 #include "coach/voice/draft_summary_voice.hpp"
+#include "coach/voice/flash/flash_operations.hpp"
+#include "coach/voice/input_commands.hpp"
 #include "coach/voice/microphone_operations.hpp"
 #include "coach/voice/panel_reports.hpp"
 #include "coach/voice/postgame_voice.hpp"
@@ -36,9 +38,8 @@ void add_missing_operations(VoiceControl& control) {
         for (std::string_view name : names) control.add(name, windows, operation);
     };
     using Call = const VoiceCall&;
-    add(any, {"report_flash", "flash_state"}, [](Call) -> Result<Json> { return missing<"voice: timers of Flash">(); });
-    add(overlay, {"click_flash", "clear_flash", "adjust_flash", "scoreboard_flash_geometry"},
-        [](Call) -> Result<Json> { return missing<"voice: timers of Flash">(); });
+    add(overlay, {"scoreboard_flash_geometry"},
+        [](Call) -> Result<Json> { return missing<"input: the key that shows the scoreboard">(); });
     add(overlay, {"live_question"}, [](Call) -> Result<Json> { return missing<"questions: answers in a match">(); });
     add(listening, {"live_question_gate"},
         [](Call) -> Result<Json> { return missing<"questions: answers in a match">(); });
@@ -47,11 +48,8 @@ void add_missing_operations(VoiceControl& control) {
         [](Call) -> Result<Json> { return missing<"recording: moments of reminders">(); });
     add(overlay, {"reminder_capture"},
         [](Call) -> Result<Json> { return missing<"recording: moments of reminders">(); });
-    add(any,
-        {"input_prewarm", "input_command", "command_state", "input_delivery_result", "mainline_reader_result",
-         "reminders_answer", "reminders_command", "reminders_confirm", "reminders_recover", "reminders_template",
-         "reminders_parse_begin", "reminders_parse_close", "reminders_parse_preview"},
-        [](Call) -> Result<Json> { return missing<"voice: spoken and typed commands">(); });
+    add(any, {"input_prewarm"},
+        [](Call) -> Result<Json> { return missing<"voice: speech to text, ready before it is needed">(); });
     add(both, {"open_input"}, [](Call) -> Result<Json> { return missing<"companion: window for typing">(); });
 }
 
@@ -71,6 +69,14 @@ VoiceControl::VoiceControl(const bridge::ServiceContext& context, VoiceWindows w
     add("ptt_key", any, run_ptt_key_operation);
     add("ptt_state", overlay, read_ptt_state);
     add("voice_profile", any, run_voice_profile_operation);
+    add("flash_state", any, read_flash_state);
+    add("report_flash", any, report_flash);
+    for (const char* op : {"click_flash", "clear_flash", "adjust_flash"}) add(op, overlay, edit_flash_timer);
+    for (const char* op :
+         {"input_command", "command_state", "input_delivery_result", "mainline_reader_result", "reminders_answer",
+          "reminders_command", "reminders_confirm", "reminders_recover", "reminders_template", "reminders_parse_begin",
+          "reminders_parse_close", "reminders_parse_preview"})
+        add(op, {"main", "overlay-main", "companion-pet", "companion-input"}, deliver_input_command);
     add("draft_summary", any, handle_draft_summary_request);
     add("voice_sample", both, run_voice_sample_operation);
     add("alert_history", both,

@@ -16,8 +16,7 @@ void publish_coach_voice_tick(const VoiceWindows& windows, const TickView& tick,
     if (news.interrupted)
         windows.tell(news.interrupted->label, "tarn:voice-playback-interrupt",
                      Json::object({{"token", news.interrupted->token}, {"reason", why}}));
-    const Json timers = refresh_flash_timers(tick);
-    if (!timers.is_null()) windows.tell_all("tarn:coach-flash-timers-update", timers);
+    windows.tell_all("tarn:coach-flash-timers-update", refresh_flash_timers(tick));
     if (mayhem) {
         news.health_state.set("mayhemRole", mayhem->role);
         news.health_state.set("mayhemIdentityGeneration", mayhem->generation);

@@ -4,6 +4,7 @@
 #include <vector>
 #include "coach/speech/coach_voice.hpp"
 #include "coach/speech/line_source.hpp"
+#include "coach/voice/flash/flash_timers.hpp"
 #include "coach/voice/voice_control.hpp"
 #include "coach/voice/voice_tick.hpp"
 #include "platform/web_view/application.hpp"
@@ -40,6 +41,7 @@ struct VoiceRoom {
     explicit VoiceRoom(std::string_view settings_document = "{}")
         : settings(folder.path() / "settings.json", settings::SettingsDocument(parsed(settings_document))) {
         *coach_voice_state().lock() = {};
+        *flash_timer_state().lock() = {};
         application.managed().lend<LineSource>(source);
         const auto inner = bridge.inner.lock();
         inner->raw_gameflow_phase = "InProgress";

@@ -46,7 +46,7 @@ TEST(VoiceTick, APlayerWhoIsHurtOrDeadIsBusy) {
     TickRoom room;
     EXPECT_EQ(room.state_at(500), "alive foreground narrationCalm ");
     EXPECT_EQ(room.state_at(499.5), "alive foreground narrationCalm ");
-    EXPECT_THAT(room.take_news(), testing::SizeIs(1));
+    EXPECT_THAT(room.take_news(), testing::Each(testing::Not(testing::HasSubstr("cancel"))));
     EXPECT_EQ(room.state_at(498), "alive busy foreground narrationCalm ");
     EXPECT_EQ(room.news.back(),
               R"(overlay-main tarn:coach-voice-cancel {"dead":false,"ordinaryOnly":true,"reason":"player_busy"})");

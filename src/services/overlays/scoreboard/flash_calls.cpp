@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <set>
 #include "base/core/text.hpp"
+#include "base/core/words.hpp"
 
 namespace tarnivel::overlays {
 
@@ -12,10 +13,10 @@ constexpr std::string_view wide_colon = "：";
 
 Lines new_lines(const std::vector<std::string>& before, const std::vector<std::string>& now) {
     std::multiset<std::string> old;
-    for (const std::string& line : before) old.insert(normalize_scoreboard_text(line));
+    for (const std::string& line : before) old.insert(letters_and_digits(line));
     Lines found;
     for (const std::string& line : now) {
-        const std::string text = normalize_scoreboard_text(line);
+        const std::string text = letters_and_digits(line);
         if (text.empty()) continue;
         if (const auto known = old.find(text); known != old.end())
             old.erase(known);
@@ -52,17 +53,6 @@ std::string_view message_of(std::string_view line) {
         if (!rest.empty() && !ends_time) return trim_start(rest);
     }
     return trim(line);
-}
-
-bool is_letter_at(std::string_view text, std::size_t place) {
-    return place < text.size() && is_ascii_letter(static_cast<unsigned char>(text[place]));
-}
-
-// The first place where the word stands by itself
-std::size_t find_word(std::string_view text, std::string_view word) {
-    for (std::size_t at = text.find(word); at != text.npos; at = text.find(word, at + 1))
-        if (!(at > 0 && is_letter_at(text, at - 1)) && !is_letter_at(text, at + word.size())) return at;
-    return text.npos;
 }
 
 struct Word {
@@ -107,7 +97,7 @@ std::string name_before(std::string_view text) {
                 goes_on = true;
             }
     }
-    return normalize_scoreboard_text(text);
+    return letters_and_digits(text);
 }
 
 // The one enemy whose name this is, else the one whose name in it is the longest; none when two are
@@ -116,7 +106,7 @@ const ScoreboardRosterEntry* enemy_named(const std::string& name, const std::vec
     const auto score = [&](const ScoreboardRosterEntry& entry) {
         std::size_t best = 0;
         for (const std::string& alias : entry.aliases) {
-            const std::string text = normalize_scoreboard_text(alias);
+            const std::string text = letters_and_digits(alias);
             if (text == name) return exact;
             if (const std::size_t size = count_characters(text); size >= shortest && name.contains(text))
                 best = std::max(best, size);
@@ -162,18 +152,6 @@ std::vector<ScoreboardRosterEntry> find_flash_calls_in_chat(const std::vector<st
             found.push_back(*enemy);
     }
     return found;
-}
-
-std::string normalize_scoreboard_text(std::string_view text) {
-    constexpr char32_t ascii_end = 0x80;
-    std::string kept;
-    for (const char32_t c : characters(to_lower(text))) {
-        if (c == U'&' || c == U'＆')
-            kept += "and";
-        else if (c < ascii_end ? is_ascii_letter(c) || is_ascii_digit(c) : is_letter_or_digit(c))
-            append_character(kept, c);
-    }
-    return kept;
 }
 
 std::optional<std::string_view> chat_line_timestamp(std::string_view line) {

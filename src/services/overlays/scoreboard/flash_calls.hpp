@@ -15,7 +15,6 @@ std::vector<ScoreboardRosterEntry> find_flash_calls_in_chat(const std::vector<st
                                                             const std::vector<ScoreboardRosterEntry>& roster,
                                                             std::size_t clicks);
 
-std::string normalize_scoreboard_text(std::string_view text);                // "Lee Sin" and "lee-sin": "leesin"
 std::optional<std::string_view> chat_line_timestamp(std::string_view line);  // "[12:34] …": "12:34"
 
 }

@@ -1,0 +1,214 @@
+#include "coach/voice/flash/flash_reports.hpp"
+#include <algorithm>
+#include <cmath>
+#include "base/core/json_fields.hpp"
+#include "base/core/numbers.hpp"
+#include "base/game/player_flash.hpp"
+#include "coach/voice/flash/report_subject.hpp"
+#include "coach/voice/flash/report_target.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+struct RoleNames {
+    std::string_view chinese, english, english_noun;
+};
+constexpr RoleNames role_names[] = {{"上单", "Enemy Top", "top laner"},
+                                    {"打野", "Enemy Jungle", "jungler"},
+                                    {"中单", "Enemy Mid", "mid laner"},
+                                    {"射手", "Enemy ADC", "AD carry"},
+                                    {"辅助", "Enemy Support", "support"}};
+const RoleNames& names_of(MatchRole role) { return role_names[static_cast<std::size_t>(role)]; }
+
+constexpr std::string_view which_role_zh = "请说清敌方哪一路交了闪现，例如：对面中单没闪。",
+                           which_role_en = "Say which enemy role used Flash, for example: enemy mid no Flash.";
+constexpr std::string_view unknown_role_zh = "当前还不能确认这个位置，暂未开始计时。",
+                           unknown_role_en = "I can't confirm that role yet, so no timer started.";
+constexpr std::string_view unknown_enemy_zh = "当前还不能确认这个目标，暂未开始计时。",
+                           unknown_enemy_en = "I can't confirm that enemy yet, so no timer started.";
+constexpr std::string_view known_already_zh = "这条闪现计时已经记下了。",
+                           known_already_en = "That Flash timer is already logged.";
+constexpr std::string_view has_none_zh = "该敌方英雄未携带闪现，暂不计时。",
+                           has_none_en = "That enemy does not have Flash, so no timer started.";
+
+Json answer(bool handled, bool recorded) { return Json::object({{"handled", handled}, {"recorded", recorded}}); }
+
+FlashTarget find_target(std::string_view line, FlashReporter::Heard heard, const FlashMatch& match) {
+    if (const auto subject = extract_flash_subject(line)) return resolve_flash_target(*subject, match.spoken_names());
+    if (heard == FlashReporter::Heard::as_spoken)
+        if (const auto subject = extract_homophone_subject(line))
+            return resolve_marked_flash_target(*subject, match.spoken_names());
+    return {};
+}
+
+// When Flash was used and is back; the game's time only where it is known.
+Json new_timer_timing(std::uint64_t cooldown, std::uint64_t seconds_ago, std::uint64_t now_ms,
+                      std::optional<double> game_time) {
+    constexpr std::uint64_t longest_ago = 240, least_left = 5;
+    const std::uint64_t ago = std::min({seconds_ago, ms_since(least_left, cooldown), longest_ago});
+    const std::uint64_t left = cooldown - ago;
+    Json timing = Json::object({{"reportedAtMs", ms_since(ago * 1000, now_ms)},
+                                {"expiresAtMs", now_ms + left * 1000},
+                                {"reportedGameTime", Json()},
+                                {"expiresAtGameTime", Json()},
+                                {"backdatedSeconds", ago},
+                                {"adjustedSeconds", -static_cast<std::int64_t>(ago)}});
+    if (game_time) {
+        timing.set("reportedGameTime", std::max(*game_time - static_cast<double>(ago), 0.0));
+        timing.set("expiresAtGameTime", *game_time + static_cast<double>(left));
+    }
+    return timing;
+}
+
+std::optional<Json> anchor_of(std::optional<std::pair<double, double>> click) {
+    const auto is_part = [](double value) { return value >= 0 && value <= 1; };
+    if (!click || !is_part(click->first) || !is_part(click->second)) return {};
+    return Json::object({{"nx", click->first}, {"ny", click->second}});
+}
+
+void add_members(Json& record, const Json& more) {
+    for (const auto& [key, value] : more.members()) record.set(key, value);
+}
+
+}
+
+struct FlashReporter::Enemy {
+    std::string champion;  // as it is shown
+    const Json* player = nullptr;
+    MatchRole role = MatchRole::unknown;
+    MatchRole rune_role = MatchRole::unknown;  // whose usual runes are his
+};
+
+Json FlashReporter::refusal(std::string_view chinese, std::string_view english) const {
+    Json refused = answer(true, false);
+    refused.set("message", in_english ? english : chinese);
+    return refused;
+}
+
+Json FlashReporter::report_flash_from_text(std::string_view line, Heard heard) const {
+    constexpr std::size_t longest_line = 360;
+    line = trim(line);
+    if (line.size() > longest_line || !state.is_fresh(now_ms)) return answer(false, false);
+    const FlashTarget target = find_target(line, heard, state.match);
+    if (target.kind == FlashTarget::not_enemy) return answer(false, false);
+    const MatchRole role = target.kind == FlashTarget::unnamed_enemy ? state.match.own_lane_role() : target.role;
+    return role == MatchRole::unknown ? refusal(which_role_zh, which_role_en) : record_line(role);
+}
+
+Json FlashReporter::record_line(MatchRole role) const {
+    constexpr std::uint64_t same_report = 1500;
+    const auto enemy = enemy_in_role(role);
+    if (!enemy) return refusal(unknown_role_zh, unknown_role_en);
+    const auto running = state.timers.find(state.match.flash_slot_key(role, enemy->champion));
+    if (running != state.timers.end()) {
+        const auto reported = running->second["reportedAtMs"].as_u64();
+        if (reported && ms_since(*reported, now_ms) < same_report) return refusal(known_already_zh, known_already_en);
+    }
+    Json recorded = start_timer(
+        *enemy, 0, Json::object({{"id", fmt::format("{}:{}:{}", state.game_id, match_role_label(role), now_ms)}}));
+    const std::uint64_t cooldown = recorded["timer"]["cooldownSeconds"].as_u64().value_or(0);
+    recorded.set("message", in_english ? fmt::format("Logged the enemy {}'s Flash. Back in about {} seconds.",
+                                                     names_of(role).english_noun, cooldown)
+                                       : fmt::format("已记录敌方{}闪现，按已知信息估算约{}秒。", names_of(role).chinese,
+                                                     cooldown));
+    return recorded;
+}
+
+std::optional<FlashReporter::Enemy> FlashReporter::enemy_in_role(MatchRole role) const {
+    const std::string_view champion =
+        role == MatchRole::unknown ? std::string_view() : roster_champion(state.match.roster, role);
+    if (!is_truthy_text(champion)) return {};
+    const Json* player = state.match.find_enemy_player_for_role(role);
+    return Enemy{flash_player_champion_display(player ? *player : Json(), champion), player, role, role};
+}
+
+std::optional<FlashReporter::Enemy> FlashReporter::enemy_called(std::string_view champion, MatchRole role) const {
+    const FlashMatch& match = state.match;
+    const Json* player = match.find_enemy_player_by_champion(champion, role);
+    const bool is_known = player || match.has_enemy(champion) || match.snapshot["allPlayers"].empty();
+    if (flash_champion_key(champion).empty() || !is_known) return {};
+    Enemy enemy{.champion = flash_player_champion_display(player ? *player : Json(), champion), .player = player};
+    const MatchRole in_roster = match.role_in_roster(champion);
+    enemy.role = role == MatchRole::unknown ? in_roster : role;
+    enemy.rune_role = in_roster;
+    const bool plays_role = role != MatchRole::unknown && flash_champion_key(roster_champion(match.roster, role)) ==
+                                                              flash_champion_key(enemy.champion);
+    if (in_roster == MatchRole::unknown && plays_role) enemy.rune_role = role;
+    return enemy;
+}
+
+// The timer takes the place of the enemy's earlier one.
+Json FlashReporter::start_timer(const Enemy& enemy, std::uint64_t seconds_ago, Json own_members) const {
+    const FlashMatch& match = state.match;
+    const FlashRuneReference* runes = state.reference_for_role(enemy.rune_role);
+    const FlashCooldown cooldown =
+        estimate_flash_cooldown(enemy.player ? *enemy.player : Json(), match.is_aram(), runes);
+    const bool has_role = enemy.role != MatchRole::unknown;
+    std::string label = enemy.champion;
+    if (has_role)
+        label = in_english ? std::string(names_of(enemy.role).english)
+                           : fmt::format("敌方{}", names_of(enemy.role).chinese);
+    else if (enemy.player)
+        if (const std::string_view name = trim(text_of((*enemy.player)["championName"])); !name.empty()) label = name;
+
+    Json timer = Json::object({{"gameId", state.game_id},
+                               {"role", has_role ? match_role_label(enemy.role) : ""},
+                               {"label", label},
+                               {"champion", enemy.champion},
+                               {"source", "user_reported"},
+                               {"estimated", true},
+                               {"algorithmReference", "summoner_haste_v1"}});
+    add_members(timer, new_timer_timing(cooldown.seconds, seconds_ago, now_ms, state.game_time));
+    add_members(timer, cooldown_evidence(cooldown, runes));
+    add_members(timer, own_members);
+    state.timers.insert_or_assign(match.flash_slot_key(enemy.role, enemy.champion), timer);
+    Json recorded = answer(true, true);
+    recorded.set("timer", std::move(timer));
+    return recorded;
+}
+
+Json FlashReporter::record_flash_click(std::string_view role_text, std::string_view champion,
+                                       std::uint64_t seconds_ago) const {
+    if (!state.is_fresh(now_ms)) return answer(false, false);
+    const MatchRole role = match_role_from_text(role_text);
+    const auto enemy = is_truthy_text(champion) ? enemy_called(champion, role) : enemy_in_role(role);
+    if (!enemy) return refusal(unknown_enemy_zh, unknown_enemy_en);
+    if (enemy->player && player_has_flash(*enemy->player) == false) return refusal(has_none_zh, has_none_en);
+
+    const std::string slot = state.match.flash_slot_key(enemy->role, enemy->champion);
+    Json recorded = start_timer(*enemy, seconds_ago,
+                                Json::object({{"id", fmt::format("{}:{}:{}", state.game_id, slot, now_ms)},
+                                              {"slotKey", slot},
+                                              {"inputMethod", "tab_click"}}));
+    const Json& timer = recorded["timer"];
+    const std::uint64_t left =
+        timer["cooldownSeconds"].as_u64().value_or(0) - timer["backdatedSeconds"].as_u64().value_or(0);
+    const std::string_view label = text_of(timer["label"]);
+    recorded.set("message", in_english ? fmt::format("Logged {} Flash ({}s left).", label, left)
+                                       : fmt::format("已记录{}闪现，预计剩余约{}秒。", label, left));
+    return recorded;
+}
+
+Json FlashReporter::record_flash_report(std::string_view role, std::string_view champion,
+                                        std::optional<std::pair<double, double>> click) const {
+    if (!state.is_fresh(now_ms)) return answer(false, false);
+    const auto anchor = anchor_of(click);
+    const auto running = state.timers.find(state.find_active_flash_timer(role, champion, now_ms));
+    if (running != state.timers.end()) {
+        if (anchor) running->second.set("scoreboardAnchor", *anchor);
+        Json existing = answer(true, false);
+        existing.set("existing", true);
+        existing.set("timer", running->second);
+        return existing;
+    }
+    Json recorded = record_flash_click(role, champion, 0);
+    if (recorded["recorded"].as_bool() != true) return recorded;
+    Json& timer = state.timers.at(std::string(text_of(recorded["timer"]["slotKey"])));
+    timer.set("inputMethod", "scoreboard_click");
+    if (anchor) timer.set("scoreboardAnchor", *anchor);
+    recorded.set("timer", timer);
+    return recorded;
+}
+
+}
