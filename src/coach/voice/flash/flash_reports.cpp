@@ -3,6 +3,7 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
+#include "base/game/champion_identity.hpp"
 #include "base/game/player_flash.hpp"
 #include "coach/voice/flash/report_subject.hpp"
 #include "coach/voice/flash/report_target.hpp"
@@ -156,6 +157,7 @@ Json FlashReporter::start_timer(const Enemy& enemy, std::uint64_t seconds_ago, J
                                {"role", has_role ? match_role_label(enemy.role) : ""},
                                {"label", label},
                                {"champion", enemy.champion},
+                               {"championNames", champion_names(enemy.champion)},
                                {"source", "user_reported"},
                                {"estimated", true},
                                {"algorithmReference", "summoner_haste_v1"}});
