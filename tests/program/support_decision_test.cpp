@@ -1,0 +1,84 @@
+#include <gmock/gmock.h>
+#include "support/backend/scripted_backend.hpp"
+#include "support/game_window/scripted_game_window.hpp"
+#include "support/net/match_story.hpp"
+#include "support/net/socket_listener.hpp"
+#include "support/parsed.hpp"
+#include "support/program/coached_match.hpp"
+#include "support/sidecar/scripted_sidecar.hpp"
+
+namespace tarnivel::test {
+namespace {
+
+constexpr std::string_view tips = "POST /api/coach/strategic-tip", tip_events = "POST /api/coach/strategic-tip/events";
+
+// The player is the team's support, who reaches the third level in the first minute that he is seen.
+Json support_at(double game_time) {
+    Json match = story_at(game_time);
+    Json& player = match.member("activePlayer");
+    for (const char* name : {"riotId", "summonerName"}) player.set(name, "Thresh#EUW");
+    // Advice is for the state in which it was asked for.
+    player.set("championStats", parsed(R"({"currentHealth": 750, "maxHealth": 1000})"));
+    return match;
+}
+
+// What the backend proposes, for the moment that it was asked about
+Json proposal(const Json& asked) {
+    const Json& moment = asked["supportDecisionPilot"];
+    Json decision = Json::object({{"recordId", "r1"}, {"expiresAtGameTime", moment["expiresAtGameTime"]}});
+    for (const char* key : {"accountKey", "gameId", "windowId", "dependencyFingerprint"})
+        decision.set(key, moment[key]);
+    return Json::object({{"text", "Ward the river, then come back"}, {"supportDecisionPilot", std::move(decision)}});
+}
+
+struct SupportDecision : CoachedMatch {
+    SupportDecision() {
+        backend.answer(
+            "GET /api/coach/strategic-tip/capabilities",
+            parsed(R"({"supportDecisionPilot": {"enabled": true, "capability": "support_decision_pilot_v1"}})"));
+        backend.answer("POST /api/coach/mainline", parsed(R"({"opening_brief": {"title": "Protect Jinx"},
+                                                              "coachPlan": {"focus": "Protect Jinx"}})"));
+        backend.answer_with(tips, proposal);
+        backend.answer(tip_events, Json::object());
+    }
+    void begin() {
+        program.reset(new StartedProgram(start(parsed(R"({"clientLocale": "en-US"})"))));
+        program->wait_for("main_ready");
+        program->wait_until("main", "document.hasFocus()");  // the game last, so that the player looks at it
+        setenv("DISPLAY", display.name().c_str(), 1);
+        window.emplace(Bounds{0, 0, 1280, 720}, display.name());
+        play_on(150, support_at);
+        begin_match();
+    }
+    std::vector<Json> events() const {
+        std::vector<Json> kinds;
+        for (const ServerRequest& request : backend.seen())
+            if (request.path().ends_with("/strategic-tip/events")) kinds.push_back(parsed(request.body)["event"]);
+        return kinds;
+    }
+
+    ScriptedBackend backend;
+    ScriptedSidecar sidecar;
+    Variable executable{"TARNIVEL_OSTREL_EXE", sidecar.program().string()};
+    std::unique_ptr<StartedProgram> program;
+    std::optional<ScriptedGameWindow> window;
+};
+
+TEST_F(SupportDecision, IsAdvisedOnceTheMapIsSeen) {
+    begin();
+    // The backend gets ready, but nobody knows yet whether an enemy is near.
+    ASSERT_TRUE(backend.wait_for("POST /api/coach/strategic-tip/prepare"));
+    program->wait_until("overlay-main", "!!document.querySelector('.left-edge')");  // the player can read it
+    EXPECT_EQ(backend.times_seen(tips), 0);
+
+    sidecar.show(parsed(R"({"heroes": [], "minimap_champions": [
+        {"champion": "Thresh", "confidence": 0.95, "game_coord": {"x": 11000, "y": 2200}},
+        {"champion": "Jinx", "confidence": 0.95, "game_coord": {"x": 11400, "y": 2300}}]})"));
+    ASSERT_TRUE(backend.wait_for(tips));
+    program->wait_until("overlay-main", "document.body.innerText.includes('Ward the river, then come back')");
+    ASSERT_TRUE(backend.wait_for(tip_events));
+    EXPECT_THAT(events(), testing::Contains(Json("delivered")));
+}
+
+}
+}
