@@ -220,6 +220,27 @@ TEST_P(OverTheGame, TheMiddleButtonMovesAPanelAndTheWheelScalesIt) {
     EXPECT_THAT(window->seen(), testing::Not(testing::Contains("unfocused")));
 }
 
+TEST_P(OverTheGame, OneKeyFoldsHidesAndShowsIt) {
+    constexpr unsigned long home = 0xff50;
+    const auto press = [&] {
+        display.press_key(home);
+        display.release_key(home);
+    };
+    ASSERT_TRUE(comes_to({100, 50, 1280, 720}));
+    ASSERT_EQ(panels_of_a_reminder(), Json::array({"guidance", "lights"}));
+    press();
+    const auto is_folded = [&] {
+        return program->evaluate("overlay-main",
+                                 "!document.querySelector('.guidance') && !!document.querySelector('.lights')");
+    };
+    EXPECT_TRUE(eventually([&] { return is_folded() == Json(true); }));
+    press();
+    EXPECT_TRUE(is_gone());
+    press();
+    EXPECT_TRUE(comes_to({100, 50, 1280, 720}));
+    EXPECT_TRUE(eventually([&] { return is_folded() == Json(false); }));
+}
+
 TEST_P(OverTheGame, TheKeyOfTheScoreboardShowsWhatTheItemsCost) {
     constexpr unsigned long tab = 0xff09;
     ASSERT_TRUE(comes_to({100, 50, 1280, 720}));

@@ -126,6 +126,7 @@ TEST(WithoutAKeyboard, TheSettingsOfShortcutsWorkAsBefore) {
 struct HeldKey : CoachedMatch {
     HeldKey() : program(start(Json::object())) {
         program.wait_for("main_ready");
+        program.wait_until("main", "document.hasFocus()");  // so that the game comes in front of it
         begin_match();
         window.emplace(Bounds{100, 50, 1280, 720}, display.name());
         EXPECT_TRUE(eventually([&] {
@@ -134,8 +135,6 @@ struct HeldKey : CoachedMatch {
         program.evaluate("overlay-main", R"(window.holds = [];
             window.tarnivel.listen("tarn:voice-ptt-hold",
                 (hold) => window.holds.push({ ...hold, heardAt: performance.timeOrigin + performance.now() })); true)");
-        const Json f8_key = Json::object({{"payload", Json::object({{"companionVoicePushToTalk", "F8"}})}});
-        const Json letter = Json::object({{"payload", Json::object({{"companionVoicePushToTalk", "V"}})}});
         // Until the program has seen match and window
         program.invoke("main", "settings_save_shortcuts", f8_key);
         EXPECT_TRUE(eventually([&] {
@@ -161,6 +160,10 @@ struct HeldKey : CoachedMatch {
                                .value());
     }
 
+    static Json key(std::string_view combination) {
+        return Json::object({{"payload", Json::object({{"companionVoicePushToTalk", combination}})}});
+    }
+    const Json letter = key("V"), f8_key = key("F8");
     StartedProgram program;
     std::optional<ScriptedGameWindow> window;
 };
@@ -169,7 +172,7 @@ TEST_F(HeldKey, CountsWhileTheGameIsPlayedAndNothingIsWritten) {
     hold('v', 150ms);
     static_cast<void>(Scope().sleep(300ms));
     EXPECT_EQ(take(), "");
-    hold('v', 400ms);
+    hold('v', 300ms);
     EXPECT_EQ(wait_for_reasons(2), "pressed,tap");
 
     display.press_key(enter);
@@ -178,6 +181,12 @@ TEST_F(HeldKey, CountsWhileTheGameIsPlayedAndNothingIsWritten) {
     EXPECT_EQ(take(), "") << "he writes";
     display.press_key(escape);
     display.release_key(escape);
+
+    display.press_key('v');
+    EXPECT_EQ(wait_for_reasons(1), "pressed");
+    program.invoke("main", "settings_save_shortcuts", letter);
+    EXPECT_EQ(wait_for_reasons(1), "reset") << "the keys mean something else now";
+    display.release_key('v');
 
     display.press_key('v');
     EXPECT_EQ(wait_for_reasons(1), "pressed");
@@ -192,8 +201,7 @@ TEST_F(HeldKey, CountsWhileTheGameIsPlayedAndNothingIsWritten) {
 // The player speaks from the press on.
 TEST_F(HeldKey, IsHeardByThePageAtOnce) {
     constexpr int times = 100;
-    program.invoke("main", "settings_save_shortcuts",
-                   Json::object({{"payload", Json::object({{"companionVoicePushToTalk", "F8"}})}}));
+    program.invoke("main", "settings_save_shortcuts", f8_key);
     std::vector<double> delays;
     for (int i = 0; i < times; ++i) {
         const auto pressed_at =

@@ -66,7 +66,8 @@ void PushToTalk::press(const settings::ShortcutCombo& combo) {
 }
 
 void PushToTalk::release(std::string_view reason) {
-    finish(reason == "released" && !parts_.may_talk() ? "game_left" : reason);
+    const std::uint64_t now = parts_.tasks.clock().unix_ms_u64();  // before the desktop is asked, which takes a while
+    finish(reason == "released" && !parts_.may_talk() ? "game_left" : reason, now);
 }
 
 std::optional<std::uint64_t> PushToTalk::confirm(const Scope& scope, std::uint32_t key) {
@@ -83,7 +84,7 @@ void PushToTalk::watch_hold(const Scope& scope, std::uint32_t key, std::uint64_t
                                      : !parts_.is_key_down(key)               ? "released"
                                      : scope.clock().now() >= ends_at         ? "hold_timeout"
                                                                               : "";
-        if (!why.empty()) return finish(why, generation);
+        if (!why.empty()) return finish(why, scope.clock().unix_ms_u64(), generation);
     }
 }
 
@@ -100,8 +101,7 @@ std::optional<std::uint64_t> PushToTalk::accept(bool may_be_tap) {
     return state->generation;
 }
 
-void PushToTalk::finish(std::string_view reason, std::optional<std::uint64_t> generation) {
-    const std::uint64_t now = parts_.tasks.clock().unix_ms_u64();
+void PushToTalk::finish(std::string_view reason, std::uint64_t now, std::optional<std::uint64_t> generation) {
     const auto state = state_.lock();
     if (!state->down || (generation && generation != state->generation)) return;
     ++state->generation;

@@ -50,7 +50,7 @@ private:
     std::optional<std::uint64_t> confirm(const Scope& scope, std::uint32_t key);
     void watch_hold(const Scope& scope, std::uint32_t key, std::uint64_t generation);
     std::optional<std::uint64_t> accept(bool may_be_tap);  // the new generation; nothing when it is held already
-    void finish(std::string_view reason, std::optional<std::uint64_t> generation = {});
+    void finish(std::string_view reason, std::uint64_t now, std::optional<std::uint64_t> generation = {});
 
     const Parts parts_;
     Guarded<State> state_;
