@@ -3,6 +3,7 @@
 #include "platform/web_view/application.hpp"
 #include "services/bridge/bridge_state.hpp"
 #include "services/settings/settings.hpp"
+#include "services/sidecar/coach_observation.hpp"
 #include "services/sidecar/frame_ingest.hpp"
 #include "support/net/scripted_http.hpp"
 
@@ -14,7 +15,14 @@ namespace {
 Json busy_frame() {
     Json frame = *parse_json(R"({"camera_lane": "mid", "degraded": false, "minimap": {"box": [0, 0, 262, 262]},
                                  "sourceInstanceId": "a", "sourceGeneration": 1})");
-    for (int i = 0; i < 308; ++i)
+    for (const char* champion :
+         {"garen", "vi", "ahri", "jinx", "thresh", "darius", "leesin", "syndra", "caitlyn", "nautilus"})
+        frame.member("minimap_champions")
+            .push(Json::object({{"champion", champion},
+                                {"confidence", 0.9},
+                                {"bbox_minimap", Json::array({100, 100, 120, 120})},
+                                {"game_coord", Json::object({{"x", 7000}, {"y", 7000}, {"xy_valid", true}})}}));
+    for (int i = 0; i < 300; ++i)
         frame.member("minions").push(
             Json::object({{"id", fmt::format("minion-{}", i)},
                           {"lane_region", "mid"},
@@ -27,27 +35,47 @@ Json busy_frame() {
     return frame;
 }
 
-void frame_taken_in(benchmark::State& state) {
-    ManualClock clock;
-    Application application{ApplicationOptions()};
-    bridge::BridgeState bridge{clock};
-    settings::Settings settings("/nowhere/settings.json", settings::SettingsDocument());
-    test::ScriptedHttp http;
-    TaskPool tasks;
-    SidecarCore core({application, bridge, settings, tasks}, http, {});
-    Json frame = busy_frame();
-    state.counters["bytes"] = static_cast<double>(frame.to_text().size());
-    for (auto _ : state) {
+struct Watching {
+    // Takes in the frame as one of this moment.
+    void take_in(Json& frame) {
         clock.advance(250ms);
         const std::uint64_t now_ms = clock.unix_ms_u64();
         for (std::string_view key : {"frame_id", "observationSeq", "captureStartedAtMs", "capturedAtMs"})
             frame.set(key, now_ms);
         ingest_bound_frame(core, frame, {}, {});
     }
-    if (core.state.lock()->stable_frame_at_ms != clock.unix_ms_u64()) state.SkipWithError("the frame wasn't taken");
+    bool has_taken_it() { return core.state.lock()->stable_frame_at_ms == clock.unix_ms_u64(); }
+
+    ManualClock clock;
+    Application application{ApplicationOptions()};
+    bridge::BridgeState bridge{clock};
+    settings::Settings settings{"/nowhere/settings.json", settings::SettingsDocument()};
+    test::ScriptedHttp http;
+    TaskPool tasks;
+    SidecarCore core{{application, bridge, settings, tasks}, http, {}};
+};
+
+void frame_taken_in(benchmark::State& state) {
+    Watching sidecar;
+    Json frame = busy_frame();
+    state.counters["bytes"] = static_cast<double>(frame.to_text().size());
+    for (auto _ : state) sidecar.take_in(frame);
+    if (!sidecar.has_taken_it()) state.SkipWithError("the frame wasn't taken");
+}
+
+// As the coach asks for it, several times a second
+void frame_told_to_coach(benchmark::State& state) {
+    Watching sidecar;
+    Json frame = busy_frame();
+    sidecar.core.state.lock()->status = "running";
+    sidecar.take_in(frame);
+    Json told;
+    for (auto _ : state) told = coach_observation(sidecar.core, "ahri", Json());
+    if (told["lanePressure"].is_null()) state.SkipWithError("the frame wasn't told");
 }
 
 BENCHMARK(frame_taken_in)->Unit(benchmark::kMicrosecond);
+BENCHMARK(frame_told_to_coach)->Unit(benchmark::kMicrosecond);
 
 }
 }

@@ -13,6 +13,7 @@
 #include "services/evidence/minimap_evidence.hpp"
 #include "services/evidence/minimap_receipt.hpp"
 #include "services/evidence/visual_evidence.hpp"
+#include "services/sidecar/screen_wave_contact.hpp"
 
 namespace tarnivel::coach {
 
@@ -60,7 +61,7 @@ private:
         constexpr std::uint64_t longest_age_ms = 6000;
         const LaneWaveReading reading = lane_wave_reading(evidence_, {lane, team_}, turrets_);
         const Json& sample = wave_sample(evidence_, {lane, team_});
-        const bool is_one_sided = reading.source == "dots" && shows_allies_alone(sample);
+        const bool is_one_sided = sidecar::is_ally_only_dots_wave(sample);
         const auto age = evidence_age_ms_ && reading.frame_age_ms
                              ? std::optional(*evidence_age_ms_ + *reading.frame_age_ms)
                              : std::nullopt;
@@ -84,11 +85,6 @@ private:
         return facts;
     }
 
-    static bool shows_allies_alone(const Json& sample) {
-        return sample["enemy_front"].is_null() && sample["enemy_dots"].as_f64().value_or(0) == 0 &&
-               (sample["ally_front"].is_number() || sample["ally_dots"].as_f64().value_or(0) > 0);
-    }
-
     // Later in the match the middle lane is fought over by more than its two players.
     bool is_early() const {
         constexpr double lanes_end = 840;
@@ -104,12 +100,13 @@ private:
             facts.set("contactAgeMs", contact->age_ms);
         }
         if (!is_one_sided) return;
-        const auto front = unit_fraction(sample["ally_front"]);
-        if (contact && front && push_class(*front) == push_class(contact->at)) {
+        if (contact && sidecar::wave_front_agrees(sample, contact->at)) {
             place_wave(facts, *contact, "screen_contact");
-            return facts.set("screenContactHeldMs", contact_held_ms()), void();
+            facts.set("screenContactHeldMs", contact_held_ms());
+            return;
         }
         constexpr double near_base = 0.2;
+        const auto front = unit_fraction(sample["ally_front"]);
         if (team_ != "ORDER" || !front || *front >= near_base || counts_speak_against_it()) return;
         if (const auto opponent = opponent_contact(age_ms)) place_wave(facts, *opponent, "opponent_laner");
     }

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <set>
 #include "base/core/json_fields.hpp"
+#include "services/sidecar/observation_values.hpp"
 
 namespace tarnivel::sidecar {
 
@@ -19,11 +20,6 @@ constexpr std::uint64_t longest_gap_ms = 750, longest_held_ms = 20'000;
 
 enum class Side { enemy, even, ally };
 Side side_of(double place) { return place <= 0.45 ? Side::enemy : place >= 0.55 ? Side::ally : Side::even; }
-
-bool lies_between(const Json& value, double least, double most) {
-    const auto number = value.as_f64();
-    return number && *number >= least && *number <= most;
-}
 
 struct Minion {
     double x = 0, y = 0, progress = 0;

@@ -85,13 +85,17 @@ TEST_F(Sightings, RememberWhereAnEnemyWas) {
 
 TEST_F(Sightings, CountHowOftenTheJunglerComesIntoSight) {
     const auto seen = [&] { see({{"leesin", "enemy", 9000, 4000}}); };
-    const auto gone = [&] { see({}); };
+    const auto gone_for = [&](int seconds) {
+        for (int i = 0; i < seconds; ++i) see({});
+    };
     const auto sequence = [&] { return facts()["enemyJungler"]["seenSequence"].as_u64().value_or(0); };
     seen();
     EXPECT_EQ(sequence(), 1u);
-    gone(), gone(), gone(), seen();
+    gone_for(3);
+    seen();
     EXPECT_EQ(sequence(), 1u) << "he was away for too short a time";
-    gone(), gone(), gone(), gone(), gone(), seen();
+    gone_for(5);
+    seen();
     EXPECT_EQ(sequence(), 2u);
     EXPECT_EQ(facts()["enemyJungler"]["areaSequences"], parsed(R"({"lower": 2})"));
 }

@@ -43,6 +43,27 @@ TEST_F(SightingPass, IsForWhoeverWaitsForTheJungler) {
     EXPECT_EQ(readings_of_game(), 1);
 }
 
+TEST_F(SightingPass, TakesInWhatWasSeenSinceTheTick) {
+    snapshot = parsed(R"({"activePlayer": {"riotId": "Me#1"}, "allPlayers": [
+        {"riotId": "Me#1", "team": "ORDER", "championName": "Ahri", "isDead": false},
+        {"riotId": "Lee#1", "team": "CHAOS", "championName": "Lee Sin", "position": "JUNGLE", "isDead": false}]})");
+    Json seen = parsed(R"({"availability": {"usable": true}, "sourceFrameId": "1", "minimap_positions": [
+        {"champion": "leesin", "team": "enemy", "confidence": 0.9, "game_coord": {"x": 9000, "y": 4000},
+         "bindingAuthority": "official_roster_unique_token"}]})");
+    seen.set("observedAtMs", clock.unix_ms_u64());
+    const auto takes = [&](std::string_view match) {
+        live.lock()->forwarding.pending =
+            PendingSighting{.game_key = std::string(match), .role = "MID", .evidence = seen};
+        return update_panel_sightings(services, live, tick());
+    };
+    EXPECT_FALSE(takes("8")) << "another match";
+    EXPECT_TRUE(takes("7"));
+    EXPECT_EQ(live.lock()->sightings.jungler.last->side, "lower");
+    EXPECT_FALSE(update_panel_sightings(services, live, tick())) << "it was taken";
+    clock.advance(1201ms);
+    EXPECT_FALSE(takes("7")) << "too old";
+}
+
 TEST_F(SightingPass, ARecordingTellsWhatTheCoachKnew) {
     live.lock()->quests.current_quest_plan = parsed(R"({"planId": "p"})");
     EXPECT_EQ(replay_coach_reference(live),

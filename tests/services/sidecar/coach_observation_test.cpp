@@ -13,10 +13,10 @@ struct CoachObservation : testing::Test, RunningSidecar {
         state->wanted = state->external = true;
     }
     void take_in(const char* frame) {
-        const std::uint64_t now_ms = clock.unix_ms_u64();
+        const std::uint64_t taken_ms = clock.unix_ms_u64();
         Json document = parsed(frame);
         for (std::string_view stamp : {"frame_id", "captureStartedAtMs", "capturedAtMs", "observationSeq"})
-            document.set(stamp, now_ms);
+            document.set(stamp, taken_ms);
         document.set("sourceInstanceId", "a");
         document.set("sourceGeneration", 1);
         ingest_bound_frame(core, std::move(document), {}, run());

@@ -62,7 +62,7 @@ Json panel_scene() {
 
 // The sidecar that has taken in the scene's frame 500 milliseconds ago, and its look at the minimap at this moment
 struct StateIn : SidecarRuntimeState {
-    explicit StateIn(const Json& scene, std::uint64_t now_ms = now) : SidecarRuntimeState("own") {
+    explicit StateIn(const Json& scene, std::uint64_t at_ms = now) : SidecarRuntimeState("own") {
         status = "running";
         wanted = true;
         capture_target_status = "ready";
@@ -71,12 +71,12 @@ struct StateIn : SidecarRuntimeState {
         raw_frame_at_ms = now - 500;
         freshness.accept_observation(raw_frame, now - 500, freshness.generation());
         visual_quality_degraded = raw_frame["degraded"].as_bool() == true;
-        accept_minimap_sighting(*this, scene["sighting"], now_ms);
+        accept_minimap_sighting(*this, scene["sighting"], at_ms);
     }
 };
 
-Json seen_in(const Json& scene, std::uint64_t now_ms = now) {
-    return panel_sightings_from_observation(StateIn(scene, now_ms), {scene["match"], 7001, now_ms});
+Json seen_in(const Json& scene, std::uint64_t at_ms = now) {
+    return panel_sightings_from_observation(StateIn(scene, at_ms), {scene["match"], 7001, at_ms});
 }
 
 struct Spoiled {
