@@ -22,10 +22,10 @@ TEST(DrawnNameplates, TellWhoTwoEnemiesAre) {
             tasks, {nameplate_frame_key(frame),
                     Json::array({drawn_nameplate("h1", "Hide on bush"), drawn_nameplate("h2", "Ruler King")}), roster});
         while (!tasks.running().empty()) std::this_thread::yield();
-        if (const auto read = reader.latest()) enemy_nameplate_states(frame, match, *read, now_ms);
+        if (const auto read = reader.latest()) enemy_nameplate_states(frame, match, *read, heroes_seen_ms);
         std::vector<std::string> found;
         for (const Json& hero : frame["heroes"].items())
-            found.emplace_back(bound_nameplate_identity_champion(frame, hero, now_ms));
+            found.emplace_back(bound_nameplate_identity_champion(frame, hero, heroes_seen_ms));
         return found;
     };
     EXPECT_THAT(champions(), testing::ElementsAre("darius", "leesin"));

@@ -3,7 +3,7 @@
 
 namespace tarnivel::sidecar {
 
-inline constexpr std::uint64_t now_ms = 1'000'000;
+inline constexpr std::uint64_t heroes_seen_ms = 1'000'000;
 
 // An enemy's health bar with this level, as the sidecar reads it
 inline Json enemy_at_level(std::string_view id, int level) {

@@ -12,7 +12,7 @@ std::string told(const Json& frame) {
 }
 
 std::string stamped(Json frame, const Json& match) {
-    stamp_hero_level_identities(frame, match, now_ms);
+    stamp_hero_level_identities(frame, match, heroes_seen_ms);
     return told(frame);
 }
 
@@ -21,14 +21,14 @@ const Json match = match_seen_at(999'500);
 
 TEST(LevelIdentity, TheOnlyOneWithALevelIsKnown) {
     Json seen = frame;
-    stamp_hero_level_identities(seen, match, now_ms);
+    stamp_hero_level_identities(seen, match, heroes_seen_ms);
     EXPECT_EQ(seen["heroes"][0]["level_identity"],
               parsed(R"({"schemaVersion": "hero_level_identity_v1", "method": "unique_official_level_v1",
                          "status": "bound", "champion": "syndra", "reason": "unique_team_level", "heroId": "h1",
                          "sourceFrameId": 41, "capturedAtMs": 999900, "contextId": "c", "gameId": "7001", "level": 7,
                          "observedAtMs": 999500, "confidenceKind": "conditional_rule_not_probability",
                          "team": "enemy"})"));
-    const auto bound = [&](const Json& document, std::uint64_t now = now_ms) {
+    const auto bound = [&](const Json& document, std::uint64_t now = heroes_seen_ms) {
         return bound_level_identity_champion(document, document["heroes"][0], now);
     };
     EXPECT_EQ(bound(seen), "syndra");
@@ -94,9 +94,9 @@ TEST(LevelIdentity, NobodyIsNamedWhereTwoWouldFit) {
 TEST(LevelIdentity, IsResolvedWithTheMatchAsItStoodAfterwards) {
     Json seen = frame;
     const Json before = match_seen_at(998'000);
-    stamp_hero_level_identities(seen, before, now_ms);
+    stamp_hero_level_identities(seen, before, heroes_seen_ms);
     ASSERT_EQ(told(seen), "stale_or_unaligned_observations");
-    const auto resolved = [&](const Json& later, std::uint64_t now = now_ms) {
+    const auto resolved = [&](const Json& later, std::uint64_t now = heroes_seen_ms) {
         Json document = seen;
         resolve_hero_level_identity(document, later, now);
         return told(document);
@@ -109,7 +109,7 @@ TEST(LevelIdentity, IsResolvedWithTheMatchAsItStoodAfterwards) {
         << "an enemy has another level by now";
     EXPECT_EQ(resolved(changed_at(match_seen_at(999'950), "/levelRoster/0/level", 10)), "syndra") << "an ally";
 
-    stamp_hero_level_identities(seen, match_seen_at(999'950), now_ms);
+    stamp_hero_level_identities(seen, match_seen_at(999'950), heroes_seen_ms);
     EXPECT_FALSE(seen.contains("nativeEnemyLevelsBeforeCapture"));
 }
 

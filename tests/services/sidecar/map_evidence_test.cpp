@@ -11,7 +11,7 @@ namespace {
 
 // What the coach of this line-up's Ahri is told of the frame
 Json told(const Json& frame, const Json& lineup = {}) {
-    return sidecar_map_evidence({frame, now_ms - 100, now_ms}, "Ahri", lineup);
+    return sidecar_map_evidence({frame, heroes_seen_ms - 100, heroes_seen_ms}, "Ahri", lineup);
 }
 
 TEST(MapEvidence, TellsWhatTheFrameShows) {
@@ -64,12 +64,12 @@ TEST(HeroHealth, ReadsEachValueFromItsFirstName) {
     const Json hero = parsed(R"({"id": 7, "team": " Enemy", "hp_ratio": "?", "health_ratio": 0.98765,
                                  "distance_to_self_px": 123.45, "screen_anchor": [812.5, "x", 430.4, 77],
                                  "level_reading": {"level": 9}})");
-    EXPECT_EQ(hero_health_estimate(hero, {}, Json(), now_ms),
+    EXPECT_EQ(hero_health_estimate(hero, {}, Json(), heroes_seen_ms),
               parsed(R"({"id": 7, "team": "enemy", "hp_ratio": 0.988, "health_pct": 0.988, "resource_ratio": null,
                          "confidence": null, "distance_to_self_px": 123.5, "screen_anchor": [813, 430],
                          "level_reading": {"level": 9}})"));
     const Json text_anchor = parsed(R"({"screen_anchor": "x", "screenAnchor": [1, 2]})");
-    EXPECT_TRUE(hero_health_estimate(text_anchor, {}, Json(), now_ms)["screen_anchor"].is_null());
+    EXPECT_TRUE(hero_health_estimate(text_anchor, {}, Json(), heroes_seen_ms)["screen_anchor"].is_null());
 }
 
 TEST(MinimapChampions, AreNamedAndPlaced) {

@@ -23,7 +23,7 @@ Json called(std::initializer_list<std::string_view> names) {
 }
 
 NameplateLevelRoster roster_of(const Json& snapshot) {
-    return nameplate_level_roster(snapshot, build_match_context_candidate({snapshot, now_ms, 7001})).value();
+    return nameplate_level_roster(snapshot, build_match_context_candidate({snapshot, heroes_seen_ms, 7001})).value();
 }
 
 // Reads what the test says, one text after the other. A picture that isn't understood is shown twice.
@@ -126,7 +126,7 @@ TEST_F(NameplateReading, AMissingModelIsTriedAgainLater) {
 
 // Two enemies of whom the names were read: their levels don't tell them apart.
 struct NameplateIdentity : testing::Test {
-    std::string named(Json document, const Json& context, std::uint64_t now = now_ms) const {
+    std::string named(Json document, const Json& context, std::uint64_t now = heroes_seen_ms) const {
         enemy_nameplate_states(document, context, recognition, now);
         return std::string(bound_nameplate_identity_champion(document, document["heroes"][0], now));
     }
@@ -164,13 +164,13 @@ TEST_F(NameplateIdentity, ARecognisedNameTellsTheChampion) {
 
 TEST_F(NameplateIdentity, TheLevelHasTheLastWord) {
     frame = frame_with({enemy_at_level("h1", 7), enemy_at_level("h2", 6)});
-    stamp_hero_level_identities(frame, match, now_ms);  // The first one is Syndra.
+    stamp_hero_level_identities(frame, match, heroes_seen_ms);  // The first one is Syndra.
     EXPECT_EQ(named(frame, match), "");
     recognition.champion_by_hero_id = {{"h2", "syndra"}};
-    enemy_nameplate_states(frame, match, recognition, now_ms);
+    enemy_nameplate_states(frame, match, recognition, heroes_seen_ms);
     EXPECT_FALSE(frame["heroes"][1].contains("nameplate_identity"));
     const Json crops = Json::array({crop("h1"), crop("h2"), crop("h3")});
-    EXPECT_EQ(pending_enemy_nameplates(frame, crops, now_ms), Json::array({crops[1]}));
+    EXPECT_EQ(pending_enemy_nameplates(frame, crops, heroes_seen_ms), Json::array({crops[1]}));
 }
 
 }
