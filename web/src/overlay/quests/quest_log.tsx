@@ -103,7 +103,7 @@ export const QuestLog = ({ quests: { tasks, absence }, news: { brief, end } }: L
     const reason = absence && !absence.isPassing && !told.includes(absence.key) && words[absence.reason];
     if (fight)
         return (
-            <Panel list id="quest-log" class="quests">
+            <Panel list id="quest-log" class="quests fight">
                 {fight.readiness && <ReadinessLine {...fight.readiness} />}
                 {fight.tasks.map((task) => (
                     <TaskLine key={task.id} {...task} />
