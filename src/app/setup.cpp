@@ -28,6 +28,7 @@
 #include "commands/overlay/pool_commands.hpp"
 #include "commands/overlay/pregame.hpp"
 #include "commands/overlay/relay_commands.hpp"
+#include "commands/overlay/support_decision.hpp"
 #include "commands/overlay/surface_reports.hpp"
 #include "commands/postgame/teaching_commands.hpp"
 #include "commands/program/developer_commands.hpp"
@@ -318,6 +319,7 @@ void Program::register_commands() {
     commands::add_surface_report_commands(commands_, context_);
     commands::add_main_overlay_bounds_commands(commands_, context_);
     commands::add_mayhem_report_commands(commands_, context_);
+    commands::add_support_decision_command(commands_, context_);
     commands::add_build_overlay_commands(commands_, settings_,
                                          application_.managed().get<overlays::BuildPreferences>());
     commands::add_picture_commands(commands_, bridge_);

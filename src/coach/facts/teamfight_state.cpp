@@ -151,7 +151,7 @@ private:
 }
 
 void build_teamfight_roster(TeamfightFactsState& state, std::string_view game_id, const Json& snapshot,
-                            const Json& client_context, std::uint64_t now_ms) {
+                            const Json& client_context, const Json& game_version, std::uint64_t now_ms) {
     const auto time = snapshot_game_time(snapshot);
     if (game_id.empty() || !time || !std::isfinite(*time) || *time < 0) {
         state = {};
@@ -173,7 +173,7 @@ void build_teamfight_roster(TeamfightFactsState& state, std::string_view game_id
     state.lanes = Json::object();
     for (const char* lanes : {"myLaneAssignments", "enemyLaneAssignments", "laneCorrections"})
         state.lanes.set(lanes, client_context[lanes]);
-    state.game_version = client_context["lcuRuntime"]["gameVersion"];
+    state.game_version = game_version;
     state.game_patch = game_patch_version(snapshot, state.game_version);
     state.events_seen = snapshot["events"]["Events"].is_array();
     state.last_game_time = time;

@@ -44,6 +44,6 @@ struct TeamfightFactsState {
 
 // Takes in the next snapshot. A new match, and a snapshot that can't be used, begin anew.
 void build_teamfight_roster(TeamfightFactsState& state, std::string_view game_id, const Json& snapshot,
-                            const Json& client_context, std::uint64_t now_ms);
+                            const Json& client_context, const Json& game_version, std::uint64_t now_ms);
 
 }

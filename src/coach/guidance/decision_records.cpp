@@ -31,6 +31,8 @@ Json build_live_guidance_runtime_event(const Json&, std::string_view) {
 
 Json build_quest_runtime_state_event(const Json&) { return missing<"recording: events of tasks", Json>(); }
 
+Json build_teamfight_runtime_event(const Json&) { return missing<"recording: events of fights", Json>(); }
+
 Json build_status_clear_runtime_event(const StatusClear& clear) {
     return Json::object({
         {"schemaVersion", "runtime_decision_event_v1"},

@@ -12,6 +12,7 @@ Json build_status_bubble_runtime_event(const Json& status, std::string_view role
                                        std::string_view delivery_status);
 Json build_live_guidance_runtime_event(const Json& tip, std::string_view trigger);
 Json build_quest_runtime_state_event(const Json& quest_state);
+Json build_teamfight_runtime_event(const Json& taskbar);
 Json build_status_clear_runtime_event(const StatusClear& clear);
 void record_runtime_decision_event(const bridge::ServiceContext& context, Json event);
 

@@ -3,7 +3,6 @@
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
 #include "base/game/player_lookup.hpp"
-#include "coach/advice/advice_stages.hpp"
 #include "coach/backend/sidecar_observation.hpp"
 #include "coach/context/lcu_cycle.hpp"
 #include "coach/context/quest_state.hpp"
@@ -242,7 +241,7 @@ private:
         mark("mainline_update", tick);
         run_mainline_update_stage(coach_, tick, phase);
         mark("teamfight_profile", tick);
-        run_teamfight_profile_stage(services_, tick);
+        run_teamfight_profile_stage(services_, coach_.live, tick);
         run_teamfight_taskbar_stage(services_, coach_.live, tick);
         plan_strategies(tick);
     }

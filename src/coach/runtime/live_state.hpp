@@ -3,6 +3,7 @@
 #include <stop_token>
 #include <vector>
 #include "base/core/async.hpp"
+#include "coach/advice/fight_requests.hpp"
 #include "coach/advice/support_pilot_tracking.hpp"
 #include "coach/facts/sightings.hpp"
 #include "coach/facts/status_occlusion.hpp"
@@ -59,6 +60,8 @@ struct CoachLiveState {
     VoicePlan voice_plan;
     StatusState status;
     TeamfightFactsState teamfight;
+    TeamfightProfileRequests profile_requests;
+    FightTaskbar fight_taskbar;
     SupportPilotState support_pilot;
     SupportPilotTracking support_pilot_tracking;
     QuestsState quests;

@@ -98,7 +98,9 @@ constexpr Replay replays[] = {{"coachMode", "coach-mode-update"},
                               {"overlayPresentation", "overlay-presentation-update"},
                               {"algoResult", "algo-result"},
                               {"mayhemRuntimeOverlay", "mayhem-runtime-overlay"},
-                              {"mayhemOverlayData", "mayhem-overlay-data"}};
+                              {"mayhemOverlayData", "mayhem-overlay-data"},
+                              {"openingBrief", "opening-brief-update"},
+                              {"questOpeningBrief", "quest-opening-brief-update"}};
 
 }
 
@@ -108,6 +110,7 @@ Json build_overlay_main_bootstrap(const ServiceContext& context) {
     const Json mayhem_data = bridge::mayhem_overlay_data(context.bridge);
     const Json algo_result = context.bridge.area<bridge::DraftChoices>().lock()->algo_result;
     const bool mouse_ignored = context.bridge.area<overlays::OverlayState>().lock()->overlay_main_mouse_ignored;
+    const coach::ToldBriefs briefs = coach::told_briefs(context);
     const bool shows_augments = mayhem_data["presentation"].as_text() == "overlay_mayhem_augments";
 
     return Json::object({{"lcuUpdate", client},
@@ -118,6 +121,8 @@ Json build_overlay_main_bootstrap(const ServiceContext& context) {
                          {"overlayPresentation", overlay_presentation(snapshot)},
                          {"mayhemRuntimeOverlay", shows_augments ? mayhem_data["choicePayload"] : Json()},
                          {"mayhemOverlayData", mayhem_data},
+                         {"openingBrief", briefs.plan},
+                         {"questOpeningBrief", briefs.tasks},
                          {"coachMode", settings::read_coach_mode_config()},
                          {"visuals", settings::read_object_setting(context.settings, "activeVisualConfig")},
                          {"shortcuts", settings::without_auto_config_keys(
@@ -150,7 +155,6 @@ void add_overlay_events(bridge::WebviewEvents& events, const ServiceContext& con
     events.add("overlay-main-ready", [send, context](const Json&, const Json::Items&) {
         send();
         coach::mark_overlay_main_ready(context);
-        coach::repeat_briefs(context);
     });
     events.add("lane-correction", [context](const Json& event, const Json::Items&) {
         const auto correction = draft::apply_lane_corrections(event);

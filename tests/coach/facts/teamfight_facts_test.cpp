@@ -47,7 +47,7 @@ protected:
                                          "E":{"abilityLevel":2},"R":{"abilityLevel":0}}})")},
              {"allPlayers", players_},
              {"events", Json::object({{"Events", events_}})}});
-        build_teamfight_roster(state_, "7001", snapshot, context_, now_ms_);
+        build_teamfight_roster(state_, "7001", snapshot, context_, context_["lcuRuntime"]["gameVersion"], now_ms_);
     }
     Json facts() const { return build_teamfight_facts(state_, "7001", "reference", now_ms_); }
     const char* baron_of_allies() {

@@ -6,6 +6,7 @@
 #include "base/game/player_champion.hpp"
 #include "base/game/player_lookup.hpp"
 #include "base/game/record_labels.hpp"
+#include "coach/advice/fight_requests.hpp"
 #include "coach/backend/sidecar_observation.hpp"
 #include "coach/context/game_key.hpp"
 #include "coach/context/job_queue.hpp"
@@ -163,8 +164,7 @@ private:
         const Json& profile = live->quests.teamfight_role_profile;
         auto game_of = [](const Json& record) { return first_meaningful_text({record["gameId"], record["game_id"]}); };
         const std::string game = game_of(state);
-        if (json_first_string(profile, {"schemaVersion", "schema_version"}) == "teamfight_role_profile_v1" &&
-            profile["state"].as_text() == "available" && names_a_game(game) && game == game_of(profile) &&
+        if (is_usable_teamfight_profile(profile) && names_a_game(game) && game == game_of(profile) &&
             is_known_role(tick_.role) && json_first_string(profile, {"role"}) == tick_.role)
             return profile;
         return {};
