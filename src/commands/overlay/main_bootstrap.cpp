@@ -98,9 +98,7 @@ constexpr Replay replays[] = {{"coachMode", "coach-mode-update"},
                               {"overlayPresentation", "overlay-presentation-update"},
                               {"algoResult", "algo-result"},
                               {"mayhemRuntimeOverlay", "mayhem-runtime-overlay"},
-                              {"mayhemOverlayData", "mayhem-overlay-data"},
-                              {"openingBrief", "opening-brief-update"},
-                              {"questOpeningBrief", "quest-opening-brief-update"}};
+                              {"mayhemOverlayData", "mayhem-overlay-data"}};
 
 }
 
@@ -110,7 +108,6 @@ Json build_overlay_main_bootstrap(const ServiceContext& context) {
     const Json mayhem_data = bridge::mayhem_overlay_data(context.bridge);
     const Json algo_result = context.bridge.area<bridge::DraftChoices>().lock()->algo_result;
     const bool mouse_ignored = context.bridge.area<overlays::OverlayState>().lock()->overlay_main_mouse_ignored;
-    const coach::ToldBriefs briefs = coach::told_briefs(context);
     const bool shows_augments = mayhem_data["presentation"].as_text() == "overlay_mayhem_augments";
 
     return Json::object({{"lcuUpdate", client},
@@ -121,8 +118,6 @@ Json build_overlay_main_bootstrap(const ServiceContext& context) {
                          {"overlayPresentation", overlay_presentation(snapshot)},
                          {"mayhemRuntimeOverlay", shows_augments ? mayhem_data["choicePayload"] : Json()},
                          {"mayhemOverlayData", mayhem_data},
-                         {"openingBrief", briefs.plan},
-                         {"questOpeningBrief", briefs.tasks},
                          {"coachMode", settings::read_coach_mode_config()},
                          {"visuals", settings::read_object_setting(context.settings, "activeVisualConfig")},
                          {"shortcuts", settings::without_auto_config_keys(
@@ -150,6 +145,7 @@ void send_overlay_main_bootstrap(Application& application, const Json& bootstrap
 void add_overlay_events(bridge::WebviewEvents& events, const ServiceContext& context) {
     const auto send = [context] {
         send_overlay_main_bootstrap(context.application, build_overlay_main_bootstrap(context));
+        coach::repeat_briefs(context);
     };
     events.add("fetch-overlay-main-bootstrap", [send](const Json&, const Json::Items&) { send(); });
     events.add("overlay-main-ready", [send, context](const Json&, const Json::Items&) {

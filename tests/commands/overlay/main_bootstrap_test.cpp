@@ -5,7 +5,6 @@
 #include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/bridge_state.hpp"
 #include "services/bridge/draft_choices.hpp"
-#include "services/bridge/match_documents.hpp"
 #include "services/settings/settings.hpp"
 #include "support/pages/page_test.hpp"
 #include "support/parsed.hpp"
@@ -56,14 +55,6 @@ TEST_F(MainBootstrap, DescribesTheDraft) {
     EXPECT_EQ(mayhem["modeKind"], Json("mayhem"));
     EXPECT_EQ(mayhem["sessionKey"], Json("mayhem-7"));
     EXPECT_EQ(mayhem["myTeam"].size(), 4u);
-}
-
-TEST_F(MainBootstrap, TellsThePlanOfTheRunningMatchAgain) {
-    const Json plan = parsed(R"({"ready": true})");
-    state.area<bridge::MatchDocuments>().lock()->opening_brief = plan;
-    EXPECT_TRUE(build_overlay_main_bootstrap(context)["openingBrief"].is_null());
-    state.inner.lock()->raw_gameflow_phase = "InProgress";
-    EXPECT_EQ(build_overlay_main_bootstrap(context)["openingBrief"], plan);
 }
 
 TEST_F(MainBootstrap, ReachesThePageAsAWholeAndInParts) {

@@ -20,12 +20,16 @@ void tell_quest_brief(const bridge::ServiceContext& services, const Json& brief)
     bridge::emit_to_all(services.application, "quest-opening-brief-update", brief);
 }
 
-ToldBriefs told_briefs(const bridge::ServiceContext& services) {
-    constexpr auto quest_brief_is_news = 30s;
-    if (!bridge::is_game_running_phase(bridge::current_gameflow_phase(services.bridge))) return {};
-    const auto told = services.bridge.area<bridge::MatchDocuments>().lock();
-    const bool is_news = services.bridge.clock().now() - told->quest_brief_told_at < quest_brief_is_news;
-    return {.plan = told->opening_brief, .tasks = is_news ? told->quest_brief : Json()};
+void repeat_briefs(const bridge::ServiceContext& services) {
+    if (!bridge::is_game_running_phase(bridge::current_gameflow_phase(services.bridge))) return;
+    const auto told = services.bridge.area<bridge::MatchDocuments>().copy();
+    const auto repeat = [&](std::string_view channel, const Json& brief) {
+        if (!brief.is_null()) bridge::emit_to_overlay_main(services.application, channel, brief);
+    };
+    repeat("opening-brief-update", told.opening_brief);
+    // Later it is old news to a page that was loaded again.
+    if (services.bridge.clock().now() - told.quest_brief_told_at < 30s)
+        repeat("quest-opening-brief-update", told.quest_brief);
 }
 
 }

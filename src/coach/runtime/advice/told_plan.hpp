@@ -4,16 +4,13 @@
 
 namespace tarnivel::coach {
 
-// What has become of the match's plan, for all pages and local clients. It is kept for pages that are loaded later.
+// What has become of the match's plan, for all pages and local clients.
 void tell_opening_brief(const bridge::ServiceContext& services, const Json& brief);
 
 // What the player's tasks are about, for all pages.
 void tell_quest_brief(const bridge::ServiceContext& services, const Json& brief);
 
-// Both as a page needs them that begins to listen later; null where there is nothing, or nothing new.
-struct ToldBriefs {
-    Json plan, tasks;
-};
-ToldBriefs told_briefs(const bridge::ServiceContext& services);
+// Both once more for the main overlay's page, which may begin to listen when they are there already.
+void repeat_briefs(const bridge::ServiceContext& services);
 
 }
