@@ -17,8 +17,6 @@ Json support_at(double game_time) {
     Json match = story_at(game_time);
     Json& player = match.member("activePlayer");
     for (const char* name : {"riotId", "summonerName"}) player.set(name, "Thresh#EUW");
-    // Advice is for the state in which it was asked for.
-    player.set("championStats", parsed(R"({"currentHealth": 750, "maxHealth": 1000})"));
     return match;
 }
 
@@ -68,7 +66,6 @@ TEST_F(SupportDecision, IsAdvisedOnceTheMapIsSeen) {
     begin();
     // The backend gets ready, but nobody knows yet whether an enemy is near.
     ASSERT_TRUE(backend.wait_for("POST /api/coach/strategic-tip/prepare"));
-    program->wait_until("overlay-main", "!!document.querySelector('.left-edge')");  // the player can read it
     EXPECT_EQ(backend.times_seen(tips), 0);
 
     sidecar.show(parsed(R"({"heroes": [], "minimap_champions": [
@@ -76,8 +73,8 @@ TEST_F(SupportDecision, IsAdvisedOnceTheMapIsSeen) {
         {"champion": "Jinx", "confidence": 0.95, "game_coord": {"x": 11400, "y": 2300}}]})"));
     ASSERT_TRUE(backend.wait_for(tips));
     program->wait_until("overlay-main", "document.body.innerText.includes('Ward the river, then come back')");
-    ASSERT_TRUE(backend.wait_for(tip_events));
-    EXPECT_THAT(events(), testing::Contains(Json("delivered")));
+    ASSERT_TRUE(backend.wait_for(tip_events, 2));
+    EXPECT_THAT(events(), testing::UnorderedElementsAre(Json("delivered"), Json("viewed")));
 }
 
 }
