@@ -15,7 +15,7 @@ struct QuestsOfAMatch : CoachedMatch {
     std::optional<ScriptedGameWindow> window;
     std::optional<SocketListener> listener;
 
-    void begin() {
+    void begin(double game_time = 300) {
         program.reset(new StartedProgram(start(parsed(R"({"clientLocale": "en-US"})"))));
         program->wait_for("main_ready");
         program->wait_until("main", "document.hasFocus()");  // the game last, so that the player looks at it
@@ -23,7 +23,7 @@ struct QuestsOfAMatch : CoachedMatch {
         window.emplace(Bounds{0, 0, 1280, 720}, display.name());
         listener.emplace();
         begin_match();
-        play(story_at(300));
+        play(story_at(game_time));
     }
 
     Json state_with(std::string_view member, const Json& value) {
@@ -75,6 +75,28 @@ TEST_F(QuestsOfAMatch, ShowsTheTasksOfThePlanAndWhatTheyAreAbout) {
         return log && !log.includes("Game focus") && log.includes("Farm"); // what there is to do, once that is read
     })())");
     EXPECT_EQ(backend.times_seen(request), 1);
+}
+
+TEST_F(QuestsOfAMatch, ATipComesInTimeForTheTaskAtTheDragon) {
+    ScriptedBackend backend;
+    constexpr std::string_view tips = "POST /api/coach/realtime-tip";
+    backend.hold(tips);
+    backend.answer("POST /api/coach/quest-plan", parsed(R"({
+        "schemaVersion": "quest_plan_v1", "planId": "p1", "role": "MID", "locale": "en-US",
+        "phaseGroups": [{"phaseId": "early_plan", "activeTaskIds": ["early_resources"]}],
+        "tasksById": {"early_resources": {"taskId": "early_resources", "name": "Dragon", "resourceMode": "chain"}}})"));
+    begin(262);
+    ASSERT_TRUE(backend.wait_for(tips));
+    const auto seen = backend.seen();
+    const auto request =
+        std::ranges::find_if(seen, [](const ServerRequest& each) { return each.path().ends_with("/realtime-tip"); });
+    const Json asked = parsed(request->body);
+    EXPECT_EQ(asked["trigger"], Json("resource_preparation_reminder"));
+    EXPECT_EQ(asked["locale"], Json("en-US"));
+    backend.answer(tips, Json::object({{"tip", Json::object({{"primaryTip", "Push, then ward the dragon"},
+                                                             {"reminderDecision", asked["reminderDecision"]}})}}));
+    program->wait_until("overlay-main",
+                        "document.querySelector('.guidance')?.innerText.includes('Push, then ward the dragon')");
 }
 
 }
