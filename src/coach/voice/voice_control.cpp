@@ -17,6 +17,7 @@
 #include "coach/voice/voice_reports.hpp"
 #include "coach/voice/voice_samples.hpp"
 #include "platform/web_view/application.hpp"
+#include "services/overlays/scoreboard/scoreboard_clicks.hpp"
 
 namespace tarnivel::coach {
 
@@ -38,8 +39,6 @@ void add_missing_operations(VoiceControl& control) {
         for (std::string_view name : names) control.add(name, windows, operation);
     };
     using Call = const VoiceCall&;
-    add(overlay, {"scoreboard_flash_geometry"},
-        [](Call) -> Result<Json> { return missing<"input: the key that shows the scoreboard">(); });
     add(overlay, {"live_question"}, [](Call) -> Result<Json> { return missing<"questions: answers in a match">(); });
     add(listening, {"live_question_gate"},
         [](Call) -> Result<Json> { return missing<"questions: answers in a match">(); });
@@ -77,6 +76,8 @@ VoiceControl::VoiceControl(const bridge::ServiceContext& context, VoiceWindows w
           "reminders_command", "reminders_confirm", "reminders_recover", "reminders_template", "reminders_parse_begin",
           "reminders_parse_close", "reminders_parse_preview"})
         add(op, {"main", "overlay-main", "companion-pet", "companion-input"}, deliver_input_command);
+    add("scoreboard_flash_geometry", overlay,
+        [](const VoiceCall& call) -> Result<Json> { return overlays::read_scoreboard_flash_geometry(call.context); });
     add("draft_summary", any, handle_draft_summary_request);
     add("voice_sample", both, run_voice_sample_operation);
     add("alert_history", both,

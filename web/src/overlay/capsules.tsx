@@ -5,7 +5,7 @@ import { type Capsule, nameOf, type Returning, returningName, timeLeft } from ".
 import { Panel } from "./panel";
 
 /** What still runs, and the time; as long as there is anything, it is drawn again. */
-const useRunning = <T extends { expiresAtMs: number }>(timers: T[]) => {
+export const useRunning = <T extends { expiresAtMs: number }>(timers: T[]) => {
     const [, drawAgain] = useState(0);
     const now = Date.now();
     const running = timers.filter(({ expiresAtMs }) => expiresAtMs > now);

@@ -6,6 +6,7 @@ import type { Locale } from "../shared/texts";
 import { Capsules, Returns } from "./capsules";
 import type { ReminderLight, ReminderSound } from "./contract";
 import { Draft, useDraftNews } from "./draft/draft";
+import { Flashes } from "./flash";
 import { useGuidance } from "./guidance";
 import { LeftEdge } from "./left_edge";
 import { useLesson } from "./lesson/use_lesson";
@@ -105,6 +106,7 @@ export const Overlay = ({ first }: { first: Locale }) => {
                 <Opponent />
             </LeftEdge>
             <div class="right-edge">
+                <Flashes locale={locale} />
                 <Returns locale={locale} />
                 <Capsules locale={locale} />
                 <OpponentSkills />

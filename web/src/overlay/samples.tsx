@@ -21,6 +21,11 @@ const inMatch = { "tarn:overlay-runtime-snapshot": [{ presentation: "live_minima
 const timers = (count: number) =>
     ["Drake", "Baron", "Top", "Ward", "Recall"].slice(0, count).map((label, i) => ({ id: label, label, expiresAtMs: Date.now() + 60_000 * (i + 1) }));
 
+const flashes = ["Ahri", "MonkeyKing", "MissFortune"].map((champion, i) => ({
+    id: champion, champion, role: "MID", label: "Enemy Mid", expiresAtMs: Date.now() + 90_000 * (i + 1),
+    championNames: { "zh-CN": ["阿狸", "猴子", "女枪"][i]!, "en-US": ["Ahri", "Wukong", "Miss Fortune"][i]! },
+}));
+
 const task = (taskId: string, tone: string, text: string) => ({ taskId, text, statusLight: { tone } });
 const taskRecord = (name: string, importanceLabel: string, statusLabel: string, representativeMetric: string, rawScore: number, grade: string) => ({
     name,
@@ -197,7 +202,7 @@ export default {
     "lane opponent": {
         style: "overlay",
         size: [1280, 720],
-        events: { ...inMatch, "tarn:coach-reminder-timers-update": { timers: timers(5) } },
+        events: { ...inMatch, "tarn:coach-reminder-timers-update": { timers: timers(5) }, "tarn:coach-flash-timers-update": { timers: flashes } },
         show: () => <Overlay first={currentLocale()} />,
     },
     "lane opponent, on both sides": {

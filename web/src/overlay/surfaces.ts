@@ -2,7 +2,7 @@ import { native } from "../shared/native";
 import { commonTo, type Panels, type Rect } from "./panels";
 
 // The program must know where the panels are: it cuts the overlay to them where the desktop can't show it transparent.
-// Their grips take the mouse from the game, and nothing else does. Panels carry their name in data-surface.
+// Their grips and buttons take the mouse from the game, and nothing else does. Panels carry their name in data-surface.
 
 const session = crypto.randomUUID();
 const epoch = Date.now(); // what an earlier page has told counts no longer
@@ -28,7 +28,7 @@ class Reporter<Surface> {
 }
 
 const panelReports = new Reporter<{ id: string; rect: Rect; scale: number }>("overlay_report_workspace_surfaces");
-const gripReports = new Reporter<{ id: string; rect: Rect; workspace: string }>("overlay_report_passive_surfaces");
+const gripReports = new Reporter<{ id: string; rect: Rect; workspace?: string }>("overlay_report_passive_surfaces");
 let visible: Panels = new Map();
 let hadGrips = false;
 
@@ -51,13 +51,23 @@ const scaleOf = (id: string) => {
     return Number(panel?.style.getPropertyValue("--scale")) || 1;
 };
 
-/** Of the panels that can be seen. */
+/** Of the panels that can be seen: by its grip, a panel is moved. */
 const gripsNow = () =>
     panels()
         .filter(({ dataset }) => visible.has(dataset.surface!))
-        .map((panel) => ({ id: panel.dataset.surface!, rect: rectOf(panel.querySelector(".grip")!) }))
-        .filter(({ rect }) => isThere(rect))
-        .map(({ id, rect }) => ({ id, rect, workspace: id }));
+        .flatMap((panel) => {
+            const id = panel.dataset.surface!;
+            const buttons = [...panel.querySelectorAll("button")].map((button) => ({ id: button.id, rect: rectOf(button) }));
+            return [{ id, rect: rectOf(panel.querySelector(".grip")!), workspace: id }, ...buttons];
+        })
+        .filter(({ rect }) => isThere(rect));
+
+/** What the mouse has done to a button while the window leaves it to the game */
+const pass = ({ kind, id, click, delta = 0 }: { kind: string; id: string; click?: boolean; delta?: number }) => {
+    const button = document.getElementById(id);
+    if (kind === "up" && click) button?.click();
+    if (kind === "wheel") button?.dispatchEvent(new WheelEvent("wheel", { deltaY: -delta }));
+};
 
 const report = (now: Panels) => {
     visible = now;
@@ -93,5 +103,6 @@ export const keepReporting = () => {
         attributeFilter: ["style"], // a panel's scale and place
     });
     setInterval(() => report(visible), renewedEachMs);
+    native.listen("tarn:overlay-passive-pointer", pass).catch(reportError);
     follow();
 };

@@ -41,14 +41,12 @@ std::optional<Bounds> played_game_client(const bridge::ServiceContext& context) 
     return window ? std::optional(window->client) : std::nullopt;
 }
 
-void tell_scoreboard_rows(const bridge::ServiceContext& context, const Bounds& client) {
+Json scoreboard_rows(const bridge::ServiceContext& context, const Bounds& client) {
     const auto overlay = context.application.window(main_overlay);
     const auto place = overlay ? window_outer_bounds(*overlay) : std::nullopt;
-    if (!place) return;
-    const Json rows = scoreboard_flash_hud_geometry(client, *place, overlay->scale().value_or(1),
-                                                    lcu::read_game_hud_settings(context.bridge));
-    if (!rows.is_null())
-        static_cast<void>(context.application.emit_to(main_overlay, "tarn:scoreboard-flash-geometry", rows));
+    if (!place) return {};
+    return scoreboard_flash_hud_geometry(client, *place, overlay->scale().value_or(1),
+                                         lcu::read_game_hud_settings(context.bridge));
 }
 
 // The running game on this desktop
@@ -108,7 +106,14 @@ void watch_scoreboard(const bridge::ServiceContext& context, bool shown) {
             region = ScoreboardRegion{bridge::current_game_id(context.bridge),
                                       parse_handle_text(bridge::tracked_window(context.bridge)->handle), *place};
     context.bridge.area<ShownScoreboard>().lock()->region = region;
-    if (region) tell_scoreboard_rows(context, *client);
+    const Json rows = region ? scoreboard_rows(context, *client) : Json();
+    if (!rows.is_null())
+        static_cast<void>(context.application.emit_to(main_overlay, "tarn:scoreboard-flash-geometry", rows));
+}
+
+Json read_scoreboard_flash_geometry(const bridge::ServiceContext& context) {
+    const auto client = played_game_client(context);
+    return client ? scoreboard_rows(context, *client) : Json();
 }
 
 void submit_scoreboard_pointer_event(const ScoreboardPointerEvent& event) {

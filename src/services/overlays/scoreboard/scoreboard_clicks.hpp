@@ -1,6 +1,7 @@
 #pragma once
 #include <optional>
 #include "base/core/clock.hpp"
+#include "base/core/json.hpp"
 #include "platform/system/bounds.hpp"
 #include "platform/system/windows.hpp"
 #include "services/bridge/service_context.hpp"
@@ -18,6 +19,7 @@ std::optional<ScoreboardRegion> active_scoreboard_flash_region(const bridge::Bri
 
 // The player holds the key that shows it, or has let it go. The main overlay's page hears where the rows lie.
 void watch_scoreboard(const bridge::ServiceContext& context, bool shown);
+Json read_scoreboard_flash_geometry(const bridge::ServiceContext& context);  // the same for who asks; null without
 
 struct ScoreboardPointerEvent {
     struct Point {

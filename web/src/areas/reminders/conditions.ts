@@ -115,7 +115,7 @@ export const forms: Record<string, Form> = {
 
     jungle_call: { group: "calls" },
     resource_call: { group: "calls", waits: true },
-    flash_down: { group: "calls", waits: true },
+    flash_down: { group: "calls" },
 
     self_travel: { group: "map" },
     self_arrive_before_spawn: { group: "map" },

@@ -1,0 +1,71 @@
+#include <gmock/gmock.h>
+#include "support/game_window/scripted_game_window.hpp"
+#include "support/net/socket_listener.hpp"
+#include "support/patience.hpp"
+#include "support/program/coached_match.hpp"
+#include "support/stored_reminders.hpp"
+
+// The player tells the coach which enemy has used Flash.
+namespace tarnivel::test {
+namespace {
+
+struct Flash : CoachedMatch {
+    Flash() { setenv("DISPLAY", display.name().c_str(), 1); }
+
+    // With a reminder of the opponent in the middle
+    StartedProgram start() {
+        return CoachedMatch::start(
+            reminder_settings(stored_rule("r1", R"({"conditions": [{"kind": "flash_down", "team": "enemy",
+                                                                    "position": "MID", "compare": "gte"}]})")));
+    }
+};
+
+TEST_F(Flash, IsCountedOnceAnEnemyHasUsedIt) {
+    StartedProgram program = start();
+    program.wait_for("main_ready");
+    const ScriptedGameWindow window({0, 40, 1280, 720}, display.name());
+    begin_match();
+    play(story_at(300));
+    const auto ask = [&](std::string_view op, std::string_view text) {
+        const Json payload = Json::object({{"op", op}, {"text", text}, {"source", "voice"}});
+        return program.invoke("overlay-main", "coach_voice_control", Json::object({{"payload", payload}}));
+    };
+    SocketListener listener;
+    for (const char* no_report : {"Enemy mid, no flash?", "my mid has no flash", "enemy mid blue flash"})
+        EXPECT_EQ(ask("report_flash", no_report)["handled"], Json(false)) << no_report;
+    EXPECT_EQ(ask("report_flash", "Enemy mid, no flash.")["recorded"], Json(true));
+    program.wait_until("overlay-main", R"(/^×Syndra Flash ~[45]:\d\d$/.test(
+        document.querySelector("[data-surface=flash-timers]")?.textContent ?? ""))");
+
+    const auto card = [&] {
+        play(story_at(301));
+        int cards = 0;
+        listener.send("REQ_LCU_PROFILE", {});
+        for (Json message = listener.next(); message["type"].as_text() != "LCU_PROFILE_UPDATE";
+             message = listener.next())
+            cards += message["data"]["coachNoticeDecision"]["ruleId"].as_text() == "r1" ? 1 : 0;
+        return cards;
+    };
+    EXPECT_EQ(card() + card() + card(), 1);
+
+    // The timer can be taken away while the game has the mouse.
+    const auto place = [&] {
+        return program.evaluate("overlay-main", R"((() => {
+            const box = document.querySelector("[data-surface=flash-timers] button")?.getBoundingClientRect();
+            return box && [box.left + box.width / 2, box.top + box.height / 2].map((value) => Math.round(value));
+        })())");
+    };
+    EXPECT_TRUE(eventually([&] {
+        const Json button = place();
+        if (!button.is_array()) return true;
+        display.click(static_cast<int>(button[0].as_i64().value()), 40 + static_cast<int>(button[1].as_i64().value()));
+        return false;
+    }));
+
+    const Json misheard = ask("input_command", "enemy mid blue flash");
+    EXPECT_EQ(misheard["recorded"], Json(true));
+    EXPECT_EQ(misheard["message"], Json("Logged the enemy mid laner's Flash. Back in about 300 seconds."));
+}
+
+}
+}
