@@ -1,0 +1,50 @@
+#include "platform/speech/speech_recognizer.hpp"
+#include <gmock/gmock.h>
+#include <cmath>
+#include <numbers>
+#include "base/core/atomic_file.hpp"
+#include "support/surroundings.hpp"
+
+namespace tarnivel {
+namespace {
+
+const std::filesystem::path model = test::source_folder() / "tests" / "platform" / "speech" / "two_sentences";
+
+std::vector<float> tone(double hertz) {
+    std::vector<float> samples(2 * microphone_sample_rate);
+    for (std::size_t i = 0; i < samples.size(); ++i)
+        samples[i] = static_cast<float>(
+            0.3 * std::sin(2 * std::numbers::pi * hertz * static_cast<double>(i) / microphone_sample_rate));
+    return samples;
+}
+
+TEST(SpeechRecognizer, ReadsWhatIsSaid) {
+    const auto recognizer = load_funasr_recognizer(model, "Ahri,Flash");
+    ASSERT_TRUE(recognizer) << recognizer.error().text();
+    EXPECT_EQ((*recognizer)->read(tone(200)).value(), "对面中单没闪");
+    EXPECT_EQ((*recognizer)->read(tone(3000)).value(), "enemy mid no flash");
+}
+
+TEST(SpeechRecognizer, OutlivesWhatTheEngineCantRead) {
+    const test::TemporaryFolder folder;
+    const auto broken = folder.path() / "model";
+    std::filesystem::copy(model, broken, std::filesystem::copy_options::recursive);
+    const auto change = [&](const char* file, std::string_view from, std::string_view to) {
+        std::string content = read_file(model / file).value();
+        replace_file(broken / file, content.replace(content.find(from), from.size(), to)).value();
+    };
+    // What the encoder gives is wider than what the language model takes. The engine finds out while it reads, and
+    // throws across the border of its library.
+    change("encoder_adaptor.int8.onnx", std::string_view("\x0a\x01\0\0\0\0\0\0", 8),
+           std::string_view("\x0b\x01\0\0\0\0\0\0", 8));
+    const auto recognizer = load_funasr_recognizer(broken, "");
+    ASSERT_TRUE(recognizer);
+    EXPECT_FALSE((*recognizer)->read(tone(200)));
+
+    change("embedding.int8.onnx", "OneHot", "OneHut");
+    EXPECT_FALSE(load_funasr_recognizer(broken, ""));
+    EXPECT_FALSE(load_whisper_recognizer(model, "en")) << "there is none";
+}
+
+}
+}
