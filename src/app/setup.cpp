@@ -328,6 +328,7 @@ void Program::register_commands() {
     commands::add_voice_capture_commands(commands_, context_);
     commands::add_automatic_listening_commands(commands_, context_);
     commands::add_microphone_commands(commands_, context_);
+    commands::add_local_speech_commands(commands_, context_);
     commands::add_developer_commands(commands_);
     commands::add_sidecar_commands(commands_);
     commands::add_renderer_report_commands(commands_);

@@ -5,6 +5,7 @@
 #include "support/patience.hpp"
 #include "support/program/coached_match.hpp"
 #include "support/sound_server.hpp"
+#include "support/speech_model.hpp"
 
 namespace tarnivel::test {
 namespace {
@@ -48,7 +49,7 @@ TEST_F(VoiceInput, IsCutIntoWhatThePlayerSays) {
     ScriptedServer publisher;
     publisher.answer("GET /model", {.status = 200, .body = model});
     const Json file =
-        Json::object({{"address", publisher.url("/model")}, {"size", model.size()}, {"sha256", sha256_hex(model)}});
+        Json::object({{"url", publisher.url("/model")}, {"bytes", model.size()}, {"sha256", sha256_hex(model)}});
     const Variable models("TARNIVEL_SPEECH_MODELS",
                           folder.write("models.json", Json::object({{"voice_activity", file}}).to_text()).string());
     const SoundServer sound;
@@ -70,6 +71,57 @@ TEST_F(VoiceInput, IsCutIntoWhatThePlayerSays) {
     }));
     EXPECT_EQ(heard["segmentId"], Json("s:1"));
     EXPECT_TRUE(heard["audioBase64"].as_text().value_or("").starts_with("UklGR"));
+}
+
+// By the commands that the overlay's page calls while a key is held. The models are as small as they are untrue, the
+// engine is the real one.
+TEST_F(VoiceInput, TurnsWhatThePlayerSaysIntoATimerOfFlash) {
+    ScriptedServer publisher;
+    const PublishedSpeechModel model(publisher);
+    const Variable models(
+        "TARNIVEL_SPEECH_MODELS",
+        folder.write("models.json", Json::object({{"recognition", model.manifest()}}).to_text()).string());
+    const SoundServer sound;
+    sound.plug_in("headset", "Headset");
+    sound.hum(low_tone);
+    StartedProgram program = start(Json::object());
+    play_in(program);
+    play(story_at(600));
+
+    const auto control = [&](std::initializer_list<Json::Field> payload) {
+        return ask_overlay(program, "coach_voice_control", Json::object({{"payload", Json::object(payload)}}));
+    };
+    const Json chinese = Json::object({{"language", "zh"}});
+    const auto listen = [&](const char* turn) {
+        EXPECT_EQ(ask_overlay(program, "companion_voice_capture_start", Json::object({{"turnId", turn}}))["success"],
+                  Json(true));
+        EXPECT_TRUE(Scope().sleep(2s));
+        const Json recording = ask_overlay(program, "companion_voice_capture_stop", Json::object({{"turnId", turn}}));
+        return ask_overlay(program, "companion_local_asr_transcribe",
+                           Json::object({{"turnId", turn},
+                                         {"audioBase64", recording["audioBase64"]},
+                                         {"durationMs", recording["durationMs"]},
+                                         {"language", "zh"}}));
+    };
+    EXPECT_EQ(ask_overlay(program, "companion_local_asr_get_status", chinese)["state"], Json("missing"));
+    EXPECT_EQ(ask_overlay(program, "companion_local_asr_install", chinese)["state"], Json("ready"));
+
+    const fs::path vocabulary =
+        profile.data_folder() / "companion" / "asr" / "tarnivel-asr-zh-v2-6f16bd378457" / "Qwen3-0.6B" / "vocab.json";
+    std::string damaged = read_file(vocabulary).value();
+    damaged.front() = 'x';
+    replace_file(vocabulary, damaged).value();
+    EXPECT_EQ(listen("a"), Json("本地语音组件尚未安装"));
+    EXPECT_EQ(ask_overlay(program, "companion_local_asr_install", chinese)["state"], Json("ready"));
+
+    EXPECT_EQ(control({{"op", "input_prewarm"}, {"enabled", true}, {"language", "zh"}})["accepted"], Json(true));
+    const fs::path log = profile.data_folder() / "logs" / "tarnivel.log";
+    EXPECT_TRUE(eventually([&] { return read_file(log).value_or("").contains("game ASR prewarm completed"); }));
+    const Json heard = listen("b");
+    EXPECT_EQ(heard["text"], Json("对面中单没闪"));
+    const Json answer = control({{"op", "input_command"}, {"text", heard["text"]}, {"source", "voice"}});
+    EXPECT_EQ(answer["success"], Json(true)) << answer.to_text();
+    EXPECT_EQ(answer["message"], Json("已记录敌方中单闪现，按已知信息估算约300秒。"));
 }
 
 }

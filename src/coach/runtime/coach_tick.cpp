@@ -36,6 +36,7 @@
 #include "services/sidecar/auto_calibration.hpp"
 #include "services/sidecar/ostrel.hpp"
 #include "services/telemetry/growth.hpp"
+#include "services/voice/voice_input.hpp"
 
 namespace tarnivel::coach {
 
@@ -300,6 +301,8 @@ private:
         if (voice.applies && voice.generation) mayhem = {tick.role, *voice.generation};
         publish_coach_voice_tick(VoiceWindows::of(services_.application), tick, game_window_in_foreground(bridge_),
                                  mayhem);
+        if (auto* const input = services_.application.managed().find<voice::VoiceInput>())
+            input->prewarm.schedule_asr_prewarm();
     }
 
     void publish_sighting_context(const TickView& tick) {

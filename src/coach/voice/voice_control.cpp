@@ -47,8 +47,6 @@ void add_missing_operations(VoiceControl& control) {
         [](Call) -> Result<Json> { return missing<"recording: moments of reminders">(); });
     add(overlay, {"reminder_capture"},
         [](Call) -> Result<Json> { return missing<"recording: moments of reminders">(); });
-    add(any, {"input_prewarm"},
-        [](Call) -> Result<Json> { return missing<"voice: speech to text, ready before it is needed">(); });
     add(both, {"open_input"}, [](Call) -> Result<Json> { return missing<"companion: window for typing">(); });
 }
 
@@ -65,6 +63,7 @@ VoiceControl::VoiceControl(const bridge::ServiceContext& context, VoiceWindows w
     add("enemy_skill_panel_event", overlay, skill_panel_presentation);
     add("quest_panel_event", overlay, quest_panel_interaction);
     add("input_owner", overlay, take_input_owner);
+    add("input_prewarm", overlay, handle_input_prewarm);
     add("ptt_key", any, run_ptt_key_operation);
     add("ptt_state", overlay, read_ptt_state);
     add("voice_profile", any, run_voice_profile_operation);

@@ -1,5 +1,4 @@
 #include "coach/voice/voice_tick.hpp"
-#include "base/core/missing.hpp"
 #include "coach/speech/coach_voice.hpp"
 #include "coach/speech/voice_health.hpp"
 #include "coach/voice/flash/flash_timers.hpp"
@@ -11,7 +10,6 @@ void publish_coach_voice_tick(const VoiceWindows& windows, const TickView& tick,
     constexpr std::string_view overlay = "overlay-main", why = "player_busy";
     VoiceTick news = update_voice_health_state(*coach_voice_state().lock(), tick.game_key, tick.snapshot, tick.now_ms,
                                                game_is_in_front);
-    missing<"voice: names of the match for the recognition of speech">();
 
     if (news.interrupted)
         windows.tell(news.interrupted->label, "tarn:voice-playback-interrupt",

@@ -23,7 +23,7 @@ Result<Json> start_companion_listening(const CommandCall& call, const CompanionR
         audio.observe_microphones(!devices.devices.empty(), devices.error, why);
     });
     TRY(devices.check_available());
-    if (!is_read_elsewhere(call)) TRY(voice::check_local_speech(language));
+    if (!is_read_elsewhere(call)) TRY(input.speech.check_local_speech(language));
     input.turns.cancel_voice_capture();
     record.change("realtime_voice_started", [](AudioIngress& audio, auto why) { audio.cancel_voice_capture(why); });
     auto status = input.listening.start_voice_activity_session(call.text("generation"), call.text("deviceKey"));
@@ -121,7 +121,7 @@ Result<Json> next_companion_transcript(const CommandCall& call, const CompanionR
     if (is_read_elsewhere(call)) return finish(cloud_transcript(*next));
 
     const auto text =
-        voice::transcribe_local_speech(call.scope, {.speech = std::move(next->speech), .language = language});
+        input.speech.transcribe_local_speech(call.scope, {.speech = std::move(next->speech), .language = language});
     if (!text)
         return finish(transcript(next->session_id, "transcription_failed", true, false,
                                  {{"dropped", true}, {"error", text.error().text()}}),
@@ -161,7 +161,7 @@ Result<Json> next_game_transcript(const CommandCall& call, const CompanionRecord
 
     const std::uint64_t duration_ms = next->speech.duration_ms;
     input.ports.pause_coach(session);
-    const auto text = voice::transcribe_local_speech(
+    const auto text = input.speech.transcribe_local_speech(
         call.scope,
         {.speech = std::move(next->speech), .words_to_expect = input.ports.words_to_expect(), .language = language});
     input.ports.resume_coach(session);

@@ -50,5 +50,6 @@ void note_failed_start(const CompanionRecord& record, const std::string& error, 
 void add_voice_capture_commands(CommandRegistry& registry, const bridge::ServiceContext& context);
 void add_automatic_listening_commands(CommandRegistry& registry, const bridge::ServiceContext& context);
 void add_microphone_commands(CommandRegistry& registry, const bridge::ServiceContext& context);
+void add_local_speech_commands(CommandRegistry& registry, const bridge::ServiceContext& context);
 
 }

@@ -2,7 +2,6 @@
 #include "commands/companion/companion_voice.hpp"
 #include "platform/net/http.hpp"
 #include "services/lcu/build_plan.hpp"
-#include "services/voice/transcription.hpp"
 
 namespace tarnivel::commands {
 
@@ -66,10 +65,6 @@ void add_microphone_commands(CommandRegistry& registry, const bridge::ServiceCon
     registry.add("companion_voice_input_device_catalog", [](CommandCall& call) -> Result<Json> {
         TRY(voice_input(call).game.check_voice_surface(call.window.label()));
         return voice::read_voice_input_devices(voice_input(call).source).to_json();
-    });
-    registry.add("companion_local_asr_get_status", [](CommandCall& call) -> Result<Json> {
-        TRY(voice_input(call).game.check_voice_surface(call.window.label()));
-        return voice::local_asr_status(TRY(voice::speech_language(call["language"])));
     });
     registry.add("companion_voice_activity_get_status", [](CommandCall& call) -> Result<Json> {
         TRY(voice_input(call).game.check_voice_surface(call.window.label()));

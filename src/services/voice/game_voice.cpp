@@ -2,7 +2,6 @@
 #include "base/core/log.hpp"
 #include "base/core/text.hpp"
 #include "services/bridge/gameflow_phases.hpp"
-#include "services/voice/transcription.hpp"
 
 namespace tarnivel::voice {
 
@@ -97,6 +96,11 @@ Result<> GameVoice::check_outside_game() const {
     return refuse_if(is_game_running(), "game_voice_active");
 }
 
+bool GameVoice::asr_prewarm_allowed() {
+    const Hold state = state_.lock();
+    return parts_.phase() == "InProgress" && is_overlay_ready(*state) && parts_.is_signed_in();
+}
+
 Result<GameVoice::Hold> GameVoice::acquire_for_companion(std::string_view window, MicrophoneUse use) {
     const bool listens = use == MicrophoneUse::listening;
     Hold state = state_.lock();
@@ -176,7 +180,7 @@ Result<Json> GameVoice::begin_game_auto_listen(std::string_view session_id, std:
                                                const std::optional<std::string>& language) {
     const Hold state = TRY(acquire_game_voice_input());
     TRY(read_voice_input_devices(parts_.source).check_available());
-    if (language) TRY(check_local_speech(*language));
+    if (language) TRY(parts_.check_local_speech(*language));
     take_microphone(*state);
     Json status = TRY(parts_.listening.start_voice_activity_session(session_id, device_key));
     state->session_id = voice_id(session_id);

@@ -30,6 +30,7 @@ public:
         std::function<std::string()> phase;  // of the game
         std::function<bool()> has_overlay;
         std::function<bool()> is_signed_in;
+        std::function<Result<>(std::string_view language)> check_local_speech;
         std::function<void(std::string_view reason)> release_key;  // the key that is held while speaking
         std::function<void(const Json& notice)> tell_companion;
     };
@@ -48,6 +49,7 @@ public:
     // Whether the window may ask about microphones and the recognition of speech
     Result<> check_voice_surface(std::string_view window) const;
     Result<> check_outside_game() const;
+    bool asr_prewarm_allowed();  // a match runs, and its player can speak
 
     // What the overlay asks for. The replies are what its page gets.
     Result<Json> begin_game_voice_turn(std::string_view turn_id, std::string_view device_key);

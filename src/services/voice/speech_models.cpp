@@ -7,12 +7,23 @@
 namespace tarnivel::voice {
 
 PublishedFile::PublishedFile(const Json& entry)
-    : address(text_of(entry["address"])), size(entry["size"].as_u64().value_or(0)), sha256(text_of(entry["sha256"])) {}
+    : url(text_of(entry["url"])), bytes(entry["bytes"].as_u64().value_or(0)), sha256(text_of(entry["sha256"])) {}
+
+Asset::Asset(const Json& entry)
+    : PublishedFile(entry), path(text_of(entry["path"])), domestic_url(text_of(entry["domestic_url"])) {}
 
 Json speech_models() {
+    Json models = json_resource("voice/speech_models.json");
     if (const auto path = env("TARNIVEL_SPEECH_MODELS"))
-        if (auto others = read_json(*path)) return *std::move(others);
-    return json_resource("voice/speech_models.json");
+        if (const auto others = read_json(*path))
+            for (const auto& [key, value] : others->members()) models.set(key, value);
+    return models;
+}
+
+std::vector<Asset> asr_file_manifest(const Json& models) {
+    std::vector<Asset> files;
+    for (const Json& entry : models["recognition"].items()) files.emplace_back(entry);
+    return files;
 }
 
 }

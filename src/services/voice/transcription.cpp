@@ -1,8 +1,26 @@
 #include "services/voice/transcription.hpp"
+#include <algorithm>
+#include <cstring>
+#include <numeric>
+#include "base/core/codecs.hpp"
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
+#include "base/core/sound_files.hpp"
+#include "base/core/text.hpp"
+#include "platform/system/microphones.hpp"
 
 namespace tarnivel::voice {
+
+namespace {
+
+constexpr const char* too_long = "录音超过本地识别的时长限制";
+
+bool is_audible(const std::vector<float>& samples) {
+    constexpr double silence = 0.000000001;
+    const double energy = std::inner_product(samples.begin(), samples.end(), samples.begin(), 0.0);
+    return !samples.empty() && energy / static_cast<double>(samples.size()) > silence;
+}
+
+}
 
 Result<std::string> speech_language(const Json& asked) {
     if (asked.is_null()) return "auto";
@@ -10,14 +28,25 @@ Result<std::string> speech_language(const Json& asked) {
     return std::string(text_of(asked));
 }
 
-Result<Json> local_asr_status(std::string_view) { return missing<"voice: speech to text">(); }
-
-Result<> check_local_speech(std::string_view language) {
-    const auto status = local_asr_status(language);
-    if (!status || (*status)["available"].as_bool() != true) return fail("请先准备本地语音组件");
-    return {};
+Result<std::vector<float>> read_captured_speech(std::string_view audio_base64) {
+    constexpr std::size_t longest_text = 2'800'000, most_samples = 30 * microphone_sample_rate;
+    constexpr float loudest = 32'767;
+    if (audio_base64.size() > longest_text) return fail(too_long);
+    const auto bytes = from_base64(trim(audio_base64));
+    const auto wav = bytes ? read_wav(*bytes) : fail("corrupt");
+    if (!wav) return fail("录音格式无法识别");
+    if (wav->encoding != WavFile::whole_numbers || wav->channels != 1 ||
+        wav->samples_a_second != microphone_sample_rate || wav->sample_bits != 16)
+        return fail("录音格式不符合本地识别要求");
+    if (wav->is_cut || wav->samples.size() % 2 != 0) return fail("录音内容无法读取");
+    std::vector<std::int16_t> whole(wav->samples.size() / 2);
+    if (whole.size() > most_samples) return fail(too_long);
+    if (!whole.empty()) std::memcpy(whole.data(), wav->samples.data(), wav->samples.size());
+    std::vector<float> samples(whole.size());
+    std::ranges::transform(whole, samples.begin(),
+                           [](std::int16_t sample) { return static_cast<float>(sample) / loudest; });
+    if (!is_audible(samples)) return fail("没有听到清晰的话，请再说一次");
+    return samples;
 }
-
-Result<Json> transcribe_local_speech(const Scope&, const SpeechToRead&) { return missing<"voice: speech to text">(); }
 
 }

@@ -1,27 +1,17 @@
 #pragma once
 #include <string>
 #include <string_view>
-#include "base/core/async.hpp"
+#include <vector>
 #include "base/core/json.hpp"
-#include "services/voice/captured_speech.hpp"
+#include "base/core/result.hpp"
 
 namespace tarnivel::voice {
 
 // The language that is spoken: "auto", "zh" or "en"; null is "auto". Others fail with a text for the user.
 Result<std::string> speech_language(const Json& asked);
 
-// Whether speech can be turned into text on this machine, and what is missing for it: {schemaVersion, state, available,
-// canInstall, modelName, downloadedBytes, totalBytes, message}
-Result<Json> local_asr_status(std::string_view language);
-Result<> check_local_speech(std::string_view language);  // fails with a text for the user
-
-struct SpeechToRead {
-    CapturedSpeech speech;
-    std::string words_to_expect;
-    std::string language;
-};
-
-// {schemaVersion, text, language, durationMs, provider, latency}; failures are texts for the user. Takes seconds.
-Result<Json> transcribe_local_speech(const Scope& scope, const SpeechToRead& request);
+// The samples of captured speech that came from a page. Fails with a text for the user where it is no such recording,
+// is longer than 30 seconds, or has no sound in it.
+Result<std::vector<float>> read_captured_speech(std::string_view audio_base64);
 
 }

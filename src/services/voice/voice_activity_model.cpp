@@ -11,7 +11,7 @@ Result<> VoiceActivityModel::verify() const { return verify(path_); }
 
 Result<> VoiceActivityModel::verify(const std::filesystem::path& path) const {
     std::error_code error;
-    if (std::filesystem::file_size(path, error) != file_.size || error) return fail("自动听组件尚未安装");
+    if (std::filesystem::file_size(path, error) != file_.bytes || error) return fail("自动听组件尚未安装");
     const auto digest = file_sha256_hex(path);
     if (!digest) return fail("无法读取自动听组件");
     if (*digest != file_.sha256) return fail("自动听组件校验失败");
@@ -42,7 +42,7 @@ Result<> VoiceActivityModel::download(const Scope& scope, HttpClient& http, cons
     std::ofstream file(to, std::ios::binary | std::ios::trunc);
     if (!file) return fail("无法保存自动听组件");
     bool has_begun = false;
-    HttpRequest request{.url = file_.address,
+    HttpRequest request{.url = file_.url,
                         .headers = {{"User-Agent", "Tarnivel-Desktop/2 voice-activity-model-installer"}},
                         .limits = {.connect = 15s, .total = 120s, .body = largest},
                         .decoded = false,
@@ -55,7 +55,7 @@ Result<> VoiceActivityModel::download(const Scope& scope, HttpClient& http, cons
     };
     request.answered = [&](const HttpResponse& head) -> Result<> {
         const auto size = head.header("content-length");
-        if (head.ok() && size && *size != std::to_string(file_.size)) return refuse("自动听组件大小校验失败");
+        if (head.ok() && size && *size != std::to_string(file_.bytes)) return refuse("自动听组件大小校验失败");
         return {};
     };
     request.receive = [&](std::string_view piece) -> Result<> {

@@ -15,22 +15,24 @@ namespace {
 
 GameVoice::Parts game_parts(const bridge::ServiceContext& context, VoiceInput& input) {
     Application& application = context.application;
-    return {.turns = input.turns,
-            .listening = input.listening,
-            .source = input.source,
-            .ports = input.ports,
-            .phase = [&state = context.bridge] { return bridge::current_gameflow_phase(state); },
-            .has_overlay = [&application] { return application.window("overlay-main").has_value(); },
-            .is_signed_in = [&settings = context.settings] { return settings::is_runtime_authenticated(settings); },
-            .release_key =
-                [&managed = application.managed()](std::string_view reason) {
-                    if (auto* const key = managed.find<PushToTalk>()) key->release(reason);
-                },
-            // Without the companion's window there is nobody to tell.
-            .tell_companion =
-                [&application](const Json& notice) {
-                    static_cast<void>(application.emit_to("companion-pet", "companion-voice-input-recheck", notice));
-                }};
+    return {
+        .turns = input.turns,
+        .listening = input.listening,
+        .source = input.source,
+        .ports = input.ports,
+        .phase = [&state = context.bridge] { return bridge::current_gameflow_phase(state); },
+        .has_overlay = [&application] { return application.window("overlay-main").has_value(); },
+        .is_signed_in = [&settings = context.settings] { return settings::is_runtime_authenticated(settings); },
+        .check_local_speech = [&input](std::string_view language) { return input.speech.check_local_speech(language); },
+        .release_key =
+            [&managed = application.managed()](std::string_view reason) {
+                if (auto* const key = managed.find<PushToTalk>()) key->release(reason);
+            },
+        // Without the companion's window there is nobody to tell.
+        .tell_companion =
+            [&application](const Json& notice) {
+                static_cast<void>(application.emit_to("companion-pet", "companion-voice-input-recheck", notice));
+            }};
 }
 
 }
@@ -38,12 +40,18 @@ GameVoice::Parts game_parts(const bridge::ServiceContext& context, VoiceInput& i
 VoiceInput::VoiceInput(const bridge::ServiceContext& context, const VoicePorts& voice_ports)
     : ports(voice_ports),
       model(app_data_dir().value_or(""), PublishedFile(speech_models()["voice_activity"])),
+      speech(app_data_dir().value_or(""), asr_file_manifest(speech_models()), context.bridge.clock()),
       turns(source, context.tasks),
       listening({.source = source,
                  .clock = context.bridge.clock(),
                  .check_model = [this] { return model.verify(); },
                  .make_detector = [this] { return make_speech_detector(model.path()); }}),
-      game(game_parts(context, *this)) {}
+      game(game_parts(context, *this)),
+      prewarm({.is_allowed = [this] { return game.asr_prewarm_allowed(); },
+               .words_to_expect = ports.words_to_expect,
+               .load = [this](const std::string& hot_words,
+                              const std::string& language) { return speech.prepare(hot_words, language); },
+               .clock = context.bridge.clock()}) {}
 
 Result<Json> push_to_talk_key_request(const bridge::ServiceContext& context, std::string_view window,
                                       const Json& payload) {

@@ -1,9 +1,11 @@
 #pragma once
 #include <string_view>
 #include "services/bridge/service_context.hpp"
+#include "services/voice/asr_prewarm.hpp"
 #include "services/voice/auto_listen.hpp"
 #include "services/voice/capture_turns.hpp"
 #include "services/voice/game_voice.hpp"
+#include "services/voice/local_asr_engine.hpp"
 #include "services/voice/voice_activity_model.hpp"
 
 namespace tarnivel::voice {
@@ -16,9 +18,11 @@ public:
     const SoundSource source;
     const VoicePorts ports;
     VoiceActivityModel model;
+    LocalAsrEngine speech;
     CaptureTurns turns;
     AutoListen listening;
     GameVoice game;
+    AsrPrewarm prewarm;
 };
 
 // Which key is held to speak, and another one where the payload has a `combo`; it names the one that it replaces.

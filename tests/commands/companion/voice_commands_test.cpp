@@ -26,6 +26,7 @@ protected:
         add_voice_capture_commands(registry, context);
         add_automatic_listening_commands(registry, context);
         add_microphone_commands(registry, context);
+        add_local_speech_commands(registry, context);
     }
 
     void sign_in(const char* token) {
@@ -111,6 +112,31 @@ TEST_F(VoiceCommands, LeaveAPlayerOfAMatchAlone) {
               Json("请先准备本地语音组件"));
     EXPECT_EQ(ask("companion_voice_capture_cancel", "{}", "overlay-main")["success"], Json(true));
     EXPECT_EQ(sound.recordings(), 0u);
+}
+
+TEST_F(VoiceCommands, ReadOnlyWhatWasSaidInThisTurn) {
+    const auto read = [&](std::string_view turn, const std::string& window, std::string_view language = "zh") {
+        return ask(
+            "companion_local_asr_transcribe",
+            fmt::format(R"({{"turnId": "{}", "audioBase64": "?", "durationMs": 1, "language": "{}"}})", turn, language),
+            window);
+    };
+    EXPECT_EQ(read("a", "main", "fr"), Json("请选择中文或英文语音识别"));
+    EXPECT_EQ(read(" ", "main"), Json("缺少语音回合标识"));
+    EXPECT_EQ(read("a", "main"), Json("这次录音已经结束"));
+    {
+        const auto companion = state.area<companion::AudioIngress>().lock();
+        companion->start_voice_capture("a", {});
+        companion->set_capture_phase("a", companion::AudioIngress::Phase::transcribing, "", {});
+    }
+    EXPECT_EQ(read("b", "main"), Json("这次录音已经结束"));
+    EXPECT_EQ(read("a", "main"), Json("录音格式无法识别")) << "and so it was read";
+    EXPECT_EQ(read("a", "overlay-main"), Json("game_left"));
+
+    bridge::set_gameflow_phase(state, "InProgress", "ws");
+    EXPECT_EQ(read("a", "main"), Json("game_voice_active"));
+    application.managed().get<voice::VoiceInput>().game.resync_game_voice(true);
+    EXPECT_EQ(read("a", "overlay-main"), Json("voice_input_replaced"));
 }
 
 }

@@ -1,28 +1,19 @@
 #include "platform/speech/speech_recognizer.hpp"
 #include <gmock/gmock.h>
-#include <cmath>
-#include <numbers>
 #include "base/core/atomic_file.hpp"
-#include "support/surroundings.hpp"
+#include "support/speech_model.hpp"
 
 namespace tarnivel {
 namespace {
 
-const std::filesystem::path model = test::source_folder() / "tests" / "platform" / "speech" / "two_sentences";
-
-std::vector<float> tone(double hertz) {
-    std::vector<float> samples(2 * microphone_sample_rate);
-    for (std::size_t i = 0; i < samples.size(); ++i)
-        samples[i] = static_cast<float>(
-            0.3 * std::sin(2 * std::numbers::pi * hertz * static_cast<double>(i) / microphone_sample_rate));
-    return samples;
-}
+using test::tone;
+const std::filesystem::path& model = test::speech_model_folder();
 
 TEST(SpeechRecognizer, ReadsWhatIsSaid) {
     const auto recognizer = load_funasr_recognizer(model, "Ahri,Flash");
     ASSERT_TRUE(recognizer) << recognizer.error().text();
-    EXPECT_EQ((*recognizer)->read(tone(200)).value(), "对面中单没闪");
-    EXPECT_EQ((*recognizer)->read(tone(3000)).value(), "enemy mid no flash");
+    EXPECT_EQ((*recognizer)->read(tone(test::low_tone)).value(), "对面中单没闪");
+    EXPECT_EQ((*recognizer)->read(tone(test::high_tone)).value(), "enemy mid no flash");
 }
 
 TEST(SpeechRecognizer, OutlivesWhatTheEngineCantRead) {
@@ -39,7 +30,7 @@ TEST(SpeechRecognizer, OutlivesWhatTheEngineCantRead) {
            std::string_view("\x0b\x01\0\0\0\0\0\0", 8));
     const auto recognizer = load_funasr_recognizer(broken, "");
     ASSERT_TRUE(recognizer);
-    EXPECT_FALSE((*recognizer)->read(tone(200)));
+    EXPECT_FALSE((*recognizer)->read(tone(test::low_tone)));
 
     change("embedding.int8.onnx", "OneHot", "OneHut");
     EXPECT_FALSE(load_funasr_recognizer(broken, ""));

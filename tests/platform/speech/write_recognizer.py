@@ -22,6 +22,7 @@ for sentence in sentences:
 special = ["<|endoftext|>", "<|im_start|>", "<|im_end|>"]
 end = len(vocabulary) + special.index("<|im_end|>")
 tokens = len(vocabulary) + len(special)
+longest = 4096  # tokens at once: without merges the names of a match are a thousand
 width = tokens + 2  # of what goes into the language model: which token it is, or how loud low and high tones are
 
 tokenizer.mkdir(parents=True, exist_ok=True)
@@ -96,9 +97,9 @@ write("llm",
        helper.make_node("Unsqueeze", ["column", "three"], ["new_key"]),
        helper.make_node("Identity", ["new_key"], ["new_value"])],
       [value("in", number, [1, "S", width]), value("mask", integer, [1, "M"]), value("positions", integer, ["S"]),
-       value("key", number, [1, 512, 1, 1]), value("value", number, [1, 512, 1, 1])],
+       value("key", number, [1, longest, 1, 1]), value("value", number, [1, longest, 1, 1])],
       [value("logits", number, [1, "S", tokens]), value("new_key", number, [1, "S", 1, 1]),
        value("new_value", number, [1, "S", 1, 1])],
       [*link_constants, *sound_constants, constant("shape", [width, tokens]), constant("zero", [0]),
        constant("one", [1]), constant("two", [2]), constant("three", [3])],
-      {"vocab_size": tokens, "model_type": "kv_delta", "max_total_len": 512})
+      {"vocab_size": tokens, "model_type": "kv_delta", "max_total_len": longest})

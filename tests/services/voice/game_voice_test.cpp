@@ -49,6 +49,7 @@ protected:
          .phase = [this] { return phase; },
          .has_overlay = [this] { return has_overlay; },
          .is_signed_in = [this] { return is_signed_in; },
+         .check_local_speech = [](std::string_view) -> Result<> { return {}; },
          .release_key = [this](std::string_view reason) { news.push_back(fmt::format("key up {}", reason)); },
          .tell_companion = [this](const Json& notice) { news.push_back(notice.to_text()); }}};
 };

@@ -21,9 +21,9 @@ protected:
     test::TemporaryFolder folder;
     test::ScriptedServer server;
     std::unique_ptr<HttpClient> http = make_http_client();
-    VoiceActivityModel model{folder.path(), PublishedFile(Json::object({{"address", server.url("/vad")},
-                                                                        {"size", content.size()},
-                                                                        {"sha256", sha256_hex(content)}}))};
+    VoiceActivityModel model{
+        folder.path(), PublishedFile(Json::object(
+                           {{"url", server.url("/vad")}, {"bytes", content.size()}, {"sha256", sha256_hex(content)}}))};
 };
 
 TEST_F(VoiceActivityModelTest, IsInstalledOnce) {

@@ -1,0 +1,52 @@
+#include "services/voice/asr_prewarm.hpp"
+#include <gmock/gmock.h>
+
+namespace tarnivel::voice {
+namespace {
+
+TEST(AsrPrewarm, LoadsOncePerRosterAndLanguage) {
+    ManualClock clock;
+    Queue<std::string> loads;
+    std::atomic<bool> is_allowed = false;
+    std::string names;
+    AsrPrewarm prewarm({.is_allowed = [&] { return is_allowed.load(); },
+                        .words_to_expect = [&] { return names; },
+                        .load = [&](const std::string& hot_words, const std::string& language) -> Result<> {
+                            loads.offer(language + " " + hot_words);
+                            return fail("none");  // is no reason to try again
+                        },
+                        .clock = clock});
+    const auto next = [&] {
+        // What runs already keeps others from beginning.
+        for (int i = 0; i < 500 && loads.size() == 0; ++i) {
+            prewarm.schedule_asr_prewarm();
+            static_cast<void>(Scope().sleep(10ms));
+        }
+        return loads.take().value_or("nothing");
+    };
+    const auto is_quiet = [&] {
+        prewarm.schedule_asr_prewarm();
+        return !loads.pop(Scope().within(50ms));
+    };
+    names = "Ahri";
+    is_allowed = true;
+    EXPECT_TRUE(is_quiet()) << "nobody wants it";
+    prewarm.set_language("zh");
+    is_allowed = false;
+    EXPECT_TRUE(is_quiet());
+    is_allowed = true;
+    EXPECT_EQ(next(), "zh Ahri");
+    EXPECT_TRUE(is_quiet());
+    names = "Ahri,Zed";
+    EXPECT_EQ(next(), "zh Ahri,Zed");
+    prewarm.set_language("zh");
+    EXPECT_TRUE(is_quiet());
+    prewarm.set_language("en");
+    EXPECT_EQ(next(), "en Ahri,Zed");
+    prewarm.set_language({});
+    names = "Zed";
+    EXPECT_TRUE(is_quiet());
+}
+
+}
+}
