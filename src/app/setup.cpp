@@ -262,8 +262,12 @@ void Program::start_components() {
     managed.manage(
         std::make_shared<overlays::BuildOverlay>(context_, managed.get<draft::BuildPlanRuntime>(), build_preferences));
     managed.manage(std::make_shared<live_client::LiveClientPoll>(managed.get<HttpClient>(), bridge_, settings_));
+    // Before the coach, whose decisions it keeps
+    auto recording =
+        std::make_shared<recording::RecordingRuntime>(context_, managed.get<live_client::LiveClientPoll>());
+    managed.manage(recording);
     if (runs(components::realtime_coach)) coach::start_realtime_coach(context_);
-    application_.managed().manage(std::make_shared<recording::RecordingRuntime>(context_));
+    recording->start();
     telemetry::start_game_telemetry_upload(context_);
     telemetry::start_training_coverage_ledger(context_);
     if (runs(components::mayhem_runtime)) mayhem::start_mayhem_recommendations(context_);

@@ -1,21 +1,101 @@
 #include "services/recording/recording.hpp"
 #include "base/core/missing.hpp"
+#include "services/recording/documents/recording_paths.hpp"
+#include "services/recording/lookup/source_index.hpp"
+#include "services/recording/session/recorder.hpp"
+#include "services/recording/session/state_payload.hpp"
 
 namespace tarnivel::recording {
 
+namespace {
+
+std::uint64_t milliseconds(Duration duration) {
+    return static_cast<std::uint64_t>(std::chrono::duration_cast<std::chrono::milliseconds>(duration).count());
+}
+
+void run_recorder(Recorder& recorder, const Scope& scope) {
+    const TimePoint began = scope.clock().now();
+    Interval every_second(scope.clock(), 1s);
+    while (every_second.wait(scope) && !recorder.ending)
+        if (auto ticked = prepare_and_run_session(recorder, scope, milliseconds(scope.clock().now() - began)); !ticked)
+            note_tick_failure(recorder, ticked.error());
+}
+
+// Hands a record to the active recording, if it is still this player's and this match's. The line is made under the
+// lock of the state, so that no two get the same number; somebody else writes it. Doesn't wait for who holds the
+// identity: it only looks whether that has changed meanwhile.
+template <class MakeLine>
+void offer(Recorder& recorder, std::string_view file, const SideFileStream& stream, MakeLine make_line) {
+    if (recorder.ending) return;
+    const std::uint64_t generation = settings::account_binding_generation();
+    const SessionIdentity current = current_recording_identity(recorder.context.bridge);
+    const auto state = recorder.state.lock();
+    if (!state->session || generation != settings::account_binding_generation() ||
+        recording_identity_check(state->session->identity, current) != IdentityMatch::matched)
+        return;
+    Json line = make_line(*state->session, recorder.now_ms());
+    if (!line.is_null()) recorder.side_files.offer({state->session->file(file), std::move(line)}, stream);
+}
+
+}
+
 Result<> init_recording_preferences(settings::Settings&) { return missing<"recording: preferences">(); }
-RecordingRuntime::RecordingRuntime(const bridge::ServiceContext&) { missing<"recording: runtime">(); }
-void RecordingRuntime::apply_smooth_mode() { missing<"recording: smooth mode">(); }
+
+RecordingRuntime::RecordingRuntime(const bridge::ServiceContext& context, live_client::LiveClientPoll& game)
+    : recorder_(std::make_unique<Recorder>(context, game)) {
+    settings::set_identity_change_guard(recorder_.get());
+}
+
+RecordingRuntime::~RecordingRuntime() { settings::set_identity_change_guard(nullptr); }
+
+void RecordingRuntime::start() {
+    if (const auto root = recording_raw_root())
+        recorder_->state.lock()->last_completed = last_completed_recording(*root);
+    recorder_->tasks.start("recording side files", [this](Scope& scope) { recorder_->side_files.run(scope); });
+    recorder_->tasks.start("recording", [this](Scope& scope) { run_recorder(*recorder_, scope); });
+}
+
+void RecordingRuntime::apply_smooth_mode() {
+    recorder_->tasks.start("recording: smooth mode", [this](Scope&) {
+        const std::unique_lock tick(recorder_->tick);
+        if (recorder_->active_mode() != CollectionMode::video_and_telemetry || !recorder_->smooth_mode_applies())
+            return;
+        if (auto ended = finalize_session(*recorder_, "smooth_mode"); !ended)
+            note_tick_failure(*recorder_, ended.error());
+        emit_recording_state(*recorder_);
+    });
+}
+
 bool RecordingRuntime::record_live_reminder_delivery(std::string_view, const Json&) {
     return missing<"recording: moments of reminders", bool>();
 }
 void RecordingRuntime::record_live_reminder_moment(std::uint64_t, const Json&, const Json&) {
     missing<"recording: moments of reminders">();
 }
-void RecordingRuntime::append_runtime_decision_event(Json) { missing<"recording: events of decisions">(); }
-void RecordingRuntime::record_coach_note(Json) { missing<"recording: coach notes">(); }
-Json RecordingRuntime::state_payload() const { return missing<"recording: its state", Json>(); }
-Result<> RecordingRuntime::shut_down(const Scope&, std::string_view) { return missing<"recording: shutdown">(); }
+
+void RecordingRuntime::append_runtime_decision_event(Json event) {
+    offer(*recorder_, session_files::decision_events, decision_events, [&](RecordingSession& session, auto now_ms) {
+        return decision_event_line(session, std::move(event), now_ms);
+    });
+}
+
+void RecordingRuntime::record_coach_note(Json note) {
+    offer(*recorder_, session_files::coach_notes, coach_notes, [&](const RecordingSession& session, auto now_ms) {
+        return coach_note_line(session, std::move(note), now_ms);
+    });
+}
+
+Json RecordingRuntime::state_payload() const { return recording_state_payload(recorder_->state.copy()); }
+
+Result<> RecordingRuntime::shut_down(const Scope& scope, std::string_view reason) {
+    recorder_->ending = true;
+    const std::unique_lock tick(recorder_->tick, std::min<Duration>(scope.remaining(), 1h));
+    if (!tick.owns_lock()) return fail(std::string(timed_out));
+    const Result<> ended = recorder_->has_session() ? finalize_session(*recorder_, reason) : Result<>();
+    TRY(recorder_->side_files.finish(scope));
+    emit_recording_state(*recorder_);
+    return ended;
+}
 
 Json run_recording_retention(const Json&) { return missing<"recording: clean-up of old recordings", Json>(); }
 

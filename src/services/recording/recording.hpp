@@ -7,14 +7,23 @@
 #include "base/core/json.hpp"
 #include "services/bridge/service_context.hpp"
 
+namespace tarnivel::live_client {
+class LiveClientPoll;
+}
+
 namespace tarnivel::recording {
+
+struct Recorder;
 
 Result<> init_recording_preferences(settings::Settings& settings);
 
 // Records matches while the user wants it. One managed object; it decides by itself when.
 class RecordingRuntime {
 public:
-    explicit RecordingRuntime(const bridge::ServiceContext& context);
+    RecordingRuntime(const bridge::ServiceContext& context, live_client::LiveClientPoll& game);
+    ~RecordingRuntime();
+
+    void start();  // to the end of the program
 
     void apply_smooth_mode();  // to a recording that is under way; never waits
 
@@ -22,14 +31,19 @@ public:
     bool record_live_reminder_delivery(std::string_view game_key, const Json& reminder);
     void record_live_reminder_moment(std::uint64_t game_id, const Json& notice, const Json& rule);
 
-    void append_runtime_decision_event(Json event);  // to the recording of the running match, once
-
-    void record_coach_note(Json note);  // likewise
+    // These go to the recording of the running match, once, and never wait.
+    void append_runtime_decision_event(Json event);
+    void record_coach_note(Json note);
 
     Json state_payload() const;  // what it does at this moment, as pages show it
 
     // Ends a recording that is under way so that its files are whole.
     Result<> shut_down(const Scope& scope, std::string_view reason);
+
+    Recorder& recorder() { return *recorder_; }  // services/recording/session/recorder.hpp
+
+private:
+    std::unique_ptr<Recorder> recorder_;
 };
 
 // Deletes old recordings, and the oldest beyond a size. Returns its report.

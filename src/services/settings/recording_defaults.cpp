@@ -95,6 +95,49 @@ std::optional<NoticeState> recording_default_on_setting(const SettingsDocument& 
     return state;
 }
 
+namespace {
+
+// Nothing is written when the notices stay as they are.
+Result<bool> change_notices(Settings& settings,
+                            const std::function<void(NoticeState&, SettingsDocument& document)>& change) {
+    bool changed = false;
+    TRY(settings.change_settings([&](SettingsDocument& document) -> Result<> {
+        const NoticeState before = recording_default_on_setting(document).value_or(NoticeState());
+        NoticeState notices = before;
+        change(notices, document);
+        changed = notices != before;
+        if (changed) document.set(notice_key, notices.to_json());
+        return {};
+    }));
+    return changed;
+}
+
+}
+
+Result<bool> raise_recording_notice(Settings& settings, RecordingNotice notice) {
+    return change_notices(settings, [&](NoticeState& notices, SettingsDocument&) {
+        if (notice == RecordingNotice::low_disk || notice == RecordingNotice::low_disk_stopped)
+            notices.disk_notice = notice;
+        else if (notice == RecordingNotice::first_recording)
+            notices.first_recording_pending |= !notices.first_recording_acknowledged;
+    });
+}
+
+Result<bool> acknowledge_recording_notice(Settings& settings, RecordingNotice notice, bool disable) {
+    return change_notices(settings, [&](NoticeState& notices, SettingsDocument& document) {
+        if (notice == RecordingNotice::upgrade) {
+            if (disable && notices.upgrade_pending) set_auto_trigger_recording_enabled(document, false);
+            notices.upgrade_pending = false;
+            if (!document.contains("recordingPreferences")) notices.legacy_silent_audio_default = true;
+        } else if (notice == RecordingNotice::first_recording) {
+            notices.first_recording_acknowledged |= notices.first_recording_pending;
+            notices.first_recording_pending = false;
+        } else if (notices.disk_notice == notice) {
+            notices.disk_notice.reset();
+        }
+    });
+}
+
 bool recording_enabled_setting(const Json& auto_trigger_config) {
     return auto_trigger_config["recordingEnabled"].as_bool().value_or(true);
 }

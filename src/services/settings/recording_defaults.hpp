@@ -25,6 +25,10 @@ struct NoticeState {
 };
 std::optional<NoticeState> recording_default_on_setting(const SettingsDocument& document);  // nothing when unreadable
 
+// Whether that changed anything. Acknowledging the upgrade may switch recording off.
+Result<bool> raise_recording_notice(Settings& settings, RecordingNotice notice);
+Result<bool> acknowledge_recording_notice(Settings& settings, RecordingNotice notice, bool disable);
+
 // The value of `autoTriggerConfig`. On unless `recordingEnabled` is false there.
 bool recording_enabled_setting(const Json& auto_trigger_config);
 

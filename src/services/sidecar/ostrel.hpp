@@ -6,6 +6,7 @@
 #include "services/bridge/service_context.hpp"
 #include "services/sidecar/coach_observation.hpp"
 #include "services/sidecar/match_state.hpp"
+#include "services/sidecar/recording_token.hpp"
 #include "services/sidecar/sidecar_core.hpp"
 
 namespace tarnivel::sidecar {
@@ -35,6 +36,11 @@ public:
     Json panel_sightings() const;
     // Whether such a record still says how it is: the same sidecar watches the same match.
     bool still_holds(const Json& sightings) const;
+
+    // Which game is being recorded, and may be asked for pictures of its minimap
+    void set_recorded_game(std::optional<std::int64_t> game_id) {
+        set_minimap_recording_token(*core_.match.lock(), game_id);
+    }
 
     // What it sees on the minimap of this game, for who calibrates that; the error is a code.
     Result<Json> minimap_diagnostic_status(const Scope& scope, std::string_view game_id);

@@ -7,6 +7,7 @@ Result<std::filesystem::path> recording_raw_root() { return missing<"recording: 
 std::vector<std::filesystem::path> recording_root_directories() {
     return missing<"recording: all folders", std::vector<std::filesystem::path>>();
 }
+bool auto_cleanup_enabled() { return true; }  // as long as nobody can choose
 std::string recording_path_key(const std::filesystem::path&) {
     return missing<"recording: comparing folders", std::string>();
 }

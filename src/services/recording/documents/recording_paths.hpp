@@ -14,6 +14,8 @@ Result<std::filesystem::path> recording_raw_root();                 // for new o
 std::vector<std::filesystem::path> recording_root_directories();    // where older ones may lie; they needn't exist
 std::string recording_path_key(const std::filesystem::path& path);  // equal for two spellings of one path
 
+bool auto_cleanup_enabled();  // unless the user has switched it off
+
 std::string recording_stored_path(const std::filesystem::path& session_folder, const std::filesystem::path& file);
 std::optional<std::filesystem::path> resolve_recording_path(const std::filesystem::path& session_folder,
                                                             std::string_view stored);

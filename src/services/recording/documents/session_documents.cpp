@@ -9,6 +9,10 @@ Result<> write_session_manifest(const RecordingSession&, const DocumentMoment&) 
 Result<> write_scene_index(const RecordingSession&, const DocumentMoment&) {
     return missing<"recording: scene index">();
 }
+Json playback_video_record(const RecordingSession&) { return missing<"recording: description of a video", Json>(); }
+void reconcile_scene_index_playback(Json&, const std::filesystem::path&) {
+    missing<"recording: videos of stored scenes">();
+}
 Json source_index_entry(const RecordingSession&, std::string_view, std::uint64_t) {
     return missing<"recording: index entries", Json>();
 }

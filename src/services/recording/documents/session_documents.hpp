@@ -15,6 +15,12 @@ struct DocumentMoment {
 Result<> write_session_manifest(const RecordingSession& session, const DocumentMoment& moment);
 Result<> write_scene_index(const RecordingSession& session, const DocumentMoment& moment);
 
+// How documents describe a recording's video: "tarnivel_playback_video_v1"
+Json playback_video_record(const RecordingSession& session);
+
+// Brings what a stored scene index says of the video into line with the file that is really there.
+void reconcile_scene_index_playback(Json& scene_index, const std::filesystem::path& scene_index_file);
+
 // What the index of all recordings says of this one
 Json source_index_entry(const RecordingSession& session, std::string_view stop_reason, std::uint64_t now_ms);
 

@@ -1,0 +1,173 @@
+#include <algorithm>
+#include <fstream>
+#include "base/core/atomic_file.hpp"
+#include "base/core/json_fields.hpp"
+#include "base/core/log.hpp"
+#include "services/recording/documents/recording_paths.hpp"
+#include "services/recording/documents/session_assets.hpp"
+#include "services/recording/documents/session_documents.hpp"
+#include "services/recording/files/safe_files.hpp"
+#include "services/recording/lookup/source_index.hpp"
+#include "services/recording/session/recorder.hpp"
+
+namespace tarnivel::recording {
+
+namespace {
+
+constexpr log::Target target{"tarnivel_app_lib::recording"};
+constexpr std::string_view interrupted = "interrupted";
+constexpr std::uint64_t repair_pause_ms = 60'000;
+
+// The last lines may have been written after the last manifest.
+std::uint64_t count_lines(const fs::path& file) {
+    std::ifstream content(file, std::ios::binary);
+    return static_cast<std::uint64_t>(
+        std::count(std::istreambuf_iterator<char>(content), std::istreambuf_iterator<char>(), '\n'));
+}
+
+PlaybackVideoState stored_video(const Json& record, const fs::path& folder) {
+    PlaybackVideoState video = planned_playback_video(folder, text_of(record["quality"]));
+    video.status = text_of(record["status"]);
+    video.reason = text_of(record["reason"]);
+    video.capture_backend = text_of(record["capture_backend"]);
+    video.frame_count = record["frame_count"].as_u64().value_or(0);
+    video.start_game_time = record["start_game_time"].as_f64();
+    video.end_game_time = record["end_game_time"].as_f64();
+    return video;
+}
+
+std::vector<SceneRecord> stored_scenes(const Json& scene_index, const fs::path& folder) {
+    std::vector<SceneRecord> scenes;
+    for (const Json& stored : scene_index["scenes"].items()) {
+        SceneRecord scene{.id = std::string(text_of(stored["scene_id"])), .kind = std::string(text_of(stored["type"]))};
+        if (const auto frame = resolve_recording_path(folder, text_of(stored["representative_frame_path"])))
+            scene.frame = SceneFrame{*frame, stored["representative_frame_t"].as_f64()};
+        scenes.push_back(std::move(scene));
+    }
+    return scenes;
+}
+
+// As much of the recording as its documents need once more
+RecordingSession stored_session(const fs::path& folder, const Json& manifest, const Json& scene_index) {
+    RecordingSession session;
+    session.id = folder.filename().string();
+    session.folder = folder;
+    session.identity = {std::string(text_of(manifest["userScopeKey"])), std::string(text_of(manifest["accountKey"])),
+                        manifest["gameId"].as_i64()};
+    session.mode = manifest["sessionMode"].as_text() == "telemetry_only" ? CollectionMode::telemetry_only
+                                                                         : CollectionMode::video_and_telemetry;
+    session.started_at_ms = manifest["startedAtUnixMs"].as_u64().value_or(0);
+    session.sample_count = count_lines(session.file(session_files::samples));
+    session.decision_event_count = count_lines(session.file(session_files::decision_events));
+    session.scenes.frame_count = manifest["frameCount"].as_u64().value_or(0);
+    session.scenes.scenes = stored_scenes(scene_index, folder);
+    session.video = stored_video(manifest["playbackVideo"], folder);
+    return session;
+}
+
+class InterruptedSession {
+public:
+    InterruptedSession(Recorder& recorder, const fs::path& folder, Json manifest)
+        : recorder_(recorder),
+          manifest_(std::move(manifest)),
+          scene_index_(read_json(folder / session_files::scene_index).value_or(Json())),
+          session_(stored_session(folder, manifest_, scene_index_)) {}
+
+    // The manifest comes last: until then the recording counts as interrupted, and all this is done again.
+    Result<> finish() {
+        TRY(publish_video());
+        if (scene_index_.is_object()) TRY(finish_scene_index());
+        TRY(update_recording_source_index(session_, interrupted, recorder_.now_ms()));
+        return finish_manifest();
+    }
+
+private:
+    Result<> publish_video();
+    Result<> finish_scene_index();
+    Result<> finish_manifest();
+
+    Recorder& recorder_;
+    Json manifest_, scene_index_;
+    RecordingSession session_;
+};
+
+// Its old worker may still be writing; then the next attempt comes later.
+Result<> InterruptedSession::publish_video() {
+    PlaybackVideoState& video = session_.video;
+    const fs::path partial = video.path.parent_path() / partial_playback_file_name;
+    if (is_usable_file(partial)) {
+        if (!recorder_.video_recorder) return fail("no recorder for videos");
+        TRY(recorder_.video_recorder->publish_interrupted(partial, video.path));
+    }
+    if (is_usable_file(video.path)) {
+        video.status = "ready";
+        video.reason = "partial_source_interrupted";
+        video.frame_count = std::max<std::uint64_t>(video.frame_count, 1);
+    } else if (!is_video_status_terminal(video.status)) {
+        video.status = "unavailable";
+        video.reason = interrupted;
+    }
+    return {};
+}
+
+Result<> InterruptedSession::finish_scene_index() {
+    const bool has_video = playback_video_ready(session_.video);
+    scene_index_.set("playback_video", playback_video_record(session_));
+    if (scene_index_["capture_enabled"].as_bool() == true) scene_index_.set("capture_status", "stopped");
+    scene_index_.set("stop_reason", interrupted);
+    scene_index_.set("updated_at_unix_ms", recorder_.now_ms());
+    for (Json& scene : scene_index_.member("scenes").items()) {
+        scene.set("video_exists", has_video);
+        scene.set("video_path", has_video ? std::as_const(scene)["video_planned_path"] : Json());
+    }
+    const fs::path file = session_.file(session_files::scene_index);
+    reconcile_scene_index_playback(scene_index_, file);  // takes back what the video doesn't show
+    return write_recording_json(file, scene_index_);
+}
+
+Result<> InterruptedSession::finish_manifest() {
+    const std::uint64_t now = recorder_.now_ms();
+    SessionAssets assets = summarize_session_assets(session_, "finished", now);
+    manifest_.set("assets", std::move(assets.manifest));
+    manifest_.set("paths", std::move(assets.paths));
+    manifest_.set("plannedPaths", std::move(assets.planned_paths));
+    manifest_.set("lifecycleStatus", "finished");
+    if (!session_.telemetry_only()) manifest_.set("status", "finished");
+    manifest_.set("playbackVideo", playback_video_record(session_));
+    manifest_.set("runtimeDecisionEventCount", session_.decision_event_count);
+    manifest_.set("sampleCount", session_.sample_count);
+    manifest_.set("stopReason", interrupted);
+    manifest_.set("truncated", true);
+    manifest_.set("updatedAtUnixMs", now);
+    return write_recording_json(session_.file(session_files::manifest), manifest_);
+}
+
+// Whether all that there was is finished now
+bool finish_below(Recorder& recorder, const fs::path& root) {
+    bool all = true;
+    std::error_code error;
+    for (fs::directory_iterator entry(root, error), end; !error && entry != end; entry.increment(error)) {
+        const fs::path& folder = entry->path();
+        if (!is_recorder_session_dir(root, folder) || is_recording_open(folder)) continue;
+        Json manifest = read_json(folder / session_files::manifest).value_or(Json());
+        if (manifest["lifecycleStatus"].as_text() != "recording") continue;
+        const auto finished = InterruptedSession(recorder, folder, std::move(manifest)).finish();
+        if (finished) continue;
+        all = false;
+        log::warn(target, "recording: interrupted session not finished yet",
+                  {{"error", finished.error().text()}, {"session_id", folder.filename().string()}});
+    }
+    return all;
+}
+
+}
+
+void finish_interrupted_sessions(Recorder& recorder) {
+    const std::uint64_t now = recorder.now_ms();
+    if (now < recorder.next_repair_at_ms) return;
+    bool all = true;
+    for (const fs::path& root : recording_root_directories()) all = finish_below(recorder, root) && all;
+    recorder.next_repair_at_ms = all ? std::numeric_limits<std::uint64_t>::max() : now + repair_pause_ms;
+}
+
+}

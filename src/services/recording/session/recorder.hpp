@@ -1,0 +1,90 @@
+#pragma once
+#include <atomic>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include "base/core/async.hpp"
+#include "services/bridge/live_game_session.hpp"
+#include "services/bridge/service_context.hpp"
+#include "services/live_client/recording_live_client.hpp"
+#include "services/recording/documents/live_client_sample.hpp"
+#include "services/recording/lookup/open_recordings.hpp"
+#include "services/recording/session/runtime_state.hpp"
+#include "services/recording/session/side_files.hpp"
+#include "services/recording/video/video_control.hpp"
+#include "services/settings/account_identity.hpp"
+
+namespace tarnivel::recording {
+
+// Adds what the coach knew at the moment of a sample.
+using SampleAnnotator = std::function<void(SampleEvidence& evidence, const live_client::LiveClientSnapshot& snapshot)>;
+
+// What the parts of the recorder share. Whoever needs the identity to stay as it is holds a settings::IdentityChange,
+// never across a file or a request; it comes before the lock of the state.
+struct Recorder : settings::IdentityChangeGuard {
+    Recorder(const bridge::ServiceContext& services, live_client::LiveClientPoll& live_client);
+
+    const bridge::ServiceContext context;
+    live_client::LiveClientPoll& game;
+    Guarded<RecordingRuntimeState> state;
+    std::unique_ptr<OpenRecording> open;  // the active recording's; belongs to the tick
+    VideoControl video;
+    VideoRecorder* video_recorder = nullptr;  // none where videos can't be made
+    SideFileWriter side_files;
+    Guarded<SampleAnnotator> annotator;
+    std::timed_mutex tick;  // held for a whole tick, and by whoever ends a recording beside it
+    std::atomic<bool> ending = false;
+    bool idle_maintenance_started = false;  // once in a run of the program
+    std::uint64_t next_repair_at_ms = 0;    // when interrupted recordings are looked for again
+    Guarded<Json> told;                     // the state that pages know
+
+    Clock& clock() const;
+    std::uint64_t now_ms() const { return clock().unix_ms_u64(); }
+    bool smooth_mode_applies() const;  // to the match that is being played
+    bool signed_in() const;
+    std::string phase() const;
+    bridge::LiveGameSessionView live_game() const;
+    std::optional<RecordingSession> session() const { return state.lock()->session; }
+    bool has_session() const { return state.lock()->session.has_value(); }
+    std::optional<CollectionMode> active_mode() const;  // none when nothing is being recorded
+    bool match_is_over() const;                         // also when another one has begun since the recording did
+    IdentityMatch identity_of(const RecordingSession& session) const;
+    void set_status(std::string_view status);
+
+    std::shared_ptr<void> hold() override;
+    void identity_changes() override;
+
+    TaskPool tasks;  // last: they use all of it
+
+private:
+    std::mutex identity_;
+};
+
+// Tells all windows, when something has changed.
+void emit_recording_state(Recorder& recorder);
+void note_tick_failure(Recorder& recorder, const Error& error);
+
+// The steps of a tick; each is in a file of its own.
+Result<> prepare_and_run_session(Recorder& recorder, const Scope& scope, std::uint64_t elapsed_ms);
+Result<> create_session(Recorder& recorder, CollectionMode mode);  // or none, when this isn't the moment
+
+struct PassOutcome {
+    bool wrote_sample = false;
+    Result<> result;
+};
+PassOutcome run_session_pass(Recorder& recorder, const Scope& scope, live_client::SharedSnapshot snapshot);
+
+Result<> finalize_session(Recorder& recorder, std::string_view stop_reason);
+std::optional<std::string_view> session_stop_reason(const Recorder& recorder);  // when the settings end it
+
+void checkpoint_sample_integrity(Recorder& recorder);  // counts a sample that couldn't be taken
+void keep_life_sample(const Recorder& recorder, RecordingSession& session, const LifeObservation& life);
+void record_life_observation(Recorder& recorder, const live_client::LiveClientSnapshot& snapshot,
+                             const LifeObservation& life);
+
+// Ends from their own files what a killed program or a full disk left without an end.
+void finish_interrupted_sessions(Recorder& recorder);
+
+inline constexpr std::string_view fetch_failed = "liveclient snapshot fetch failed";
+
+}

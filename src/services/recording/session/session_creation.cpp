@@ -1,0 +1,143 @@
+#include "base/core/atomic_file.hpp"
+#include "base/core/missing.hpp"
+#include "platform/web_view/application.hpp"
+#include "services/bridge/gameflow.hpp"
+#include "services/recording/documents/recording_paths.hpp"
+#include "services/recording/documents/session_documents.hpp"
+#include "services/recording/session/collection.hpp"
+#include "services/recording/session/recorder.hpp"
+#include "services/sidecar/ostrel.hpp"
+
+namespace tarnivel::recording {
+
+namespace {
+
+std::string without_suffix(std::string_view id) { return std::string(id.substr(0, id.size() - session_suffix.size())); }
+
+std::string session_id(const SessionIdentity& identity, CollectionMode mode, std::uint64_t now) {
+    const std::string name =
+        identity.game_id.value_or(0) > 0 ? fmt::format("game_{}", *identity.game_id) : fmt::format("session_{}", now);
+    const std::string part = mode == CollectionMode::telemetry_only ? fmt::format("_telemetry_{}", now) : "";
+    return fmt::format("{}{}{}", name, part, session_suffix);
+}
+
+// What was recorded of this match before stays as it is, even where nobody can read whose it was.
+Result<> choose_folder(RecordingSession& session, const fs::path& root) {
+    std::error_code error;
+    session.folder = root / session.id;
+    if (!fs::exists(session.folder, error)) return {};
+    const Json manifest = read_json(session.file(session_files::manifest)).value_or(Json());
+    const auto account = manifest["accountKey"].as_text(), user = manifest["userScopeKey"].as_text();
+    if (account && *account != session.identity.account) return fail("recording_account_binding_changed");
+    if (user && user->starts_with("tarnivel:") && *user != session.identity.user_scope)
+        return fail("recording_user_binding_changed");
+    session.id = fmt::format("{}_resume_{}{}", without_suffix(session.id), session.started_at_ms, session_suffix);
+    session.folder = root / session.id;
+    return {};
+}
+
+Result<> make_folders(const RecordingSession& session) {
+    std::error_code error;
+    fs::create_directories(session.folder, error);
+    if (!session.telemetry_only())
+        for (const std::string_view name : {session_files::scene_frames, session_files::scenes})
+            if (!error) fs::create_directories(session.file(name), error);
+    if (error) return fail(error.message());
+    return {};
+}
+
+bool archive_replay_context(const RecordingSession&) { return missing<"recording: facts for the replay", bool>(); }
+
+class SessionCreation {
+public:
+    SessionCreation(Recorder& recorder, CollectionMode mode) : recorder_(recorder) { session_.mode = mode; }
+
+    Result<> run();
+
+private:
+    bool bind_identity();
+    bool still_holds() const;  // with the identity held
+    Result<> write_first_documents();
+    void install(std::unique_ptr<OpenRecording> open);
+
+    Recorder& recorder_;
+    RecordingSession session_;
+};
+
+Result<> SessionCreation::run() {
+    if (!bind_identity()) {
+        recorder_.set_status("waiting_for_identity");
+        emit_recording_state(recorder_);
+        return {};
+    }
+    session_.started_at_ms = session_.segment_started_at_ms = recorder_.now_ms();
+    session_.id = session_id(session_.identity, session_.mode, session_.started_at_ms);
+    const fs::path root = TRY(recording_raw_root());
+    TRY(choose_folder(session_, root));
+
+    // Whatever ends this early leaves no folder behind: on a full disk there would be one a second.
+    AtExit remove_folder([&] {
+        std::error_code ignored;
+        fs::remove_all(session_.folder, ignored);
+    });
+    auto open = std::make_unique<OpenRecording>(session_.folder);
+    TRY(make_folders(session_));
+    TRY(write_first_documents());
+
+    const settings::IdentityChange none_meanwhile;
+    if (!still_holds()) return {};
+    remove_folder.disarm();
+    install(std::move(open));
+    return {};
+}
+
+bool SessionCreation::bind_identity() {
+    const settings::IdentityChange none_meanwhile;
+    session_.identity = current_recording_identity(recorder_.context.bridge);
+    session_.binding_generation = session_.last_binding_generation = settings::account_binding_generation();
+    session_.live_game_generation = recorder_.live_game().ended_count;
+    return session_.identity.game_id && session_.identity.account != settings::unbound_account;
+}
+
+bool SessionCreation::still_holds() const {
+    using State = bridge::LiveGameSessionView::State;
+    const bridge::LiveGameSessionView view = recorder_.live_game();
+    return settings::account_binding_generation() == session_.binding_generation &&
+           recorder_.identity_of(session_) == IdentityMatch::matched && recorder_.signed_in() &&
+           view.state != State::ended && view.state != State::pending &&
+           view.ended_count == session_.live_game_generation;
+}
+
+Result<> SessionCreation::write_first_documents() {
+    session_.queue_id = snapshot_queue_id_for_game(bridge::current_gameflow_session(recorder_.context.bridge),
+                                                   session_.identity.game_id);
+    session_.video = planned_playback_video(session_.folder, "720p30");
+    if (session_.telemetry_only()) set_video_unavailable(session_.video, "telemetry_only", session_.started_at_ms);
+    session_.replay_archive_ready = archive_replay_context(session_);
+
+    const std::string phase = recorder_.phase();
+    const DocumentMoment moment{.phase = phase, .now_ms = recorder_.now_ms()};
+    TRY(write_scene_index(session_, moment));
+    return write_session_manifest(session_, moment);
+}
+
+void SessionCreation::install(std::unique_ptr<OpenRecording> open) {
+    recorder_.open = std::move(open);
+    if (auto* sidecar = recorder_.context.application.managed().find<sidecar::SidecarManager>())
+        sidecar->set_recorded_game(session_.identity.game_id);
+    const auto state = recorder_.state.lock();
+    state->status = session_.telemetry_only() ? "telemetry_only" : "recording";
+    state->last_error.reset();
+    state->updated_at_ms = recorder_.now_ms();
+    state->session = std::move(session_);
+}
+
+}
+
+Result<> create_session(Recorder& recorder, CollectionMode mode) {
+    TRY(SessionCreation(recorder, mode).run());
+    emit_recording_state(recorder);
+    return {};
+}
+
+}

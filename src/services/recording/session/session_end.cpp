@@ -1,0 +1,116 @@
+#include "base/core/log.hpp"
+#include "base/core/missing.hpp"
+#include "base/core/text.hpp"
+#include "platform/web_view/application.hpp"
+#include "services/bridge/bridge.hpp"
+#include "services/recording/documents/recording_paths.hpp"
+#include "services/recording/documents/session_documents.hpp"
+#include "services/recording/lookup/source_index.hpp"
+#include "services/recording/session/collection.hpp"
+#include "services/recording/session/notices.hpp"
+#include "services/recording/session/recorder.hpp"
+#include "services/recording/storage/maintenance.hpp"
+#include "services/sidecar/ostrel.hpp"
+
+namespace tarnivel::recording {
+
+namespace {
+
+constexpr log::Target target{"tarnivel_app_lib::recording"};
+constexpr std::string_view match_ended = "phase-exit";
+
+std::optional<RecordingSession> take_session(Recorder& recorder) {
+    const auto state = recorder.state.lock();
+    if (!state->session) return {};
+    state->status = state->video_allowed || state->telemetry_allowed ? "idle" : "disabled";
+    state->updated_at_ms = recorder.now_ms();
+    return std::exchange(state->session, std::nullopt);
+}
+
+void end_video(Recorder& recorder, RecordingSession& session, std::string_view reason) {
+    std::optional<PlaybackVideoState> ended;
+    if (!session.telemetry_only()) ended = recorder.video.stop(session.id, reason == match_ended);
+    if (ended)
+        session.video = std::move(*ended);
+    else if (!is_video_status_terminal(session.video.status))
+        set_video_unavailable(session.video, "capture_not_started", recorder.now_ms());
+    if (reason == "smooth_mode" && !session.telemetry_only() && playback_video_ready(session.video))
+        session.video.reason = "partial_source_interrupted";
+}
+
+Result<> write_last_documents(Recorder& recorder, const RecordingSession& session, std::string_view reason) {
+    const std::string phase = recorder.phase();
+    const DocumentMoment moment{"finished", phase, reason, recorder.now_ms()};
+    std::vector<std::string> failures;
+    const auto note = [&](const Result<>& written, std::string_view message, std::string_view name) {
+        if (written) return;
+        log::warn(target, message, {{"error", written.error().text()}, {"session_id", session.id}});
+        failures.push_back(fmt::format("{}:{}", name, written.error().text()));
+    };
+    note(write_scene_index(session, moment), "recording: final scene index write failed", "scene_index");
+    note(write_session_manifest(session, moment), "recording: final manifest write failed", "manifest");
+    if (failures.empty())
+        note(update_recording_source_index(session, reason, moment.now_ms),
+             "recording: final source index write failed", "source_index");
+    if (failures.empty()) return {};
+    return fail(fmt::format("recording finalize persistence failed: {}", join(failures, "; ")));
+}
+
+void maintain_storage_after(Recorder& recorder, const std::string& session_id) {
+    const settings::Settings& settings = recorder.context.settings;
+    if (!recorder.signed_in() || !(recording_enabled(settings) || telemetry_collection_allowed(settings)) ||
+        !auto_cleanup_enabled()) {
+        log::debug(target, "recording: automatic post-session storage maintenance skipped by runtime gate",
+                   {{"session_id", session_id}});
+        return;
+    }
+    recorder.tasks.start("recording clean-up", [session_id](Scope&) {
+        // The match that has just ended is spared: its review is only beginning.
+        const Json done = run_storage_maintenance(automatic_maintenance_options(), session_id);
+        log::info(target, "recording: automatic post-session storage maintenance finished",
+                  {{"session_id", session_id},
+                   {"removed_bytes", done["removedBytes"].as_u64().value_or(0)},
+                   {"remaining_bytes", done["remainingBytes"].as_u64().value_or(0)},
+                   {"quota_satisfied", done["quotaSatisfied"].as_bool() == true}});
+    });
+}
+
+}
+
+Result<> finalize_session(Recorder& recorder, std::string_view reason) {
+    if (auto* sidecar = recorder.context.application.managed().find<sidecar::SidecarManager>())
+        sidecar->set_recorded_game({});
+    std::optional<RecordingSession> session = take_session(recorder);
+    if (!session) return {};
+    // From now on it can be found, or finished by its own files when something fails here.
+    const std::unique_ptr<OpenRecording> open = std::move(recorder.open);
+
+    end_video(recorder, *session, reason);
+    Json account = build_completed_recording_diagnostic(*session, reason, recorder.now_ms());
+    recorder.state.lock()->last_completed = std::move(account);
+    if (auto written = write_last_documents(recorder, *session, reason); !written) {
+        recorder.next_repair_at_ms = 0;
+        return written;
+    }
+
+    if (reason == match_ended) {
+        if (session->identity.game_id) missing<"recording: official record of a match">();
+        if (playback_video_ready(session->video)) {
+            missing<"recording: moments of reminders">();
+            raise_notice(recorder.context, settings::RecordingNotice::first_recording);
+        }
+    }
+    maintain_storage_after(recorder, session->id);
+    return {};
+}
+
+void raise_notice(const bridge::ServiceContext& context, settings::RecordingNotice notice) {
+    const auto changed = settings::raise_recording_notice(context.settings, notice);
+    if (!changed)
+        log::warn(target, "recording: could not persist notice",
+                  {{"error", changed.error().text()}, {"notice", settings::recording_notice_name(notice)}});
+    else if (*changed)
+        bridge::emit_to_window(context.application, "main", "recording-notices-changed", Json::array());
+}
+
+}
