@@ -85,12 +85,27 @@ Result<OpenFile> open_for_appending(const fs::path& path) {
     return OpenFile(descriptor);
 }
 
+// What didn't fit is taken back: on a full disk the next line would go on in the middle of this one.
 Result<std::size_t> write_line(int descriptor, std::string_view line) {
     std::string whole;
     whole.reserve(line.size() + 1);
     whole.append(line).append("\n");
-    TRY(write_all(descriptor, whole));
-    return whole.size();
+    std::size_t written = 0;
+    off_t begin = 0;
+    while (written < whole.size()) {
+        const ssize_t more = ::write(descriptor, whole.data() + written, whole.size() - written);
+        if (more < 0 && errno == EINTR) continue;
+        if (more < 0) {
+            auto failure = file_failure();
+            struct stat now {};
+            const bool is_last = ::fstat(descriptor, &now) == 0 && now.st_size == begin + off_t(written);
+            if (written > 0 && is_last && ::ftruncate(descriptor, begin) != 0) return file_failure();
+            return failure;
+        }
+        if (written == 0) begin = ::lseek(descriptor, 0, SEEK_CUR) - more;
+        written += std::size_t(more);
+    }
+    return written;
 }
 
 }

@@ -1,21 +1,71 @@
 #include "services/recording/documents/json_documents.hpp"
-#include "base/core/missing.hpp"
+#include <cmath>
+#include "base/core/atomic_file.hpp"
+#include "base/core/json_fields.hpp"
+#include "base/game/live_snapshot.hpp"
+#include "services/bridge/champ_select.hpp"
+#include "services/bridge/gameflow_phases.hpp"
 
 namespace tarnivel::recording {
 
-Result<> write_recording_json(const std::filesystem::path&, const Json&) { return missing<"recording: documents">(); }
-Result<> append_json_lines(const std::filesystem::path&, std::span<const Json>, std::string_view) {
-    return missing<"recording: lines">();
+Result<> write_recording_json(const std::filesystem::path& path, const Json& value) {
+    return in(fmt::format("replace JSON {}", path.string()), replace_file(path, value.to_pretty_text()));
 }
-Result<> append_side_file_batch(std::span<const SideFileRecord>) { return missing<"recording: lines">(); }
-std::string error_code_from_message(std::string_view) { return missing<"recording: error codes", std::string>(); }
-std::optional<double> recording_snapshot_game_time(const Json&) { return missing<"recording: readers">(); }
-std::optional<std::int64_t> snapshot_map_id(const Json&) { return missing<"recording: readers">(); }
-std::optional<std::int64_t> snapshot_queue_id_for_game(const Json&, std::optional<std::int64_t>) {
-    return missing<"recording: readers">();
+
+Result<> append_json_lines(const std::filesystem::path& path, std::span<const Json> values, std::string_view label) {
+    if (values.empty()) return {};
+    std::string lines;
+    for (const Json& value : values) lines += (lines.empty() ? "" : "\n") + value.to_text();
+    std::error_code failed;
+    std::filesystem::create_directories(path.parent_path(), failed);
+    if (failed)
+        return in(fmt::format("create {} dir {}", label, path.parent_path().string()),
+                  Result<>(fail(failed.message())));
+    return in(fmt::format("write {} {}", label, path.string()), append_line(path, lines));
 }
-bool game_clock_conflict(std::string_view, std::optional<double>, std::optional<double>) {
-    return missing<"recording: readers", bool>();
+
+Result<> append_side_file_batch(std::span<const SideFileRecord> records) {
+    // Records of one file are mostly neighbours: they are written together.
+    for (std::size_t from = 0; from < records.size();) {
+        std::vector<Json> values;
+        std::size_t to = from;
+        for (; to < records.size() && records[to].file == records[from].file; ++to) values.push_back(records[to].value);
+        TRY(append_json_lines(records[from].file, values, "recording side file"));
+        from = to;
+    }
+    return {};
+}
+
+std::string error_code_from_message(std::string_view message) {
+    constexpr std::size_t longest = 96;
+    const std::string_view first =
+        split(split_white_space(message).empty() ? "" : split_white_space(message).front(), ':').front();
+    std::string code;
+    for (const char c : ascii_lower(first))
+        if (code.size() < longest &&
+            (is_ascii_letter(char32_t(c)) || is_ascii_digit(char32_t(c)) || c == '_' || c == '-'))
+            code += c;
+    return code.empty() ? "unknown" : code;
+}
+
+std::optional<double> recording_snapshot_game_time(const Json& snapshot) {
+    const Json& time = snapshot["gameData"]["gameTime"];
+    return time.is_text() ? parse_f64(trim(text_of(time))) : time.as_f64();
+}
+
+std::optional<std::int64_t> snapshot_map_id(const Json& snapshot) {
+    const Json* map = first_member(snapshot["gameData"], {"mapNumber", "mapId"});
+    return map ? json_i64_or_text(*map) : std::nullopt;
+}
+
+std::optional<std::int64_t> snapshot_queue_id_for_game(const Json& session, std::optional<std::int64_t> game_id) {
+    if (!game_id || bridge::extract_game_id(session) != game_id) return {};
+    return positive(json_i64_or_text(session["gameData"]["queue"]["id"]));
+}
+
+bool game_clock_conflict(std::string_view phase, std::optional<double> before, std::optional<double> now) {
+    return !bridge::is_in_game_phase(phase) && before && now && std::isfinite(*before) && std::isfinite(*now) &&
+           *before < *now;
 }
 
 }

@@ -1,21 +1,55 @@
 #include "services/recording/documents/recording_paths.hpp"
-#include "base/core/missing.hpp"
+#include <set>
+#include "base/core/atomic_file.hpp"
+#include "base/core/text.hpp"
+#include "platform/system/runtime_env.hpp"
+#include "services/settings/earlier_installs.hpp"
 
 namespace tarnivel::recording {
 
-Result<std::filesystem::path> recording_raw_root() { return missing<"recording: its folder">(); }
+namespace {
+
+constexpr std::string_view root_prefix = "data/raw/";
+
+}
+
+Result<std::filesystem::path> recording_raw_root() {
+    return TRY(app_data_dir())
+    / "data" / "raw";
+}
+
 std::vector<std::filesystem::path> recording_root_directories() {
-    return missing<"recording: all folders", std::vector<std::filesystem::path>>();
+    std::vector<std::filesystem::path> roots;
+    std::set<std::string> known;
+    for (const auto& folder : settings::app_data_dir_candidates())
+        if (auto root = folder / "data" / "raw"; known.insert(recording_path_key(root)).second)
+            roots.push_back(std::move(root));
+    return roots;
 }
+
 bool auto_cleanup_enabled() { return true; }  // as long as nobody can choose
-std::string recording_path_key(const std::filesystem::path&) {
-    return missing<"recording: comparing folders", std::string>();
+
+std::string recording_path_key(const std::filesystem::path& path) {
+    const std::string text = path.lexically_normal().string();
+    return text.ends_with('/') && text.size() > 1 ? text.substr(0, text.size() - 1) : text;
 }
-std::string recording_stored_path(const std::filesystem::path&, const std::filesystem::path&) {
-    return missing<"recording: stored paths", std::string>();
+
+std::string recording_stored_path(const std::filesystem::path& session_folder, const std::filesystem::path& file) {
+    if (!lies_within(file, session_folder)) return file.generic_string();
+    return fmt::format("{}{}/{}", root_prefix, session_folder.filename().string(),
+                       file.lexically_relative(session_folder).generic_string());
 }
-std::optional<std::filesystem::path> resolve_recording_path(const std::filesystem::path&, std::string_view) {
-    return missing<"recording: stored paths">();
+
+std::optional<std::filesystem::path> resolve_recording_path(const std::filesystem::path& session_folder,
+                                                            std::string_view stored) {
+    std::string text(trim(stored));
+    if (text.empty()) return {};
+    if (text.starts_with('/')) return text;
+    text = replace_all(std::move(text), "\\", "/");
+    const std::string name = session_folder.filename().string() + "/";
+    for (const std::string& prefix : {std::string(root_prefix) + name, name})
+        if (text.starts_with(prefix)) return session_folder / text.substr(prefix.size());
+    return session_folder / text;
 }
 
 }
