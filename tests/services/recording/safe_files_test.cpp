@@ -33,10 +33,5 @@ TEST(SafeFiles, NothingBehindALinkBelongsToARecording) {
     EXPECT_TRUE(fs::exists(outside / "secret"));
 }
 
-TEST(SafeFiles, FreeSpaceIsThatOfTheNearestFolder) {
-    const test::TemporaryFolder place;
-    EXPECT_GT(available_disk_space(place.path() / "not/yet/there").value_or(0), 0u);
-}
-
 }
 }

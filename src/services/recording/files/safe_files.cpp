@@ -90,14 +90,4 @@ bool is_recorder_session_dir(const fs::path& root, const fs::path& folder) {
     return folder.filename().string().ends_with(session_suffix) && directory_within_root(root, folder);
 }
 
-std::optional<std::uint64_t> available_disk_space(const fs::path& path) {
-    std::error_code error;
-    fs::path existing = path;
-    while (!fs::is_directory(existing, error) && existing.has_parent_path() && existing != existing.parent_path())
-        existing = existing.parent_path();
-    const fs::space_info space = fs::space(existing, error);
-    if (error) return {};
-    return space.available;
-}
-
 }

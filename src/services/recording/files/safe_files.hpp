@@ -25,7 +25,4 @@ void prune_empty_directories(const std::filesystem::path& root, const std::files
 
 bool is_recorder_session_dir(const std::filesystem::path& root, const std::filesystem::path& folder);
 
-// Of the volume that holds the path, which needn't exist yet. Nothing when it can't be told.
-std::optional<std::uint64_t> available_disk_space(const std::filesystem::path& path);
-
 }
