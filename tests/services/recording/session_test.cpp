@@ -1,6 +1,12 @@
 #include <gmock/gmock.h>
+#include <sys/resource.h>
+#include <csignal>
+#include <fstream>
+#include <numeric>
 #include "services/recording/lookup/open_recordings.hpp"
+#include "services/recording/lookup/source_index.hpp"
 #include "services/recording/running_recorder.hpp"
+#include "support/recording/scripted_video.hpp"
 
 namespace tarnivel::recording {
 namespace {
@@ -10,6 +16,30 @@ using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::SizeIs;
 
+// No file grows beyond this size.
+class FullDisk {
+public:
+    explicit FullDisk(rlim_t size) : signal_(std::signal(SIGXFSZ, SIG_IGN)) {
+        ::getrlimit(RLIMIT_FSIZE, &before_);
+        const rlimit full{size, before_.rlim_max};
+        ::setrlimit(RLIMIT_FSIZE, &full);
+    }
+    ~FullDisk() {
+        ::setrlimit(RLIMIT_FSIZE, &before_);
+        std::signal(SIGXFSZ, signal_);
+    }
+
+private:
+    void (*signal_)(int);
+    rlimit before_{};
+};
+
+std::vector<std::uint64_t> numbers(const std::vector<Json>& samples) {
+    std::vector<std::uint64_t> found;
+    for (const Json& sample : samples) found.push_back(sample["sampleIndex"].as_u64().value());
+    return found;
+}
+
 TEST_F(RunningRecorder, KeepsAMatchFromItsBeginningToItsEnd) {
     play_on(5);
     ASSERT_THAT(folders(), SizeIs(1));
@@ -18,11 +48,9 @@ TEST_F(RunningRecorder, KeepsAMatchFromItsBeginningToItsEnd) {
     EXPECT_EQ(status(), "telemetry_only");
     EXPECT_EQ(manifest(recording)["lifecycleStatus"], Json("recording"));
     EXPECT_TRUE(is_recording_open(recording));
-    runtime.record_coach_note(Json::object({{"text", "ward"}}));
 
     end_match();
     ASSERT_TRUE(tick());
-    ASSERT_TRUE(runtime.shut_down(Scope().within(5s), "exit"));
     const Json ended = manifest(recording);
     EXPECT_EQ(ended["lifecycleStatus"], Json("finished"));
     EXPECT_EQ(ended["stopReason"], Json("phase-exit"));
@@ -30,11 +58,203 @@ TEST_F(RunningRecorder, KeepsAMatchFromItsBeginningToItsEnd) {
     EXPECT_EQ(ended["queueId"], Json(420));
     const auto kept = samples(recording);
     EXPECT_EQ(ended["sampleCount"], Json(kept.size()));
-    ASSERT_THAT(kept, SizeIs(testing::Ge(2)));
+    EXPECT_THAT(numbers(kept), ElementsAre(1, 2)) << "one every four seconds while nothing happens";
     EXPECT_EQ(kept[0].at_pointer("/timeV2/segmentReason"), Json("session_start"));
     EXPECT_EQ(kept[1].at_pointer("/timeV2/segmentReason"), Json("continuous_sample"));
-    EXPECT_EQ(kept[1]["sampleIndex"], Json(2));
-    EXPECT_FALSE(is_recording_open(recording));
+    EXPECT_FALSE(is_recording_open(recording)) << "it can be found at once, not only after a restart";
+    EXPECT_EQ(last_completed_recording(root())["stopReason"], Json("phase-exit"));
+}
+
+TEST_F(RunningRecorder, SaysWhyNothingIsRecorded) {
+    struct Case {
+        const char* name;
+        std::function<void()> change;
+        const char* status;
+    };
+    const Case cases[] = {
+        {"signed out", [&] { settings.commit_setting_value("authSession", {}).value(); }, "auth_required"},
+        {"switched off",
+         [&] {
+             settings.commit_setting_value("authSession", parsed(R"({"token": "t"})")).value();
+             settings.commit_setting_value("recordingPreferences", parsed(R"({"telemetryEnabled": false})")).value();
+         },
+         "disabled"},
+        {"nobody is known to play",
+         [&] {
+             settings.commit_setting_value("recordingPreferences", Json::object()).value();
+             settings::set_current_account_puuid("");
+         },
+         "waiting_for_identity"},
+        {"on another map",
+         [&] {
+             settings::set_current_account_puuid("me");
+             Json match = test::story_at(200);
+             match.member("gameData").set("mapNumber", 12);
+             http.answer("GET https://127.0.0.1:2999/liveclientdata/allgamedata", match);
+         },
+         "telemetry_waiting_for_supported_map"},
+        {"no match", [&] { end_match(); }, "idle"},
+    };
+    for (const Case& c : cases) {
+        c.change();
+        EXPECT_TRUE(tick()) << c.name;
+        EXPECT_EQ(status(), c.status) << c.name;
+    }
+    EXPECT_THAT(folders(), IsEmpty());
+}
+
+TEST_F(RunningRecorder, EndsWhenSomethingElseIsWantedOrSomebodyElsePlays) {
+    struct Case {
+        std::function<void()> change;
+        const char* reason;
+    };
+    const Case cases[] = {
+        {[&] { settings.commit_setting_value("authSession", {}).value(); }, "auth_required"},
+        {[&] {
+             settings.commit_setting_value("recordingPreferences", parsed(R"({"telemetryEnabled": false})")).value();
+         },
+         "disabled"},
+        {[&] { settings::set_current_account_puuid("somebody else"); }, "account_binding_changed"},
+        {[&] { settings::set_current_user_scope("somebody else"); }, "account_binding_changed"},
+    };
+    for (const Case& c : cases) {
+        settings.commit_setting_value("authSession", parsed(R"({"token": "t", "user": "lena"})")).value();
+        settings.commit_setting_value("recordingPreferences", Json::object()).value();
+        settings::set_current_user_scope("lena");
+        settings::set_current_account_puuid("me");
+        play_on(3);
+        const fs::path recording = recorder().session().value().folder;
+        c.change();
+        EXPECT_TRUE(tick());
+        EXPECT_EQ(manifest(recording)["stopReason"], Json(c.reason));
+        EXPECT_EQ(manifest(recording)["accountKey"], Json("riot:me"));
+        EXPECT_EQ(manifest(recording)["truncated"], Json(true));
+    }
+}
+
+TEST_F(RunningRecorder, ACreationThatFailsLeavesNoFolder) {
+    {
+        const FullDisk disk(0);
+        for (int i = 0; i < 3; ++i) EXPECT_FALSE(tick());
+    }
+    EXPECT_THAT(folders(), IsEmpty());
+    play_on(1);
+    EXPECT_THAT(folders(), SizeIs(1));
+}
+
+TEST_F(RunningRecorder, AFullDiskCostsNothingButWhatWouldHaveBeenWritten) {
+    play_on(1);
+    const fs::path recording = folders().front();
+    {
+        const FullDisk disk(fs::file_size(recording / session_files::samples) + 50);
+        play(201);
+        for (int i = 0; i < 10; ++i) static_cast<void>(tick());
+    }
+    play_on(10);
+    const auto kept = numbers(samples(recording));
+    std::vector<std::uint64_t> expected(kept.size());
+    std::iota(expected.begin(), expected.end(), 1);
+    EXPECT_EQ(kept, expected);
+    EXPECT_THAT(kept, SizeIs(testing::Ge(3)));
+    EXPECT_THAT(folders(), SizeIs(1));
+}
+
+TEST_F(RunningRecorder, AWrittenSampleCountsEvenWhenTheRestFails) {
+    play_on(3);
+    const fs::path recording = folders().front();
+    // A folder of that name can't be replaced by a document.
+    fs::remove(recording / session_files::scene_index);
+    fs::create_directories(recording / session_files::scene_index / "full");
+    play(204);
+    for (int i = 0; i < 4; ++i) static_cast<void>(tick());
+    EXPECT_EQ(recorder().session()->sample_count, 2u);
+    fs::remove_all(recording / session_files::scene_index);
+    play_on(4);
+    std::vector<std::uint64_t> expected(samples(recording).size());
+    std::iota(expected.begin(), expected.end(), 1);
+    EXPECT_EQ(numbers(samples(recording)), expected);
+    EXPECT_THAT(expected, SizeIs(testing::Ge(3)));
+}
+
+TEST_F(RunningRecorder, DecisionsAreCountedWhileSamplesAreTaken) {
+    play_on(1);
+    const auto decide = [&](const char* signature) {
+        runtime.append_runtime_decision_event(
+            Json::object({{"_recording", Json::object({{"dedupeMode", "semantic_transition"},
+                                                       {"dedupeChannel", "lane"},
+                                                       {"semanticSignature", signature}})}}));
+    };
+    decide("a");
+    decide("a");
+    play_on(4);
+    decide("b");
+    runtime.record_coach_note(Json::object({{"match_id", "x"}}));
+    runtime.record_coach_note(Json::array());
+    const fs::path recording = folders().front();
+    ASSERT_TRUE(runtime.shut_down(Scope().within(10s), "exit"));
+
+    std::istringstream events(read_file(recording / session_files::decision_events).value());
+    std::vector<std::uint64_t> sequence;
+    for (std::string line; std::getline(events, line);) {
+        const Json event = parsed(line);
+        sequence.push_back(event["sequenceNo"].as_u64().value());
+        EXPECT_FALSE(event.contains("_recording"));
+    }
+    EXPECT_THAT(sequence, ElementsAre(1, 2));
+    EXPECT_EQ(read_json(recording / session_files::coach_notes)->at_pointer("/match_id"),
+              Json(recording.filename().string()));
+    EXPECT_EQ(manifest(recording)["runtimeDecisionEventCount"], Json(2));
+    EXPECT_EQ(manifest(recording)["stopReason"], Json("exit"));
+}
+
+// As a killed program leaves it
+TEST_F(RunningRecorder, FinishesWhatWasInterrupted) {
+    play_on(5);
+    const fs::path recording = folders().front();
+    const fs::path left = root() / "game_6_razu_razerudu";
+    fs::copy(recording, left, fs::copy_options::recursive);
+    Json stored = manifest(left);
+    stored.set("gameId", 6);
+    stored.set("sessionMode", "recording");
+    stored.member("playbackVideo").set("status", "recording");
+    stored.member("playbackVideo").set("frame_count", 9);
+    replace_json(left / session_files::manifest, stored).value();
+    std::ofstream(left / session_files::samples, std::ios::app) << "{}\n";
+    fs::create_directories(left / "scenes");
+    std::ofstream(left / "scenes" / partial_playback_file_name) << "video";
+
+    end_match();
+    ASSERT_TRUE(tick());
+    ASSERT_TRUE(tick());
+    EXPECT_EQ(manifest(left)["lifecycleStatus"], Json("recording")) << "nobody can make its video playable yet";
+
+    test::ScriptedVideoRecorder video;
+    recorder().video_recorder = &video;
+    clock.advance(61s);
+    ASSERT_TRUE(tick());
+    const Json finished = manifest(left);
+    EXPECT_EQ(finished["lifecycleStatus"], Json("finished"));
+    EXPECT_EQ(finished["stopReason"], Json("interrupted"));
+    EXPECT_EQ(finished["truncated"], Json(true));
+    EXPECT_EQ(finished["sampleCount"], Json(samples(recording).size() + 1));
+    EXPECT_EQ(finished.at_pointer("/playbackVideo/ready"), Json(true));
+    EXPECT_TRUE(fs::exists(left / "scenes" / playback_file_name));
+    const Json index = read_json(root() / source_index_name).value();
+    EXPECT_EQ(index["sessions"][left.filename().string()]["videoReady"], Json(true));
+    EXPECT_EQ(manifest(recording)["stopReason"], Json("phase-exit")) << "what ended as it should is left alone";
+}
+
+TEST_F(RunningRecorder, AnIndexThatCannotBeReadIsNotLost) {
+    fs::create_directories(root());
+    std::ofstream(root() / source_index_name) << "{\"sessions\": {\"old\"";
+    play_on(3);
+    end_match();
+    ASSERT_TRUE(tick());
+    EXPECT_EQ(read_json(root() / source_index_name).value()["sessions"].size(), 1u);
+    std::string kept;
+    for (const auto& entry : fs::directory_iterator(root()))
+        if (entry.path().string().contains(".damaged.")) kept = read_file(entry.path()).value();
+    EXPECT_EQ(kept, "{\"sessions\": {\"old\"");
 }
 
 }

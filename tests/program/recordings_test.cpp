@@ -1,0 +1,78 @@
+#include <gmock/gmock.h>
+#include "base/core/atomic_file.hpp"
+#include "base/core/text.hpp"
+#include "services/lcu/client_http.hpp"
+#include "support/patience.hpp"
+#include "support/program/coached_match.hpp"
+
+namespace tarnivel::test {
+namespace {
+
+using testing::SizeIs;
+
+struct Recordings : CoachedMatch {
+    std::vector<fs::path> folders() const {
+        std::vector<fs::path> found;
+        std::error_code none;
+        for (const auto& entry : fs::directory_iterator(profile.data_folder() / "data/raw", none))
+            if (entry.is_directory()) found.push_back(entry.path());
+        std::ranges::sort(found);
+        return found;
+    }
+    static Json manifest(const fs::path& folder) { return read_json(folder / "manifest.json").value_or(Json()); }
+    static std::size_t samples(const fs::path& folder) {
+        const std::string lines = read_file(folder / "live_client_samples.jsonl").value_or("");
+        return static_cast<std::size_t>(std::ranges::count(lines, '\n'));
+    }
+    bool has_samples(std::size_t recordings, std::size_t count) const {
+        return eventually([&] { return folders().size() == recordings && samples(folders().back()) >= count; });
+    }
+    void end_match() { client.update(lcu::resource::gameflow_phase, "EndOfGame"); }
+    static bool is_finished(const fs::path& folder) {
+        return eventually([&] { return manifest(folder)["lifecycleStatus"] == Json("finished"); });
+    }
+};
+
+TEST_F(Recordings, AMatchLeavesAFolderOfItsOwn) {
+    StartedProgram program = start(Json::object());
+    program.wait_for("main_ready");
+    begin_match();
+    play_on(200);
+    ASSERT_TRUE(has_samples(1, 3));
+    end_match();
+    const fs::path recording = folders().front();
+    ASSERT_TRUE(is_finished(recording));
+
+    EXPECT_THAT(recording.filename().string(), testing::StartsWith("game_7001_telemetry_"));
+    const Json told = manifest(recording);
+    EXPECT_EQ(told["stopReason"], Json("phase-exit"));
+    EXPECT_EQ(told["truncated"], Json(false));
+    EXPECT_EQ(told["queueId"], Json(420));
+    EXPECT_EQ(told["sampleCount"], Json(samples(recording)));
+    EXPECT_THAT(folders(), SizeIs(1));
+}
+
+TEST_F(Recordings, AKilledProgramLosesNothing) {
+    {
+        StartedProgram program = start(Json::object());
+        program.wait_for("main_ready");
+        begin_match();
+        play_on(200);
+        ASSERT_TRUE(has_samples(1, 3));
+        program.process().kill();
+        program.wait_for_end();
+    }
+    const fs::path first = folders().front();
+    StartedProgram program = start(Json::object());
+    program.wait_for("main_ready");
+    ASSERT_TRUE(has_samples(2, 1));
+    end_match();
+    for (const fs::path& recording : folders()) EXPECT_TRUE(is_finished(recording)) << recording;
+    EXPECT_EQ(manifest(first)["stopReason"], Json("interrupted"));
+    EXPECT_EQ(manifest(first)["truncated"], Json(true));
+    EXPECT_EQ(manifest(first)["sampleCount"], Json(samples(first)));
+    EXPECT_EQ(manifest(folders().back())["stopReason"], Json("phase-exit"));
+}
+
+}
+}
