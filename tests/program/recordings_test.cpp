@@ -59,7 +59,7 @@ TEST_F(Recordings, AKilledProgramLosesNothing) {
         begin_match();
         play_on(200);
         ASSERT_TRUE(has_samples(1, 3));
-        program.process().kill();
+        ASSERT_TRUE(program.process().end());
         program.wait_for_end();
     }
     const fs::path first = folders().front();
