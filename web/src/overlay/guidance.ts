@@ -36,12 +36,12 @@ export class Reader {
     async read(line: Line, text: Text | null) {
         if (text) this.turns.add(text, Date.now());
         this.look();
-        const begin = async () => {
+        line.begin = async () => {
             if (!text) return;
             await sleep(this.turns.speak(text, Date.now()));
             this.look();
         };
-        const refusal = await voice.say({ ...line, begin });
+        const refusal = await voice.say(line);
         if (!text) return refusal;
         if (refusal && outdated.has(refusal)) text.holdsUntil = 0;
         this.turns.silence(text);

@@ -1,11 +1,13 @@
 import { beforeEach, expect, test } from "vitest";
-import { type Asked, Lesson, type Narration } from "./lesson";
+import { type Action, type Asked, Lesson, type Narration } from "./lesson";
 
 const queue = { cardId: "c1", revision: "r1", paragraphs: [{ id: "p1" }, { id: "p2" }] };
 let told: string[];
 let parts: Record<string, string[]>;
 let unheard: string[]; // cut off once
 let lesson: Lesson;
+let during: (text: string) => unknown; // what the player does while he hears it
+let stopped: boolean;
 
 const answer = ({ paragraphId, partIndex }: Asked): Narration => {
     const texts = parts[paragraphId];
@@ -22,6 +24,7 @@ const answer = ({ paragraphId, partIndex }: Asked): Narration => {
 beforeEach(() => {
     told = [];
     unheard = [];
+    during = () => {};
     parts = { p1: ["one", "two"], p2: ["three"] };
     lesson = new Lesson({
         ask: async (asked) => {
@@ -29,9 +32,12 @@ beforeEach(() => {
             return answer(asked);
         },
         tell: async ({ text }) => {
+            stopped = false;
             told.push(text);
-            return !unheard.splice(0, 1).length;
+            await during(text);
+            return !stopped && !unheard.splice(0, 1).length;
         },
+        stop: () => (stopped = true),
         told: ({ paragraph }) => told.push(`end of ${paragraph.id}`),
     });
     lesson.take(queue);
@@ -71,4 +77,33 @@ test("a part that was cut off is told once more, unless the player has skipped i
     await second;
     await lesson.look();
     expect(told.slice(3)).toEqual(["one"]);
+});
+
+test("the player steers it", async () => {
+    const done: boolean[] = [];
+    const once = (at: string, action: Action) => {
+        during = (text) => {
+            if (text !== at) return;
+            during = () => {};
+            done.push(lesson.steer(action));
+        };
+    };
+    expect((["previous", "next", "resume"] as const).map((action) => lesson.steer(action))).toEqual([false, false, false]);
+    once("one", "pause");
+    await lesson.look();
+    await lesson.look();
+    expect(told).toEqual(["one"]);
+    once("one", "next");
+    done.push(lesson.steer("resume"));
+    await lesson.look();
+    expect(told).toEqual(["one", "one", "three", "end of p2"]);
+
+    lesson.take({ ...queue, revision: "r2" });
+    told = [];
+    once("three", "previous");
+    await lesson.look();
+    await lesson.look();
+    const first = ["one", "two", "end of p1"];
+    expect(told).toEqual([...first, "three", ...first, "three", "end of p2"]);
+    expect(done).toEqual([true, true, true, true]);
 });

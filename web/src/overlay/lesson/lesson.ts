@@ -32,9 +32,14 @@ export interface Ports {
     ask(part: Asked): Promise<Narration>;
     /** Whether the player has heard it to its end. */
     tell(part: Narration): Promise<boolean>;
+    /** Ends the part that is being told, or is about to be. */
+    stop(): void;
     /** A whole paragraph has been told. */
     told(part: Narration): void;
 }
+
+/** What the player may want of the lesson, in his own words. */
+export type Action = "previous" | "next" | "skip" | "pause" | "resume";
 
 /** Tells a lesson paragraph by paragraph, each when the program says that it is its moment. */
 export class Lesson {
@@ -44,6 +49,8 @@ export class Lesson {
     private readonly refused = new Set<string>(); // until the player stands differently
     private lastId?: string;
     private current?: string;
+    private latest?: string; // of the paragraphs that were begun
+    private paused = false;
 
     constructor(private readonly ports: Ports) {}
 
@@ -59,10 +66,10 @@ export class Lesson {
     async look() {
         this.refused.clear();
         if (this.current !== undefined) return;
-        for (;;) {
+        while (!this.paused) {
             const paragraph = this.queue.paragraphs?.find(({ id }) => id && !this.done.has(id) && !this.refused.has(id));
             if (!paragraph) return;
-            this.current = paragraph.id!;
+            this.current = this.latest = paragraph.id!;
             try {
                 await this.tell(this.current, this.queue);
             } finally {
@@ -74,6 +81,34 @@ export class Lesson {
     /** The player doesn't want to hear the rest of this paragraph. */
     skip() {
         if (this.current !== undefined) this.done.add(this.current);
+    }
+
+    /** False when there is nothing to do it with. What is to be told then begins with the next look. */
+    steer(action: Action) {
+        if (action === "pause" || action === "resume") return this.pause(action === "pause");
+        if (action === "previous") return this.goBack();
+        if (this.current === undefined) return false;
+        this.skip();
+        this.ports.stop();
+        return true;
+    }
+
+    private pause(paused: boolean) {
+        if (paused === this.paused || !this.queue.paragraphs?.length) return false;
+        this.paused = paused;
+        if (paused) this.ports.stop();
+        return true;
+    }
+
+    /** To the paragraph before this one; between two, to the one that was told last. */
+    private goBack() {
+        const ids = this.queue.paragraphs?.map(({ id }) => id) ?? [];
+        const before = ids[ids.indexOf(this.latest) - (this.current === undefined ? 0 : 1)];
+        if (before === undefined || this.paused) return false;
+        this.done.delete(before);
+        this.next.delete(before);
+        if (this.current !== undefined) this.ports.stop();
+        return true;
     }
 
     private async tell(paragraphId: string, { cardId, revision }: TeachingQueue) {

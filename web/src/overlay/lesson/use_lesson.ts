@@ -1,11 +1,11 @@
 import { useMemo } from "preact/hooks";
 import { useEvent } from "../../shared/hooks";
-import { voiceControl } from "../../shared/speaker";
-import type { Phase } from "../../shared/voice";
+import { voice, voiceControl } from "../../shared/speaker";
+import type { Line, Phase } from "../../shared/voice";
 import { lessonRank } from "../contract";
 import type { Reader } from "../guidance";
 import { recordHearing, recordTeaching } from "../heard";
-import { type Asked, Lesson, type Narration, type TeachingQueue } from "./lesson";
+import { type Action, type Asked, Lesson, type Narration, type TeachingQueue } from "./lesson";
 
 const msForCharacter = 250;
 
@@ -21,6 +21,12 @@ const momentOf = ({ gameTime, level, loading }: Signal) => (loading ? { moment: 
 
 const makeLesson = (reader: Reader) => {
     let signal: Signal = {};
+    let telling: { line: Line; token?: string } | undefined;
+    const stop = () => {
+        if (!telling) return;
+        telling.line.startBeforeMs = 0;
+        if (telling.token) voice.interrupt(telling.token);
+    };
     const tell = async (part: Narration) => {
         const { text, paragraph, cardId, revision, partIndex, voiceContext: { gameId }, speech } = part;
         const { priority, expiresAtMs, locale } = speech;
@@ -30,20 +36,24 @@ const makeLesson = (reader: Reader) => {
         let isCutOff = false;
         const heard = (phase: Phase, token: string) => {
             isCutOff ||= phase === "interrupted";
+            if (telling) telling.token = token;
             record(phase, token);
         };
-        const line = {
+        const line: Line = {
             decision: part, text, locale, priority, gameId, heard, captionMs,
             semanticKey: `${gameId}:lesson:${part.nativeId}`,
             startBeforeMs: expiresAtMs,
         };
         const shown = { text, rank: lessonRank, panel: "mainline-reader", showMs: captionMs, holdsUntil: expiresAtMs, voiced: true };
+        telling = { line };
         const refusal = await reader.read(line, paragraph.voiceOnly ? null : shown);
+        telling = undefined;
         return refusal === null && !isCutOff;
     };
     const lesson = new Lesson({
         ask: (part: Asked) => voiceControl<Narration>("mainline_narration", part),
         tell,
+        stop,
         told: ({ nativeId, paragraph, voiceContext: { gameId } }) =>
             recordTeaching(gameId, { event: "delivered", eventId: `${nativeId}:delivered`, paragraphId: paragraph.id, ...momentOf(signal) }),
     });
@@ -51,15 +61,21 @@ const makeLesson = (reader: Reader) => {
         signal = now;
         void lesson.look().catch(reportError);
     };
-    return { lesson, look };
+    const steer = (action: Action, requestId: number) => {
+        const success = lesson.steer(action);
+        void lesson.look().catch(reportError);
+        voiceControl("mainline_reader_result", { requestId, success }).catch(reportError);
+    };
+    return { lesson, look, steer };
 };
 
 /** Has the coach tell the lesson for this match. */
 export const useLesson = (reader: Reader) => {
-    const { lesson, look } = useMemo(() => makeLesson(reader), [reader]);
+    const { lesson, look, steer } = useMemo(() => makeLesson(reader), [reader]);
     useEvent<[{ teachingOnly?: boolean; teachingQueue?: TeachingQueue | null }]>("tarn:opening-brief-update", ([update]) => {
         if (update.teachingOnly) lesson.take(update.teachingQueue ?? null);
     });
     useEvent<[Signal]>("tarn:mainline-teaching-signal", ([signal]) => look(signal));
     useEvent("tarn:coach-voice-skip-line", () => lesson.skip());
+    useEvent<{ action: Action; requestId: number }>("tarn:mainline-reader-command", ({ action, requestId }) => steer(action, requestId));
 };

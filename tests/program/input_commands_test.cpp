@@ -5,12 +5,19 @@
 #include "support/program/coached_match.hpp"
 #include "support/stored_reminders.hpp"
 
-// The player tells the coach which enemy has used Flash.
+// What the player tells the coach during a match
 namespace tarnivel::test {
 namespace {
 
-struct Flash : CoachedMatch {
-    Flash() { setenv("DISPLAY", display.name().c_str(), 1); }
+struct InputCommands : CoachedMatch {
+    InputCommands() { setenv("DISPLAY", display.name().c_str(), 1); }
+
+    static const Json& record_of(const Json& rows, std::string_view role) {
+        static const Json none;
+        for (const Json& row : rows.items())
+            if (row["role"].as_text() == role) return row;
+        return none;
+    }
 
     // With a reminder of the opponent in the middle
     StartedProgram start() {
@@ -20,7 +27,7 @@ struct Flash : CoachedMatch {
     }
 };
 
-TEST_F(Flash, IsCountedOnceAnEnemyHasUsedIt) {
+TEST_F(InputCommands, AnEnemysFlashIsCounted) {
     StartedProgram program = start();
     program.wait_for("main_ready");
     const ScriptedGameWindow window({0, 40, 1280, 720}, display.name());
@@ -65,6 +72,34 @@ TEST_F(Flash, IsCountedOnceAnEnemyHasUsedIt) {
     const Json misheard = ask("input_command", "enemy mid blue flash");
     EXPECT_EQ(misheard["recorded"], Json(true));
     EXPECT_EQ(misheard["message"], Json("Logged the enemy mid laner's Flash. Back in about 300 seconds."));
+}
+
+TEST_F(InputCommands, AClickOnTheScoreboardTellsOfFlashToo) {
+    constexpr unsigned long tab = 0xff09;
+    StartedProgram program = start();
+    program.wait_for("main_ready");
+    const ScriptedGameWindow window({0, 40, 1280, 720}, display.name());
+    begin_match();
+    Json match = story_at(300);
+    for (Json& player : match.member("allPlayers").items())
+        player.set("summonerSpells", parsed(R"({"summonerSpellOne": {"displayName": "Flash"},
+                                                "summonerSpellTwo": {"displayName": "Ignite"}})"));
+    play(std::move(match));
+
+    display.press_key(tab);
+    const Json ask_rows = parsed(R"({"payload": {"op": "scoreboard_flash_geometry"}})");
+    const auto is_counted = [&] {
+        const Json geometry = program.invoke("overlay-main", "coach_voice_control", ask_rows);
+        const Json& row = record_of(geometry["rows"], "MID");
+        const auto middle = [&](const char* edge, const char* size) {
+            return static_cast<int>(row[edge].as_f64().value_or(0) + row[size].as_f64().value_or(0) / 2);
+        };
+        if (!row.is_null()) display.click(middle("left", "width"), 40 + middle("top", "height"));
+        return program.evaluate("overlay-main", R"(/^×Syndra Flash ~/.test(
+            document.querySelector("[data-surface=flash-timers]")?.textContent ?? ""))") == Json(true);
+    };
+    EXPECT_TRUE(eventually(is_counted));
+    display.release_key(tab);
 }
 
 }
