@@ -65,8 +65,8 @@ function(tn_package name result)
     set(${result} tn_boost PARENT_SCOPE)
     return()
   endif()
-  if(name STREQUAL "backtrace")  # comes with the compiler
-    set(${result} backtrace PARENT_SCOPE)
+  if(name MATCHES "^(backtrace|yuv)$")  # the first comes with the compiler
+    set(${result} ${name} PARENT_SCOPE)
     return()
   endif()
   string(MAKE_C_IDENTIFIER "${name}" id)
