@@ -54,6 +54,7 @@
 #include "services/lcu/client_link.hpp"
 #include "services/live_client/recording_live_client.hpp"
 #include "services/match_history/local_matches.hpp"
+#include "services/match_history/recorded_evidence.hpp"
 #include "services/match_store/match_data_start.hpp"
 #include "services/match_store/replay_retention.hpp"
 #include "services/mayhem/lcu_mayhem_reconcile_runtime.hpp"
@@ -67,6 +68,7 @@
 #include "services/overlays/pointer/passive_pointer.hpp"
 #include "services/overlays/windows/window_drag.hpp"
 #include "services/overlays/windows/window_factory.hpp"
+#include "services/recording/lookup/recorded_sessions.hpp"
 #include "services/recording/recording.hpp"
 #include "services/rooms/coach_room.hpp"
 #include "services/settings/account_identity.hpp"
@@ -268,6 +270,7 @@ void Program::start_components() {
     managed.manage(recording);
     if (runs(components::realtime_coach)) coach::start_realtime_coach(context_);
     recording->start();
+    match_history::set_recorded_evidence_reader(recording::read_official_evidence_for_game);
     telemetry::start_game_telemetry_upload(context_);
     telemetry::start_training_coverage_ledger(context_);
     if (runs(components::mayhem_runtime)) mayhem::start_mayhem_recommendations(context_);

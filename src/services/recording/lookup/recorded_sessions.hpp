@@ -1,0 +1,37 @@
+#pragma once
+#include <cstdint>
+#include <filesystem>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+#include "base/core/json.hpp"
+#include "services/match_store/canonical_matches.hpp"
+
+// Finds the recordings of a match again, and nobody else's.
+namespace tarnivel::recording {
+
+struct RecordedMatch {
+    std::int64_t game_id = 0;
+    std::string account;     // who asks
+    std::string user_scope;  // and who is signed in
+};
+RecordedMatch match_of_current_player(std::int64_t game_id);
+
+// One record for each recording, the oldest first: its entry in the index, or what its own documents say. Reads files.
+std::vector<Json> load_recording_source_index(const RecordedMatch& match, std::span<const std::filesystem::path> roots);
+std::vector<Json> find_recording_source_index(std::int64_t game_id);  // of who is there now, in all folders
+
+// Whether the document belongs to that match of that player. One that names no account needs another proof.
+enum class RecordingScope { recorded_account, needs_proof, other };
+RecordingScope check_recording_scope(const Json& document, const RecordedMatch& match);
+
+// What a recording has kept of the official data: its "detail" or its "timeline"
+std::optional<match_store::CanonicalRecord> read_official_evidence_for_game(std::int64_t game_id,
+                                                                            std::string_view account,
+                                                                            std::string_view kind);
+
+std::int64_t recorded_runtime_decision_event_count(std::int64_t game_id);
+
+}

@@ -1,0 +1,106 @@
+#include "services/recording/lookup/recorded_sessions.hpp"
+#include <gmock/gmock.h>
+#include "services/recording/lookup/source_index.hpp"
+#include "services/recording/running_recorder.hpp"
+
+namespace tarnivel::recording {
+namespace {
+
+using testing::IsEmpty;
+using testing::SizeIs;
+
+struct RecordedSessions : RunningRecorder {
+    fs::path record() {
+        play_on(5);
+        fs::path recording = recorder().session().value().folder;
+        end_match();
+        EXPECT_TRUE(tick());
+        return recording;
+    }
+    void change_manifest(const fs::path& recording, const char* key, Json value) {
+        Json stored = manifest(recording);
+        stored.set(key, std::move(value));
+        replace_json(recording / session_files::manifest, stored).value();
+    }
+};
+
+TEST_F(RecordedSessions, AreFoundAsSoonAsTheyHaveEnded) {
+    play_on(5);
+    EXPECT_THAT(find_recording_source_index(7001), IsEmpty()) << "it is still being written";
+    end_match();
+    ASSERT_TRUE(tick());
+    const auto found = find_recording_source_index(7001);
+    ASSERT_THAT(found, SizeIs(1));
+    EXPECT_EQ(found[0]["stopReason"], Json("phase-exit"));
+    EXPECT_EQ(found[0]["status"], Json("finished")) << "the index's entry, which knows more than the folder";
+    EXPECT_THAT(find_recording_source_index(7), IsEmpty());
+    EXPECT_THAT(find_recording_source_index(700), IsEmpty());
+
+    fs::remove(root() / source_index_name);
+    const auto without_index = find_recording_source_index(7001);
+    ASSERT_THAT(without_index, SizeIs(1));
+    EXPECT_EQ(without_index[0]["accountKey"], Json("riot:me"));
+}
+
+TEST_F(RecordedSessions, BelongToWhoPlayedThem) {
+    const fs::path recording = record();
+    struct Case {
+        const char *user, *account;
+        std::size_t found;
+    };
+    const Case cases[] = {{"lena", "me", 1}, {"lena", "other", 0}, {"mia", "me", 0}, {"", "me", 0}, {"lena", "", 0}};
+    for (const bool indexed : {true, false}) {
+        if (!indexed) fs::remove(root() / source_index_name);
+        for (const Case& c : cases) {
+            settings::set_current_user_scope(c.user);
+            settings::set_current_account_puuid(c.account);
+            EXPECT_THAT(find_recording_source_index(7001), SizeIs(c.found)) << c.user << " " << c.account << indexed;
+        }
+    }
+    settings::set_current_user_scope("lena");
+    settings::set_current_account_puuid("me");
+    // The recording's own word counts, whatever else is said of it.
+    change_manifest(recording, "accountKey", "riot:other");
+    EXPECT_THAT(find_recording_source_index(7001), IsEmpty());
+    change_manifest(recording, "accountKey", "riot:unbound");
+    EXPECT_THAT(find_recording_source_index(7001), IsEmpty());
+}
+
+TEST_F(RecordedSessions, AnIndexNamesNoFileElsewhere) {
+    const fs::path recording = record();
+    const fs::path outside = folder.path() / "game_7001_x_razu_razerudu";
+    fs::rename(recording, outside);
+    change_source_index(root(), 1, [&](Json& sessions) {
+        sessions.member(recording.filename().string())
+            .set("sceneIndexPath", (outside / session_files::scene_index).string());
+    }).value();
+    EXPECT_THAT(find_recording_source_index(7001), IsEmpty());
+    fs::create_directory_symlink(outside, recording);
+    EXPECT_THAT(find_recording_source_index(7001), IsEmpty());
+}
+
+TEST_F(RecordedSessions, GiveBackTheOfficialDataOfTheirMatch) {
+    const fs::path recording = record();
+    const auto store = [&](std::string_view account) {
+        replace_json(recording / "official_evidence.json",
+                     Json::object({{"schemaVersion", "recording_official_archive_v1"},
+                                   {"gameId", 7001},
+                                   {"accountKey", account},
+                                   {"userScopeKey", settings::current_user_scope_key()},
+                                   {"detailAvailable", true},
+                                   {"detailSource", "lcu"},
+                                   {"detail", Json::object({{"gameId", 7001}})}}))
+            .value();
+    };
+    store("riot:me");
+    const auto detail = read_official_evidence_for_game(7001, "riot:me", "detail");
+    ASSERT_TRUE(detail);
+    EXPECT_EQ(detail->source, "recording-official:lcu");
+    EXPECT_FALSE(read_official_evidence_for_game(7001, "riot:me", "timeline"));
+    EXPECT_FALSE(read_official_evidence_for_game(7001, "riot:other", "detail"));
+    store("riot:other");
+    EXPECT_FALSE(read_official_evidence_for_game(7001, "riot:me", "detail"));
+}
+
+}
+}
