@@ -116,7 +116,8 @@ void AugmentAdvice::show_waiting(const Look& now) {
     }
     const std::string_view label = now.status == "hidden" ? "waiting_hidden" : "waiting";
     std::string key = fmt::format("{}|{}", label, offer_signature(now.hero_key, now.slots));
-    if (key == published_ || keeps_overlay(now)) {
+    // Cards that were only begun are on the screen already.
+    if ((key == published_ && in_flight_.empty()) || keeps_overlay(now)) {
         in_flight_.clear();
         return;
     }
@@ -207,11 +208,12 @@ bool AugmentAdvice::serve_known_answer(const Look& now, const Question& question
     const auto is_current = [&] {
         return is_ingame_runtime_current(context_.bridge, now.generation, now.platform.data_revision);
     };
+    ++epoch_;  // an earlier question's answer would replace this one
     const Json shown = publish_choice_result(
         context_, {now.platform, is_current},
         [&] { return answered_payload(context_.bridge, now.seen(), answer, true); }, now.delivery());
-    ++epoch_;  // an earlier question's answer would replace this one
-    if (!shown.is_null()) recorder_.record_choice(question.observation, answer, shown["currentAugments"]);
+    if (shown.is_null()) return true;  // it doesn't count any more: the next pass asks
+    recorder_.record_choice(question.observation, answer, shown["currentAugments"]);
     settle();
     return true;
 }

@@ -50,8 +50,12 @@ bool MayhemRuntime::pass() {
         generation_ = session.count;
         forget();
         phase_.clear();
-        set_mayhem_overlay_data(context_.bridge, {});
-        set_mayhem_ocr_panel(context_.bridge, {});
+        {
+            // A late answer that is being published right now goes too.
+            const std::lock_guard publishing(context_.bridge.connection_update_lock);
+            set_mayhem_overlay_data(context_.bridge, {});
+            set_mayhem_ocr_panel(context_.bridge, {});
+        }
         log::info(target, "mayhem: reset match-scoped recommendation state",
                   {{"mayhem_runtime_generation", session.count}, {"reset_reason", session.reason}});
     }

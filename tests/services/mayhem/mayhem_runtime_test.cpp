@@ -33,14 +33,18 @@ protected:
                                               game)));
         runtime.pass();
     }
+    // A card below zero has a name that no augment is known by.
     void see(std::initializer_list<int> ids, std::string_view status = "visible") {
         Json cards = Json::array();
-        for (const int id : ids)
-            cards.push(Json::object({{"slotIndex", cards.size()},
-                                     {"matchState", "matched"},
-                                     {"text", fmt::format("card {}", id)},
-                                     {"matchedKey", fmt::format("key{}", id)},
-                                     {"matchedId", id}}));
+        for (const int id : ids) {
+            Json card = Json::object(
+                {{"slotIndex", cards.size()}, {"matchState", "matched"}, {"text", fmt::format("card {}", id)}});
+            if (id > 0) {
+                card.set("matchedKey", fmt::format("key{}", id));
+                card.set("matchedId", id);
+            }
+            cards.push(std::move(card));
+        }
         set_mayhem_ocr_panel(around.bridge, Json::object({{"panelStatus", status},
                                                           {"slots", std::move(cards)},
                                                           {"updatedAt", around.clock.unix_ms_u64()}}));
@@ -109,6 +113,17 @@ TEST_F(MayhemRuntimeTest, AnAnswerToCardsThatHaveGoneIsKeptForTheirReturn) {
     around.http.answer(choice, answer_for({1001, 1002, 1003}));
     around.tasks.stop_all();
     EXPECT_EQ(ids_and_grades(), "… … … ");
+}
+
+TEST_F(MayhemRuntimeTest, CardsThatGoBeforeTheyAreAskedAboutLeaveNothingBehind) {
+    around.http.hold(choice);
+    play();
+    see({1001, -1});
+    see({}, "hidden");
+    see({1002, -2});  // too soon for another question with a text that may still change
+    EXPECT_EQ(shown()["runtime"]["panelVisible"], true);
+    see({}, "hidden");
+    EXPECT_EQ(shown()["runtime"]["panelVisible"], false);
 }
 
 TEST_F(MayhemRuntimeTest, SaysSoWhenNobodyAnswers) {

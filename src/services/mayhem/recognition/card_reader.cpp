@@ -60,9 +60,9 @@ CardReader::Attempt CardReader::read(const OfferPicture& picture, const Bounds& 
                             text->inference_ms,
                             text->decode_ms,
                             text->total_ms};
-        const bool final = reading.matched || entries.empty();
-        if (final || (!attempt.reading && text->confidence >= way.least_unmatched))
-            attempt.reading = std::move(reading);
+        const bool sure = text->confidence >= way.least_unmatched;
+        const bool final = reading.matched || (entries.empty() && sure);
+        if (final || (!attempt.reading && sure)) attempt.reading = std::move(reading);
         if (final) break;
     }
     return attempt;

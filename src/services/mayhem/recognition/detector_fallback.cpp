@@ -75,7 +75,7 @@ public:
             });
         }
         if (candidates->empty()) return std::nullopt;
-        return result(*candidates, what_.layout.size());
+        return result(*candidates, what_.layout);
     }
 
 private:
@@ -95,7 +95,7 @@ private:
             on_untracked += untracked[each.slot];
         }
         if (ids.size() < 2 || (!what_.probe_forced && on_untracked < 3)) return std::nullopt;
-        return result(*candidates, 4);
+        return result(*candidates, *what_.probe);
     }
 
     // Places of the probe's layout where a title lies that belongs to no card of the present one
@@ -138,12 +138,12 @@ private:
         return candidates;
     }
 
-    DetectorResult result(const std::vector<Candidate>& candidates, std::size_t slot_count) const {
-        DetectorResult result{.slot_count = slot_count};
+    DetectorResult result(const std::vector<Candidate>& candidates, const CardLayout& layout) const {
+        DetectorResult result{.slot_count = layout.size()};
         for (const Candidate& each : candidates)
-            if (result.records.size() < slot_count)
-                result.records.push_back(
-                    detector_slot_record(what_.picture, each.slot, each.box, each.box_score, what_.area, each.reading));
+            if (result.records.size() < layout.size())
+                result.records.push_back(detector_slot_record(what_.picture, each.slot, layout[each.slot].card,
+                                                              each.box_score, what_.area, each.reading));
         return result;
     }
 

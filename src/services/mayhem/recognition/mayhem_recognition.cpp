@@ -133,12 +133,14 @@ bool MayhemRecognition::tick(const Scope& scope) {
         .own_picture = settings::resolve_mayhem_ocr_engine(context_.settings) == settings::MayhemCaptureEngine::legacy};
     publisher_.expire_stale_detections();
     follow_match(now);
-    const bool wanted = is_wanted();
+    const bool wanted = is_wanted(), expects_offers = wanted && now.session.active && offers_augments();
     if (wanted) follow_catalogue(scope, now.platform);
-    if (!wanted || !now.session.active || !offers_augments() ||
-        !bridge::is_in_game_phase(bridge::current_raw_gameflow_phase(context_.bridge))) {
+    // Loading takes a second: it is done while champions are being chosen, not before the first offer.
+    if (expects_offers && recovery_.can_run(scope.clock().now()))
+        if (const auto loaded = reader_.load(); !loaded) note_failure(loaded.error());
+    if (!expects_offers || !bridge::is_in_game_phase(bridge::current_raw_gameflow_phase(context_.bridge))) {
         leave();
-        return wanted && now.session.active;
+        return false;
     }
 
     cadence_.begin_match(now.session.count, scope.clock().now());
@@ -155,7 +157,6 @@ bool MayhemRecognition::tick(const Scope& scope) {
 }
 
 Read<RecognitionOutcome> MayhemRecognition::recognise(const std::string& window, const Pass& pass) {
-    if (auto loaded = reader_.load(); !loaded) return std::unexpected(loaded.error());
     const auto picture = sources_.take_picture(window, policy_.uses_four_slots() ? 4 : 3, pass.own_picture);
     if (!picture) return std::unexpected(capture_failure_error(picture.error().status));
     if (picture->frame.pixels.empty()) return unread("captured frame is empty");

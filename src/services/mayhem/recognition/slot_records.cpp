@@ -68,12 +68,12 @@ Json slot_record(const OfferPicture& picture, const PanelCalibrationInfo& panel,
     return record;
 }
 
-Json detector_slot_record(const OfferPicture& picture, std::size_t slot, const Bounds& box, float box_score,
+Json detector_slot_record(const OfferPicture& picture, std::size_t slot, const Bounds& card, float box_score,
                           const Bounds& searched, const CardReading& reading) {
     Json record = place_record(picture, slot, detector_fallback_source);
     add_panel(record, {});
     record.member("calibration").set("source", "detector_fallback");
-    add_card(record, picture, box);
+    add_card(record, picture, card);
     add_reading(record, picture, reading);
     record.set("detectorConfidence", box_score);
     record.set("detectorSearchRect", rect_json(picture.on_screen(searched)));

@@ -30,7 +30,7 @@ struct CardReading {
 Json slot_record(const OfferPicture& picture, const PanelCalibrationInfo& panel, std::size_t slot,
                  const OfferCard& card, const CardReading& reading);
 // Found by a search for text
-Json detector_slot_record(const OfferPicture& picture, std::size_t slot, const Bounds& box, float box_score,
+Json detector_slot_record(const OfferPicture& picture, std::size_t slot, const Bounds& card, float box_score,
                           const Bounds& searched, const CardReading& reading);
 // Only where the cards lie
 SlotRecords panel_slot_records(const OfferPicture& picture, const PanelCalibrationInfo& panel,

@@ -1,10 +1,12 @@
 #include "services/mayhem/recognition/mayhem_recognition.hpp"
 #include <gmock/gmock.h>
 #include "base/core/atomic_file.hpp"
+#include "platform/ocr/text_reader.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/draft_session.hpp"
 #include "services/bridge/game_window.hpp"
 #include "services/bridge/gameflow.hpp"
+#include "services/lcu/client_data.hpp"
 #include "services/mayhem/offer_slots.hpp"
 #include "support/client_link/running_link.hpp"
 #include "support/drawn_text/drawn_offer.hpp"
@@ -40,7 +42,10 @@ protected:
     }
     // The screen shows these cards for so many looks.
     std::string see(const std::vector<std::string>& names, int looks = 1) {
-        shown = test::draw_offer(1280, 720, names);
+        return look(test::draw_offer(1280, 720, names), looks);
+    }
+    std::string look(BgrFrame screen, int looks) {
+        shown = std::move(screen);
         for (int i = 0; i < looks; ++i) {
             around.clock.advance(500ms);
             recognition.tick(around.scope);
@@ -55,11 +60,17 @@ protected:
     live_client::LiveClientPoll game{around.http, around.bridge, around.settings};
     const std::filesystem::path seed = around.folder.path() / "seed.json";
     BgrFrame shown;
-    int looks_taken = 0;
+    int looks_taken = 0, readers_made = 0;
     MayhemRecognition recognition{
         around.context(),
         {.http = around.http,
          .game = game,
+         .readers = {.open_recognizer =
+                         [this] {
+                             ++readers_made;
+                             return open_text_recognizer();
+                         },
+                     .open_detector = open_text_detector},
          .catalogue_seed = seed,
          .catalogue_folder = around.folder.path() / "cache",
          .take_picture = [this](std::string_view, std::size_t slots, bool) -> Captured<OfferPicture> {
@@ -89,10 +100,31 @@ TEST_F(MayhemRecognitionTest, ReadsFourCards) {
     EXPECT_EQ(see({"无休回复", "虚幻武器", "坦克引擎"}, 10), "visible 无休回复 虚幻武器 坦克引擎");
 }
 
+TEST_F(MayhemRecognitionTest, KnowsTheCardsPlacesAlsoWhenOnlyTheirNamesAreSeen) {
+    BgrFrame without_frames = test::draw_offer(1280, 720, {"珠光护手", "歌利亚巨人", "面包和果酱"});
+    std::ranges::replace(without_frames.pixels, 230, 25);
+    EXPECT_EQ(look(std::move(without_frames), 8), "visible 珠光护手 歌利亚巨人 面包和果酱");
+    const Json panel = current_mayhem_ocr_panel(around.bridge);
+    EXPECT_EQ(panel["slots"][0]["slotSource"], detector_fallback_source);
+    EXPECT_EQ(panel["slots"][0]["absoluteRect"], rect_json({100 + 640 - 107 - 237, 50 + 118, 215, 344}));
+}
+
+TEST_F(MayhemRecognitionTest, IsReadyBeforeTheMatch) {
+    for (const char* phase : {"EndOfGame", "Lobby", "ChampSelect"})
+        bridge::set_gameflow_phase(around.bridge, phase, "ws");
+    lcu::store_champ_select_session(around.bridge,
+                                    parsed(R"({"queueId":2400,"gameId":7002,"myTeam":[{"championId":103}]})"));
+    ASSERT_TRUE(mayhem_generation_snapshot(around.bridge).active);
+    EXPECT_FALSE(recognition.tick(around.scope)) << "nothing to look at yet";
+    EXPECT_EQ(readers_made, 1);
+    EXPECT_EQ(looks_taken, 0);
+}
+
 TEST_F(MayhemRecognitionTest, LooksOnlyWhereAugmentsAreOffered) {
     play(450, "ARAM");
     EXPECT_EQ(see({"珠光护手", "歌利亚巨人", "面包和果酱"}), "");
     EXPECT_EQ(looks_taken, 0);
+    EXPECT_EQ(readers_made, 0);
 }
 
 }

@@ -40,6 +40,19 @@ TEST(AugmentNames, MeanOneAugmentOrNone) {
     }
 }
 
+// While no augment is known, any text beside the cards could pass for one.
+TEST(CardReader, TakesUnknownTextOnlyWhenItIsSureEnough) {
+    struct Blurred : TextRecognizer {
+        Result<RecognizedText> recognize_text(const BgrFrame&) override { return RecognizedText{"x", 0.5, "x"}; }
+    };
+    CardReader reader({.open_recognizer = [] { return std::make_unique<Blurred>(); }, .open_detector = {}});
+    ASSERT_TRUE(reader.load());
+    const OfferPicture picture{
+        .frame = {2, 2, std::vector<std::uint8_t>(12)}, .captured = {0, 0, 2, 2}, .client = {0, 0, 2, 2}};
+    EXPECT_TRUE(reader.read(picture, {0, 0, 2, 2}, {}, {"grey", "coloured"}).reading);
+    EXPECT_FALSE(reader.read(picture, {0, 0, 2, 2}, {}, {"grey", "coloured", 0.58}).reading);
+}
+
 TEST(CaptureCadence, IsSlowOnceAMatchGoesOnWithoutOffers) {
     CaptureCadence cadence;
     const TimePoint start;
