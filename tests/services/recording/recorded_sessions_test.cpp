@@ -1,5 +1,8 @@
 #include "services/recording/lookup/recorded_sessions.hpp"
 #include <gmock/gmock.h>
+#include <fstream>
+#include "services/recording/lookup/recorded_samples.hpp"
+#include "services/recording/lookup/recorded_segments.hpp"
 #include "services/recording/lookup/source_index.hpp"
 #include "services/recording/running_recorder.hpp"
 
@@ -77,6 +80,48 @@ TEST_F(RecordedSessions, AnIndexNamesNoFileElsewhere) {
     EXPECT_THAT(find_recording_source_index(7001), IsEmpty());
     fs::create_directory_symlink(outside, recording);
     EXPECT_THAT(find_recording_source_index(7001), IsEmpty());
+}
+
+TEST_F(RecordedSessions, GiveBackTheirSamplesInTheOrderOfTheMatch) {
+    const fs::path recording = record();
+    const auto kept = live_client_samples_for_game(7001, 10);
+    ASSERT_THAT(kept, SizeIs(2));
+    EXPECT_EQ(kept[0]["sampleIndex"], Json(1));
+    EXPECT_TRUE(kept[0]["allGameData"].is_object());
+    EXPECT_FALSE(kept[0].contains("telemetryGzipBase64"));
+    EXPECT_EQ(live_client_samples_for_game(7001, 1)[0]["sampleIndex"], Json(2)) << "the last ones remain";
+
+    std::ofstream(recording / session_files::samples, std::ios::app)
+        << R"({"gameId": 7001, "accountKey": "riot:other", "gameTimeMs": 1})"
+        << "\n{\n"
+        << parsed(R"({"gameId": 7001, "accountKey": "riot:me", "gameTimeMs": 1, "runtimeAuthority":
+               {"status": {"selected": {"tone": "red", "kind": null, "extra": 1}}}})")
+               .to_text()
+        << "\n";
+    EXPECT_THAT(live_client_samples_for_game(7001, 10), SizeIs(3));
+    const Json summary = recording_review_runtime_summary(7001);
+    EXPECT_EQ(summary["sample_count"], Json(3));
+    EXPECT_EQ(summary.at_pointer("/timeline/0/status_light"), Json::object({{"tone", "red"}}));
+    EXPECT_EQ(recording_review_runtime_summary(8)["reason"], Json("recording_source_index_missing"));
+}
+
+TEST_F(RecordedSessions, SayWhatLiesBetweenThem) {
+    play_on(5);
+    settings.commit_setting_value("recordingPreferences", parsed(R"({"telemetryEnabled": false})")).value();
+    play_on(20);
+    settings.commit_setting_value("recordingPreferences", Json::object()).value();
+    play_on(3);
+    end_match();
+    ASSERT_TRUE(tick());
+    const auto found = build_session_segments(find_recording_source_index(7001));
+    ASSERT_THAT(found.segments.items(), SizeIs(2));
+    EXPECT_EQ(found.segments[0]["stopReason"], Json("disabled"));
+    EXPECT_EQ(found.segments[0]["unfinalized"], Json(false));
+    ASSERT_THAT(found.coverage_gaps.items(), SizeIs(1));
+    const Json& gap = found.coverage_gaps[0];
+    EXPECT_EQ(gap["basis"], Json("gameTime"));
+    EXPECT_EQ(gap["startMs"], found.segments[0]["lastGameTimeMs"]);
+    EXPECT_EQ(gap["endMs"], found.segments[1]["firstGameTimeMs"]);
 }
 
 TEST_F(RecordedSessions, GiveBackTheOfficialDataOfTheirMatch) {
