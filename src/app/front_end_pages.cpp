@@ -21,7 +21,7 @@ constexpr std::pair<std::string_view, std::string_view> directives[] = {
     {"font-src", "'self' data: https://fonts.gstatic.com"},
     {"frame-src", "'self'"},
     {"img-src", "'self' asset: http://asset.localhost " TN_OVERLAY_FILES " data: blob: https:"},
-    {"media-src", "'self' blob: " TN_OVERLAY_FILES},
+    {"media-src", "'self' blob: http://127.0.0.1:* " TN_OVERLAY_FILES},
     {"object-src", "'none'"},
     {"script-src", "'self'"},
     {"style-src", "'self' 'unsafe-inline' https://fonts.googleapis.com"},

@@ -31,6 +31,7 @@ public:
 
 private:
     static constexpr auto goodbye_within = 1s;
+    static constexpr std::uint64_t largest_piece = 256 << 10;
 
     beast::tcp_stream& tcp_stream() { return stream_.tcp(); }
 
@@ -81,6 +82,8 @@ private:
         request.body = std::move(message.body());
 
         if (upgrades) return upgrade(std::move(message), std::move(request));
+        if (options_.file) run_handler([&] { file_ = options_.file(request); });
+        if (file_) return respond_with_file();
         if (options_.http_later) return answer_later(request);
         HttpResponse response{.status = 500};
         run_handler([&] { response = options_.http ? options_.http(request) : HttpResponse{.status = 404}; });
@@ -135,9 +138,36 @@ private:
                                  [self = shared_from_this(), message](error_code failed, std::size_t) {
                                      if (failed) return;
                                      self->answered_ = true;
-                                     self->keep_alive_ ? self->read() : self->leave();
+                                     self->file_ ? self->send_piece() : self->go_on();
                                  });
     }
+
+    void respond_with_file() {
+        HttpResponse head{.status = file_->status, .headers = std::move(file_->headers)};
+        head.headers.emplace_back("Content-Length", std::to_string(file_->size));
+        if (head_only_) file_.reset();
+        respond(std::move(head));
+    }
+
+    void send_piece() {
+        const std::size_t size = std::min<std::uint64_t>(file_->size, largest_piece);
+        if (!size) {
+            file_.reset();
+            return go_on();
+        }
+        piece_.resize(size);
+        const auto count = file_->file.read(piece_.data(), size);
+        // It has become shorter than was promised, and this is how the client learns it.
+        if (!count || *count < size) return tcp_stream().close();
+        file_->size -= size;
+        // A player that is paused takes nothing for as long as its user likes.
+        tcp_stream().expires_never();
+        asio::async_write(stream_, asio::buffer(piece_), [self = shared_from_this()](error_code failed, std::size_t) {
+            if (!failed) self->send_piece();
+        });
+    }
+
+    void go_on() { keep_alive_ ? read() : leave(); }
 
     // Closing with something unread would take the answer from the client that hasn't read it yet.
     void leave() {
@@ -163,6 +193,8 @@ private:
     beast::flat_buffer buffer_;
     std::optional<beast::http::request_parser<beast::http::string_body>> parser_;
     std::array<char, 4096> unread_;
+    std::optional<FileAnswer> file_;  // what is left of it
+    std::string piece_;
     int waiting_for_ = 0;
     bool reading_ = false;
     bool answered_ = false;

@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 #include <vector>
+#include "base/core/file_streams.hpp"
 #include "platform/net/http.hpp"
 
 // Servers for this user's programs on this machine: HTTP, and WebSocket connections that begin as such a request.
@@ -57,13 +58,22 @@ struct ServerIdentity {
     std::string key;
 };
 
+// An answer that is too large to hold in memory: it goes out piece by piece, as fast as the client takes it.
+struct FileAnswer {
+    int status = 200;
+    HttpHeaders headers;  // without the length
+    FileReader file;      // stands where the answer begins
+    std::uint64_t size = 0;
+};
+
 using HttpReply = std::function<void(HttpResponse)>;  // at any time, from any thread; the first one counts
 
 // Handlers run on the server's few threads, those of one connection one after the other.
 struct LoopbackServerOptions {
     std::uint16_t port = 0;  // 0: any that is free
     std::optional<ServerIdentity> tls;
-    std::function<HttpResponse(const ServerRequest&)> http;           // without one: 404
+    std::function<std::optional<FileAnswer>(const ServerRequest&)> file;  // asked first; none goes on to the next
+    std::function<HttpResponse(const ServerRequest&)> http;               // without one: 404
     std::function<void(const ServerRequest&, HttpReply)> http_later;  // in its place, for answers that take their time
     std::optional<WebSocketRules> web_socket;
 

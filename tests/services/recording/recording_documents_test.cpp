@@ -7,6 +7,7 @@
 #include "services/recording/documents/scene_events.hpp"
 #include "services/recording/documents/session_documents.hpp"
 #include "support/parsed.hpp"
+#include "support/recording/made_video.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel::recording {
@@ -132,6 +133,33 @@ TEST_F(RecordingDocuments, AVideoThatHasGoneIsTakenOutOfTheIndex) {
     EXPECT_EQ(index["scenes"][0]["video_planned_path"], "p");
     EXPECT_EQ(index["scenes"][0]["video_exists"], false);
     EXPECT_EQ(index["summary"]["video_ready"], false);
+}
+
+TEST_F(RecordingDocuments, ScenesAreFoundInTheVideo) {
+    session.video.status = "ready";
+    session.video.frame_count = 1;
+    session.video.clock.anchors = {{100'000, 1, 1000, 10, 0}, {103'000, 4, 4000, 10, 0}, {200'000, 5, 9000, 10, 1}};
+    session.video.clock.calibrated = {{100'000, 103'000, 1, 4, 10, 0}};
+    session.scenes.scenes = {{.id = "shown", .game_time = 102, .start = 82, .end = 122},
+                             {.id = "in a gap", .game_time = 150, .start = 130, .end = 170}};
+    std::filesystem::create_directories(session.video.path.parent_path());
+    test::make_recorded_video(session.video.path, 6);
+    ASSERT_TRUE(write_scene_index(session, {}));
+    ASSERT_TRUE(write_session_manifest(session, {}));
+    Json index = written(session_files::scene_index);
+    const auto seeks = [&] {
+        std::vector<Json> found;
+        for (const Json& scene : std::as_const(index)["scenes"].items())
+            found.push_back(Json::array({scene["scene_id"], scene["video_exists"], scene["video_seek_time"]}));
+        std::ranges::sort(found, {}, [](const Json& each) { return each.to_text(); });
+        return Json(found).to_text();
+    };
+    const std::string expected = R"([["in a gap",false,null],["shown",true,3.0]])";
+    EXPECT_EQ(seeks(), expected);
+    reconcile_scene_index_playback(index, session.file(session_files::scene_index));
+    EXPECT_EQ(seeks(), expected);
+    EXPECT_NEAR(std::as_const(index)["playback_video"]["duration_sec"].as_f64().value_or(0), 6, 0.1);
+    EXPECT_EQ(std::as_const(index)["playback_video"]["aligned_windows"][0]["mediaEndSec"], 4.0);
 }
 
 }

@@ -30,28 +30,33 @@ struct Part {
     std::uint64_t start = 0, size = 0;
 };
 
-Part last_bytes(std::string_view count, std::uint64_t file_size) {
+Part last_bytes(std::string_view count, std::uint64_t file_size, std::uint64_t longest) {
     const auto wanted = number(count);
     if (!wanted || *wanted == 0) return {.size = file_size};
     if (file_size == 0) return {.status = 416};
-    const std::uint64_t size = std::min({*wanted, file_size, longest_part});
+    const std::uint64_t size = std::min({*wanted, file_size, longest});
     return {206, file_size - size, size};
 }
 
 // Headers that make no sense are as good as none.
-Part asked_part(std::string_view range, std::uint64_t file_size) {
+Part asked_part(std::string_view range, std::uint64_t file_size, std::uint64_t longest) {
     constexpr std::string_view unit = "bytes=";
     const Part whole{.size = file_size};
     const auto dash = range.find('-');
     if (!range.starts_with(unit) || range.contains(',') || dash == range.npos) return whole;
     const std::string_view first = range.substr(unit.size(), dash - unit.size()), last = range.substr(dash + 1);
-    if (first.empty()) return last_bytes(last, file_size);
+    if (first.empty()) return last_bytes(last, file_size, longest);
 
     const auto start = number(first), end = last.empty() ? std::optional(file_size) : number(last);
     if (!start || !end) return whole;
     if (*start >= file_size) return {.status = 416};
     if (*end < *start) return whole;
-    return {206, *start, std::min({*end - *start + 1, file_size - *start, longest_part})};
+    return {206, *start, std::min({*end - *start + 1, file_size - *start, longest})};
+}
+
+std::string range_text(const Part& part, std::uint64_t file_size) {
+    if (part.status == 416) return fmt::format("bytes */{}", file_size);
+    return fmt::format("bytes {}-{}/{}", part.start, part.start + part.size - 1, file_size);
 }
 
 Result<std::string> read_part(FileReader& file, const Part& part) {
@@ -98,10 +103,10 @@ SchemeResponse serve_recording(const fs::path& folder, std::string_view path, bo
     const auto file_size = file ? file->size() : std::unexpected(file.error());
     if (!file_size) return refusal(file_size.error(), path);
 
-    const Part part = is_head ? Part{.size = *file_size} : asked_part(range, *file_size);
+    const Part part = is_head ? Part{.size = *file_size} : asked_part(range, *file_size, longest_part);
     SchemeResponse response{.status = part.status, .headers = {{"Accept-Ranges", "bytes"}}};
     if (part.status == 416) {
-        response.headers.emplace_back("Content-Range", fmt::format("bytes */{}", *file_size));
+        response.headers.emplace_back("Content-Range", range_text(part, *file_size));
         return response;
     }
     if (!is_head && part.status == 200 && part.size > longest_whole) {
@@ -118,10 +123,20 @@ SchemeResponse serve_recording(const fs::path& folder, std::string_view path, bo
     }
     response.headers.emplace_back("Content-Type", std::string(content_type_of(found->native())));
     response.headers.emplace_back("Content-Length", std::to_string(part.size));
-    if (part.status == 206)
-        response.headers.emplace_back(
-            "Content-Range", fmt::format("bytes {}-{}/{}", part.start, part.start + part.size - 1, *file_size));
+    if (part.status == 206) response.headers.emplace_back("Content-Range", range_text(part, *file_size));
     return response;
+}
+
+Result<FileAnswer> open_recording(const fs::path& folder, std::string_view path, std::string_view range) {
+    const fs::path found = TRY(file_beneath(folder, path));
+    FileReader file = TRY(FileReader::open(found));
+    const std::uint64_t file_size = TRY(file.size());
+    const Part part = asked_part(range, file_size, file_size);
+    TRY(file.skip_to(part.start));
+    FileAnswer answer{.status = part.status, .file = std::move(file), .size = part.size};
+    answer.headers = {{"Accept-Ranges", "bytes"}, {"Content-Type", std::string(content_type_of(found.native()))}};
+    if (part.status != 200) answer.headers.emplace_back("Content-Range", range_text(part, file_size));
+    return answer;
 }
 
 }

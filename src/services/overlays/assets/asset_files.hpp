@@ -3,6 +3,7 @@
 #include <string>
 #include <string_view>
 #include "base/core/result.hpp"
+#include "platform/net/loopback_server.hpp"
 #include "platform/web_view/schemes.hpp"
 
 namespace tarnivel::overlays {
@@ -20,5 +21,8 @@ SchemeResponse serve_file(const std::filesystem::path& folder, std::string_view 
 // A recording or a part of it. Long ones are only given in parts.
 SchemeResponse serve_recording(const std::filesystem::path& folder, std::string_view path, bool is_head,
                                std::string_view range);
+
+// The same for players, which stop for good where a part ends earlier than they asked: always the whole of it.
+Result<FileAnswer> open_recording(const std::filesystem::path& folder, std::string_view path, std::string_view range);
 
 }

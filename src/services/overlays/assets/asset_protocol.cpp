@@ -1,12 +1,13 @@
 #include "services/overlays/assets/asset_protocol.hpp"
 #include <algorithm>
 #include "base/core/log.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/text.hpp"
 #include "base/core/urls.hpp"
 #include "services/bridge/own_origins.hpp"
 #include "services/lcu/client_http.hpp"
 #include "services/overlays/assets/asset_files.hpp"
+#include "services/overlays/assets/recording_places.hpp"
+#include "services/overlays/assets/recording_player.hpp"
 #include "services/overlays/assets/spoken_lines.hpp"
 
 namespace tarnivel::overlays {
@@ -24,12 +25,6 @@ std::string overlay_request_path(std::string_view address) {
     const std::string_view path = written.substr(written.starts_with('/') ? 1 : 0);
     std::string decoded = decode_percent(path);
     return is_utf8(decoded) ? decoded : std::string(path);
-}
-
-// What a path goes on with after the folder; nothing when it doesn't begin with it.
-std::optional<std::string_view> within(std::string_view path, std::string_view folder) {
-    if (!path.starts_with(folder)) return {};
-    return path.substr(folder.size());
 }
 
 // A document that isn't the program's own would else run its scripts as one of its pages.
@@ -71,6 +66,7 @@ private:
         if (is_spoken_line(request)) return serve_spoken_line(sources_.tasks, std::move(request), std::move(responder));
         if (const auto asset = within(path, "lcu/"))
             return client_picture(*asset, without_scripts(std::move(responder)));
+        if (path == "recording-player") return responder.answer(player_.address());
         for (const char* folder : {"recording/", "recording-root/", "recording-managed/"})
             if (path.starts_with(folder)) return recording(request, path, std::move(responder));
         if (const auto file = within(path, "asset_cache/"))
@@ -121,27 +117,8 @@ private:
                      });
     }
 
-    // The folder that holds the recordings, and the rest of the path
-    struct RecordingPlace {
-        std::filesystem::path folder;
-        std::string path;
-    };
-    std::optional<RecordingPlace> resolve_recording_target(std::string_view path) const {
-        if (const auto rest = within(path, "recording/")) {
-            const auto folder = sources_.data_folder();
-            return folder ? std::optional(RecordingPlace{*folder, std::string(*rest)}) : std::nullopt;
-        }
-        const auto rest = within(path, "recording-root/");
-        if (!rest) return missing<"recording: folders that the user chose">();
-        const auto slash = rest->find('/');
-        const auto index = slash == rest->npos ? std::nullopt : parse_u64(rest->substr(0, slash));
-        const auto folders = sources_.data_folders();
-        if (!index || *index >= folders.size()) return {};
-        return RecordingPlace{folders[*index], std::string(rest->substr(slash + 1))};
-    }
-
     void recording(const SchemeRequest& request, std::string_view path, SchemeResponder responder) {
-        auto place = resolve_recording_target(path);
+        auto place = resolve_recording_target(sources_, path);
         if (!place) return responder.answer(SchemeResponse::text(404, "recording root unavailable"));
         const bool is_head = request.method == "HEAD";
         if (!is_head && request.method != "GET")
@@ -156,14 +133,14 @@ private:
                                       std::string_view range) {
         const auto slot = recording_request_slots_.acquire(scope.within(5s));
         if (!slot) return {.status = 503, .headers = {{"Retry-After", "1"}, {"Accept-Ranges", "bytes"}}};
-        constexpr std::string_view recordings = "data/raw/";
-        if (!place.path.starts_with(recordings)) return SchemeResponse::text(403, "forbidden");
-        return serve_recording(place.folder / recordings, std::string_view(place.path).substr(recordings.size()),
-                               is_head, range);
+        const auto path = within(place.path, "data/raw/");
+        if (!path) return SchemeResponse::text(403, "forbidden");
+        return serve_recording(place.folder / "data/raw", *path, is_head, range);
     }
 
     const AssetSources sources_;
     Semaphore recording_request_slots_{4};
+    RecordingPlayer player_{sources_};
 };
 
 }

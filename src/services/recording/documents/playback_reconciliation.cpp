@@ -1,8 +1,10 @@
+#include "base/core/atomic_file.hpp"
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
+#include "platform/recorder/mp4_validation.hpp"
 #include "services/recording/documents/recording_paths.hpp"
 #include "services/recording/documents/session_documents.hpp"
 #include "services/recording/files/safe_files.hpp"
+#include "services/recording/video/video_clock.hpp"
 
 namespace tarnivel::recording {
 
@@ -17,9 +19,26 @@ std::string_view video_path_in(const Json& index) {
     return "";
 }
 
-bool has_video(const Json& index, const std::filesystem::path& folder) {
+// In seconds; nothing when there is no video in the recording's folder that plays.
+std::optional<double> video_duration(const Json& index, const std::filesystem::path& folder) {
     const auto file = resolve_recording_path(folder, video_path_in(index));
-    return file && file_within_directory(folder, *file) && is_usable_file(*file);
+    if (!file || !file_within_directory(folder, *file)) return {};
+    const auto video = recorder::validate_playback_mp4(*file);
+    return video ? std::optional(video->duration_seconds) : std::nullopt;
+}
+
+// Null unless the clock belongs to the match that the index is of.
+Json clock_segments(const Json& index, const std::filesystem::path& folder, double duration) {
+    const Json manifest = read_json(folder / session_files::manifest).value_or(Json());
+    const auto game = json_i64_or_text(manifest["gameId"]);
+    if (!game || game != json_i64_or_text(index["game_id"])) return {};
+    return build_video_clock_segments(manifest["researchVisualClock"], duration);
+}
+
+Json place_of(const Json& scene, const Json& segments, std::optional<double> duration) {
+    const auto time = scene["game_time"].as_f64(), start = scene["start"].as_f64(), end = scene["end"].as_f64();
+    if (!duration || !time || !start || !end) return {};
+    return video_clock_summary(segments, *duration, *time, {*start, *end});
 }
 
 void set_planned(Json& record, const char* planned, const char* present) {
@@ -32,13 +51,18 @@ void set_planned(Json& record, const char* planned, const char* present) {
 
 void reconcile_scene_index_playback(Json& index, const std::filesystem::path& file) {
     const Json& read = index;
-    const bool available = read["playback_video"]["ready"].as_bool() == true && has_video(read, file.parent_path());
-    if (available) missing<"recording: places of scenes in the video">();
+    const auto duration = video_duration(read, file.parent_path());
+    const Json segments = clock_segments(read, file.parent_path(), duration.value_or(0));
+    const bool available = read["playback_video"]["ready"].as_bool() == true && duration;
     if (read["playback_video"].is_object()) {
         Json& video = index.member("playback_video");
         video.erase("duration_sec");
         video.erase("aligned_windows");
         for (const char* key : {"ready", "exists"}) video.set(key, available);
+        if (available && !segments.is_null()) {
+            video.set("duration_sec", *duration);
+            video.set("aligned_windows", segments);
+        }
         if (!available) {
             set_planned(video, "planned_path", "path");
             video.set("status", "unavailable");
@@ -49,10 +73,14 @@ void reconcile_scene_index_playback(Json& index, const std::filesystem::path& fi
     if (read["scenes"].is_array())
         for (Json& scene : index.member("scenes").items()) {
             if (!scene.is_object()) continue;
+            const Json place = place_of(scene, segments, duration);
+            const bool exists =
+                available && std::as_const(scene)["video_exists"].as_bool() == true && place.is_object();
             for (const char* key : {"video_start_game_time", "video_end_game_time", "video_seek_time",
                                     "video_duration_sec", "video_clock_segments", "video_clock_source"})
-                scene.set(key, nullptr);
-            scene.set("video_exists", false);
+                scene.set(key, place[key]);
+            scene.set("video_exists", exists);
+            if (exists) continue;
             set_planned(scene, "video_planned_path", "video_path");
             scene.erase("video_url");
         }

@@ -1,12 +1,13 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
+#include "platform/recorder/mp4_validation.hpp"
 #include "services/recording/documents/json_documents.hpp"
 #include "services/recording/documents/recording_paths.hpp"
 #include "services/recording/documents/scene_events.hpp"
 #include "services/recording/documents/session_documents.hpp"
 #include "services/recording/files/safe_files.hpp"
 #include "services/recording/session/state_payload.hpp"
+#include "services/recording/video/video_clock.hpp"
 
 // What a review shows first: the scenes of a match, the best ones in front.
 namespace tarnivel::recording {
@@ -35,11 +36,25 @@ std::vector<Ranked> ranked_scenes(const std::vector<SceneRecord>& scenes, const 
     return ranked;
 }
 
-// Where a scene lies in the video: null while there is none, or where its clock doesn't reach.
-Json video_place(const RecordingSession& session, const SceneRecord&) {
-    if (!playback_video_ready(session.video)) return {};
-    return missing<"recording: places of scenes in the video", Json>();
-}
+// Finds scenes in the finished video.
+class VideoPlaces {
+public:
+    explicit VideoPlaces(const RecordingSession& session) : ready_(playback_video_ready(session.video)) {
+        const auto file = ready_ ? recorder::validate_playback_mp4(session.video.path) : fail("not ready");
+        if (!file) return;
+        duration_ = file->duration_seconds;
+        segments_ = build_video_clock_segments(visual_clock_record(session.video.clock), duration_);
+    }
+    bool ready() const { return ready_; }
+    Json place_of(const SceneRecord& scene) const {  // null where the video's clock doesn't reach
+        return video_clock_summary(segments_, duration_, scene.game_time, {scene.start, scene.end});
+    }
+
+private:
+    bool ready_;
+    double duration_ = 0;
+    Json segments_;
+};
 
 Json frame_fields(const RecordingSession& session, const SceneRecord& scene) {
     const bool has_time = scene.frame && scene.frame->game_time;
@@ -56,10 +71,10 @@ Json frame_fields(const RecordingSession& session, const SceneRecord& scene) {
                          {"representative_frame_time_status", has_time ? "calibrated_source_capture" : "unknown"}});
 }
 
-Json scene_entry(const RecordingSession& session, const Ranked& ranked, std::size_t position) {
+Json scene_entry(const RecordingSession& session, const VideoPlaces& places, const Ranked& ranked,
+                 std::size_t position) {
     const SceneRecord& scene = *ranked.scene;
-    const bool ready = playback_video_ready(session.video);
-    const Json place = video_place(session, scene);
+    const Json place = places.place_of(scene);
     const std::string video = recording_stored_path(session.folder, session.video.path);
     Json entry = frame_fields(session, scene);
     const Json fields = Json::object({{"scene_id", scene.id},
@@ -80,7 +95,7 @@ Json scene_entry(const RecordingSession& session, const Ranked& ranked, std::siz
                                       {"retention_state", ranked.rank ? "recommended" : "candidate"},
                                       {"cleanup_policy", "delete_if_unselected"},
                                       {"clip_status", place.is_object() ? "full_match_playback_ready"
-                                                      : ready           ? "video_unaligned_frame_only"
+                                                      : places.ready()  ? "video_unaligned_frame_only"
                                                                         : "video_unavailable_frame_only"},
                                       {"video_exists", place.is_object()},
                                       {"video_path", place.is_object() ? Json(video) : Json()},
@@ -141,11 +156,12 @@ Json diagnostics(const RecordingSession& session, std::string_view capture) {
 
 Result<> write_scene_index(const RecordingSession& session, const DocumentMoment& moment) {
     const auto recommended = recommended_scene_ids(session.scenes.scenes);
+    const VideoPlaces places(session);
     Json scenes = Json::array();
     for (const Ranked& ranked : ranked_scenes(session.scenes.scenes, recommended))
-        scenes.push(scene_entry(session, ranked, scenes.size() + 1));
+        scenes.push(scene_entry(session, places, ranked, scenes.size() + 1));
     const std::string_view capture = capture_status(session, moment.status);
-    const bool ready = playback_video_ready(session.video);
+    const bool ready = places.ready();
     const Json summary = Json::object({{"frame_count", session.scenes.frame_count},
                                        {"recommended_count", recommended.size()},
                                        {"scene_count", session.scenes.scenes.size()},
