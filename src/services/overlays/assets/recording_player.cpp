@@ -6,6 +6,7 @@
 #include "services/bridge/own_origins.hpp"
 #include "services/overlays/assets/asset_files.hpp"
 #include "services/overlays/assets/recording_places.hpp"
+#include "services/recording/files/recording_addresses.hpp"
 
 namespace tarnivel::overlays {
 
@@ -33,8 +34,8 @@ std::optional<FileAnswer> RecordingPlayer::serve(const ServerRequest& request) c
     const auto path = within(request.path(), secret_);
     if (!path || !reads || (!origin.empty() && !bridge::is_own_origin(origin))) return {};
     const auto place = resolve_recording_target(sources_, decode_percent(*path));
-    const auto file = place ? within(place->path, "data/raw/") : std::nullopt;
-    if (!file) return {};
+    if (!place || !recording::is_safe_recording_relative_path(place->path)) return {};
+    const auto file = within(place->path, "data/raw/");
     auto answer = open_recording(place->folder / "data/raw", *file, request.header("range").value_or(""));
     if (!answer) {
         log::warn(log_target, "recording not played", {{"file", *file}, {"error", answer.error().text()}});
