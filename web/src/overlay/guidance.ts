@@ -4,7 +4,7 @@ import { voice } from "../shared/speaker";
 import type { Line } from "../shared/voice";
 import { type Guidance, endsStatusOnly, lineOf, textOf } from "./contract";
 import { recordHearing } from "./heard";
-import { type Text, Turns } from "./turns";
+import { answerRank, type Text, Turns } from "./turns";
 import type { Decision } from "./viewed";
 
 // Of a line that is refused for one of these, the text isn't true any more either.
@@ -47,6 +47,12 @@ export class Reader {
         this.turns.silence(text);
         this.look();
         return refusal;
+    }
+
+    /** Says what has come of the player's words. */
+    answer(text: string, showMs: number) {
+        this.turns.replace({ text, showMs, panel: "voice-caption", rank: answerRank, holdsUntil: Date.now() + showMs });
+        this.look();
     }
 
     dismiss() {

@@ -2,7 +2,7 @@ import { useLayoutEffect, useState } from "preact/hooks";
 import { useEvent, useKept, useLocale } from "../shared/hooks";
 import { native } from "../shared/native";
 import { useVoice, voice } from "../shared/speaker";
-import type { Locale } from "../shared/texts";
+import { type Locale, useTexts } from "../shared/texts";
 import { Capsules, Returns } from "./capsules";
 import type { ReminderLight, ReminderSound } from "./contract";
 import { Draft, useDraftNews } from "./draft/draft";
@@ -18,6 +18,8 @@ import { PlanPanel, usePlanned } from "./plan/plan_panel";
 import { QuestLog, useBrief, useQuests } from "./quests/quest_log";
 import { playReminderSound } from "./reminder_sound";
 import { Status, useStatus } from "./status";
+import { texts as talkTexts } from "./talk/texts";
+import { useTalk } from "./talk/use_talk";
 import { useViewed } from "./viewed";
 
 const useLights = () => {
@@ -70,6 +72,8 @@ export const Overlay = ({ first }: { first: Locale }) => {
     const { text, panel, decision, reader } = useGuidance();
     useViewed(scene === "match" ? decision : undefined);
     useLesson(reader);
+    const hearing = useTalk(reader, locale, scene === "match");
+    const t = useTexts(talkTexts);
     const status = useStatus();
     const lights = useLights();
     const planned = usePlanned();
@@ -85,7 +89,12 @@ export const Overlay = ({ first }: { first: Locale }) => {
     if (!scene) return null;
     return (
         <Folded.Provider value={folded}>
-            {text && (
+            {hearing && (
+                <Panel id="voice-control" class="guidance hearing" role="status">
+                    {t[hearing]}
+                </Panel>
+            )}
+            {text && !hearing && (
                 <Panel key={panel} id={panel} class={isLong(text) ? "guidance long" : "guidance"} role="status">
                     {text}
                 </Panel>

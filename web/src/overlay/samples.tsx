@@ -1,4 +1,4 @@
-import { never, type Samples } from "../../gallery/sample";
+import { find, never, type Samples } from "../../gallery/sample";
 import { currentLocale } from "../shared/texts";
 import { type AlgoResult, newsOf } from "./draft/advice";
 import { PanelFrame } from "./draft/panel_frame";
@@ -154,6 +154,24 @@ export default {
             "tarn:mainline-teaching-signal": [{ level: 1, gameTime: 100 }],
         },
         show: () => <Overlay first={currentLocale()} />,
+    },
+    "the player is heard": {
+        style: "overlay",
+        size: [1280, 720],
+        answers: { companion_voice_capture_start: { success: true } },
+        events: { ...inMatch, "tarn:voice-ptt-hold": { down: true, reason: "pressed" } },
+        show: () => <Overlay first={currentLocale()} />,
+        after: () => find("[data-surface=voice-control]"),
+    },
+    "he gets an answer": {
+        style: "overlay",
+        size: [1280, 720],
+        events: {
+            ...inMatch,
+            "tarn:companion-command-result": { result: { message: "Logged the enemy mid laner's Flash. Back in about 300 seconds." } },
+        },
+        show: () => <Overlay first={currentLocale()} />,
+        after: () => find("[data-surface=voice-caption]"),
     },
     plan: {
         style: "overlay",

@@ -17,6 +17,7 @@ export interface Text {
     voiced?: boolean;
 }
 
+export const answerRank = 0;
 const leastMs = 2000;
 
 /** Lets texts take turns. The one that is being spoken goes before those that are only read. */
@@ -30,6 +31,12 @@ export class Turns {
         // A card that comes again while it can be read only stays longer.
         if (isSame(this.shown?.text)) this.shown!.until = now + text.showMs;
         else this.waiting = [...this.waiting.filter((other) => !isSame(other)), text];
+    }
+
+    /** Takes the place of an earlier text of the same panel. */
+    replace(text: Text) {
+        if (this.shown?.text.panel === text.panel) this.shown = null;
+        this.waiting = [...this.waiting.filter(({ panel }) => panel !== text.panel), text];
     }
 
     /** The voice is ready for this text. Gives the time until both can begin. */
@@ -75,8 +82,9 @@ export class Turns {
 
     private next() {
         const now = this.shown?.text;
-        if (this.spoken) return this.spoken === now ? null : this.spoken;
         const [first] = this.waiting.filter(({ voiced }) => !voiced).sort((a, b) => a.rank - b.rank);
+        if (first?.rank === answerRank) return first; // he has asked for it
+        if (this.spoken) return this.spoken === now ? null : this.spoken;
         return first && (!now || first.rank <= now.rank) ? first : null;
     }
 

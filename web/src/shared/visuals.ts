@@ -22,6 +22,8 @@ export interface Visuals {
     riftCompanionVoiceEnabled?: boolean;
     mayhemCompanionVoiceAvailable?: boolean;
     mayhemCompanionVoiceEnabled?: boolean;
+    /** Whether the coach hears the player while he holds a key, or all the time. */
+    voiceInputMode?: "push_to_talk" | "real_time";
     overlaySurfaceVisuals?: Partial<Record<string, PanelVisuals>>;
 }
 

@@ -12,6 +12,8 @@ export const zh = {
     draftSizeNote: "客户端旁边的建议和英雄池一起变大",
     panels: {
         "live-guidance": { name: "教练的话", note: "画面上方的大字" },
+        "voice-control": { name: "正在听你说话", note: "画面上方的小标志：麦克风已打开" },
+        "voice-caption": { name: "对你的回答", note: "画面上方：你对教练说的话有什么结果" },
         "mainline-reader": { name: "课程", note: "画面上方：教练讲对线时的字幕" },
         "fact-notices": { name: "对手的动向", note: "画面上方：对手买了什么、可能在哪插了眼" },
         "status-light": { name: "状态灯", note: "左侧：现在能不能打、该不该回城" },
@@ -38,6 +40,8 @@ export const en: typeof zh = {
     draftSizeNote: "The advice and the champion pool beside the client grow with it",
     panels: {
         "live-guidance": { name: "What the coach says", note: "Large text at the top" },
+        "voice-control": { name: "You are heard", note: "A small sign at the top: the microphone is on" },
+        "voice-caption": { name: "Answers to you", note: "At the top: what has come of what you said to the coach" },
         "mainline-reader": { name: "Lesson", note: "At the top: what the coach teaches about your lane, as it is spoken" },
         "fact-notices": { name: "News of opponents", note: "At the top: what they bought, and wards they may have placed" },
         "status-light": { name: "Status lights", note: "On the left: whether to fight, whether to recall" },

@@ -1,0 +1,18 @@
+import { find, refused, type Samples } from "../../../gallery/sample";
+
+const address = "/settings/voice-input";
+const showing = (status: unknown): Samples[string] => ({
+    address,
+    answers: { coach_voice_control: { combo: "V" }, companion_local_asr_get_status: status },
+    after: () => find("[role=radiogroup]"),
+});
+const recognition = (state: string, message = "") => ({ state, message, downloadedBytes: 412e6, totalBytes: 1.04e9 });
+
+export default {
+    "to download": showing(recognition("missing")),
+    downloading: showing(recognition("downloading")),
+    "download failed": showing(recognition("failed", "本地语音组件下载中断，请检查网络后重试")),
+    ready: { ...showing(recognition("ready")), everyScale: true },
+    "signed out": showing(refused("auth_required")),
+    "in a match": showing(refused("game_voice_active")),
+} satisfies Samples;

@@ -1,0 +1,94 @@
+import { call } from "../../shared/call";
+import { wordsFor } from "../../shared/errors";
+import { fileSize } from "../../shared/formats";
+import { Button, Choice, Row, useSetting } from "../../shared/parts";
+import { source, sources, useSource } from "../../shared/source";
+import { currentLocale, useTexts } from "../../shared/texts";
+import { changeVisuals, visuals, type Visuals } from "../../shared/visuals";
+import * as texts from "./texts";
+
+interface Recognition {
+    state: "missing" | "downloading" | "ready" | "failed";
+    downloadedBytes: number;
+    totalBytes: number;
+    message: string;
+}
+
+/** What reads the player's voice; each language has its own. */
+const recognition = sources((language: "zh" | "en") => ({
+    ask: "companion_local_asr_get_status",
+    args: { language },
+    event: "tarn:gameflow-phase", // during a match it refuses
+    every: 1000,
+    running: ({ state }: Recognition) => state === "downloading",
+}));
+
+const talkKey = source<{ combo: string }>({
+    ask: "coach_voice_control",
+    args: { payload: { op: "ptt_key" } },
+    event: "tarn:shortcuts-updated",
+    everyones: true,
+});
+
+const Mode = () => {
+    const t = useTexts(texts);
+    const { value, failed, save } = useSetting(visuals);
+    if (!value) return null;
+    const change = (voiceInputMode: NonNullable<Visuals["voiceInputMode"]>) =>
+        void save({ ...value, voiceInputMode }, () => changeVisuals({ voiceInputMode }));
+    return (
+        <Row group label={t.mode} note={t.modeNote} failed={failed !== undefined}>
+            <Choice label={t.mode} options={t.modes} value={value.voiceInputMode ?? "push_to_talk"} change={change} />
+        </Row>
+    );
+};
+
+const Key = () => {
+    const t = useTexts(texts);
+    const { value, failure, save } = useSetting(talkKey);
+    if (!value) return null;
+    const change = (combo: string) => {
+        const payload = { op: "ptt_key", combo: combo === "none" ? "" : combo, expectedCombo: value.combo };
+        void save({ combo: payload.combo }, () => call("coach_voice_control", { payload }));
+    };
+    const options = { V: "V", F8: "F8", "Ctrl+Alt+V": "Ctrl+Alt+V", none: t.noKey };
+    return (
+        <Row group label={t.key} note={t.keyNote} failed={failure && wordsFor(failure, { voice_key_changed: t.keyChanged })}>
+            <Choice label={t.key} options={options} value={(value.combo || "none") as keyof typeof options} change={change} />
+        </Row>
+    );
+};
+
+const Download = () => {
+    const t = useTexts(texts);
+    const language = currentLocale() === "en-US" ? "en" : "zh";
+    const { value, failure, again } = useSource(recognition(language));
+    if (failure) return <Row group label={t.recognition} failed={wordsFor(failure, t.reasons)}>{null}</Row>;
+    if (!value) return null;
+    const { state, message, downloadedBytes, totalBytes } = value;
+    const install = () => {
+        // It answers when all is there; how it gets on, and why it failed, is in the state.
+        void call("companion_local_asr_install", { language }).catch(() => {}).then(again);
+        setTimeout(again, 300);
+    };
+    const notes = {
+        missing: t.missing(fileSize(totalBytes)),
+        downloading: t.downloading(fileSize(downloadedBytes), fileSize(totalBytes)),
+        ready: t.ready,
+        failed: undefined,
+    };
+    return (
+        <Row group label={t.recognition} note={notes[state]} failed={state === "failed" && (t.reasons[message] ?? t.failed)}>
+            {state === "missing" && <Button do={install}>{t.download}</Button>}
+            {state === "failed" && <Button do={install}>{t.tryAgain}</Button>}
+        </Row>
+    );
+};
+
+export default () => (
+    <>
+        <Mode />
+        <Key />
+        <Download />
+    </>
+);

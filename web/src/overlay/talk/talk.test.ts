@@ -1,0 +1,87 @@
+import { beforeEach, expect, test } from "vitest";
+import { type Hearing, listen, type Ports, Talk } from "./talk";
+
+const failure = (code: string, answer?: object) => () => {
+    throw { code, answer };
+};
+
+let asked: string[];
+let answers: Record<string, unknown>;
+let shown: Hearing[];
+let failed: string[];
+let ports: Ports;
+
+beforeEach(() => {
+    asked = [];
+    shown = [];
+    failed = [];
+    answers = {
+        companion_voice_capture_stop: { audioBase64: "UklGR", durationMs: 2000 },
+        companion_local_asr_transcribe: { text: "enemy mid no flash" },
+        companion_voice_activity_get_status: { modelInstalled: false },
+    };
+    ports = {
+        ask: async <T>(command: string, args: object) => {
+            const { payload } = args as { payload?: { op: string } };
+            const name = payload?.op ?? command.replace(/^companion_(voice|local)_/, "");
+            asked.push(name);
+            const answer = answers[payload?.op ?? command] ?? {};
+            return (typeof answer === "function" ? answer() : answer) as T;
+        },
+        language: () => "en",
+        show: (hearing) => shown.push(hearing),
+        fail: ({ code }) => failed.push(code),
+        sleep: () => Promise.resolve(),
+    };
+});
+
+const hold = async (reason: string) => {
+    const talk = new Talk(ports);
+    const turn = talk.hold({ down: true, reason: "pressed" });
+    await talk.hold({ down: false, reason }); // before the start has been answered
+    await turn;
+};
+
+test("what is said while the key is held becomes a line for the coach", async () => {
+    await hold("released");
+    expect(asked).toEqual(["capture_start", "capture_stop", "asr_transcribe", "input_command", "capture_complete"]);
+    expect(shown).toEqual(["hears", "reads", null]);
+});
+
+test("a key that was only tapped, or held as the game was left, says nothing", async () => {
+    for (const reason of ["tap", "game_left"]) {
+        asked = [];
+        await hold(reason);
+        expect(asked).toEqual(["capture_start", "capture_cancel", "capture_complete"]);
+    }
+    answers.companion_voice_capture_start = failure("no microphone");
+    await hold("tap");
+    expect(failed).toEqual([]);
+    await hold("released");
+    expect(failed).toEqual(["no microphone"]);
+});
+
+test("a line that nobody takes is refused", async () => {
+    answers.input_command = { handled: false, inputRequestId: 4 };
+    await hold("released");
+    expect(asked.slice(-2)).toEqual(["input_delivery_result", "capture_complete"]);
+});
+
+test("without the key, sentence follows sentence, also after one that wasn't clear", async () => {
+    const stop = new AbortController();
+    const say = (text: string) => () => ({ available: true, text });
+    const sentences = [say("one"), failure("unclear", { available: true }), say("two")];
+    answers.companion_voice_activity_transcribe_next = () => {
+        const next = sentences.shift();
+        if (next) return next();
+        stop.abort();
+        return { available: false };
+    };
+    answers.input_command = { handled: false, inputRequestId: 4 };
+    await listen(ports, stop.signal);
+    expect(asked).toEqual([
+        "activity_get_status", "activity_install", "activity_start", "activity_transcribe_next", "input_command",
+        "activity_transcribe_next", "activity_transcribe_next", "input_command", "activity_transcribe_next", "activity_stop",
+    ]);
+    expect(failed).toEqual([]);
+});

@@ -1,0 +1,58 @@
+import { useLayoutEffect, useMemo, useState } from "preact/hooks";
+import { call, type Failure } from "../../shared/call";
+import { useEvent } from "../../shared/hooks";
+import { useSource } from "../../shared/source";
+import { voiceControl } from "../../shared/speaker";
+import { currentLocale, type Locale, useTexts } from "../../shared/texts";
+import { visuals } from "../../shared/visuals";
+import type { Reader } from "../guidance";
+import { type Hearing, type Hold, listen, Talk } from "./talk";
+import { texts } from "./texts";
+
+const usualMs = 5000;
+const notSetUp = "本地语音组件尚未安装";
+const languageOf = (locale: Locale) => (locale === "en-US" ? "en" : "zh");
+
+/** "tarn:companion-command-result" */
+interface Answer {
+    result: { message?: string } | null;
+}
+
+const portsFor = (reader: Reader, show: (hearing: Hearing) => void) => {
+    let isTold = false;
+    const fail = ({ code }: Failure) => {
+        const trouble = useTexts(texts).troubles[code];
+        // Who doesn't want to talk uses the key for something else.
+        if (trouble && !(code === notSetUp && isTold)) reader.answer(trouble, usualMs);
+        isTold ||= code === notSetUp;
+    };
+    return {
+        ask: <T,>(command: string, args: object) => call<T>(command, args as Record<string, unknown>),
+        language: () => languageOf(currentLocale()) as "zh" | "en",
+        sleep: (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms)),
+        show, fail,
+    };
+};
+
+/** Lets the player talk to the coach, and says whether he is heard. */
+export const useTalk = (reader: Reader, locale: Locale, isInMatch: boolean) => {
+    const [hearing, setHearing] = useState<Hearing>(null);
+    const ports = useMemo(() => portsFor(reader, setHearing), [reader]);
+    const talk = useMemo(() => new Talk(ports), [ports]);
+    const { value: byItself } = useSource(visuals, ({ voiceInputMode }) => voiceInputMode === "real_time");
+
+    useLayoutEffect(() => void voiceControl("input_owner", { mounted: true }).catch(reportError), []);
+    // Named as in each request, or the program would load two models.
+    useLayoutEffect(() => void voiceControl("input_prewarm", { enabled: true, language: languageOf(locale) }).catch(reportError), [locale]);
+    useEvent<Hold>("tarn:voice-ptt-hold", (hold) => void talk.hold(hold).catch(reportError));
+    useLayoutEffect(() => {
+        if (!byItself || !isInMatch) return;
+        const stop = new AbortController();
+        void listen(ports, stop.signal).catch(reportError);
+        return () => stop.abort();
+    }, [byItself, isInMatch]);
+    useEvent<Answer>("tarn:companion-command-result", ({ result }) => {
+        if (result?.message) reader.answer(result.message, usualMs);
+    });
+    return hearing;
+};
