@@ -3,7 +3,10 @@ import { find, refused, type Samples } from "../../../gallery/sample";
 const address = "/settings/voice-input";
 const showing = (status: unknown): Samples[string] => ({
     address,
-    answers: { coach_voice_control: { combo: "V" }, companion_local_asr_get_status: status },
+    answers: {
+        coach_voice_control: ({ payload }: { payload: { op: string } }) => (payload.op === "ptt_key" ? { combo: "V" } : []),
+        companion_local_asr_get_status: status,
+    },
     after: () => find("[role=radiogroup]"),
 });
 const recognition = (state: string, message = "") => ({ state, message, downloadedBytes: 412e6, totalBytes: 1.04e9 });
