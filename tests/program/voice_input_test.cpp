@@ -114,6 +114,8 @@ TEST_F(VoiceInput, TurnsWhatThePlayerSaysIntoATimerOfFlash) {
     EXPECT_EQ(listen("a"), Json("本地语音组件尚未安装"));
     EXPECT_EQ(ask_overlay(program, "companion_local_asr_install", chinese)["state"], Json("ready"));
 
+    // The page has asked for it already, when there was no model.
+    control({{"op", "input_prewarm"}, {"enabled", false}});
     EXPECT_EQ(control({{"op", "input_prewarm"}, {"enabled", true}, {"language", "zh"}})["accepted"], Json(true));
     const fs::path log = profile.data_folder() / "logs" / "tarnivel.log";
     EXPECT_TRUE(eventually([&] { return read_file(log).value_or("").contains("game ASR prewarm completed"); }));
