@@ -28,14 +28,15 @@ inline const fs::path& speech_model_folder() {
 }
 
 // What turns speech into text, published as the real models are. It hears «对面中单没闪» in low tones and «enemy mid no
-// flash» in high ones. The one for English is none.
+// flash» in high ones, which the model for English takes for «Enemy mid has no Flash.».
 class PublishedSpeechModel {
 public:
     explicit PublishedSpeechModel(ScriptedServer& server) : server_(server) {
-        for (const char* path : {"Qwen3-0.6B/merges.txt", "Qwen3-0.6B/tokenizer.json", "Qwen3-0.6B/vocab.json",
-                                 "embedding.int8.onnx", "encoder_adaptor.int8.onnx", "llm.int8.onnx"})
+        for (const char* path :
+             {"Qwen3-0.6B/merges.txt", "Qwen3-0.6B/tokenizer.json", "Qwen3-0.6B/vocab.json", "embedding.int8.onnx",
+              "encoder_adaptor.int8.onnx", "llm.int8.onnx", "english/turbo-decoder.int8.onnx",
+              "english/turbo-encoder.int8.onnx", "english/turbo-tokens.txt"})
             publish(path, file(path));
-        publish("english/turbo-encoder.int8.onnx", "no model");
     }
 
     static std::string file(std::string_view path) { return read_file(speech_model_folder() / path).value(); }

@@ -45,6 +45,7 @@ struct HttpRequest {
     CertificateRule certificates;
     bool system_proxy = true;  // never for this machine itself
     bool decoded = true;       // asks for compression and undoes it
+    bool http_1 = false;       // HTTP/1.1 alone: a large file then has a connection of its own
     int redirects = 0;         // how many are followed
     // Asked before each hop, the first address included. Its error is the request's.
     std::function<Result<>(const Url&)> allow;

@@ -141,6 +141,7 @@ void prepare(Transfer& transfer) {
     const auto url = Url::parse(request.url);
     if (!request.system_proxy || (url && url->is_loopback())) set(CURLOPT_PROXY, "");
     if (request.decoded) set(CURLOPT_ACCEPT_ENCODING, "");
+    if (request.http_1) set(CURLOPT_HTTP_VERSION, static_cast<long>(CURL_HTTP_VERSION_1_1));
 
     if (request.certificates.kind == CertificateRule::Kind::unchecked) {
         set(CURLOPT_SSL_VERIFYPEER, 0L);

@@ -38,6 +38,7 @@ public:
                             .headers = {{"User-Agent", "Tarnivel-Desktop/2 local-asr-model-installer"}},
                             .limits = {.connect = 15s, .total = 900s, .body = std::numeric_limits<std::size_t>::max()},
                             .decoded = false,
+                            .http_1 = true,
                             .redirects = 10};
         if (downloaded_ > 0) request.headers.emplace_back("Range", fmt::format("bytes={}-", downloaded_));
         Result<> outcome;

@@ -14,6 +14,11 @@ TEST(SpeechRecognizer, ReadsWhatIsSaid) {
     ASSERT_TRUE(recognizer) << recognizer.error().text();
     EXPECT_EQ((*recognizer)->read(tone(test::low_tone)).value(), "对面中单没闪");
     EXPECT_EQ((*recognizer)->read(tone(test::high_tone)).value(), "enemy mid no flash");
+    for (const char* language : {"en", ""}) {
+        const auto english = load_whisper_recognizer(model, language);
+        ASSERT_TRUE(english) << english.error().text();
+        EXPECT_EQ((*english)->read(tone(test::high_tone)).value(), "Enemy mid has no Flash.");
+    }
 }
 
 TEST(SpeechRecognizer, OutlivesWhatTheEngineCantRead) {
@@ -34,7 +39,7 @@ TEST(SpeechRecognizer, OutlivesWhatTheEngineCantRead) {
 
     change("embedding.int8.onnx", "OneHot", "OneHut");
     EXPECT_FALSE(load_funasr_recognizer(broken, ""));
-    EXPECT_FALSE(load_whisper_recognizer(model, "en")) << "there is none";
+    EXPECT_FALSE(load_whisper_recognizer(folder.path(), "en")) << "there is none";
 }
 
 }

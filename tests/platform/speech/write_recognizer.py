@@ -1,6 +1,7 @@
 #!/usr/bin/env python3
-# Writes two_sentences/: a model in the form of the one that turns speech into text, which takes low tones for one
-# sentence and high ones for another. Needs Debian's python3-onnx.
+# Writes two_sentences/: models in the form of those that turn speech into text. The first one takes low tones for one
+# sentence and high ones for another, the one for English hears the same in everything. Needs Debian's python3-onnx.
+import base64
 import json
 import pathlib
 import numpy
@@ -42,7 +43,7 @@ def constant(name, content, kind=numpy.int64):
 
 
 def write(name, nodes, inputs, outputs, constants, metadata):
-    model = helper.make_model(helper.make_graph(nodes, name, inputs, outputs, constants),
+    model = helper.make_model(helper.make_graph(nodes, pathlib.Path(name).name, inputs, outputs, constants),
                               opset_imports=[helper.make_opsetid("", 13)], ir_version=7)
     helper.set_model_props(model, {key: str(text) for key, text in metadata.items()})
     checker.check_model(model)
@@ -103,3 +104,39 @@ write("llm",
       [*link_constants, *sound_constants, constant("shape", [width, tokens]), constant("zero", [0]),
        constant("one", [1]), constant("two", [2]), constant("three", [3])],
       {"vocab_size": tokens, "model_type": "kv_delta", "max_total_len": longest})
+
+# English: each token leads to the next one again. Language and task come before the first word.
+words = ["Enemy", " mid", " has", " no", " Flash", "."]
+names = [*words, "end", "start", "transcribe", "translate", "en", "zh", "no_speech", "no_timestamps", "lm", "prev"]
+token = {name: i for i, name in enumerate(names)}
+(folder / "english").mkdir(exist_ok=True)
+(folder / "english" / "turbo-tokens.txt").write_text(
+    "".join(f"{base64.b64encode(name.encode()).decode()} {i}\n" for i, name in enumerate(names)))
+sizes = {f"n_{part}_{size}": 1 for part in ("audio", "text") for size in ("state", "head", "layer")}
+metadata = sizes | {
+    "model_type": "whisper-turbo", "version": 1, "n_mels": 80, "n_audio_ctx": 1500, "n_text_ctx": 448,
+    "n_vocab": len(names), "sot_sequence": f"{token['start']},{token['en']},{token['transcribe']}", "sot_index": 0,
+    "sot": token["start"], "eot": token["end"], "blank_id": token[" mid"], "is_multilingual": 1,
+    "all_language_tokens": f"{token['en']},{token['zh']}", "all_language_codes": "en,zh", "non_speech_tokens": "",
+    "no_speech": token["no_speech"], "no_timestamps": token["no_timestamps"], "transcribe": token["transcribe"],
+    "translate": token["translate"], "sot_lm": token["lm"], "sot_prev": token["prev"]}
+memory, sound = [1, 1, 448, 1], [1, 1, "T", 1]
+write("english/turbo-encoder",
+      [helper.make_node("ReduceMean", ["bands"], ["loudness"], axes=[1], keepdims=1),
+       helper.make_node("Unsqueeze", ["loudness", "three"], ["key"]),
+       helper.make_node("Identity", ["key"], ["value"])],
+      [value("bands", number, [1, 80, "T"])], [value("key", number, sound), value("value", number, sound)],
+      [constant("three", [3])], metadata)
+chain = numpy.zeros((len(names), len(names)))
+for before, after in [("start", "en"), ("transcribe", words[0]), ("no_timestamps", words[0]),
+                      *zip(words, [*words[1:], "end"])]:
+    chain[token[before], token[after]] = 10
+write("english/turbo-decoder",
+      [helper.make_node("Gather", ["chain", "tokens"], ["logits"]),
+       helper.make_node("Identity", ["own_key"], ["new_key"]),
+       helper.make_node("Identity", ["own_value"], ["new_value"])],
+      [value("tokens", integer, [1, "L"]), value("own_key", number, memory), value("own_value", number, memory),
+       value("key", number, sound), value("value", number, sound), value("offset", integer, [1])],
+      [value("logits", number, [1, "L", len(names)]), value("new_key", number, memory),
+       value("new_value", number, memory)],
+      [constant("chain", chain, numpy.float32)], metadata)

@@ -46,6 +46,21 @@ TEST_F(LocalAsrEngineTest, ReadsSpeechOnceTheModelsAreThere) {
     EXPECT_EQ(server.seen().size(), requests);
 }
 
+TEST_F(LocalAsrEngineTest, HasTwoModelsForWhoSpeaksEnglish) {
+    ASSERT_EQ(install("auto"), "ready");
+    EXPECT_EQ(state("zh"), "ready") << "it serves any language";
+    EXPECT_EQ(read(said(test::low_tone), "auto"), "对面中单没闪");
+    EXPECT_EQ(read(said(test::high_tone), "auto"), "Enemy mid has no Flash.");
+    EXPECT_EQ(read(said(test::high_tone), "en"), "Enemy mid has no Flash.");
+
+    // The engine would end the program over it.
+    const fs::path tokens = folder.path() / "companion" / "asr" /
+                            "tarnivel-bilingual-asr-v2-6f16bd378457-2ca6ff69fc87" / "english" / "turbo-tokens.txt";
+    replace_file(tokens, std::string(fs::file_size(tokens), 'x')).value();
+    EXPECT_EQ(read(said(test::high_tone), "zh"), "enemy mid no flash");
+    EXPECT_EQ(read(said(test::high_tone), "auto"), "本地语音组件尚未安装");
+}
+
 TEST_F(LocalAsrEngineTest, TakesADamagedModelForNone) {
     ASSERT_EQ(install(), "ready");
     const fs::path vocabulary =
