@@ -4,6 +4,7 @@
 #include "services/recording/lookup/source_index.hpp"
 #include "services/recording/session/recorder.hpp"
 #include "services/recording/session/state_payload.hpp"
+#include "services/recording/storage/maintenance.hpp"
 
 namespace tarnivel::recording {
 
@@ -97,7 +98,7 @@ Result<> RecordingRuntime::shut_down(const Scope& scope, std::string_view reason
     return ended;
 }
 
-Json run_recording_retention(const Json&) { return missing<"recording: clean-up of old recordings", Json>(); }
+Json run_recording_retention(const Json& options) { return run_storage_maintenance(options, ""); }
 
 std::optional<std::string> highlight_kind_for_conditions(const Json&) {
     return missing<"recording: highlights of reminders", std::optional<std::string>>();

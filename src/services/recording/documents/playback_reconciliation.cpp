@@ -41,12 +41,6 @@ Json place_of(const Json& scene, const Json& segments, std::optional<double> dur
     return video_clock_summary(segments, *duration, *time, {*start, *end});
 }
 
-void set_planned(Json& record, const char* planned, const char* present) {
-    const Json* known = first_member(std::as_const(record), {planned, present});
-    if (known && !known->is_null()) record.set(planned, Json(*known));
-    record.set(present, nullptr);
-}
-
 }
 
 void reconcile_scene_index_playback(Json& index, const std::filesystem::path& file) {
@@ -64,7 +58,7 @@ void reconcile_scene_index_playback(Json& index, const std::filesystem::path& fi
             video.set("aligned_windows", segments);
         }
         if (!available) {
-            set_planned(video, "planned_path", "path");
+            keep_only_as_planned(video, "planned_path", "path");
             video.set("status", "unavailable");
             video.set("reason", "playback_file_missing_or_invalid");
             video.erase("url");
@@ -81,7 +75,7 @@ void reconcile_scene_index_playback(Json& index, const std::filesystem::path& fi
                 scene.set(key, place[key]);
             scene.set("video_exists", exists);
             if (exists) continue;
-            set_planned(scene, "video_planned_path", "video_path");
+            keep_only_as_planned(scene, "video_planned_path", "video_path");
             scene.erase("video_url");
         }
     for (const auto& [record, key] : std::initializer_list<std::pair<const char*, const char*>>{

@@ -1,6 +1,7 @@
 #include "services/recording/documents/recording_paths.hpp"
 #include <set>
 #include "base/core/atomic_file.hpp"
+#include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "platform/system/runtime_env.hpp"
 #include "services/settings/earlier_installs.hpp"
@@ -50,6 +51,12 @@ std::optional<std::filesystem::path> resolve_recording_path(const std::filesyste
     for (const std::string& prefix : {std::string(root_prefix) + name, name})
         if (text.starts_with(prefix)) return session_folder / text.substr(prefix.size());
     return session_folder / text;
+}
+
+void keep_only_as_planned(Json& record, const char* planned, const char* present) {
+    const Json* known = first_member(std::as_const(record), {planned, present});
+    if (known && !known->is_null()) record.set(planned, Json(*known));
+    record.set(present, nullptr);
 }
 
 }

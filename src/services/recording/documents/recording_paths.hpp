@@ -20,4 +20,7 @@ std::string recording_stored_path(const std::filesystem::path& session_folder, c
 std::optional<std::filesystem::path> resolve_recording_path(const std::filesystem::path& session_folder,
                                                             std::string_view stored);
 
+// The file isn't there: only the record's planned path still says where it would be.
+void keep_only_as_planned(Json& record, const char* planned, const char* present);
+
 }

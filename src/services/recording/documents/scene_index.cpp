@@ -4,6 +4,7 @@
 #include "services/recording/documents/json_documents.hpp"
 #include "services/recording/documents/recording_paths.hpp"
 #include "services/recording/documents/scene_events.hpp"
+#include "services/recording/documents/session_assets.hpp"
 #include "services/recording/documents/session_documents.hpp"
 #include "services/recording/files/safe_files.hpp"
 #include "services/recording/session/state_payload.hpp"
@@ -183,7 +184,7 @@ Result<> write_scene_index(const RecordingSession& session, const DocumentMoment
         Json::object({{"schema_version", "1.2"},
                       {"format_version", 1},
                       {"rules_version", "rust-recorder-frame-playback-v4"},
-                      {"asset_contract_version", "recording_asset_manifest_v1"},
+                      {"asset_contract_version", asset_contract},
                       {"buffer_policy", Json::object({{"freeze_post_seconds", kept_around},
                                                       {"freeze_pre_seconds", kept_around},
                                                       {"ring_buffer_seconds", 40}})},

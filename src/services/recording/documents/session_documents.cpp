@@ -9,8 +9,6 @@ namespace tarnivel::recording {
 
 namespace {
 
-constexpr std::string_view contract = "recording_asset_manifest_v1";
-
 std::string_view mode_name(const RecordingSession& session) {
     return session.telemetry_only() ? "telemetry_only" : "recording";
 }
@@ -115,7 +113,7 @@ Result<> write_session_manifest(const RecordingSession& session, const DocumentM
          {"queueId", session.queue_id},
          {"startedAtUnixMs", session.started_at_ms},
          {"updatedAtUnixMs", moment.now_ms},
-         {"assetContractVersion", contract},
+         {"assetContractVersion", asset_contract},
          {"assets", assets.manifest},
          {"paths", assets.paths},
          {"plannedPaths", assets.planned_paths},
@@ -213,7 +211,7 @@ Json source_index_entry(const RecordingSession& session, std::string_view stop_r
                                {"gameId", session.identity.game_id},
                                {"startedAtUnixMs", session.started_at_ms},
                                {"finishedAtUnixMs", now_ms},
-                               {"assetContractVersion", contract},
+                               {"assetContractVersion", asset_contract},
                                {"assets", assets.manifest},
                                {"plannedPaths", assets.planned_paths},
                                {"manifestPath", is_usable_file(manifest) ? Json(manifest.string()) : Json()},
