@@ -19,6 +19,10 @@ export const usual: Answers = {
     settings_get_mayhem_ocr_status: { windowMode: null, exclusiveFullscreenNoticeKind: null },
     settings_get_lcu_region_mode: { mode: "auto", pathOverride: "", pathValidation: { code: "empty" } },
     settings_list_lcu_install_candidates: { candidates: [] },
+    settings_get_auto_config: { recordingEnabled: true },
+    recording_get_state: { status: "idle", lastError: null },
+    recording_get_notices: [],
+    recording_get_storage_stats: { success: true, totalBytes: 0, sessionCount: 0, availableFreeBytes: null },
     settings_get_reminder_preferences: {
         reminderDensity: "standard",
         reminderLightEnabled: true,

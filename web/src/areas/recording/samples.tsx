@@ -1,0 +1,35 @@
+import { clickOn, type Samples } from "../../../gallery/sample";
+
+const address = "/settings/recording";
+const stored = { success: true, totalBytes: 18.4e9, sessionCount: 41, availableFreeBytes: 212e9 };
+const answers = {
+    settings_get_auto_config: { recordingEnabled: true },
+    recording_get_state: { status: "idle", lastError: null },
+    recording_get_storage_stats: stored,
+    recording_get_notices: [],
+    recording_cleanup_storage: { success: true, removedBytes: 6.2e9, cleanedSessions: 12, removed: { telemetryBytes: 3e6 } },
+};
+const inMatch = (state: object) => ({
+    address: "/",
+    answers: {
+        runtime_get_lcu_diagnostic: { status: "ready", currentSummoner: { gameName: "Lindenwald", tagLine: "2207" } },
+        overlay_get_runtime_snapshot: { rawPhase: "InProgress" },
+        recording_get_state: state,
+    },
+});
+
+export default {
+    "recordings and their room": { address, answers, everyScale: true },
+    "recording is new": { address, answers: { ...answers, recording_get_notices: ["upgrade", "lowDisk"] } },
+    "recordings that can't be read": {
+        address,
+        answers: {
+            ...answers,
+            recording_get_state: { status: "recording", lastError: "no space left on device" },
+            recording_get_storage_stats: { success: false, reason: "storage_stats_worker_failed" },
+            recording_get_notices: ["lowDiskStopped"],
+        },
+    },
+    "before old recordings go": { address, answers, after: clickOn(".settings-rows .row button") },
+    "a match that is recorded without a video": inMatch({ status: "telemetry_only" }),
+} satisfies Samples;

@@ -1,0 +1,15 @@
+import { expect, test, vi } from "vitest";
+
+vi.stubGlobal("window", { tarnivel: {} });
+const { stateOf } = await import("./state");
+
+test("a failure counts while the player wants recordings and the match has loaded", () => {
+    const cases = [
+        ["recording", null, "recording"],
+        ["recording", "no space left", "broken"],
+        ["idle", "liveclient snapshot fetch failed", "idle"],
+        ["disabled", "no space left", "disabled"],
+        ["something new", null, undefined],
+    ] as const;
+    for (const [status, lastError, expected] of cases) expect(stateOf({ status, lastError }), status).toBe(expected);
+});

@@ -1,0 +1,34 @@
+import type { Tone } from "../../shared/parts";
+import { source, useSource } from "../../shared/source";
+
+export const states = {
+    recording: "go",
+    telemetry_only: "go",
+    idle: "stable",
+    waiting_for_match_confirmation: "prepare",
+    waiting_for_identity: "prepare",
+    telemetry_waiting_for_supported_map: "prepare",
+    auth_required: "muted",
+    disabled: "muted",
+    broken: "danger",
+} as const satisfies Record<string, Tone>;
+export type RecordingState = keyof typeof states;
+
+interface Payload {
+    status: string;
+    lastError?: string | null;
+}
+
+// The game answers only once the match has loaded.
+const stillLoading = "liveclient snapshot fetch failed";
+
+export const stateOf = ({ status, lastError }: Payload): RecordingState | undefined => {
+    const known = Object.hasOwn(states, status) ? (status as RecordingState) : undefined;
+    const isWanted = known !== "disabled" && known !== "auth_required";
+    return isWanted && lastError && lastError !== stillLoading ? "broken" : known;
+};
+
+const recording = source<Payload>({ ask: "recording_get_state", event: "tarn:recording-state", brings: "value" });
+
+/** What recording does at this moment; nothing while that isn't known. */
+export const useRecordingState = () => useSource(recording, stateOf).value;

@@ -1,0 +1,56 @@
+export const zh = {
+    record: "录制对局",
+    state: "录制状态",
+    storage: "录像占用空间",
+    taken: (size: string, matches: number) => `${size}，${matches} 场对局`,
+    free: (size: string) => `磁盘还有 ${size} 可用`,
+    unreadable: "无法读取录像文件夹",
+    makeRoom: "腾出空间",
+    makeRoomNote: "删除旧对局的视频和画面，对局记录会保留",
+    clear: "清理",
+    question: "清理旧录像？",
+    loses: (size: string, matches: number, withData: boolean) =>
+        `会删除 ${matches} 场对局的视频和画面${withData ? "，以及其中一些对局的逐秒数据" : ""}，腾出 ${size}。你标记保留的视频和对局记录不受影响。`,
+    freed: (size: string) => `已清理，腾出 ${size}`,
+    nothing: "没有需要清理的旧录像",
+    switchOff: "关闭录制",
+    notices: {
+        upgrade: "现在会自动录制对局，录下的内容只保存在这台电脑上。",
+        firstRecording: "第一场对局已经录好，可以在赛后回看。",
+        lowDisk: "磁盘空间不足，对局没有录制视频。",
+        lowDiskStopped: "磁盘空间不足，视频录制中途停止了。",
+    },
+    refusals: {
+        recording_notice_save_failed: "没有保存成功，请再试一次。",
+        recording_runtime_unavailable: "录制功能还没有启动，请稍后再试。",
+        storage_maintenance_worker_failed: "清理没有完成，请再试一次。",
+    },
+};
+export const en: typeof zh = {
+    record: "Record matches",
+    state: "Right now",
+    storage: "Space taken",
+    taken: (size, matches) => `${size}, ${matches} ${matches === 1 ? "match" : "matches"}`,
+    free: (size) => `${size} free on the disk`,
+    unreadable: "The recordings couldn't be read",
+    makeRoom: "Make room",
+    makeRoomNote: "Deletes videos and pictures of old matches. What was noted about them stays.",
+    clear: "Clean up",
+    question: "Clean up old recordings?",
+    loses: (size, matches, withData) =>
+        `Deletes videos and pictures of ${matches} ${matches === 1 ? "match" : "matches"}${withData ? ", for some also the data of each second," : ""} and frees ${size}. Videos that you kept stay, and so does what was noted about the matches.`,
+    freed: (size) => `Cleaned up, ${size} freed`,
+    nothing: "There is nothing old to clean up",
+    switchOff: "Switch off",
+    notices: {
+        upgrade: "Matches are now recorded automatically. Recordings stay on this computer.",
+        firstRecording: "Your first match is recorded. You can see it again after the game.",
+        lowDisk: "The disk is nearly full, so the match has no video.",
+        lowDiskStopped: "The disk is nearly full, so the video ended early.",
+    },
+    refusals: {
+        recording_notice_save_failed: "That wasn't saved. Please try again.",
+        recording_runtime_unavailable: "Recording hasn't started yet. Please try again soon.",
+        storage_maintenance_worker_failed: "The clean-up didn't finish. Please try again.",
+    },
+};
