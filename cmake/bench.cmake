@@ -4,7 +4,8 @@ if(sources)
   find_package(benchmark REQUIRED)
   add_executable(tarnivel_bench ${sources} ${CMAKE_SOURCE_DIR}/tests/support/net/raw_socket.cpp
                  ${CMAKE_SOURCE_DIR}/tests/support/net/scripted_http.cpp ${CMAKE_SOURCE_DIR}/tests/support/display.cpp
-                 ${CMAKE_SOURCE_DIR}/tests/support/drawn_text/drawn_text.cpp)
+                 ${CMAKE_SOURCE_DIR}/tests/support/drawn_text/drawn_text.cpp
+                 ${CMAKE_SOURCE_DIR}/tests/support/drawn_text/drawn_offer.cpp)
   target_include_directories(tarnivel_bench PRIVATE ${CMAKE_SOURCE_DIR}/tests)
   target_precompile_headers(tarnivel_bench REUSE_FROM tn_headers)
   target_include_directories(tarnivel_bench PRIVATE ${CMAKE_SOURCE_DIR}/bench)
