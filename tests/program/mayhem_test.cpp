@@ -5,6 +5,7 @@
 #include "support/backend/scripted_backend.hpp"
 #include "support/drawn_text/drawn_offer.hpp"
 #include "support/game_window/scripted_game_window.hpp"
+#include "support/net/socket_listener.hpp"
 #include "support/parsed.hpp"
 #include "support/patience.hpp"
 #include "support/program/coached_match.hpp"
@@ -88,6 +89,31 @@ TEST_F(MayhemMatch, GradesEachOfferedAugment) {
     expect_grades(program, "");
     offer(window, {"珠光护手", "歌利亚巨人", "面包和果酱", "尤里卡"});
     expect_grades(program, "BSBB");
+}
+
+TEST_F(MayhemMatch, GradesTheChampionsThatCouldBeTaken) {
+    backend.answer("POST /api/aram/recommend/heroes",
+                   parsed(R"({"recommendations":[{"hero":{"id":266,"display_grade":" s "}}]})"));
+    StartedProgram program = start(parsed(R"({"clientLocale": "en-US"})"));
+    program.wait_for("main_ready");
+    SocketListener listener;
+    const ScriptedGameWindow window({100, 50, 1024, 576}, display.name(), "LeagueClientUx.exe");
+    client.update(lcu::resource::champ_select_session,
+                  parsed(R"({"gameId": 7001, "queueId": 2400, "localPlayerCellId": 0, "theirTeam": [], "actions": [],
+                             "benchEnabled": true, "benchChampions": [{"championId": 266}],
+                             "myTeam": [{"cellId": 0, "championId": 103}]})"));
+    client.update(lcu::resource::gameflow_phase, "ChampSelect");
+
+    Json data = listener.next("MAYHEM_OVERLAY_DATA");
+    while (data["currentHeroes"][0]["display_grade"] != Json("S")) data = listener.next("MAYHEM_OVERLAY_DATA");
+    const auto is_question = [](const ServerRequest& request) { return request.target.contains("recommend/heroes"); };
+    const auto seen = backend.seen();
+    const auto question = std::ranges::find_if(seen, is_question);
+    ASSERT_NE(question, seen.end());
+    EXPECT_EQ(parsed(question->body), parsed(R"({"current_team":[],"exclude":[],"limit":1,"pool":["Aatrox"]})"));
+    EXPECT_TRUE(eventually([&] {
+        return program.evaluate_if_there("overlay-mayhem-draft", "document.body.innerText.trim()") == Json("S");
+    }));
 }
 
 }
