@@ -111,8 +111,13 @@ TEST_F(MayhemRuntimeTest, AnAnswerToCardsThatHaveGoneIsKeptForTheirReturn) {
     see({1004, 1005, 1006});
     ASSERT_TRUE(around.http.wait_for(choice, 2));
     around.http.answer(choice, answer_for({1001, 1002, 1003}));
-    around.tasks.stop_all();
-    EXPECT_EQ(ids_and_grades(), "… … … ");
+    around.wait_until([&] { return around.tasks.running().empty(); });
+    EXPECT_EQ(count_ready_cards(shown()["currentAugments"]).ready, 0u) << "nothing is known of the cards that are there";
+
+    const int before = asked();
+    see({1001, 1002, 1003});
+    EXPECT_EQ(ids_and_grades(), "1001A 1002A 1003A ");
+    EXPECT_EQ(asked(), before);
 }
 
 TEST_F(MayhemRuntimeTest, CardsThatGoBeforeTheyAreAskedAboutLeaveNothingBehind) {
