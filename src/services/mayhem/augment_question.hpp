@@ -5,8 +5,6 @@
 // Between the two sources of AugmentAdvice: what it sees, and what it asks.
 namespace tarnivel::mayhem {
 
-inline constexpr std::size_t least_cards = 2;  // fewer aren't an offer that can be judged
-
 // What is on the screen at this moment
 struct AugmentAdvice::Look {
     std::string hero_key;

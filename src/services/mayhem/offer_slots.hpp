@@ -28,6 +28,7 @@ struct MayhemOfferSlot {
     std::string_view source() const;  // one of the two above, or another text
 };
 using OfferSlots = std::vector<MayhemOfferSlot>;
+inline constexpr std::size_t least_cards = 2;  // fewer aren't an offer that can be judged
 
 std::uint64_t mayhem_offer_slot_count(const Json& panel);  // 4 or 3
 // The first card at the left has place 0; nothing where there is none, or where it lies beyond the offer.

@@ -12,7 +12,6 @@ namespace tarnivel::mayhem {
 namespace {
 
 constexpr std::string_view native_source = "native_ocr";
-constexpr std::size_t least_cards = 2;
 
 Json payload_for(const bridge::BridgeState& state, std::string_view hero_key) {
     return Json::object({{"mode", "aram_mayhem"},

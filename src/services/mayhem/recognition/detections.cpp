@@ -11,7 +11,6 @@ namespace {
 
 constexpr std::uint64_t lasts_ms = 3'000;
 constexpr Duration short_miss = 250ms, long_miss = 1500ms;
-constexpr std::size_t least_cards = 2;
 
 Json record(std::string_view panel, std::size_t slot_count, Json environment, std::uint64_t updated_ms) {
     return Json::object({{"schemaVersion", "mayhem_ocr_detections_v2"},
