@@ -1,72 +1,11 @@
 #include "platform/system/microphones.hpp"
-#include <pulse/pulseaudio.h>
-#include "base/core/async.hpp"
+#include "platform/system/linux/sound_server.hpp"
 
 namespace tarnivel {
 
 namespace {
 
-constexpr Duration patience = 8s;               // a device may have to wake up first
 constexpr std::uint32_t samples_at_once = 512;  // 32 ms
-
-struct Release {
-    void operator()(pa_mainloop* loop) const { pa_mainloop_free(loop); }
-    void operator()(pa_context* context) const {
-        pa_context_disconnect(context);
-        pa_context_unref(context);
-    }
-    void operator()(pa_stream* stream) const {
-        pa_stream_disconnect(stream);
-        pa_stream_unref(stream);
-    }
-    void operator()(pa_operation* operation) const { pa_operation_unref(operation); }
-};
-template <class T>
-using Held = std::unique_ptr<T, Release>;
-
-// A connection to the sound server. It has no thread: what the server says comes in while somebody waits for it.
-class SoundServer {
-public:
-    Result<> connect() {
-        context_.reset(pa_context_new(pa_mainloop_get_api(loop_.get()), "Tarnivel"));
-        if (pa_context_connect(context_.get(), nullptr, PA_CONTEXT_NOAUTOSPAWN, nullptr) < 0)
-            return fail("no_sound_server");
-        return wait([this] { return pa_context_get_state(context_.get()) == PA_CONTEXT_READY; });
-    }
-
-    pa_context* context() const { return context_.get(); }
-
-    Result<> wait(const std::function<bool()>& test) {
-        const TimePoint until = system_clock().now() + patience;
-        while (!test()) {
-            const auto left = std::chrono::duration_cast<std::chrono::microseconds>(until - system_clock().now());
-            if (left <= 0us) return fail(std::string(timed_out));
-            if (!PA_CONTEXT_IS_GOOD(pa_context_get_state(context_.get())) || !step(static_cast<int>(left.count())))
-                return fail("no_sound_server");
-        }
-        return {};
-    }
-    Result<> wait(Held<pa_operation> operation) {
-        if (!operation) return fail("no_sound_server");
-        return wait([&] { return pa_operation_get_state(operation.get()) != PA_OPERATION_RUNNING; });
-    }
-
-    // Until the test fails, or the connection does.
-    void serve(const Scope& scope, const std::function<bool()>& test) {
-        const std::stop_callback wake(scope.stop(), [this] { pa_mainloop_wakeup(loop_.get()); });
-        while (!scope.stopping() && test() && step(-1)) {
-        }
-    }
-
-private:
-    bool step(int longest_us) {
-        return pa_mainloop_prepare(loop_.get(), longest_us) >= 0 && pa_mainloop_poll(loop_.get()) >= 0 &&
-               pa_mainloop_dispatch(loop_.get()) >= 0;
-    }
-
-    Held<pa_mainloop> loop_{pa_mainloop_new()};
-    Held<pa_context> context_;
-};
 
 std::string text_or_empty(const char* text) { return text ? text : ""; }
 
@@ -128,7 +67,7 @@ private:
 
     const MicrophoneListener listener_;
     SoundServer server_;
-    Held<pa_stream> stream_;
+    HeldSound<pa_stream> stream_;
     TaskPool tasks_;
 };
 
@@ -138,8 +77,8 @@ Result<MicrophoneList> list_microphones() {
     SoundServer server;
     TRY(server.connect());
     MicrophoneList list;
-    TRY(server.wait(Held<pa_operation>(pa_context_get_server_info(server.context(), take_default, &list))));
-    TRY(server.wait(Held<pa_operation>(pa_context_get_source_info_list(server.context(), take_source, &list))));
+    TRY(server.wait(HeldSound<pa_operation>(pa_context_get_server_info(server.context(), take_default, &list))));
+    TRY(server.wait(HeldSound<pa_operation>(pa_context_get_source_info_list(server.context(), take_source, &list))));
     if (std::ranges::find(list.microphones, list.default_id, &Microphone::id) == list.microphones.end())
         list.default_id.clear();
     return list;

@@ -1,0 +1,250 @@
+#include "platform/recorder/mp4_sink.hpp"
+extern "C" {
+#include <libavcodec/avcodec.h>
+#include <libavformat/avformat.h>
+#include <libavutil/opt.h>
+}
+#include <atomic>
+#include "base/core/async.hpp"
+#include "platform/recorder/video_picture.hpp"
+
+namespace tarnivel::recorder {
+
+namespace {
+
+constexpr AVRational time_unit{1, 10'000'000};
+constexpr AVRational video_unit{1, 90'000};
+constexpr AVRational audio_unit{1, audio_rate};
+constexpr int most_waiting = 3;
+constexpr int seconds_between_key_frames = 2;
+constexpr int audio_bitrate = 128'000;
+
+struct Release {
+    void operator()(AVFrame* frame) const { ::av_frame_free(&frame); }
+    void operator()(AVPacket* packet) const { ::av_packet_free(&packet); }
+    void operator()(AVCodecContext* encoder) const { ::avcodec_free_context(&encoder); }
+    void operator()(AVFormatContext* file) const {
+        ::avio_closep(&file->pb);
+        ::avformat_free_context(file);
+    }
+};
+template <class T>
+using Held = std::unique_ptr<T, Release>;
+
+Result<> check(std::string_view code, int answer) {
+    if (answer >= 0) return {};
+    char text[AV_ERROR_MAX_STRING_SIZE] = {};
+    ::av_strerror(answer, text, sizeof text);
+    return fail(std::string(code) + ":" + text);
+}
+
+class Options {
+public:
+    Options(std::initializer_list<std::pair<const char*, const char*>> values) {
+        for (const auto& [name, value] : values) ::av_dict_set(&values_, name, value, 0);
+    }
+    ~Options() { ::av_dict_free(&values_); }
+    Options(const Options&) = delete;
+    AVDictionary** get() { return &values_; }
+
+private:
+    AVDictionary* values_ = nullptr;
+};
+
+// One encoder and its part of the file
+struct Track {
+    Held<AVCodecContext> encoder;
+    AVStream* stream = nullptr;
+    Held<AVPacket> packet{::av_packet_alloc()};
+};
+
+Result<Held<AVCodecContext>> open_video_encoder(const SinkSettings& settings) {
+    const AVCodec* const codec = ::avcodec_find_encoder_by_name("libx264");
+    if (!codec) return fail("hardware_encoder_unavailable");
+    Held<AVCodecContext> encoder(::avcodec_alloc_context3(codec));
+    encoder->width = static_cast<int>(settings.width);
+    encoder->height = static_cast<int>(settings.height);
+    encoder->pix_fmt = AV_PIX_FMT_YUV420P;
+    encoder->time_base = video_unit;
+    encoder->framerate = {static_cast<int>(settings.fps), 1};
+    encoder->bit_rate = encoder->rc_max_rate = settings.bitrate_bps;
+    encoder->rc_buffer_size = static_cast<int>(std::min<std::uint32_t>(settings.bitrate_bps, INT32_MAX / 2));
+    encoder->gop_size = seconds_between_key_frames * encoder->framerate.num;
+    encoder->max_b_frames = 0;
+    encoder->colorspace = AVCOL_SPC_SMPTE170M;  // as the pictures are converted
+    encoder->color_range = AVCOL_RANGE_MPEG;
+    encoder->flags |= AV_CODEC_FLAG_GLOBAL_HEADER;
+    // Key frames stand only where a piece of the file begins. More threads would each hold a picture back.
+    encoder->thread_count = 4;
+    Options options{{"preset", "superfast"}, {"profile", "main"}, {"sc_threshold", "0"}, {"rc-lookahead", "0"}};
+    TRY(check("video_encoder_open_failed", ::avcodec_open2(encoder.get(), codec, options.get())));
+    return encoder;
+}
+
+Result<Held<AVCodecContext>> open_audio_encoder() {
+    const AVCodec* const codec = ::avcodec_find_encoder(AV_CODEC_ID_AAC);
+    if (!codec) return fail("audio_encoder_unavailable");
+    Held<AVCodecContext> encoder(::avcodec_alloc_context3(codec));
+    encoder->sample_rate = audio_rate;
+    encoder->sample_fmt = AV_SAMPLE_FMT_FLTP;
+    encoder->time_base = audio_unit;
+    encoder->bit_rate = audio_bitrate;
+    ::av_channel_layout_default(&encoder->ch_layout, audio_channels);
+    encoder->flags |= AV_CODEC_FLAG_GLOBAL_HEADER;
+    TRY(check("audio_encoder_open_failed", ::avcodec_open2(encoder.get(), codec, nullptr)));
+    return encoder;
+}
+
+class FileSink : public Mp4Sink {
+public:
+    explicit FileSink(const SinkSettings& settings) : settings_(settings) {}
+    ~FileSink() override { waiting_.close(); }
+
+    Result<> open() {
+        std::error_code error;
+        std::filesystem::create_directories(settings_.file.parent_path(), error);
+        if (error) return fail("mp4_create_dir_failed:" + error.message());
+        AVFormatContext* made = nullptr;
+        TRY(check("mp4_create_failed", ::avformat_alloc_output_context2(&made, nullptr, "mp4", nullptr)));
+        file_.reset(made);
+        video_.encoder = TRY(open_video_encoder(settings_));
+        name_ = video_.encoder->codec->name;
+        TRY(add_stream(video_));
+        if (settings_.audio) {
+            // A recording without sound is better than none.
+            if (auto encoder = open_audio_encoder()) {
+                audio_.encoder = std::move(*encoder);
+                TRY(add_stream(audio_));
+            }
+        }
+        TRY(check("mp4_create_failed", ::avio_open(&file_->pb, settings_.file.c_str(), AVIO_FLAG_WRITE)));
+        Options options{{"movflags", "frag_keyframe+empty_moov+default_base_moof"}};
+        TRY(check("mp4_create_failed", ::avformat_write_header(file_.get(), options.get())));
+        encoding_ = tasks_.start("recorder encoder", [this](Scope& scope) { encode_pictures(scope); });
+        return {};
+    }
+
+    const std::string& encoder_name() const override { return name_; }
+    bool has_audio_stream() const override { return audio_.encoder != nullptr; }
+    bool can_accept_video_frame() const override { return behind_ <= most_waiting; }
+
+    Result<bool> write_video_frame(const DisplayPicture& picture, std::int64_t time) override {
+        if (auto failure = failure_.copy()) return std::unexpected(*failure);
+        if (finalized_ || !can_accept_video_frame()) return false;
+        Held<AVFrame> frame(::av_frame_alloc());
+        frame->format = video_.encoder->pix_fmt;
+        frame->width = video_.encoder->width;
+        frame->height = video_.encoder->height;
+        frame->pts = ::av_rescale_q(time, time_unit, video_unit);
+        TRY(check("video_frame_failed", ::av_frame_get_buffer(frame.get(), 0)));
+        converter_.convert(picture, {{frame->data[0], frame->data[1], frame->data[2]},
+                                     {frame->linesize[0], frame->linesize[1], frame->linesize[2]},
+                                     frame->width,
+                                     frame->height});
+        ++behind_;
+        return waiting_.offer(std::move(frame));
+    }
+
+    Result<> write_audio_samples(std::span<const std::int16_t> samples, std::int64_t time) override {
+        std::lock_guard lock(audio_mutex_);
+        if (finalized_ || !audio_.encoder || samples.empty()) return {};
+        if (unsent_.empty()) audio_time_ = ::av_rescale_q(time, time_unit, audio_unit);
+        unsent_.insert(unsent_.end(), samples.begin(), samples.end());
+        const auto size = static_cast<std::size_t>(audio_.encoder->frame_size);
+        while (unsent_.size() >= size * audio_channels) TRY(encode_sound(size));
+        return {};
+    }
+
+    Result<> finalize() override {
+        {
+            std::lock_guard lock(audio_mutex_);
+            if (finalized_.exchange(true)) return {};
+        }
+        waiting_.close();
+        encoding_.join();
+        if (auto failure = failure_.copy()) return std::unexpected(*failure);
+        TRY(encode(video_, nullptr));
+        if (audio_.encoder) TRY(encode(audio_, nullptr));
+        TRY(check("mp4_finalize_failed", ::av_write_trailer(file_.get())));
+        return check("mp4_finalize_failed", ::avio_closep(&file_->pb));
+    }
+
+private:
+    Result<> add_stream(Track& track) {
+        track.stream = ::avformat_new_stream(file_.get(), nullptr);
+        track.stream->time_base = track.encoder->time_base;
+        track.stream->avg_frame_rate = track.encoder->framerate;
+        return check("mp4_add_stream_failed",
+                     ::avcodec_parameters_from_context(track.stream->codecpar, track.encoder.get()));
+    }
+
+    void encode_pictures(const Scope& scope) {
+        while (auto frame = waiting_.pop(scope)) {
+            if (auto encoded = encode(video_, frame->get()); !encoded) {
+                *failure_.lock() = encoded.error();
+                return;
+            }
+            --behind_;
+        }
+    }
+
+    Result<> encode_sound(std::size_t size) {
+        Held<AVFrame> frame(::av_frame_alloc());
+        frame->format = audio_.encoder->sample_fmt;
+        frame->nb_samples = static_cast<int>(size);
+        frame->sample_rate = audio_rate;
+        frame->pts = audio_time_;
+        TRY(check("audio_frame_failed", ::av_channel_layout_copy(&frame->ch_layout, &audio_.encoder->ch_layout)));
+        TRY(check("audio_frame_failed", ::av_frame_get_buffer(frame.get(), 0)));
+        for (std::size_t channel = 0; channel < audio_channels; ++channel) {
+            auto* const out = reinterpret_cast<float*>(frame->extended_data[channel]);
+            for (std::size_t i = 0; i < size; ++i)
+                out[i] = static_cast<float>(unsent_[i * audio_channels + channel]) / 32768.0F;
+        }
+        unsent_.erase(unsent_.begin(), unsent_.begin() + static_cast<std::ptrdiff_t>(size * audio_channels));
+        audio_time_ += static_cast<std::int64_t>(size);
+        return encode(audio_, frame.get());
+    }
+
+    // Without a frame: what the encoder still holds.
+    Result<> encode(Track& track, const AVFrame* frame) {
+        TRY(check("encoder_failed", ::avcodec_send_frame(track.encoder.get(), frame)));
+        while (true) {
+            const int answer = ::avcodec_receive_packet(track.encoder.get(), track.packet.get());
+            if (answer == AVERROR(EAGAIN) || answer == AVERROR_EOF) return {};
+            TRY(check("encoder_failed", answer));
+            if (track.packet->duration == 0 && track.encoder->framerate.num > 0)
+                track.packet->duration = video_unit.den / track.encoder->framerate.num;
+            track.packet->stream_index = track.stream->index;
+            ::av_packet_rescale_ts(track.packet.get(), track.encoder->time_base, track.stream->time_base);
+            std::lock_guard lock(file_mutex_);
+            TRY(check("mp4_write_failed", ::av_interleaved_write_frame(file_.get(), track.packet.get())));
+        }
+    }
+
+    const SinkSettings settings_;
+    std::string name_;
+    std::atomic<bool> finalized_ = false;
+    std::atomic<int> behind_ = 0;  // pictures that wait or are being encoded
+    PictureConverter converter_;
+    Guarded<std::optional<Error>> failure_;  // of the encoder's thread
+    std::mutex audio_mutex_, file_mutex_;
+    std::vector<std::int16_t> unsent_;  // sound that doesn't fill a frame yet
+    std::int64_t audio_time_ = 0;       // where it begins
+
+    Held<AVFormatContext> file_;
+    Track video_, audio_;
+    Queue<Held<AVFrame>> waiting_;
+    TaskPool tasks_;
+    Task encoding_;
+};
+
+}
+
+Result<std::unique_ptr<Mp4Sink>> Mp4Sink::create(const SinkSettings& settings) {
+    auto sink = std::make_unique<FileSink>(settings);
+    TRY(sink->open());
+    return sink;
+}
+
+}

@@ -1,0 +1,58 @@
+#include "platform/recorder/recorder_worker.hpp"
+#include <thread>
+#include "base/core/missing.hpp"
+#include "base/core/text.hpp"
+#include "platform/recorder/linux/worker_process.hpp"
+#include "platform/recorder/recording_session.hpp"
+
+namespace tarnivel::recorder {
+
+namespace {
+
+constexpr Duration patience = 10s;
+
+void send(const WorkerEvent& event) {
+    if (auto line = write_event(event)) write_output_line(std::move(*line));
+}
+
+int fail_with(std::string code, std::string detail) {
+    send(Fatal{std::move(code), std::move(detail)});
+    return 1;
+}
+
+void read_commands(Queue<HostCommand>& commands) {
+    read_input_lines([&](std::string_view line) {
+        auto command = read_command(trim(line));
+        if (!command) return true;
+        const bool is_last = std::holds_alternative<Stop>(*command);
+        return commands.offer(std::move(*command)) && !is_last;
+    });
+    commands.close();
+}
+
+Result<ProbeResult> run_probe_command(const ProbeRequest&) { return missing<"recorder: trial of the encoder">(); }
+
+}
+
+int run_recorder_worker() {
+    become_worker_process();
+    // The thread outlives this function where the input doesn't end.
+    const auto commands = std::make_shared<Queue<HostCommand>>();
+    std::thread([commands] { read_commands(*commands); }).detach();
+
+    const auto first = commands->pop(Scope().within(patience));
+    if (!first) return fail_with("worker_command_timeout", "no initial command received on stdin");
+    if (std::holds_alternative<Stop>(*first)) return 0;
+    if (const auto* probe = std::get_if<ProbeRequest>(&*first)) {
+        const auto result = run_probe_command(*probe);
+        send(result ? *result : ProbeResult{.reason = result.error().text()});
+        return 0;
+    }
+    const auto* start = std::get_if<StartRequest>(&*first);
+    if (!start) return fail_with("worker_unexpected_command", "expected Start or Probe as first command");
+    const auto recorded = run_recording_session(*start, *commands, send);
+    if (!recorded) return fail_with(recorded.error().message(), recorded.error().cause());
+    return 0;
+}
+
+}
