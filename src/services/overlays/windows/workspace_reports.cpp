@@ -24,11 +24,11 @@ std::vector<Bounds> panels_of(const WorkspaceSurfaceReport& report, double zoom)
 }
 
 std::optional<WorkspaceSetting> current_workspace_setting(const bridge::ServiceContext& context,
-                                                          const WebWindow& main_overlay) {
+                                                          const WebWindow& window) {
     const auto game = in_game_tracked_window(context.settings, context.bridge);
-    const auto position = main_overlay.inner_position();
-    const auto size = main_overlay.inner_size();
-    if (!game || !position || !size || !main_overlay.is_visible().value_or(false) ||
+    const auto position = window.inner_position();
+    const auto size = window.inner_size();
+    if (!game || !position || !size || !window.is_visible().value_or(false) ||
         !is_overlay_game_in_progress(context.bridge))
         return {};
     return WorkspaceSetting{bridge::current_game_id(context.bridge), *game,
