@@ -40,5 +40,32 @@ TEST(SettingsPage, FindsASettingByItsNameInTheOtherLanguage) {
     EXPECT_EQ(stored["activeVisualConfig"]["volume"], Json(80));
 }
 
+TEST(SettingsPage, MakesRoomOnceThePlayerHasAgreed) {
+    Profile profile;
+    const fs::path recording = profile.data_folder() / "data/raw/game_7_razu_razerudu";
+    const fs::path video = recording / "scenes/full_match_playback.mp4";
+    fs::create_directories(video.parent_path());
+    create_file(recording / "manifest.json", R"({"lifecycleStatus":"finished"})").value();
+    create_file(recording / "scene_index.json", R"({"scenes":[]})").value();
+    create_file(video, "").value();
+    fs::resize_file(video, 3'000'000'000);
+    const auto long_ago = fs::file_time_type::clock::now() - std::chrono::days(40);
+    for (const auto& entry : fs::recursive_directory_iterator(recording)) fs::last_write_time(entry.path(), long_ago);
+    fs::last_write_time(recording, long_ago);
+
+    Display display;
+    StartedProgram program(profile, display);
+    program.wait_for("main_ready");
+    program.evaluate("main", "location.hash = '/settings/recording', true");
+    program.wait_until("main", "document.querySelector('.settings-rows output')?.innerText.includes('3.0 GB')");
+    program.evaluate("main", "document.querySelector('.settings-rows .row button').click(), true");
+    program.wait_until("main", "document.querySelector('dialog[open]')?.innerText.includes('3.0 GB')");
+    EXPECT_TRUE(fs::exists(video)) << "he hasn't agreed yet";
+    program.evaluate("main", "[...document.querySelectorAll('dialog button')].at(-1).click(), true");
+    program.wait_until("main", "!document.querySelector('.settings-rows output').innerText.includes('3.0 GB')");
+    EXPECT_FALSE(fs::exists(video));
+    EXPECT_TRUE(fs::exists(recording / "manifest.json"));
+}
+
 }
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 #include <optional>
 #include <string>
 
@@ -8,6 +9,8 @@ namespace tarnivel {
 // The machine's own identifier, as it was read: the registry's `MachineGuid`, else the operating system's. It must not
 // leave this machine unhashed.
 std::optional<std::string> machine_identifier();
+
+std::uint64_t physical_memory_bytes();  // 0 when it can't be told
 
 std::string system_locale();  // "zh-CN"; "en-US" when the user has set none
 

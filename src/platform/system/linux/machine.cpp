@@ -1,4 +1,5 @@
 #include "platform/system/machine.hpp"
+#include <unistd.h>
 #include "base/core/atomic_file.hpp"
 #include "base/core/env_flags.hpp"
 #include "base/core/text.hpp"
@@ -19,6 +20,11 @@ std::optional<std::string> machine_identifier() {
         if (const auto identifier = trim(content); !identifier.empty()) return std::string(identifier);
     }
     return {};
+}
+
+std::uint64_t physical_memory_bytes() {
+    const long pages = ::sysconf(_SC_PHYS_PAGES), size = ::sysconf(_SC_PAGESIZE);
+    return pages > 0 && size > 0 ? static_cast<std::uint64_t>(pages) * static_cast<std::uint64_t>(size) : 0;
 }
 
 std::string system_locale() {

@@ -1,0 +1,14 @@
+#pragma once
+#include <cstdint>
+#include <vector>
+
+namespace tarnivel {
+
+struct GraphicsAdapter {
+    std::uint64_t dedicated_bytes = 0;
+    bool unified_memory = false;  // it works in the machine's own
+};
+// Those that draw by hardware of this machine. None when the system can't tell.
+std::vector<GraphicsAdapter> graphics_adapters();
+
+}
