@@ -24,10 +24,18 @@ std::uint64_t size_of(const fs::directory_entry& file) {
     return error ? 0 : size;
 }
 
+// As the folder itself tells it, so that no file is asked for that alone. A link is a link, wherever it leads.
+fs::file_type type_of(const fs::directory_entry& entry) {
+    std::error_code unreadable;
+    if (entry.is_symlink(unreadable)) return fs::file_type::symlink;
+    if (entry.is_directory(unreadable)) return fs::file_type::directory;
+    return entry.is_regular_file(unreadable) ? fs::file_type::regular : fs::file_type::unknown;
+}
+
 void read_files(const fs::path& folder, const std::string& prefix, StoredSession& into) {
-    std::error_code error, unreadable;
+    std::error_code error;
     for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
-        const fs::file_type type = entry->symlink_status(unreadable).type();
+        const fs::file_type type = type_of(*entry);
         if (type != fs::file_type::directory && type != fs::file_type::regular) continue;
         std::string name = prefix + entry->path().filename().string();
         if (type == fs::file_type::directory) {
@@ -110,7 +118,7 @@ StoredRoot read_stored_root(const fs::path& root) {
     StoredRoot stored{.folder = root, .exists = fs::exists(root, unreadable)};
     if (is_link(root)) return stored;
     for (fs::directory_iterator entry(root, error), end; !error && entry != end; entry.increment(error)) {
-        const fs::file_type type = entry->symlink_status(unreadable).type();
+        const fs::file_type type = type_of(*entry);
         if (type == fs::file_type::regular) stored.other_bytes += size_of(*entry);
         if (type != fs::file_type::directory) continue;
         StoredSession found = read_stored_session(root, entry->path());
