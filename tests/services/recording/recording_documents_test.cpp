@@ -73,6 +73,15 @@ TEST_F(RecordingDocuments, DamagedSamplesAreRefused) {
               "recording sample contains a reserved storage field");
 }
 
+TEST_F(RecordingDocuments, AFileThatCannotBeWrittenCostsTheOthersNothing) {
+    const fs::path notes = session.file(session_files::coach_notes),
+                   events = session.file(session_files::decision_events);
+    fs::create_directories(notes);  // no line can be added to a folder
+    const SideFileRecord records[] = {{events, 1}, {notes, 2}, {events, 3}};
+    EXPECT_FALSE(append_side_file_batch(records));
+    EXPECT_EQ(read_file(events).value(), "1\n3\n");
+}
+
 TEST_F(RecordingDocuments, ScenesAreMadeOfWhatHappened) {
     session.scenes.enabled = true;
     const Json snapshot = parsed(R"({"activePlayer":{"riotId":"Me#EUW"},"events":{"Events":[

@@ -25,15 +25,17 @@ Result<> append_json_lines(const std::filesystem::path& path, std::span<const Js
 }
 
 Result<> append_side_file_batch(std::span<const SideFileRecord> records) {
+    Result<> all;
     // Records of one file are mostly neighbours: they are written together.
     for (std::size_t from = 0; from < records.size();) {
         std::vector<Json> values;
         std::size_t to = from;
         for (; to < records.size() && records[to].file == records[from].file; ++to) values.push_back(records[to].value);
-        TRY(append_json_lines(records[from].file, values, "recording side file"));
+        auto written = append_json_lines(records[from].file, values, "recording side file");
+        if (!written && all) all = std::move(written);
         from = to;
     }
-    return {};
+    return all;
 }
 
 std::string error_code_from_message(std::string_view message) {

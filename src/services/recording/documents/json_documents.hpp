@@ -16,6 +16,7 @@ struct SideFileRecord {
     std::filesystem::path file;
     Json value;
 };
+// A file that can't be written takes nothing from the others. Fails with the first failure.
 Result<> append_side_file_batch(std::span<const SideFileRecord> records);
 
 std::string error_code_from_message(std::string_view message);  // its first word, fit for a log
