@@ -8,6 +8,7 @@
 #include "services/recording/documents/recording_paths.hpp"
 #include "services/recording/recording.hpp"
 #include "services/recording/session/recorder.hpp"
+#include "services/recording/storage/maintenance.hpp"
 #include "services/settings/settings.hpp"
 #include "support/captured.hpp"
 #include "support/net/match_story.hpp"
@@ -46,6 +47,14 @@ struct RunningRecorder : testing::Test {
         clock.advance(1s);
         elapsed_ms += 1000;
         return prepare_and_run_session(recorder(), Scope(clock), elapsed_ms);
+    }
+    // As many as it takes until none of the clean-ups that ticks begin keeps this from being done
+    void finish_interrupted() {
+        do {
+            const auto ticked = tick();
+            if (!ticked) ADD_FAILURE() << ticked.error().text();
+            const std::lock_guard cleaned_up(ended_recordings_lock());
+        } while (recorder().next_repair_at_ms <= recorder().now_ms());
     }
     void play_on(int seconds) {
         for (int i = 0; i < seconds; ++i) {

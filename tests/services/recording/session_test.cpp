@@ -2,10 +2,12 @@
 #include <sys/resource.h>
 #include <csignal>
 #include <fstream>
+#include <future>
 #include <numeric>
 #include "services/recording/lookup/open_recordings.hpp"
 #include "services/recording/lookup/source_index.hpp"
 #include "services/recording/running_recorder.hpp"
+#include "support/recording/older_files.hpp"
 #include "support/recording/scripted_video.hpp"
 
 namespace tarnivel::recording {
@@ -207,13 +209,11 @@ TEST_F(RunningRecorder, DecisionsAreCountedWhileSamplesAreTaken) {
     EXPECT_EQ(manifest(recording)["stopReason"], Json("exit"));
 }
 
-// As a killed program leaves it
-TEST_F(RunningRecorder, FinishesWhatWasInterrupted) {
-    play_on(5);
-    const fs::path recording = folders().front();
-    const fs::path left = root() / "game_6_razu_razerudu";
+// A copy of the recording, as a killed program leaves it
+fs::path leave_interrupted(const fs::path& recording) {
+    fs::path left = recording.parent_path() / "game_6_razu_razerudu";
     fs::copy(recording, left, fs::copy_options::recursive);
-    Json stored = manifest(left);
+    Json stored = read_json(left / session_files::manifest).value();
     stored.set("gameId", 6);
     stored.set("sessionMode", "recording");
     stored.member("playbackVideo").set("status", "recording");
@@ -222,16 +222,22 @@ TEST_F(RunningRecorder, FinishesWhatWasInterrupted) {
     std::ofstream(left / session_files::samples, std::ios::app) << "{}\n";
     fs::create_directories(left / "scenes");
     std::ofstream(left / "scenes" / partial_playback_file_name) << "video";
+    return left;
+}
+
+TEST_F(RunningRecorder, FinishesWhatWasInterrupted) {
+    play_on(5);
+    const fs::path recording = folders().front(), left = leave_interrupted(recording);
 
     end_match();
     ASSERT_TRUE(tick());
-    ASSERT_TRUE(tick());
+    finish_interrupted();
     EXPECT_EQ(manifest(left)["lifecycleStatus"], Json("recording")) << "nobody can make its video playable yet";
 
     test::ScriptedVideoRecorder video;
     recorder().video_recorder = &video;
     clock.advance(61s);
-    ASSERT_TRUE(tick());
+    finish_interrupted();
     const Json finished = manifest(left);
     EXPECT_EQ(finished["lifecycleStatus"], Json("finished"));
     EXPECT_EQ(finished["stopReason"], Json("interrupted"));
@@ -242,6 +248,40 @@ TEST_F(RunningRecorder, FinishesWhatWasInterrupted) {
     const Json index = read_json(root() / source_index_name).value();
     EXPECT_EQ(index["sessions"][left.filename().string()]["videoReady"], Json(true));
     EXPECT_EQ(manifest(recording)["stopReason"], Json("phase-exit")) << "what ended as it should is left alone";
+}
+
+// Clean-up begins while it makes a video playable.
+struct DisturbedVideoRecorder : test::ScriptedVideoRecorder {
+    Result<> publish_interrupted(const fs::path& partial, const fs::path& file) override {
+        clean_up = std::async(std::launch::async, [] {
+            return run_storage_maintenance(Json::object({{"maxBytes", 1}}), "");
+        });
+        clean_up.wait_for(200ms);  // long enough to do harm, if it could
+        return ScriptedVideoRecorder::publish_interrupted(partial, file);
+    }
+    std::future<Json> clean_up;
+};
+
+TEST_F(RunningRecorder, CleanUpAndFinishingWaitForEachOther) {
+    play_on(5);
+    const fs::path left = leave_interrupted(folders().front());
+    test::make_older(left, 2);
+    DisturbedVideoRecorder video;
+    recorder().video_recorder = &video;
+    end_match();
+    ASSERT_TRUE(tick());
+    {
+        const std::lock_guard cleaning_up(ended_recordings_lock());
+        ASSERT_TRUE(tick());
+        EXPECT_EQ(manifest(left)["lifecycleStatus"], Json("recording"));
+    }
+    finish_interrupted();
+    ASSERT_TRUE(video.clean_up.valid());
+    EXPECT_EQ(video.clean_up.get()["quotaSessions"].size(), 2u);
+    const Json cleaned = manifest(left);
+    EXPECT_EQ(cleaned["stopReason"], Json("interrupted"));
+    EXPECT_EQ(cleaned.at_pointer("/storageCleanup/videoRemoved"), Json(true));
+    EXPECT_EQ(cleaned.at_pointer("/assets/items/playbackVideo/status"), Json("expired"));
 }
 
 TEST_F(RunningRecorder, AnIndexThatCannotBeReadIsNotLost) {

@@ -13,11 +13,13 @@
 #include "services/recording/storage/session_cleanup.hpp"
 #include "services/recording/storage/storage_report.hpp"
 #include "support/parsed.hpp"
+#include "support/recording/older_files.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel::recording {
 namespace {
 
+using test::make_older;
 using testing::ElementsAre;
 
 constexpr std::uint64_t gib = 1ull << 30, mib = 1ull << 20;
@@ -53,12 +55,6 @@ struct Storage : testing::Test {
         EXPECT_TRUE(update_recording_source_index(session, "phase-exit", now));
         make_older(session.folder, days_old);
         return session;
-    }
-
-    static void make_older(const fs::path& folder, int days) {
-        const auto time = fs::file_time_type::clock::now() - std::chrono::days(days);
-        for (const auto& entry : fs::recursive_directory_iterator(folder)) fs::last_write_time(entry.path(), time);
-        fs::last_write_time(folder, time);
     }
 
     std::vector<int> days_with(const fs::path& file) const {

@@ -9,6 +9,7 @@
 #include "services/recording/files/safe_files.hpp"
 #include "services/recording/lookup/source_index.hpp"
 #include "services/recording/session/recorder.hpp"
+#include "services/recording/storage/maintenance.hpp"
 
 namespace tarnivel::recording {
 
@@ -165,6 +166,9 @@ bool finish_below(Recorder& recorder, const fs::path& root) {
 void finish_interrupted_sessions(Recorder& recorder) {
     const std::uint64_t now = recorder.now_ms();
     if (now < recorder.next_repair_at_ms) return;
+    // A tick doesn't wait for clean-up: the next one tries again.
+    const std::unique_lock alone(ended_recordings_lock(), std::try_to_lock);
+    if (!alone) return;
     bool all = true;
     for (const fs::path& root : recording_root_directories()) all = finish_below(recorder, root) && all;
     recorder.next_repair_at_ms = all ? std::numeric_limits<std::uint64_t>::max() : now + repair_pause_ms;

@@ -1,6 +1,5 @@
 #include "services/recording/storage/maintenance.hpp"
 #include <algorithm>
-#include <mutex>
 #include <set>
 #include "base/core/clock.hpp"
 #include "base/core/env_flags.hpp"
@@ -157,9 +156,13 @@ Json automatic_maintenance_options() {
         {{"retentionDays", usual_days}, {"maxBytes", recording_storage_quota_bytes()}, {"includeTelemetry", true}});
 }
 
+std::mutex& ended_recordings_lock() {
+    static std::mutex lock;
+    return lock;
+}
+
 Json run_storage_maintenance(const Json& options, std::string_view spared_session) {
-    static std::mutex one_at_a_time;
-    const std::lock_guard alone(one_at_a_time);
+    const std::lock_guard alone(ended_recordings_lock());
     return or_storage_failure("storage_maintenance", "recording: storage maintenance worker failed",
                               [&] { return Maintenance(options, spared_session).run(); })
         .value_or(Json::object({{"success", false},

@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <mutex>
 #include <string_view>
 #include "base/core/json.hpp"
 
@@ -7,6 +8,10 @@
 namespace tarnivel::recording {
 
 std::uint64_t recording_storage_quota_bytes();
+
+// Held by whoever changes recordings that have ended: clean-up, and who finishes interrupted ones. From before it looks
+// which there are until the last is done, which may take long.
+std::mutex& ended_recordings_lock();
 
 Json automatic_maintenance_options();  // as the user's preferences say
 
