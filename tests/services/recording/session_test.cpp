@@ -250,6 +250,24 @@ TEST_F(RunningRecorder, FinishesWhatWasInterrupted) {
     EXPECT_EQ(manifest(recording)["stopReason"], Json("phase-exit")) << "what ended as it should is left alone";
 }
 
+TEST_F(RunningRecorder, WhatCouldNotBeWrittenAtTheEndIsFinishedLater) {
+    play_on(5);
+    const fs::path recording = folders().front(), scenes = recording / session_files::scene_index;
+    // A folder of that name can't be replaced by a document.
+    fs::rename(scenes, recording / "aside");
+    fs::create_directories(scenes / "full");
+    end_match();
+    EXPECT_FALSE(tick());
+    EXPECT_EQ(manifest(recording)["stopReason"], Json("phase-exit"));
+    fs::remove_all(scenes);
+    fs::rename(recording / "aside", scenes);
+
+    finish_interrupted();
+    EXPECT_EQ(manifest(recording)["lifecycleStatus"], Json("finished"));
+    EXPECT_EQ(read_json(scenes).value()["stop_reason"], Json("interrupted"));
+    EXPECT_EQ(last_completed_recording(root())["sampleCount"], Json(samples(recording).size()));
+}
+
 // Clean-up begins while it makes a video playable.
 struct DisturbedVideoRecorder : test::ScriptedVideoRecorder {
     Result<> publish_interrupted(const fs::path& partial, const fs::path& file) override {

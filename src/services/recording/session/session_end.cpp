@@ -40,7 +40,7 @@ void end_video(Recorder& recorder, RecordingSession& session, std::string_view r
 
 Result<> write_last_documents(Recorder& recorder, const RecordingSession& session, std::string_view reason) {
     const std::string phase = recorder.phase();
-    const DocumentMoment moment{"finished", phase, reason, recorder.now_ms()};
+    DocumentMoment moment{"finished", phase, reason, recorder.now_ms()};
     std::vector<std::string> failures;
     const auto note = [&](const Result<>& written, std::string_view message, std::string_view name) {
         if (written) return;
@@ -48,6 +48,8 @@ Result<> write_last_documents(Recorder& recorder, const RecordingSession& sessio
         failures.push_back(fmt::format("{}:{}", name, written.error().text()));
     };
     note(write_scene_index(session, moment), "recording: final scene index write failed", "scene_index");
+    // Its manifest decides whether the recording counts as interrupted, and so whether its scenes are seen to later.
+    if (!failures.empty()) moment.status = "recording";
     note(write_session_manifest(session, moment), "recording: final manifest write failed", "manifest");
     if (failures.empty())
         note(update_recording_source_index(session, reason, moment.now_ms),
