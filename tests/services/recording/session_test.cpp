@@ -1,12 +1,11 @@
 #include <gmock/gmock.h>
-#include <sys/resource.h>
-#include <csignal>
 #include <fstream>
 #include <future>
 #include <numeric>
 #include "services/recording/lookup/open_recordings.hpp"
 #include "services/recording/lookup/source_index.hpp"
 #include "services/recording/running_recorder.hpp"
+#include "support/full_disk.hpp"
 #include "support/recording/older_files.hpp"
 #include "support/recording/scripted_video.hpp"
 
@@ -17,24 +16,6 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::SizeIs;
-
-// No file grows beyond this size.
-class FullDisk {
-public:
-    explicit FullDisk(rlim_t size) : signal_(std::signal(SIGXFSZ, SIG_IGN)) {
-        ::getrlimit(RLIMIT_FSIZE, &before_);
-        const rlimit full{size, before_.rlim_max};
-        ::setrlimit(RLIMIT_FSIZE, &full);
-    }
-    ~FullDisk() {
-        ::setrlimit(RLIMIT_FSIZE, &before_);
-        std::signal(SIGXFSZ, signal_);
-    }
-
-private:
-    void (*signal_)(int);
-    rlimit before_{};
-};
 
 std::vector<std::uint64_t> numbers(const std::vector<Json>& samples) {
     std::vector<std::uint64_t> found;
@@ -136,7 +117,7 @@ TEST_F(RunningRecorder, EndsWhenSomethingElseIsWantedOrSomebodyElsePlays) {
 
 TEST_F(RunningRecorder, ACreationThatFailsLeavesNoFolder) {
     {
-        const FullDisk disk(0);
+        const test::FullDisk disk(0);
         for (int i = 0; i < 3; ++i) EXPECT_FALSE(tick());
     }
     EXPECT_THAT(folders(), IsEmpty());
@@ -148,7 +129,7 @@ TEST_F(RunningRecorder, AFullDiskCostsNothingButWhatWouldHaveBeenWritten) {
     play_on(1);
     const fs::path recording = folders().front();
     {
-        const FullDisk disk(fs::file_size(recording / session_files::samples) + 50);
+        const test::FullDisk disk(fs::file_size(recording / session_files::samples) + 50);
         play(201);
         for (int i = 0; i < 10; ++i) static_cast<void>(tick());
     }

@@ -12,6 +12,8 @@
 #include "services/recording/storage/maintenance.hpp"
 #include "services/recording/storage/session_cleanup.hpp"
 #include "services/recording/storage/storage_report.hpp"
+#include "support/captured.hpp"
+#include "support/full_disk.hpp"
 #include "support/parsed.hpp"
 #include "support/recording/older_files.hpp"
 #include "support/surroundings.hpp"
@@ -155,6 +157,25 @@ TEST_F(Storage, DocumentsTellWhatIsLeft) {
     run_storage_maintenance(parsed(R"({"include_telemetry":"Yes"})"), "");
     manifest = read_json(session.file(session_files::manifest)).value();
     EXPECT_EQ(manifest["assets"]["items"]["liveClientSamples"]["reason"], "removed_by_retention");
+}
+
+TEST_F(Storage, WhatDocumentsCouldNotTellTheyTellLater) {
+    const test::CapturedLog log;
+    const RecordingSession session = add_match(40);
+    run_storage_maintenance(Json::object(), "");
+    const auto noted = [&] { return read_json(session.file(session_files::manifest)).value()["storageCleanup"]; };
+    {
+        const test::FullDisk disk;
+        run_storage_maintenance(parsed(R"({"includeTelemetry":true})"), "");
+    }
+    EXPECT_FALSE(fs::exists(session.file(session_files::samples)));
+    EXPECT_EQ(noted()["telemetryRemoved"], false);
+    EXPECT_EQ(log.count("documents don't tell of the clean-up yet"), 1);
+    run_storage_maintenance(Json::object(), "");
+    EXPECT_EQ(noted()["telemetryRemoved"], true);
+    const Json once = noted();
+    run_storage_maintenance(Json::object(), "");
+    EXPECT_EQ(noted(), once);
 }
 
 TEST_F(Storage, OptionsAreReadLeniently) {

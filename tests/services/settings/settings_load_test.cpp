@@ -1,12 +1,11 @@
 #include "services/settings/settings_load.hpp"
 #include <gmock/gmock.h>
-#include <sys/resource.h>
 #include <sys/stat.h>
-#include <csignal>
 #include <future>
 #include <map>
 #include "services/settings/runtime_auth.hpp"
 #include "support/captured.hpp"
+#include "support/full_disk.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel::settings {
@@ -291,27 +290,12 @@ TEST_F(SettingsLoad, WhatWasChangedMeanwhileIsTakenOver) {
     EXPECT_THAT(files_beside_settings(), ElementsAre("settings.json", "settings.key"));
 }
 
-// No file can grow while it lives.
-class FullDisk {
-public:
-    FullDisk() {
-        std::signal(SIGXFSZ, SIG_IGN);
-        ::getrlimit(RLIMIT_FSIZE, &before_);
-        const rlimit none{.rlim_cur = 0, .rlim_max = before_.rlim_max};
-        ::setrlimit(RLIMIT_FSIZE, &none);
-    }
-    ~FullDisk() { ::setrlimit(RLIMIT_FSIZE, &before_); }
-
-private:
-    rlimit before_{};
-};
-
 TEST_F(SettingsLoad, AFullDiskHidesNothingOfWhatWasRead) {
     const std::string stored = R"({"activeVisualConfig":{"volume":30},"clientLocale":"en-US"})";
     roaming.write(current, stored);
     std::unique_ptr<Settings> settings;
     {
-        const FullDisk full;
+        const test::FullDisk full;
         settings = WatchedLoad().after_three_attempts();
         EXPECT_FALSE(settings->commit_setting_value("volume", 1));
     }

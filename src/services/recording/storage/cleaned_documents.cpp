@@ -1,5 +1,6 @@
 #include "services/recording/storage/cleaned_documents.hpp"
 #include <algorithm>
+#include "base/core/async.hpp"
 #include "base/core/atomic_file.hpp"
 #include "base/core/json_fields.hpp"
 #include "services/recording/documents/json_documents.hpp"
@@ -22,6 +23,12 @@ Json cleanup_stamp(const fs::path& folder, std::uint64_t now_ms) {
     return Json::object({{"atUnixMs", now_ms},
                          {"telemetryRemoved", !fs::exists(folder / session_files::samples, error)},
                          {"videoRemoved", !fs::exists(playback_file(folder), error)}});
+}
+
+bool tells_what_is_left(const Json& manifest, const fs::path& folder) {
+    const Json now = cleanup_stamp(folder, 0);
+    return std::ranges::all_of(std::initializer_list<const char*>{"telemetryRemoved", "videoRemoved"},
+                               [&](const char* key) { return manifest[cleanup_key][key] == now[key]; });
 }
 
 // Where the manifest says that a file lies or was to lie
@@ -84,15 +91,15 @@ void refresh_playback_video(Json& video, const fs::path& folder) {
     video.set("reason", "removed_by_retention");
 }
 
-void refresh_source_entry(const StoredSession& session, const Json& scene_index, std::uint64_t now_ms) {
+Result<> refresh_source_entry(const StoredSession& session, const Json& scene_index, std::uint64_t now_ms) {
     // One that doesn't know the recording is left alone.
     const std::string id = session.id();
     const Json index = read_json(session.root / source_index_name).value_or(Json());
-    if (!index["sessions"][id].is_object()) return;
+    if (!index["sessions"][id].is_object()) return {};
     const bool has_frames = std::ranges::any_of(scene_index["scenes"].items(), [](const Json& scene) {
         return scene["representative_frame_exists"].as_bool() == true;
     });
-    (void)change_source_index(session.root, now_ms, [&](Json& sessions) {
+    return change_source_index(session.root, now_ms, [&](Json& sessions) {
         Json& entry = sessions.member(id);
         entry.set("representativeFramesReady", has_frames);
         entry.set("videoReady", scene_index["summary"]["video_ready"].as_bool() == true);
@@ -177,18 +184,18 @@ void check_source_entry_integrity(Json& entry, std::uint64_t now_ms) {
     entry.set("assetIntegrityCheckedAtUnixMs", now_ms);
 }
 
-void note_cleanup(StoredSession& session, SessionDocuments documents, const CleanupNote& note) {
+// The manifest comes last: until it tells what is left, all this is done again.
+Result<> note_cleanup(StoredSession& session, SessionDocuments documents, const CleanupNote& note) {
     auto& [manifest, scene_index] = documents;
-    if (!note.removed_any && manifest.contains(cleanup_key)) return;
-    if (manifest.is_object()) {
-        manifest.set(cleanup_key, cleanup_stamp(session.folder, note.now_ms));
-        refresh_manifest_sources(manifest, session.folder, note.now_ms);
-        (void)write_recording_json(session.folder / session_files::manifest, manifest);
-    }
+    if (!note.removed_any && tells_what_is_left(manifest, session.folder)) return {};
+    const AtExit as_old_as_before([&] { keep_age(session); });
     refresh_scene_index_assets(scene_index, session.folder, note.now_ms);
-    (void)write_recording_json(session.folder / session_files::scene_index, scene_index);
-    refresh_source_entry(session, scene_index, note.now_ms);
-    keep_age(session);
+    TRY(write_recording_json(session.folder / session_files::scene_index, scene_index));
+    TRY(refresh_source_entry(session, scene_index, note.now_ms));
+    if (!manifest.is_object()) return {};
+    manifest.set(cleanup_key, cleanup_stamp(session.folder, note.now_ms));
+    refresh_manifest_sources(manifest, session.folder, note.now_ms);
+    return write_recording_json(session.folder / session_files::manifest, manifest);
 }
 
 }

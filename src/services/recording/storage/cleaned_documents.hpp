@@ -11,10 +11,11 @@ struct SessionDocuments {
 };
 struct CleanupNote {
     std::uint64_t now_ms = 0;
-    bool removed_any = false;  // else the documents are only written if clean-up was never here
+    bool removed_any = false;  // else the documents are only written if they don't tell what is left
 };
-// What can't be written is left as it was. The recording doesn't become younger by this.
-void note_cleanup(StoredSession& session, SessionDocuments documents, const CleanupNote& note);
+// What can't be written is left as it was, and written by the next clean-up. The recording doesn't become younger by
+// this.
+Result<> note_cleanup(StoredSession& session, SessionDocuments documents, const CleanupNote& note);
 
 void refresh_manifest_sources(Json& manifest, const std::filesystem::path& session_folder, std::uint64_t now_ms);
 void refresh_scene_index_assets(Json& scene_index, const std::filesystem::path& session_folder, std::uint64_t now_ms);

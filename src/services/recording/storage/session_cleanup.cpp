@@ -4,6 +4,7 @@
 #include "base/core/atomic_file.hpp"
 #include "base/core/file_removal.hpp"
 #include "base/core/json_fields.hpp"
+#include "base/core/log.hpp"
 #include "services/recording/documents/recording_paths.hpp"
 #include "services/recording/files/safe_files.hpp"
 #include "services/recording/lookup/open_recordings.hpp"
@@ -14,6 +15,7 @@ namespace tarnivel::recording {
 
 namespace {
 
+constexpr log::Target target{"tarnivel_app_lib::recording"};
 constexpr std::uint64_t recent_ms = 86'400'000;
 constexpr std::string_view native_minimap = "minimap_native_v1.";  // its pictures and their index
 
@@ -98,13 +100,16 @@ bool remove_session_file(const fs::path& folder, std::string_view name) {
 }
 
 StorageTotals remove_bulk(StoredSession& session, const Names& kept, const CleanupRules& rules) {
-    StorageTotals removed;
+    StorageTotals removed, stuck;
     std::erase_if(session.files, [&](const StoredFile& file) {
-        const bool goes = is_bulky(file.name, kept, rules.include_telemetry) &&
-                          (rules.dry_run || remove_session_file(session.folder, file.name));
-        if (goes) removed.add(file.name, file.bytes);
+        if (!is_bulky(file.name, kept, rules.include_telemetry)) return false;
+        const bool goes = rules.dry_run || remove_session_file(session.folder, file.name);
+        (goes ? removed : stuck).add(file.name, file.bytes);
         return goes;
     });
+    if (stuck.files)
+        log::warn(target, "recording: clean-up could not delete files",
+                  {{"session_id", session.id()}, {"files", stuck.files}, {"bytes", stuck.bytes}});
     if (!rules.dry_run && removed.files)
         for (const std::string_view folder : {session_files::scene_frames, session_files::scenes})
             prune_empty_directories(session.folder, session.folder / folder);
@@ -147,9 +152,14 @@ SessionCleanup clean_session(StoredSession& session, const CleanupRules& rules) 
 
     const Names kept = protected_files(session.folder, scene_index);
     const StorageTotals removed = remove_bulk(session, kept, rules);
-    if (!rules.dry_run)
-        note_cleanup(session, {document_of(session, session_files::manifest), std::move(scene_index)},
-                     {rules.now_ms, removed.files > 0});
+    if (!rules.dry_run) {
+        const auto noted =
+            note_cleanup(session, {document_of(session, session_files::manifest), std::move(scene_index)},
+                         {rules.now_ms, removed.files > 0});
+        if (!noted)
+            log::warn(target, "recording: documents don't tell of the clean-up yet",
+                      {{"session_id", session.id()}, {"error", noted.error().text()}});
+    }
     return {removed, "",
             Json::object({{"sessionId", session.id()},
                           {"path", session.folder.string()},
