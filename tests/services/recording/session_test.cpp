@@ -199,6 +199,7 @@ fs::path leave_interrupted(const fs::path& recording) {
     stored.set("sessionMode", "recording");
     stored.member("playbackVideo").set("status", "recording");
     stored.member("playbackVideo").set("frame_count", 9);
+    stored.member("playbackVideo").set("audio", true);
     replace_json(left / session_files::manifest, stored).value();
     std::ofstream(left / session_files::samples, std::ios::app) << "{}\n";
     fs::create_directories(left / "scenes");
@@ -225,6 +226,7 @@ TEST_F(RunningRecorder, FinishesWhatWasInterrupted) {
     EXPECT_EQ(finished["truncated"], Json(true));
     EXPECT_EQ(finished["sampleCount"], Json(samples(recording).size() + 1));
     EXPECT_EQ(finished.at_pointer("/playbackVideo/ready"), Json(true));
+    EXPECT_EQ(finished.at_pointer("/playbackVideo/audio"), Json(true));
     EXPECT_TRUE(fs::exists(left / "scenes" / playback_file_name));
     const Json index = read_json(root() / source_index_name).value();
     EXPECT_EQ(index["sessions"][left.filename().string()]["videoReady"], Json(true));

@@ -86,6 +86,7 @@ private:
     Result<> publish_video();
     Result<> finish_scene_index();
     Result<> finish_manifest();
+    Json video_record(const Json& stored) const;
 
     Recorder& recorder_;
     Json manifest_, scene_index_;
@@ -111,9 +112,17 @@ Result<> InterruptedSession::publish_video() {
     return {};
 }
 
+// What else was known of the video still holds.
+Json InterruptedSession::video_record(const Json& stored) const {
+    Json record = playback_video_record(session_);
+    for (const auto& [key, value] : stored.members())
+        if (!one_of(key, {"exists", "frame_count", "path", "ready", "reason", "status"})) record.set(key, value);
+    return record;
+}
+
 Result<> InterruptedSession::finish_scene_index() {
     const bool has_video = playback_video_ready(session_.video);
-    scene_index_.set("playback_video", playback_video_record(session_));
+    scene_index_.set("playback_video", video_record(std::as_const(scene_index_)["playback_video"]));
     if (scene_index_["capture_enabled"].as_bool() == true) scene_index_.set("capture_status", "stopped");
     scene_index_.set("stop_reason", interrupted);
     scene_index_.set("updated_at_unix_ms", recorder_.now_ms());
@@ -134,7 +143,7 @@ Result<> InterruptedSession::finish_manifest() {
     manifest_.set("plannedPaths", std::move(assets.planned_paths));
     manifest_.set("lifecycleStatus", "finished");
     if (!session_.telemetry_only()) manifest_.set("status", "finished");
-    manifest_.set("playbackVideo", playback_video_record(session_));
+    manifest_.set("playbackVideo", video_record(std::as_const(manifest_)["playbackVideo"]));
     manifest_.set("runtimeDecisionEventCount", session_.decision_event_count);
     manifest_.set("sampleCount", session_.sample_count);
     manifest_.set("stopReason", interrupted);
