@@ -178,6 +178,16 @@ TEST_F(Storage, WhatDocumentsCouldNotTellTheyTellLater) {
     EXPECT_EQ(noted(), once);
 }
 
+TEST_F(Storage, TheProgramCanEndWhileMuchIsToBeCleaned) {
+    add_match(40);
+    std::stop_source ending;
+    ending.request_stop();
+    const Json done =
+        run_storage_maintenance(parsed(R"({"maxBytes":1})"), "", Scope(system_clock(), ending.get_token()));
+    EXPECT_THAT(days_with(video), ElementsAre(40));
+    EXPECT_EQ(done["quotaSatisfied"], false);
+}
+
 TEST_F(Storage, OptionsAreReadLeniently) {
     const std::tuple<const char*, std::uint64_t, std::uint64_t, bool> cases[] = {
         {"{}", 30, 20 * gib, false},

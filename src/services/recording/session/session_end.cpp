@@ -66,9 +66,9 @@ void maintain_storage_after(Recorder& recorder, const std::string& session_id) {
                    {{"session_id", session_id}});
         return;
     }
-    recorder.tasks.start("recording clean-up", [session_id](Scope&) {
+    recorder.tasks.start("recording clean-up", [session_id](Scope& scope) {
         // The match that has just ended is spared: its review is only beginning.
-        const Json done = run_storage_maintenance(automatic_maintenance_options(), session_id);
+        const Json done = run_storage_maintenance(automatic_maintenance_options(), session_id, scope);
         log::info(target, "recording: automatic post-session storage maintenance finished",
                   {{"session_id", session_id},
                    {"removed_bytes", done["removedBytes"].as_u64().value_or(0)},

@@ -103,8 +103,8 @@ void SessionTick::maintain_storage() {
     if (!recorder_.has_session()) finish_interrupted_sessions(recorder_);
     if (recorder_.idle_maintenance_started || !auto_cleanup_enabled()) return;
     recorder_.idle_maintenance_started = true;
-    recorder_.tasks.start("recording clean-up", [](Scope&) {
-        const Json done = run_storage_maintenance(automatic_maintenance_options(), "");
+    recorder_.tasks.start("recording clean-up", [](Scope& scope) {
+        const Json done = run_storage_maintenance(automatic_maintenance_options(), "", scope);
         log::info(target, "recording: automatic idle storage maintenance finished",
                   {{"removed_bytes", done["removedBytes"].as_u64().value_or(0)},
                    {"remaining_bytes", done["remainingBytes"].as_u64().value_or(0)},

@@ -49,8 +49,8 @@ struct Options {
 // First what is old, then the oldest of the rest until all fits. A dry run goes the same way and only leaves the files.
 class Maintenance {
 public:
-    Maintenance(const Json& options, std::string_view spared)
-        : options_(options), spared_(spared), roots_(read_stored_roots()) {
+    Maintenance(const Json& options, std::string_view spared, const Scope& scope)
+        : options_(options), spared_(spared), scope_(scope), roots_(read_stored_roots()) {
         for (const StoredRoot& root : roots_) remaining_ += root.bytes();
     }
 
@@ -72,6 +72,7 @@ private:
 
     const Options options_;
     const std::string_view spared_;
+    const Scope& scope_;
     const std::uint64_t now_ = system_clock().unix_ms_u64();
     std::vector<StoredRoot> roots_;
     std::uint64_t remaining_ = 0;
@@ -93,6 +94,7 @@ void Maintenance::clean_old(StoredRoot& root) {
     StorageTotals removed;
     Json sessions = Json::array();
     for (StoredSession& session : root.sessions) {
+        if (scope_.stopping()) break;
         SessionCleanup done = clean_session(session, rules(cutoff, options_.include_telemetry));
         scanned_ += 1;
         active_ += done.skipped == "active_session";
@@ -114,7 +116,7 @@ void Maintenance::clean_beyond_quota() {
         return std::tie(session->modified_ms, session->root, session->folder);
     });
     for (StoredSession* session : oldest_first) {
-        if (remaining_ <= options_.max_bytes) return;
+        if (remaining_ <= options_.max_bytes || scope_.stopping()) return;
         if (!spared_.empty() && session->id() == spared_) continue;
         const SessionCleanup done = clean_session(*session, rules(std::numeric_limits<std::uint64_t>::max(), true));
         quota_cleaned_ += done.removed.files > 0;
@@ -161,10 +163,10 @@ std::mutex& ended_recordings_lock() {
     return lock;
 }
 
-Json run_storage_maintenance(const Json& options, std::string_view spared_session) {
+Json run_storage_maintenance(const Json& options, std::string_view spared_session, const Scope& scope) {
     const std::lock_guard alone(ended_recordings_lock());
     return or_storage_failure("storage_maintenance", "recording: storage maintenance worker failed",
-                              [&] { return Maintenance(options, spared_session).run(); })
+                              [&] { return Maintenance(options, spared_session, scope).run(); })
         .value_or(Json::object({{"success", false},
                                 {"reason", "storage_maintenance_worker_failed"},
                                 {"removedBytes", 0},

@@ -2,6 +2,7 @@
 #include <cstdint>
 #include <mutex>
 #include <string_view>
+#include "base/core/async.hpp"
 #include "base/core/json.hpp"
 
 // Keeps recordings within the room that they may take.
@@ -16,7 +17,8 @@ std::mutex& ended_recordings_lock();
 Json automatic_maintenance_options();  // as the user's preferences say
 
 // Deletes what is old and what is too much, but nothing of the named recording. May take seconds. The options are
-// {retentionDays, maxBytes, dryRun, includeTelemetry}; with `dryRun` it only says what it would do.
-Json run_storage_maintenance(const Json& options, std::string_view spared_session);
+// {retentionDays, maxBytes, dryRun, includeTelemetry}; with `dryRun` it only says what it would do. Once the scope is
+// stopping, no further recording is touched.
+Json run_storage_maintenance(const Json& options, std::string_view spared_session, const Scope& scope = Scope());
 
 }
