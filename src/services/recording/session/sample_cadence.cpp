@@ -11,14 +11,9 @@ namespace tarnivel::recording {
 namespace {
 
 constexpr std::uint64_t dense_ms = 2000, sparse_ms = 4000;
-constexpr std::uint64_t life_gap_ms = 2500;  // longer ago says nothing about a change
 constexpr std::uint64_t longest_answer_ms = 1500;
 constexpr std::size_t most_players = 10, longest_key = 32;
 constexpr double longest_match_sec = 86'400;
-
-bool same_player(const LifeObservation::Player& a, const LifeObservation::Player& b) {
-    return a.name == b.name && a.team == b.team;
-}
 
 bool clock_regressed(const RecordingSession& session, const live_client::LiveClientSnapshot& snapshot) {
     const auto game_time = snapshot_game_time(snapshot.document);
@@ -52,6 +47,14 @@ std::uint64_t live_client_sample_interval_ms(const RecordingSession& session,
                                                                                                         : sparse_ms;
 }
 
+bool has_life_changed(const LifeObservation& before, const LifeObservation& now) {
+    return std::ranges::any_of(now.players, [&](const auto& player) {
+        return std::ranges::any_of(before.players, [&](const auto& other) {
+            return other.name == player.name && other.team == player.team && other.dead != player.dead;
+        });
+    });
+}
+
 bool life_state_changed(const RecordingSession& session, const LifeObservation& life) {
     const LifeState& known = session.life;
     if (!known.last || known.segment != session.segment) return false;
@@ -61,10 +64,7 @@ bool life_state_changed(const RecordingSession& session, const LifeObservation& 
     if (life.observed_at_ms == before.observed_at_ms || life.time_ms == before.time_ms ||
         life.time_ms - before.time_ms > life_gap_ms)
         return false;
-    return std::ranges::any_of(life.players, [&](const auto& player) {
-        return std::ranges::any_of(
-            before.players, [&](const auto& other) { return same_player(player, other) && player.dead != other.dead; });
-    });
+    return has_life_changed(before, life);
 }
 
 std::optional<LifeObservation> life_observation_from_snapshot(const live_client::LiveClientSnapshot& snapshot) {

@@ -14,7 +14,10 @@ std::uint64_t live_client_sample_interval_ms(const RecordingSession& session,
                                              const live_client::LiveClientSnapshot& snapshot,
                                              const std::optional<LifeObservation>& life);
 
-// Somebody died or came back since the last observation, or has just done so.
+inline constexpr std::uint64_t life_gap_ms = 2500;  // observations further apart say nothing about a change
+bool has_life_changed(const LifeObservation& before, const LifeObservation& now);  // somebody died or came back
+
+// The same since the last observation, or it has only just happened.
 bool life_state_changed(const RecordingSession& session, const LifeObservation& life);
 
 // Who is dead, as the game says; nothing outside the usual matches, or when the answer took too long to be sure when.

@@ -1,5 +1,4 @@
 #include "services/recording/session/side_files.hpp"
-#include <algorithm>
 #include "base/core/atomic_file.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
@@ -7,6 +6,7 @@
 #include "services/recording/documents/log_limiter.hpp"
 #include "services/recording/documents/recording_paths.hpp"
 #include "services/recording/files/safe_files.hpp"
+#include "services/recording/session/sample_cadence.hpp"
 
 namespace tarnivel::recording {
 
@@ -16,7 +16,6 @@ constexpr log::Target target{"tarnivel_app_lib::recording"};
 constexpr std::size_t largest_batch = 16;
 constexpr std::uintmax_t largest_life_file = 6'289'408;
 constexpr std::size_t longest_life_line = 2047;
-constexpr std::uint64_t life_gap_ms = 2500;
 
 std::string life_line(const RecordingSession& session, const LifeObservation& life) {
     Json::Items players;
@@ -32,14 +31,6 @@ std::string life_line(const RecordingSession& session, const LifeObservation& li
         .member("players", std::move(players))
         .end();
     return line.text();
-}
-
-bool has_changed(const LifeObservation& before, const LifeObservation& now) {
-    return std::ranges::any_of(now.players, [&](const auto& player) {
-        return std::ranges::any_of(before.players, [&](const auto& other) {
-            return other.name == player.name && other.team == player.team && other.dead != player.dead;
-        });
-    });
 }
 
 bool is_news(const RecordingSession& session, const LifeObservation& life) {
@@ -62,7 +53,7 @@ void remember_life(RecordingSession& session, const LifeObservation& life) {
     if (!same_segment)
         known.hold_until_ms.reset();
     else if (life.time_ms > known.last->time_ms && life.time_ms - known.last->time_ms <= life_gap_ms &&
-             has_changed(*known.last, life))
+             has_life_changed(*known.last, life))
         known.hold_until_ms = life.time_ms + life_gap_ms;
     known.last = life;
     known.segment = session.segment;
