@@ -1,6 +1,7 @@
 #include "services/recording/files/safe_files.hpp"
 #include <gtest/gtest.h>
 #include <fstream>
+#include "services/recording/storage/stored_recordings.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel::recording {
@@ -25,7 +26,9 @@ TEST(SafeFiles, NothingBehindALinkBelongsToARecording) {
     EXPECT_FALSE(file_within_directory(session, session / "../../other/secret"));
     EXPECT_TRUE(is_recorder_session_dir(root, session));
     EXPECT_FALSE(directory_within_root(root, session / "link"));
-    EXPECT_EQ(list_files_within(session), std::vector{fs::canonical(session / "scenes/a.png")});
+    const auto stored = read_stored_session(root, session).files;
+    ASSERT_EQ(stored.size(), 1u);
+    EXPECT_EQ(stored[0].name, "scenes/a.png");
 
     prune_empty_directories(root, session);
     EXPECT_FALSE(fs::exists(session / "scenes/empty"));

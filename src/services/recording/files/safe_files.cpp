@@ -25,26 +25,10 @@ bool lies_in(const fs::path& canonical_root, const fs::path& path) {
     return own && lies_within(*own, canonical_root);
 }
 
-template <class Visit>
-void each_entry(const fs::path& folder, Visit visit) {
-    std::error_code error;
-    for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error))
-        visit(entry->path());
-}
-
-void list_into(const fs::path& folder, std::vector<fs::path>& files) {
-    each_entry(folder, [&](const fs::path& path) {
-        const fs::file_status status = own_status(path);
-        if (fs::is_directory(status)) list_into(path, files);
-        if (fs::is_regular_file(status)) files.push_back(path);
-    });
-}
-
 void prune(const fs::path& folder) {
-    each_entry(folder, [](const fs::path& path) {
-        if (fs::is_directory(own_status(path))) prune(path);
-    });
-    std::error_code not_empty;
+    std::error_code error, not_empty;
+    for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error))
+        if (fs::is_directory(own_status(entry->path()))) prune(entry->path());
     fs::remove(folder, not_empty);
 }
 
@@ -73,13 +57,6 @@ bool is_usable_file(const fs::path& path) {
 bool is_usable_folder(const fs::path& path) {
     std::error_code error;
     return fs::is_directory(own_status(path)) && !fs::is_empty(path, error) && !error;
-}
-
-std::vector<fs::path> list_files_within(const fs::path& folder) {
-    std::vector<fs::path> files;
-    const auto real = is_link(folder) ? std::nullopt : real_path(folder);
-    if (real) list_into(*real, files);
-    return files;
 }
 
 void prune_empty_directories(const fs::path& root, const fs::path& folder) {

@@ -3,7 +3,6 @@
 #include <filesystem>
 #include <optional>
 #include <string_view>
-#include <vector>
 #include "base/core/file_streams.hpp"
 #include "base/core/result.hpp"
 
@@ -19,8 +18,6 @@ bool file_within_directory(const std::filesystem::path& folder, const std::files
 bool is_usable_file(const std::filesystem::path& path);
 bool is_usable_folder(const std::filesystem::path& path);
 
-// All regular files below the folder, in no order. Links aren't followed.
-std::vector<std::filesystem::path> list_files_within(const std::filesystem::path& folder);
 void prune_empty_directories(const std::filesystem::path& root, const std::filesystem::path& folder);
 
 bool is_recorder_session_dir(const std::filesystem::path& root, const std::filesystem::path& folder);

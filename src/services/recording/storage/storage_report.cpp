@@ -6,7 +6,6 @@
 #include "services/recording/documents/recording_paths.hpp"
 #include "services/recording/files/safe_files.hpp"
 #include "services/recording/lookup/source_index.hpp"
-#include "services/recording/storage/maintenance.hpp"
 #include "services/recording/storage/storage_failure.hpp"
 #include "services/recording/storage/stored_recordings.hpp"
 
