@@ -1,6 +1,7 @@
 #include "services/companion/audio_ingress.hpp"
 #include <array>
 #include "base/core/text.hpp"
+#include "services/voice/voice_input_devices.hpp"
 
 namespace tarnivel::companion {
 
@@ -19,11 +20,6 @@ std::string clip(std::string_view text, std::string_view otherwise = {}) {
     return std::string(first_characters(said.empty() ? otherwise : said, longest));
 }
 
-std::string turn_name(std::string_view id) {
-    constexpr std::size_t longest = 128;
-    return std::string(first_characters(trim(id), longest));
-}
-
 }
 
 void AudioIngress::note(Change change, std::string_view default_reason) {
@@ -36,7 +32,7 @@ void AudioIngress::start_voice_capture(std::string_view turn_id, Change change) 
     enabled = listening = ptt_pressed = true;
     muted = false;
     capture_phase = Phase::recording;
-    voice_turn_id = turn_name(turn_id);
+    voice_turn_id = voice::voice_id(turn_id);
     recording_started_at_ms = change.now_ms;
     last_segment_ms.reset();
     last_capture_error.clear();
@@ -52,7 +48,7 @@ void AudioIngress::cancel_voice_capture(Change change) {
 
 void AudioIngress::set_capture_phase(std::string_view turn_id, Phase phase, std::string_view error, Change change,
                                      std::optional<std::uint64_t> segment_ms) {
-    if (turn_name(turn_id) != voice_turn_id) return;
+    if (voice::voice_id(turn_id) != voice_turn_id) return;
     capture_phase = phase;
     ptt_pressed = listening = phase == Phase::recording;
     if (!listening) recording_started_at_ms.reset();
@@ -106,7 +102,7 @@ void AudioIngress::observe_microphones(bool any, std::string_view error, Change 
 bool AudioIngress::is_capturing() const { return capture_phase != Phase::idle && capture_phase != Phase::failed; }
 
 bool AudioIngress::awaits_transcription(std::string_view turn_id) const {
-    return !voice_turn_id.empty() && turn_name(turn_id) == voice_turn_id &&
+    return !voice_turn_id.empty() && voice::voice_id(turn_id) == voice_turn_id &&
            (capture_phase == Phase::transcribing || capture_phase == Phase::submitting);
 }
 
