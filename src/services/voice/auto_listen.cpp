@@ -188,7 +188,7 @@ void AutoListen::keep_microphone(Session& session) const {
     if (!wanted) return set_error(wanted.error().text());
     if (!is_lost && wanted->device.key == session.capture->target().device.key) {
         session.capture->target() = *std::move(wanted);
-        return;
+        return set_error("");
     }
     auto fresh = open(session);
     if (!fresh) return set_error("麦克风恢复失败：" + fresh.error().text());

@@ -114,6 +114,18 @@ TEST_F(AutoListenTest, FollowsTheDefaultMicrophone) {
     EXPECT_EQ(status("activeDeviceLabel").as_text(), "Desk");
 }
 
+TEST_F(AutoListenTest, ForgetsATroubleThatHasPassed) {
+    ASSERT_TRUE(listening.start_voice_activity_session("s", ""));
+    const auto before = std::exchange(room.list, fail("timed_out"));
+    clock.advance(2s);
+    EXPECT_EQ(next(), "nothing");
+    EXPECT_EQ(status("lastError").as_text(), "无法读取麦克风列表");
+    room.list = before;
+    clock.advance(2s);
+    EXPECT_EQ(next(), "nothing");
+    EXPECT_EQ(status("lastError").as_text(), "");
+}
+
 TEST_F(AutoListenTest, HearsTheBeginningOfSpeechWhereTheMachineIsNotHeard) {
     for (const bool cancels_echo : {false, true}) {
         room.list->microphones[1].cancels_echo = cancels_echo;

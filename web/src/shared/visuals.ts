@@ -27,6 +27,9 @@ export interface Visuals {
     overlaySurfaceVisuals?: Partial<Record<string, PanelVisuals>>;
 }
 
+/** All that the player says in a match is heard, and he needs no key. */
+export const listensByItself = ({ voiceInputMode }: Visuals) => voiceInputMode === "real_time";
+
 export const panelScales = { smallest: 0.8, largest: 1.5 };
 
 export const panelVisuals = ({ overlaySurfaceVisuals }: Visuals, panel: string) => {

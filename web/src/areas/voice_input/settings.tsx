@@ -4,7 +4,7 @@ import { fileSize } from "../../shared/formats";
 import { Button, Choice, Row, useSetting } from "../../shared/parts";
 import { source, sources, useSource } from "../../shared/source";
 import { currentLocale, useTexts } from "../../shared/texts";
-import { changeVisuals, visuals, type Visuals } from "../../shared/visuals";
+import { changeVisuals, listensByItself, visuals, type Visuals } from "../../shared/visuals";
 import * as texts from "./texts";
 
 interface Recognition {
@@ -45,8 +45,9 @@ const Mode = () => {
 
 const Key = () => {
     const t = useTexts(texts);
+    const { value: needsNone } = useSource(visuals, listensByItself);
     const { value, failure, save } = useSetting(talkKey);
-    if (!value) return null;
+    if (!value || needsNone) return null;
     const change = (combo: string) => {
         const payload = { op: "ptt_key", combo: combo === "none" ? "" : combo, expectedCombo: value.combo };
         void save({ combo: payload.combo }, () => call("coach_voice_control", { payload }));

@@ -9,12 +9,14 @@ let asked: string[];
 let answers: Record<string, unknown>;
 let shown: Hearing[];
 let failed: string[];
+let listens: boolean;
 let ports: Ports;
 
 beforeEach(() => {
     asked = [];
     shown = [];
     failed = [];
+    listens = false;
     answers = {
         companion_voice_capture_stop: { audioBase64: "UklGR", durationMs: 2000 },
         companion_local_asr_transcribe: { text: "enemy mid no flash" },
@@ -29,6 +31,7 @@ beforeEach(() => {
             return (typeof answer === "function" ? answer() : answer) as T;
         },
         language: () => "en",
+        listens: () => listens,
         show: (hearing) => shown.push(hearing),
         fail: ({ code }) => failed.push(code),
         sleep: () => Promise.resolve(),
@@ -61,6 +64,12 @@ test("a key that was only tapped, or held as the game was left, says nothing", a
     expect(failed).toEqual(["no microphone"]);
 });
 
+test("who is always heard needs no key, and it doesn't take the microphone from the listening", async () => {
+    listens = true;
+    await hold("released");
+    expect(asked).toEqual([]);
+});
+
 test("a line that nobody takes is refused", async () => {
     answers.input_command = { handled: false, inputRequestId: 4 };
     await hold("released");
@@ -84,4 +93,18 @@ test("without the key, sentence follows sentence, also after one that wasn't cle
         "activity_transcribe_next", "activity_transcribe_next", "input_command", "activity_transcribe_next", "activity_stop",
     ]);
     expect(failed).toEqual([]);
+});
+
+test("a microphone that is lost while listening is told of once, until there is one again", async () => {
+    const stop = new AbortController();
+    const errors = ["", "lost", "lost", "", "lost"];
+    answers.companion_voice_activity_get_status = () => {
+        const lastError = errors.shift();
+        if (!errors.length) setTimeout(() => stop.abort());
+        return { modelInstalled: true, lastError };
+    };
+    answers.companion_voice_activity_transcribe_next = { available: false };
+    ports.sleep = () => new Promise((resolve) => setTimeout(resolve));
+    await listen(ports, stop.signal);
+    expect(failed).toEqual(["lost", "lost"]);
 });

@@ -13,14 +13,17 @@ export interface Ports {
     /** Rejects with a `Failure`, also where the program answers that it had no success. */
     ask: <T>(command: string, args: object) => Promise<T>;
     language: () => "zh" | "en";
+    /** Whether all that he says is heard, without a key. */
+    listens: () => boolean;
     show: (hearing: Hearing) => void;
-    fail: (failure: Failure) => void;
+    fail: (failure: Pick<Failure, "code">) => void;
     sleep: (ms: number) => Promise<void>;
 }
 
 const spoken = new Set(["released", "hold_timeout"]); // else he has thought better of it
 const betweenSentencesMs = 300;
 const betweenTriesMs = 5000;
+const silencesBetweenLooks = 10;
 
 /** An answer that tells of no success is one all the same. */
 const answerOf = (failure: Failure) => {
@@ -47,7 +50,7 @@ export class Talk {
     async hold({ down, reason }: Hold) {
         this.end?.(reason);
         this.end = undefined;
-        if (!down) return;
+        if (!down || this.ports.listens()) return; // there is one microphone, and a turn would end the listening
         let end!: (reason: string) => void;
         const ended = new Promise<string>((resolve) => (end = resolve));
         this.end = end;
@@ -100,22 +103,28 @@ const begin = async ({ ask, language }: Ports, generation: string) => {
 export const listen = async (ports: Ports, signal: AbortSignal) => {
     const { ask, language, fail, sleep } = ports;
     let told = "";
+    const tell = (code: string) => {
+        if (code && code !== told && !signal.aborted) fail({ code });
+        told = code;
+    };
     while (!signal.aborted) {
         const generation = crypto.randomUUID();
         try {
             await begin(ports, generation);
-            while (!signal.aborted) {
+            for (let silences = 0; !signal.aborted; ) {
                 const { available, text } = await ask<Sentence>("companion_voice_activity_transcribe_next", {
                     generation,
                     language: language(),
                 }).catch((failure) => answerOf(failure) as Sentence);
                 if (text && !signal.aborted) await deliver(ports, text, false);
-                if (!available) await sleep(betweenSentencesMs);
+                if (available) continue;
+                await sleep(betweenSentencesMs);
+                if (++silences % silencesBetweenLooks || signal.aborted) continue;
+                // Without a microphone it goes on, and waits for another one.
+                tell((await ask<{ lastError: string }>("companion_voice_activity_get_status", {})).lastError);
             }
         } catch (error) {
-            const failure = error as Failure;
-            if (!signal.aborted && failure.code !== told) fail(failure);
-            told = failure.code;
+            tell((error as Failure).code);
         }
         await ask("companion_voice_activity_stop", { generation }).catch(() => {});
         if (!signal.aborted) await sleep(betweenTriesMs);

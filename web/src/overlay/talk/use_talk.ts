@@ -4,7 +4,7 @@ import { useEvent } from "../../shared/hooks";
 import { useSource } from "../../shared/source";
 import { voiceControl } from "../../shared/speaker";
 import { currentLocale, type Locale, useTexts } from "../../shared/texts";
-import { visuals } from "../../shared/visuals";
+import { listensByItself, visuals } from "../../shared/visuals";
 import type { Reader } from "../guidance";
 import { type Hearing, type Hold, listen, Talk } from "./talk";
 import { texts } from "./texts";
@@ -20,7 +20,7 @@ interface Answer {
 
 const portsFor = (reader: Reader, show: (hearing: Hearing) => void) => {
     let isTold = false;
-    const fail = ({ code }: Failure) => {
+    const fail = ({ code }: Pick<Failure, "code">) => {
         const trouble = useTexts(texts).troubles[code];
         // Who doesn't want to talk uses the key for something else.
         if (trouble && !(code === notSetUp && isTold)) reader.answer(trouble, usualMs);
@@ -29,6 +29,7 @@ const portsFor = (reader: Reader, show: (hearing: Hearing) => void) => {
     return {
         ask: <T,>(command: string, args: object) => call<T>(command, args as Record<string, unknown>),
         language: () => languageOf(currentLocale()) as "zh" | "en",
+        listens: () => visuals.known.value !== undefined && listensByItself(visuals.known.value),
         sleep: (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms)),
         show, fail,
     };
@@ -39,7 +40,7 @@ export const useTalk = (reader: Reader, locale: Locale, isInMatch: boolean) => {
     const [hearing, setHearing] = useState<Hearing>(null);
     const ports = useMemo(() => portsFor(reader, setHearing), [reader]);
     const talk = useMemo(() => new Talk(ports), [ports]);
-    const { value: byItself } = useSource(visuals, ({ voiceInputMode }) => voiceInputMode === "real_time");
+    const { value: byItself } = useSource(visuals, listensByItself);
 
     useLayoutEffect(() => void voiceControl("input_owner", { mounted: true }).catch(reportError), []);
     // Named as in each request, or the program would load two models.
