@@ -11,10 +11,12 @@ void AsrPrewarm::set_language(const std::optional<std::string>& language) {
 }
 
 void AsrPrewarm::schedule_asr_prewarm() {
-    if (!state_.lock()->language || !parts_.is_allowed()) return;
+    if (!state_.lock()->language) return;
     const std::string hot_words = parts_.words_to_expect();
+    // That answer waits while a microphone is being opened, so it is asked for only when something depends on it.
+    if (!state_.lock()->is_behind(hot_words) || !parts_.is_allowed()) return;
     const auto state = state_.lock();
-    if (!state->language || hot_words.empty() || state->in_flight || state->last_hot_words == hot_words) return;
+    if (!state->is_behind(hot_words)) return;
     state->in_flight = true;
     state->last_hot_words = hot_words;
     tasks_.start("speech models", [this, language = *state->language, hot_words](const Scope&) {

@@ -27,6 +27,10 @@ private:
     struct AsrPrewarmState {
         std::optional<std::string> language, last_hot_words;
         bool in_flight = false;
+
+        bool is_behind(const std::string& hot_words) const {
+            return language && !in_flight && !hot_words.empty() && last_hot_words != hot_words;
+        }
     };
     void run_asr_prewarm(const std::string& language, const std::string& hot_words);
 

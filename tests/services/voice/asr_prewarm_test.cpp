@@ -8,8 +8,13 @@ TEST(AsrPrewarm, LoadsOncePerRosterAndLanguage) {
     ManualClock clock;
     Queue<std::string> loads;
     std::atomic<bool> is_allowed = false;
+    std::atomic<int> asked = 0;
     std::string names;
-    AsrPrewarm prewarm({.is_allowed = [&] { return is_allowed.load(); },
+    AsrPrewarm prewarm({.is_allowed =
+                            [&] {
+                                ++asked;
+                                return is_allowed.load();
+                            },
                         .words_to_expect = [&] { return names; },
                         .load = [&](const std::string& hot_words, const std::string& language) -> Result<> {
                             loads.offer(language + " " + hot_words);
@@ -36,7 +41,9 @@ TEST(AsrPrewarm, LoadsOncePerRosterAndLanguage) {
     EXPECT_TRUE(is_quiet());
     is_allowed = true;
     EXPECT_EQ(next(), "zh Ahri");
+    const int asked_before = asked;
     EXPECT_TRUE(is_quiet());
+    EXPECT_EQ(asked, asked_before) << "the coach's tick mustn't wait for the microphone";
     names = "Ahri,Zed";
     EXPECT_EQ(next(), "zh Ahri,Zed");
     prewarm.set_language("zh");
