@@ -1,7 +1,6 @@
 import { render } from "preact";
 import { useState } from "preact/hooks";
-import { useEvent, useLocale } from "../shared/hooks";
-import { native } from "../shared/native";
+import { firstLocale, useEvent, useLocale } from "../shared/hooks";
 import type { Locale } from "../shared/texts";
 import { type Economy, EconomyPanel } from "./economy";
 
@@ -12,7 +11,4 @@ const Page = ({ first }: { first: Locale }) => {
     return economy && <EconomyPanel economy={economy} />;
 };
 
-const { locale } = await native
-    .invoke<{ locale: Locale }>("settings_get_client_locale")
-    .catch(() => ({ locale: "zh-CN" as const }));
-render(<Page first={locale} />, document.body);
+render(<Page first={await firstLocale()} />, document.body);

@@ -2,8 +2,7 @@ import { render } from "preact";
 import { useState } from "preact/hooks";
 import type { AlgoResult } from "../overlay/draft/advice";
 import { call } from "../shared/call";
-import { useEvent, useLocale } from "../shared/hooks";
-import { native } from "../shared/native";
+import { firstLocale, useEvent, useLocale } from "../shared/hooks";
 import type { Locale } from "../shared/texts";
 import { LanesPanel } from "./lanes";
 import { type Correction, lineupOf, type Session } from "./lineup";
@@ -35,10 +34,7 @@ const Page = ({ first }: { first: Locale }) => {
     );
 };
 
-const { locale } = await native
-    .invoke<{ locale: Locale }>("settings_get_client_locale")
-    .catch(() => ({ locale: "zh-CN" as const }));
-render(<Page first={locale} />, document.body);
+render(<Page first={await firstLocale()} />, document.body);
 
 // Both are answered by the events above.
 for (const command of ["runtime_fetch_lcu_data", "overlay_fetch_algo_result"]) tell(command);

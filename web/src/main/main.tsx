@@ -1,11 +1,11 @@
 import { render } from "preact";
+import { firstLocale } from "../shared/hooks";
 import { native } from "../shared/native";
 import { followAccount } from "../shared/source";
-import type { Locale } from "../shared/texts";
 import { App } from "./app";
 
-const [{ locale }] = await Promise.all([
-    native.invoke<{ locale: Locale }>("settings_get_client_locale").catch(() => ({ locale: "zh-CN" as const })),
+const [locale] = await Promise.all([
+    firstLocale(),
     // Drawn without it, columns would keep the widths of another one.
     document.fonts.load("1em Figtree").catch(reportError),
 ]);

@@ -1,8 +1,7 @@
 import { type ComponentType, render } from "preact";
 import { useEffect, useState } from "preact/hooks";
 import { call } from "../shared/call";
-import { useEvent, useLocale } from "../shared/hooks";
-import { native } from "../shared/native";
+import { firstLocale, useEvent, useLocale } from "../shared/hooks";
 import type { Locale } from "../shared/texts";
 
 /**
@@ -19,8 +18,5 @@ export const showMayhem = async <Offer,>(Show: ComponentType<{ offer: Offer }>, 
         }, []);
         return offer && <Show offer={offer} />;
     };
-    const { locale } = await native
-        .invoke<{ locale: Locale }>("settings_get_client_locale")
-        .catch(() => ({ locale: "zh-CN" as const }));
-    render(<Page first={locale} />, document.body);
+    render(<Page first={await firstLocale()} />, document.body);
 };

@@ -15,6 +15,13 @@ export const useEvent = <T>(event: string | undefined, handler: (payload: T) => 
     }, [event]);
 };
 
+/** The player's language as the page begins. */
+export const firstLocale = () =>
+    native.invoke<{ locale: Locale }>("settings_get_client_locale").then(
+        ({ locale }) => locale,
+        (): Locale => "zh-CN",
+    );
+
 /** The player's language, which he may change at any time. */
 export const useLocale = (first: Locale) => {
     const [locale, setLocale] = useState(first);

@@ -1,6 +1,5 @@
 import { render } from "preact";
-import { useLocale } from "../../shared/hooks";
-import { native } from "../../shared/native";
+import { firstLocale, useLocale } from "../../shared/hooks";
 import { source, useSource } from "../../shared/source";
 import type { Locale } from "../../shared/texts";
 import { PanelFrame, type PanelName, type PanelView } from "./panel_frame";
@@ -25,9 +24,4 @@ const Window = ({ panel, first }: { panel: PanelName; first: Locale }) => {
     return <PanelFrame panel={panel}>{panel === "draft_team" ? <TeamPanel /> : <ToldPanel panel={panel} />}</PanelFrame>;
 };
 
-export const showPanel = async (panel: PanelName) => {
-    const { locale } = await native
-        .invoke<{ locale: Locale }>("settings_get_client_locale")
-        .catch(() => ({ locale: "zh-CN" as const }));
-    render(<Window panel={panel} first={locale} />, document.body);
-};
+export const showPanel = async (panel: PanelName) => render(<Window panel={panel} first={await firstLocale()} />, document.body);
