@@ -21,7 +21,8 @@ const Teammate = ({ player }: { player: SeenPlayer }) => {
 export const Team = () => {
     const t = useTexts(texts);
     const value = usePlayers();
-    const allies = (value?.teams.ally ?? []).flatMap((slot) => value?.players[slot] ?? []);
+    if (!value) return null; // nobody knows yet whether they are hidden
+    const allies = value.teams.ally.flatMap((slot) => value.players[slot] ?? []);
     const known = allies.filter(({ championId, status }) => championId > 0 || status !== "hidden");
     if (!known.length) return <p role="status">{t.hidden}</p>;
     return (
