@@ -110,6 +110,17 @@ TEST_F(Shortcuts, ThePlayerChoosesThemByPressingThem) {
     EXPECT_EQ(heard(1), "hide_guidance");
 }
 
+TEST_F(Shortcuts, SayThatTheKeyToTalkWithIsTaken) {
+    const Json toggle = Json::object({{"payload", Json::object({{"toggle", "F8"}})}});
+    ASSERT_EQ(program.invoke("main", "settings_save_shortcuts", toggle)["toggle"], "F8");
+    program.evaluate("main", "location.hash = '/settings/voice-input', true");
+    constexpr const char* f8_choice =
+        "[...document.querySelectorAll('[role=radio]')].find((each) => each.innerText === 'F8')";
+    program.wait_until("main", fmt::format("!!{}", f8_choice));
+    program.evaluate("main", fmt::format("{}.click(), true", f8_choice));
+    program.wait_until("main", "document.querySelector('.failed')?.innerText.includes('已是别的快捷键')");
+}
+
 TEST(WithoutAKeyboard, TheSettingsOfShortcutsWorkAsBefore) {
     Profile profile;
     Display display{1920, 1080};

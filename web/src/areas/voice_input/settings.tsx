@@ -52,9 +52,11 @@ const Key = () => {
         const payload = { op: "ptt_key", combo: combo === "none" ? "" : combo, expectedCombo: value.combo };
         void save({ combo: payload.combo }, () => call("coach_voice_control", { payload }));
     };
+    // The reason comes with a report of all shortcuts, which the page for those shows.
+    const isTaken = failure?.code.startsWith("shortcut_registry_invalid");
     const options = { V: "V", F8: "F8", "Ctrl+Alt+V": "Ctrl+Alt+V", none: t.noKey };
     return (
-        <Row group label={t.key} note={t.keyNote} failed={failure && wordsFor(failure, { voice_key_changed: t.keyChanged })}>
+        <Row group label={t.key} note={t.keyNote} failed={isTaken ? t.keyTaken : failure && wordsFor(failure, { voice_key_changed: t.keyChanged })}>
             <Choice label={t.key} options={options} value={(value.combo || "none") as keyof typeof options} change={change} />
         </Row>
     );
