@@ -16,10 +16,7 @@ constexpr std::string_view preview = "POST /bp/pool-preview", panel = "overlay-b
 
 struct ChampionPool : testing::Test {
     ChampionPool() {
-        fs::create_directories(profile.data_folder());
-        replace_json(profile.data_folder() / "settings.json",
-                     parsed(R"({"authSession": {"token": "t"}, "clientLocale": "en-US"})"))
-            .value();
+        profile.store_settings(parsed(R"({"authSession": {"token": "t"}, "clientLocale": "en-US"})"));
         backend.answer(preview, parsed(R"({"pool": [412], "bans": []})"));
     }
 

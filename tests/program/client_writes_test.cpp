@@ -55,10 +55,7 @@ struct WritingIntoTheClient : testing::Test {
 
 private:
     StartedProgram start() {
-        fs::create_directories(profile.data_folder());
-        replace_json(profile.data_folder() / "settings.json",
-                     parsed(R"({"authSession":{"token":"t"},"clientLocale":"en-US"})"))
-            .value();
+        profile.store_settings(parsed(R"({"authSession":{"token":"t"},"clientLocale":"en-US"})"));
         return {profile, display, {.environment = {{"TARNIVEL_PERF_SAFE_MODE", "1"}}}};
     }
 

@@ -15,12 +15,7 @@ namespace {
 constexpr std::string_view analysis = "POST /api/algo/realtime";
 
 struct DraftAdvice : testing::Test {
-    DraftAdvice() {
-        fs::create_directories(profile.data_folder());
-        replace_json(profile.data_folder() / "settings.json",
-                     parsed(R"({"authSession": {"token": "t"}, "clientLocale": "en-US"})"))
-            .value();
-    }
+    DraftAdvice() { profile.store_settings(parsed(R"({"authSession": {"token": "t"}, "clientLocale": "en-US"})")); }
 
     void begin_draft() {
         program.emplace(profile, display, StartedProgram::Options{.environment = {{"TARNIVEL_PERF_SAFE_MODE", "0"}}});
@@ -103,7 +98,7 @@ TEST_F(DraftAdvice, LetsThePlayerSayWhoPlaysWhere) {
 TEST_F(DraftAdvice, StandsInWindowsOfItsOwn) {
     Json settings = read_json(profile.data_folder() / "settings.json").value();
     settings.set("overlayToggles", parsed(R"({"draftSummaryStandalone": true, "draftTeamStandalone": true})"));
-    replace_json(profile.data_folder() / "settings.json", settings).value();
+    profile.store_settings(settings);
     backend.answer(analysis, parsed(R"({"data": {"dashboard": {
         "top_picks": [{"hero": {"key": "Garen"}}], "match_forecast": {"matchups": {"TOP": {"wr": 0.48}}}}}})"));
     begin_draft();
@@ -111,7 +106,7 @@ TEST_F(DraftAdvice, StandsInWindowsOfItsOwn) {
     wait_for_windows({"overlay-draft-summary", "overlay-draft-team"});
     program->wait_until("overlay-draft-summary", "document.querySelector('.meetings')?.innerText.includes('48%')");
     program->wait_until("overlay-draft-team", "document.querySelector('.team')?.innerText.includes('Mid')");
-    EXPECT_EQ(program->evaluate("overlay-main", "document.querySelector('.meetings')"), Json());
+    EXPECT_EQ(program->evaluate("overlay-main", "!!document.querySelector('.meetings')"), Json(false));
 
     program->wait_until("overlay-draft-summary", "document.querySelectorAll('header button')[1].click(), true");
     program->wait_until("overlay-main", "document.querySelector('.meetings')?.innerText.includes('48%')");

@@ -33,15 +33,11 @@ Json cleaver_next(const Json& asked) {
 }
 
 bool shows_overlay(bool expected) {
-    const Scope scope = Scope().within(patience);
-    while (scope.sleep(50ms)) {
-        const auto windows = list_windows().value();
-        const bool shows = std::ranges::any_of(windows, [](const DesktopWindow& found) {
-            return found.title == "Tarnivel — overlay-build" && found.visible;
-        });
-        if (shows == expected) return true;
-    }
-    return false;
+    return eventually([&] {
+        return expected == std::ranges::any_of(list_windows().value(), [](const DesktopWindow& found) {
+                   return found.title == "Tarnivel — overlay-build" && found.visible;
+               });
+    });
 }
 
 TEST_F(CoachedMatch, TellsWhenTheGoldReachesTheNextItem) {

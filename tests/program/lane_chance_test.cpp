@@ -31,8 +31,7 @@ Json top_lane_at(double game_time) {
 struct LaneChance : testing::Test {
     LaneChance() {
         setenv("DISPLAY", display.name().c_str(), 1);
-        fs::create_directories(profile.data_folder());
-        replace_json(profile.data_folder() / "settings.json", parsed(R"({"authSession": {"token": "t"}})")).value();
+        profile.store_settings(parsed(R"({"authSession": {"token": "t"}})"));
         replace_file(folder.path() / "authority.pem", local_certificate().certificate).value();
     }
 

@@ -33,10 +33,7 @@ TEST(LaneOpponent, IsShownOnceTheMatchHasBegun) {
     ScriptedGame game;
     ScriptedLeagueClient client;
     const fs::path authority = profile.data_folder() / "authority.pem";
-    fs::create_directories(profile.data_folder());
-    replace_json(profile.data_folder() / "settings.json",
-                 parsed(R"({"authSession": {"token": "t"}, "clientLocale": "en-US"})"))
-        .value();
+    profile.store_settings(parsed(R"({"authSession": {"token": "t"}, "clientLocale": "en-US"})"));
     replace_file(authority, local_certificate().certificate).value();
     fs::create_directories(client.folder() / "Config");
     replace_file(client.folder() / "Config/game.cfg", "[HUD]\nGlobalScale=0.5\n").value();

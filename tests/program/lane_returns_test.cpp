@@ -20,10 +20,8 @@ constexpr std::string_view match_data = "GET /liveclientdata/allgamedata";
 struct LaneReturns : testing::Test {
     LaneReturns() {
         setenv("DISPLAY", display.name().c_str(), 1);
-        fs::create_directories(profile.data_folder());
-        replace_json(profile.data_folder() / "settings.json", parsed(R"({"clientLocale": "en-US",
-            "authSession": {"token": "t"}, "activeVisualConfig": {"coachVoiceEnabled": true}})"))
-            .value();
+        profile.store_settings(parsed(R"({"clientLocale": "en-US",
+            "authSession": {"token": "t"}, "activeVisualConfig": {"coachVoiceEnabled": true}})"));
         replace_file(folder.path() / "authority.pem", local_certificate().certificate).value();
     }
 

@@ -30,8 +30,7 @@ struct DuringAMatch : testing::Test {
     }
 
     StartedProgram start(const Json& settings) {
-        fs::create_directories(profile.data_folder());
-        replace_file(profile.data_folder() / "settings.json", settings.to_text()).value();
+        profile.store_settings(settings);
         const fs::path authority = folder.path() / "authority.pem";
         replace_file(authority, local_certificate().certificate).value();
         return {profile,

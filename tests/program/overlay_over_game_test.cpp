@@ -30,8 +30,7 @@ struct OverTheGame : testing::TestWithParam<Desktop> {
     OverTheGame() {
         setenv("DISPLAY", display.name().c_str(), 1);
         if (GetParam().blends_windows) display.start_compositor();
-        fs::create_directories(profile.data_folder());
-        replace_json(profile.data_folder() / "settings.json", parsed(R"({"authSession": {"token": "t"}})")).value();
+        profile.store_settings(parsed(R"({"authSession": {"token": "t"}})"));
         replace_file(folder.path() / "authority.pem", local_certificate().certificate).value();
         start_program_and_game();
         client.update(lcu::resource::gameflow_phase, "InProgress");

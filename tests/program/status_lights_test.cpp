@@ -16,8 +16,7 @@ namespace {
 struct StatusLights : testing::Test {
     StatusLights() {
         setenv("DISPLAY", display.name().c_str(), 1);
-        fs::create_directories(profile.data_folder());
-        replace_json(profile.data_folder() / "settings.json", parsed(R"({"authSession": {"token": "t"}})")).value();
+        profile.store_settings(parsed(R"({"authSession": {"token": "t"}})"));
         replace_file(folder.path() / "authority.pem", local_certificate().certificate).value();
     }
 

@@ -9,8 +9,7 @@ namespace tarnivel::test {
 StartedProgram CoachedMatch::start(const Json& settings) {
     Json stored = settings;
     if (!stored.contains("authSession")) stored.set("authSession", Json::object({{"token", "t"}, {"user", "lena"}}));
-    fs::create_directories(profile.data_folder());
-    replace_json(profile.data_folder() / "settings.json", stored).value();
+    profile.store_settings(stored);
     const fs::path authority = folder.path() / "authority.pem";
     replace_file(authority, local_certificate().certificate).value();
     return {profile,

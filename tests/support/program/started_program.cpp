@@ -41,6 +41,11 @@ ChildProcess start(const fs::path& home, const fs::path& milestones, const Displ
 
 fs::path Profile::data_folder() const { return folder_.path() / "roaming" / app_identifier; }
 
+void Profile::store_settings(const Json& settings) {
+    fs::create_directories(data_folder());
+    replace_json(data_folder() / "settings.json", settings).value();
+}
+
 std::vector<Json> Profile::journal() const { return read_lines(folder_.path() / "journal"); }
 
 fs::path StartedProgram::executable_for_tests() { return TN_PROGRAM_FOR_TESTS; }

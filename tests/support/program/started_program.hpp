@@ -16,6 +16,7 @@ namespace tarnivel::test {
 class Profile {
 public:
     std::filesystem::path data_folder() const;  // where the program keeps its own
+    void store_settings(const Json& settings);  // for its next start
     std::vector<Json> journal() const;          // what it asked of the desktop (platform/system/journal.hpp)
 
 private:
