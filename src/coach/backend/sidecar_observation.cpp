@@ -34,10 +34,17 @@ Json fetch_ostrel_observation(const CoachServices& services, std::string_view ch
                                                    .generated_at_ms = services.bridge.clock().unix_ms_u64()});
 }
 
-Json usable_ostrel_observation(const CoachServices& services, std::string_view champion_key,
-                               const Json& client_context) {
-    Json observation = fetch_ostrel_observation(services, champion_key, client_context);
-    return observation["availability"]["usable"].as_bool() == true ? std::move(observation) : Json();
+SharedJson observation_of_tick(const CoachServices& services, const TickView& tick, std::string_view champion_key) {
+    if (!tick.screen || tick.screen->champion_key != champion_key)
+        tick.screen = {std::string(champion_key),
+                       fetch_ostrel_observation(services, champion_key, tick.client_context)};
+    return tick.screen->observation;
+}
+
+SharedJson usable_ostrel_observation(const CoachServices& services, const TickView& tick,
+                                     std::string_view champion_key) {
+    SharedJson observation = observation_of_tick(services, tick, champion_key);
+    return observation["availability"]["usable"].as_bool() == true ? std::move(observation) : SharedJson();
 }
 
 Json current_ostrel_frame(const CoachServices& services) {

@@ -7,8 +7,10 @@ namespace tarnivel::coach {
 
 // What it sees on the screen at this moment; its `availability` says whether that can be used.
 Json fetch_ostrel_observation(const CoachServices& services, std::string_view champion_key, const Json& client_context);
-Json usable_ostrel_observation(const CoachServices& services, std::string_view champion_key,
-                               const Json& client_context);  // null unless it can be used
+// The same for the stages of a tick, which all see the same: to tell it takes the sidecar longer than most of them.
+SharedJson observation_of_tick(const CoachServices& services, const TickView& tick, std::string_view champion_key);
+SharedJson usable_ostrel_observation(const CoachServices& services, const TickView& tick,
+                                     std::string_view champion_key);  // null unless it can be used
 
 Json current_ostrel_frame(const CoachServices& services);          // who pushes which lane, as it is now
 Json current_ostrel_lane_priority(const CoachServices& services);  // the same over the last half minute

@@ -1,7 +1,9 @@
 #pragma once
 #include <cstdint>
+#include <optional>
+#include <string>
 #include <string_view>
-#include "base/core/json.hpp"
+#include "base/core/shared_json.hpp"
 #include "services/bridge/service_context.hpp"
 
 namespace tarnivel {
@@ -26,6 +28,13 @@ struct TickView {
     double game_time = 0;        // seconds
     std::uint64_t now_ms = 0;
     std::string_view game_key;  // the game's id as text; empty when unknown
+
+    // What the sidecar sees, as the first stage that asked was told: see observation_of_tick()
+    struct Screen {
+        std::string champion_key;
+        SharedJson observation;
+    };
+    mutable std::optional<Screen> screen = {};
 };
 
 // What the coach's parts work with. All of it outlives them.

@@ -58,13 +58,10 @@ std::optional<CameraLaneEvidence> jungle_runtime_evidence(const Json& bridge_con
     return {};
 }
 
-Json usable_sidecar_observation(const CoachServices& services, std::string_view champion_key,
-                                const Json& client_context) {
-    Json observation = fetch_ostrel_observation(services, champion_key, client_context);
-    const bool is_usable = observation["availability"]["usable"].as_bool() == true ||
-                           minimap_receipt_positions(observation, bridge::current_game_id_text(services.bridge),
-                                                     services.bridge.clock().unix_ms_u64());
-    return is_usable ? std::move(observation) : Json();
+bool observation_shows_match(const CoachServices& services, const Json& observation) {
+    return observation["availability"]["usable"].as_bool() == true ||
+           minimap_receipt_positions(observation, bridge::current_game_id_text(services.bridge),
+                                     services.bridge.clock().unix_ms_u64());
 }
 
 CoachLiveContext build_coach_live_context(const CoachServices& services, GuardedLiveState& live, Json snapshot) {
@@ -79,8 +76,9 @@ CoachLiveContext build_coach_live_context(const CoachServices& services, Guarded
     context.game_time = snapshot_game_time(snapshot).value_or(0);
     context.sidecar_frame = current_ostrel_frame(services);
 
-    Json observation = usable_sidecar_observation(services, context.self_champion_key, client_context);
-    const bool is_usable = !observation.is_null();
+    Json observation = fetch_ostrel_observation(services, context.self_champion_key, client_context);
+    const bool is_usable = observation_shows_match(services, observation);
+    if (!is_usable) observation = {};
     context.sidecar_observation = observation;
     context.camera_evidence = camera_view_evidence(context.sidecar_observation);
     if (!context.camera_evidence && !is_smooth)

@@ -7,9 +7,8 @@ namespace tarnivel::coach {
 
 CoachLiveContext build_coach_live_context(const CoachServices& services, GuardedLiveState& live, Json snapshot);
 
-// What the sidecar sees; null when it can't be relied on
-Json usable_sidecar_observation(const CoachServices& services, std::string_view champion_key,
-                                const Json& client_context);
+// Whether what the sidecar sees tells of this match: the whole view, or at least the map on a panel
+bool observation_shows_match(const CoachServices& services, const Json& observation);
 
 // The camera's lane in what the sidecar sees, or in what pages and local clients have told of the match
 std::optional<CameraLaneEvidence> camera_view_evidence(const Json& observation);

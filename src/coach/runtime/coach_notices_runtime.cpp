@@ -4,6 +4,7 @@
 #include "base/core/missing.hpp"
 #include "base/game/player_champion.hpp"
 #include "base/game/player_lookup.hpp"
+#include "coach/backend/sidecar_observation.hpp"
 #include "coach/context/runtime_features.hpp"
 #include "coach/facts/battlefield.hpp"
 #include "coach/guidance/decision_records.hpp"
@@ -104,13 +105,14 @@ private:
     }
 
     // The minimap and the health bars, when a rule asks about them
-    Json seen_on_screen() const {
+    SharedJson seen_on_screen() const {
         if (!rules_use_map_state(*rules_)) return {};
-        return usable_sidecar_observation(services_, self_champion_key(player_, tick_.snapshot), tick_.client_context);
+        SharedJson seen = observation_of_tick(services_, tick_, self_champion_key(player_, tick_.snapshot));
+        return observation_shows_match(services_, seen) ? std::move(seen) : SharedJson();
     }
 
     PassOutcome evaluate(const Json& opening) {
-        const Json receipt = seen_on_screen();
+        const SharedJson receipt = seen_on_screen();
         const bool watches_enemy_jungler = rules_use_enemy_jungler_seen(*rules_);
         const Json own_readings = readings();
         const auto state = live_.lock();

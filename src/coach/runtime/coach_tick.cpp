@@ -274,9 +274,9 @@ private:
         if (!telemetry::growth_wants_snapshot(services_)) return;
         const Json& player = active_player_json(tick.snapshot, tick.client_context);
         const std::string champion = self_champion_key(player, tick.snapshot);
-        const Json frame = settings::smooth_mode_enabled(services_.settings)
-                               ? Json()
-                               : fetch_ostrel_observation(services_, champion, tick.client_context);
+        const SharedJson frame = settings::smooth_mode_enabled(services_.settings)
+                                     ? SharedJson()
+                                     : observation_of_tick(services_, tick, champion);
         telemetry::sync_growth_events(services_, {tick.snapshot, player, champion, frame});
     }
 

@@ -45,7 +45,9 @@ bool forward_sidecar_sightings(const CoachServices& services, GuardedLiveState& 
     auto now = [&] { return services.bridge.clock().unix_ms_u64(); };
     const auto context = active_context(*live.lock(), now());
     if (!context) return false;
-    auto inputs = build_status_inputs(services, *context->snapshot, *context->client_context);
+    const TickView seen_since{*context->snapshot, *context->client_context, context->role, context->game_time, now(),
+                              context->game_key};
+    auto inputs = build_status_inputs(services, seen_since);
     if (!inputs) return false;
     Json minimap = minimap_evidence(services, *context, *inputs);
 

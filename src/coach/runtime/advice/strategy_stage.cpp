@@ -34,7 +34,7 @@ SupportPilotObservation observe(const CoachServices& services, const TickView& t
     const Json& player = active_player_json(tick.snapshot, tick.client_context);
     const std::string champion = strategy_focus_champion(tick.role, tick.snapshot, tick.client_context, player);
     const Json self = self_resource_frame(tick.snapshot, player);
-    const Json screen = usable_ostrel_observation(services, champion, tick.client_context);
+    const SharedJson screen = usable_ostrel_observation(services, tick, champion);
     auto seen = observe_support_pilot({.window_key = std::to_string(game_id),
                                        .game_time = tick.game_time,
                                        .champion = champion,

@@ -125,7 +125,7 @@ private:
 
     std::optional<TeamfightEpisode> fight_in_sight() const {
         const std::string champion = self_champion_key(player_, tick_.snapshot);
-        const Json observation = usable_ostrel_observation(services_, champion, tick_.client_context);
+        const SharedJson observation = usable_ostrel_observation(services_, tick_, champion);
         return detect_objective_fight_window(
             tick_.snapshot, player_, evaluate_local_presence(tick_.snapshot, observation, champion, tick_.now_ms));
     }

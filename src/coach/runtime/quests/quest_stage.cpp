@@ -53,8 +53,8 @@ private:
 
     // Some things happen that the game doesn't tell.
     void complete_snapshot() {
-        const Json observation =
-            fetch_ostrel_observation(services_, self_champion_key(player_, tick_.snapshot), tick_.client_context);
+        const SharedJson observation =
+            observation_of_tick(services_, tick_, self_champion_key(player_, tick_.snapshot));
         std::string capture_key(tick_.game_key);
         if (!capture_key.empty())
             capture_key += fmt::format(":{}", json_first_string(player_, {"riotId", "summonerName"}));

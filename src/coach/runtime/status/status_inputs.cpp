@@ -67,22 +67,22 @@ std::string_view bridge_rank_band(const bridge::BridgeState& bridge) {
     return has_player ? inner->rank_bracket.value_or(usual_rank_band) : usual_rank_band;
 }
 
-std::optional<StatusInputs> build_status_inputs(const CoachServices& services, const Json& snapshot,
-                                                const Json& client_context) {
+std::optional<StatusInputs> build_status_inputs(const CoachServices& services, const TickView& tick) {
     if (settings::smooth_mode_enabled(services.settings)) return {};
+    const Json &snapshot = tick.snapshot, &client_context = tick.client_context;
     const Json& player = active_player_json(snapshot);
     StatusInputs inputs{.champion_key = self_champion_key(player, snapshot),
                         .active_player = player,
                         .lane_assignments = build_live_champion_state(snapshot, client_context, player)};
     if (inputs.lane_assignments.is_object()) inputs.lane_assignments.set("rankBand", bridge_rank_band(services.bridge));
-    inputs.visual_evidence = fetch_ostrel_observation(services, inputs.champion_key, client_context);
+    inputs.visual_evidence = *observation_of_tick(services, tick, inputs.champion_key);
     evidence::build_map_position_evidence(inputs.visual_evidence, client_context, inputs.lane_assignments, snapshot);
     return inputs;
 }
 
 std::optional<StatusInputs> prepare_status_inputs(const CoachServices& services, GuardedLiveState& live,
                                                   const TickView& tick) {
-    auto inputs = build_status_inputs(services, tick.snapshot, tick.client_context);
+    auto inputs = build_status_inputs(services, tick);
     const StatusInputs nothing;
     const StatusInputs& seen = inputs ? *inputs : nothing;
     const auto situation = count_enemy_sightings(tick.snapshot, seen.active_player, seen.visual_evidence, tick.now_ms);

@@ -17,8 +17,7 @@ struct StatusInputs {
 };
 
 // None in smooth mode.
-std::optional<StatusInputs> build_status_inputs(const CoachServices& services, const Json& snapshot,
-                                                const Json& client_context);
+std::optional<StatusInputs> build_status_inputs(const CoachServices& services, const TickView& tick);
 // The same, and the coach remembers who was seen.
 std::optional<StatusInputs> prepare_status_inputs(const CoachServices& services, GuardedLiveState& live,
                                                   const TickView& tick);
