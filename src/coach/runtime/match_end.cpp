@@ -47,6 +47,7 @@ FinishedMatch begin_anew(CoachLiveState& state, std::uint64_t now_ms) {
     fresh.tick.heartbeat_at_ms = state.tick.heartbeat_at_ms;
     fresh.tick.mainline.session = state.tick.mainline.session;
     fresh.tick.accepted_plans = state.tick.accepted_plans;
+    fresh.support_pilot.enabled_until_ms = state.support_pilot.enabled_until_ms;  // asked for anew only now and then
     fresh.jungle.call = std::move(state.jungle.call);
     reset_jungle_call_state(fresh.jungle.call);
     fresh.reminders.swap(state.reminders);

@@ -47,12 +47,14 @@ TEST_F(CoachTickTest, AfterTheMatchItsMemoryIsGone) {
     tick();
     EXPECT_EQ(coach.live.lock()->tick.mainline.phase, "mid");
     coach.live.lock()->notices.lights.current = parsed(R"({"sourceKey": "lane-recall-wave"})");
+    coach.live.lock()->support_pilot.enabled_until_ms = 900'000;
     settings.store_setting_value("authSession", Json()).value();
     tick();
     EXPECT_THAT(told_of("REMINDER_LIGHT_UPDATE", "/clear"), ElementsAre(Json(true)));
     const auto state = coach.live.lock();
     EXPECT_FALSE(state->tick.in_game_session_active);
     EXPECT_EQ(state->tick.mainline.phase, "");
+    EXPECT_EQ(state->support_pilot.enabled_until_ms, 900'000u) << "the backend's word holds for the next match too";
 }
 
 // A reminder that waits for a line from the backend
