@@ -19,6 +19,8 @@ namespace tarnivel::coach {
 
 namespace {
 
+using evidence::unit_fraction;
+
 constexpr double minions_march = 90;  // game seconds
 
 Json jungler_facts(const SightingsMemory& memory, double game_time) {

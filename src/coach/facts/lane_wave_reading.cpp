@@ -3,10 +3,13 @@
 #include "base/core/json_fields.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/structures.hpp"
+#include "services/evidence/visual_evidence.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
+
+using evidence::unit_fraction;
 
 constexpr std::string_view tiers[] = {"outer", "inner", "base"};
 
@@ -87,11 +90,6 @@ LaneWaveReading lane_wave_reading(const Json& evidence, const LaneOfTeam& lane,
 }
 
 std::string_view push_class(double progress) { return progress >= 0.55 ? "ally" : progress <= 0.45 ? "enemy" : "even"; }
-
-std::optional<double> unit_fraction(const Json& value) {
-    const auto number = value.as_f64();
-    return number && *number >= 0 && *number <= 1 ? number : std::nullopt;
-}
 
 const Json& wave_sample(const Json& evidence, const LaneOfTeam& lane) {
     return evidence["minimap_waves"]["by_side"][lane.team == "CHAOS" ? "red" : "blue"][lane.lane];

@@ -29,7 +29,6 @@ LaneWaveReading lane_wave_reading(const Json& evidence, const LaneOfTeam& lane,
                                   const std::optional<StandingTurrets>& turrets);
 
 std::string_view push_class(double progress);
-std::optional<double> unit_fraction(const Json& value);  // a number from 0 to 1
 // The minions that the minimap shows of a lane, as the player's team sees them
 const Json& wave_sample(const Json& evidence, const LaneOfTeam& lane);
 

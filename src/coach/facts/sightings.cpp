@@ -18,12 +18,7 @@ namespace tarnivel::coach {
 
 namespace {
 
-constexpr std::uint64_t usual_fresh_ms = 1200, longest_fresh_ms = 3000, receipt_fresh_ms = 1500;
-
-std::uint64_t fresh_for_ms(const Json& evidence) {
-    const auto told = json_first_integer(evidence, {"freshForMs", "fresh_for_ms"});
-    return std::min(told ? static_cast<std::uint64_t>(*told) : usual_fresh_ms, longest_fresh_ms);
-}
+constexpr std::uint64_t receipt_fresh_ms = 1500;
 
 std::string frame_source_key(const Json& evidence) {
     const Json* frame = first_member(evidence, {"sourceFrameId", "source_frame_id"});
@@ -263,7 +258,7 @@ bool enemy_sightings_update(SightingsMemory& memory, std::string_view game_key, 
                           !evidence::parse_minimap_position_receipt(visual_evidence) && memory.jungler.dead != true;
     const auto sight =
         can_tell ? Scene(snapshot, player, visual_evidence).sight_of_jungler() : JunglerVisibility::Sight::unknown;
-    return visibility.observe(*observed, fresh_for_ms(visual_evidence), sight);
+    return visibility.observe(*observed, evidence::evidence_span_ms(visual_evidence), sight);
 }
 
 bool note_jungler_seen(SightingsMemory& memory, std::uint64_t observed_at_ms, std::uint64_t fresh_for) {
@@ -273,7 +268,7 @@ bool note_jungler_seen(SightingsMemory& memory, std::uint64_t observed_at_ms, st
 bool minimap_receipt_positions(const Json& evidence, std::string_view game_key, std::uint64_t now_ms) {
     const auto receipt = evidence::parse_minimap_position_receipt(evidence);
     return receipt && receipt->game_id == game_key && now_ms >= receipt->observed_at_ms &&
-           now_ms - receipt->captured_at_ms <= std::min(fresh_for_ms(evidence), receipt_fresh_ms);
+           now_ms - receipt->captured_at_ms <= std::min(evidence::evidence_span_ms(evidence), receipt_fresh_ms);
 }
 
 std::optional<std::uint64_t> fresh_minimap_sightings(SightingsMemory& memory, std::string_view game_key,
@@ -283,7 +278,7 @@ std::optional<std::uint64_t> fresh_minimap_sightings(SightingsMemory& memory, st
     const auto observed = seen["observedAtMs"].as_u64();
     if (game_key.empty() || memory.game_key != game_key || seen["gameId"].as_text() != game_key ||
         memory.jungler.dead == true || !observed || *observed > now_ms ||
-        now_ms - *observed > std::min(fresh_for_ms(seen), receipt_fresh_ms))
+        now_ms - *observed > std::min(evidence::evidence_span_ms(seen), receipt_fresh_ms))
         return {};
     const Scene scene(snapshot, player, seen);
     const RosterPlayer* jungler = scene.living_jungler();

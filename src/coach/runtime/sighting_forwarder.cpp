@@ -1,5 +1,4 @@
 #include "coach/runtime/sighting_forwarder.hpp"
-#include <algorithm>
 #include "coach/runtime/live_state.hpp"
 #include "coach/runtime/status/status_inputs.hpp"
 #include "services/bridge/gameflow.hpp"
@@ -12,7 +11,6 @@ namespace tarnivel::coach {
 namespace {
 
 constexpr std::uint64_t context_holds_ms = 2500;
-constexpr std::uint64_t usual_freshness_ms = 1200, longest_freshness_ms = 3000;
 
 std::shared_ptr<const SightingContext> active_context(const CoachLiveState& state, std::uint64_t now_ms) {
     const auto& context = state.forwarding.context;
@@ -34,9 +32,7 @@ Merge sightings_from_fresh_minimap(SightingsMemory& memory, const SightingContex
                                    const Json& evidence, std::uint64_t now_ms) {
     const auto seen = fresh_minimap_sightings(memory, context.game_key, *context.snapshot, player, evidence, now_ms);
     if (!seen) return Merge::no_receipt;
-    const std::uint64_t fresh_for = evidence["freshForMs"].as_u64().value_or(usual_freshness_ms);
-    return note_jungler_seen(memory, *seen, std::min(fresh_for, longest_freshness_ms)) ? Merge::accepted
-                                                                                       : Merge::refused;
+    return note_jungler_seen(memory, *seen, evidence::evidence_span_ms(evidence)) ? Merge::accepted : Merge::refused;
 }
 
 }

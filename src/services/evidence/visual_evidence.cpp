@@ -26,11 +26,19 @@ std::optional<std::uint64_t> evidence_observed_at_ms(const Json& evidence) {
     return first_u64(evidence, {"observedAtMs", "observed_at_ms"});
 }
 
+std::uint64_t evidence_span_ms(const Json& evidence) {
+    return std::min(first_u64(evidence, {"freshForMs", "fresh_for_ms"}).value_or(usual_span_ms), longest_span_ms);
+}
+
+std::optional<double> unit_fraction(const Json& value) {
+    const auto number = value.as_f64();
+    return number && *number >= 0 && *number <= 1 ? number : std::nullopt;
+}
+
 std::optional<EvidenceFrame> fresh_evidence_frame(const Json& evidence, std::uint64_t now_ms) {
     const auto observed = evidence_observed_at_ms(evidence);
     if (evidence["availability"]["usable"] != Json(true) || !observed) return {};
-    const std::uint64_t span =
-        std::min(first_u64(evidence, {"freshForMs", "fresh_for_ms"}).value_or(usual_span_ms), longest_span_ms);
+    const std::uint64_t span = evidence_span_ms(evidence);
     const std::string_view id = first_nonempty_text(evidence, {"sourceFrameId", "source_frame_id"});
     if (span == 0 || id.empty() || !is_within(*observed, span, now_ms)) return {};
     return EvidenceFrame{id, *observed, span};

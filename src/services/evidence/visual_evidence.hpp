@@ -23,6 +23,9 @@ inline bool evidence_hp_ratio_fresh(const Json& evidence, std::uint64_t now_ms) 
 }
 
 std::optional<std::uint64_t> evidence_observed_at_ms(const Json& evidence);
+std::uint64_t evidence_span_ms(const Json& evidence);  // for how long it holds from then on
+
+std::optional<double> unit_fraction(const Json& value);  // a number from 0 to 1
 
 // One thing within such a record, an icon or a health bar: it may have been seen earlier than the rest.
 bool evidence_entry_is_fresh(const Json& entry, const EvidenceFrame& frame, std::uint64_t now_ms);

@@ -3,21 +3,19 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
+#include "services/evidence/visual_evidence.hpp"
 
 namespace tarnivel::sidecar {
 
 namespace {
+
+using evidence::unit_fraction;
 
 constexpr std::size_t most_minions = 160, longest_zone_code = 80, longest_history = 32;
 constexpr double counted_from = 0.3, health_from = 0.65, low_health = 0.25;  // the first two are confidences
 constexpr double farthest_jump = 24;  // of the camera's centre, in pixels of the minimap
 constexpr std::uint64_t stable_after_ms = 1000, history_ms = 5000, trend_from_ms = 2000;
 constexpr std::size_t trend_from_samples = 3;
-
-std::optional<double> unit_value(const Json& value) {
-    const auto number = value.as_f64();
-    return number && *number >= 0 && *number <= 1 ? number : std::nullopt;
-}
 
 const Json& first_of(const Json& value, Keys keys) {
     static const Json none;
@@ -47,7 +45,7 @@ Json crop_of(const Json& box) {
 Json zone_entry(const Json& zone) {
     const std::string_view code = trim(text_of(zone["code"]));
     const Json& centre = zone["center_norm"];
-    const auto x = unit_value(centre[0]), y = unit_value(centre[1]), coverage = unit_value(zone["coverage"]);
+    const auto x = unit_fraction(centre[0]), y = unit_fraction(centre[1]), coverage = unit_fraction(zone["coverage"]);
     if (code.empty() || code.size() > longest_zone_code || centre.size() != 2 || !x || !y || !coverage ||
         !one_of(zone["status"], {"dark", "covered", "partial"}))
         return {};
@@ -134,14 +132,14 @@ Json side_summary(const std::vector<const Json*>& minions, std::string_view side
     for (const Json* minion : minions) {
         if ((*minion)["team"].as_text() != side) continue;
         ++count;
-        const auto health = unit_value((*minion)["hp_ratio"]);
+        const auto health = unit_fraction((*minion)["hp_ratio"]);
         if (health && (*minion)["confidence"].as_f64().value_or(0) >= health_from) {
             ++with_health;
             health_sum += *health;
             low += *health <= low_health;
         }
         const Json& meta = lane_meta(*minion);
-        if (auto position = unit_value(meta["progress"]); position && !is_ambiguous(meta))
+        if (auto position = unit_fraction(meta["progress"]); position && !is_ambiguous(meta))
             progress.push_back(*position);
     }
     return Json::object({{"count", count},
