@@ -90,5 +90,14 @@ TEST_F(AugmentCatalog, ReadsTheFileOfEarlierReleases) {
     EXPECT_EQ(riot.version(), "");
 }
 
+TEST_F(AugmentCatalog, DoesWithoutAFileWithTooFewEntries) {
+    const Json broken = Json::object(
+        {{"schemaVersion", 2}, {"versionKey", "a version whose name is long"}, {"items", items(9, "broken")}});
+    replace_json(folder.path() / "augment-catalog-riot.json", broken).value();
+    const AugmentCatalogStore riot(true, folder.path() / "none.json", folder.path());
+    EXPECT_EQ(riot.version(), "");
+    EXPECT_TRUE(riot.current_catalog_snapshot()->empty());
+}
+
 }
 }

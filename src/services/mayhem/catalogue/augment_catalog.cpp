@@ -121,9 +121,8 @@ Result<AugmentCatalogStore::Cached> AugmentCatalogStore::read_cache(const std::f
     if (document["schemaVersion"].as_u64() != cache_schema) return fail("schema_mismatch");
     std::string version(trim(text_of(document["versionKey"])));
     if (version.empty()) return fail("empty_version");
-    return Cached {
-        std::move(version), TRY(validate_catalog_entries(parse_augment_entries(document["items"].items())))
-    };
+    AugmentEntries entries = TRY(validate_catalog_entries(parse_augment_entries(document["items"].items())));
+    return Cached{std::move(version), std::move(entries)};
 }
 
 Result<> AugmentCatalogStore::write_cache(const std::string& version, const AugmentEntries& entries) const {
