@@ -19,9 +19,14 @@ void read_offer(benchmark::State& state) {
     RecognitionPolicy policy;
     policy.bind(size, "0x1");
     const bool changes = state.range(0) == 1;
+    unsigned shade = 0;
     for (auto _ : state) {
-        if (changes)
-            for (std::uint8_t& part : picture.frame.pixels) part ^= 1;  // what was read isn't read again
+        if (changes) {
+            // What was read a moment ago isn't read again, so there are more pictures than the reader remembers.
+            const auto change = std::uint8_t((shade ^ (shade + 1)) & 15);
+            ++shade;
+            for (std::uint8_t& part : picture.frame.pixels) part ^= change;
+        }
         const auto read = observe_offer_panel(reader, policy, picture, entries, std::chrono::steady_clock::now());
         if (!read || matched_slots(read->slots).count() != 3) return state.SkipWithError("the cards weren't read");
     }
