@@ -46,15 +46,10 @@ std::unexpected<CaptureFailure> refuse(CaptureStatus status, std::string message
     return std::unexpected(CaptureFailure{.status = status, .message = std::move(message)});
 }
 
-}
-
-Captured<CaptureSuccess> capture_window_region(std::string_view hwnd_text, const std::optional<ClientRegion>& region,
-                                               std::string_view backend) {
-    const TimePoint start = shared().clock.now();
+Captured<CaptureSuccess> capture_region(TimePoint start, const Captured<CaptureTarget>& target,
+                                        const std::optional<ClientRegion>& region, std::string_view backend) {
     const CaptureBackend wanted = resolve_capture_backend(backend);
-    CaptureReport report{.requested_backend = capture_backend_text(wanted)};
-    const auto target = parse_window_handle(hwnd_text);
-    report.validate_ms = ms_since(start);
+    CaptureReport report{.requested_backend = capture_backend_text(wanted), .validate_ms = ms_since(start)};
     auto captured = target ? shared().regions.capture(*target, region, wanted, report)
                            : Captured<CaptureSuccess>(std::unexpected(target.error()));
     report.total_ms = ms_since(start);
@@ -62,6 +57,19 @@ Captured<CaptureSuccess> capture_window_region(std::string_view hwnd_text, const
     shared().statistics.record(report);
     (captured ? captured->report : captured.error().report) = std::move(report);
     return captured;
+}
+
+}
+
+Captured<CaptureSuccess> capture_window_region(std::string_view hwnd_text, const std::optional<ClientRegion>& region,
+                                               std::string_view backend) {
+    const TimePoint start = shared().clock.now();
+    return capture_region(start, parse_window_handle(hwnd_text), region, backend);
+}
+
+Captured<CaptureSuccess> capture_window_region(const CaptureTarget& target, const ClientRegion& region,
+                                               std::string_view backend) {
+    return capture_region(shared().clock.now(), target, region, backend);
 }
 
 Captured<BgrFrame> capture_window_frame(std::string_view hwnd_text, const std::optional<ClientRegion>& region) {

@@ -10,6 +10,9 @@ namespace tarnivel {
 Captured<CaptureSuccess> capture_window_region(std::string_view hwnd_text,
                                                const std::optional<ClientRegion>& region = {},
                                                std::string_view backend = {});
+// The same, of a window that was measured just now
+Captured<CaptureSuccess> capture_window_region(const CaptureTarget& target, const ClientRegion& region,
+                                               std::string_view backend);
 Captured<BgrFrame> capture_window_frame(std::string_view hwnd_text, const std::optional<ClientRegion>& region = {});
 
 // A part of the screen with all that lies on it, the pointer included; or the primary monitor.

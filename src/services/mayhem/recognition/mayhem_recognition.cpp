@@ -29,7 +29,7 @@ Captured<OfferPicture> take_offer_picture(std::string_view window, std::size_t s
     OfferPicture picture{.client = measured->client, .prefers_own_picture = own_picture};
     const ClientSize size = picture.size();
     picture.captured = capture_bounds_for_cards(offer_card_regions(size, slots), size);
-    auto captured = capture_window_region(window, picture.captured, "wgc_window");
+    auto captured = capture_window_region(*measured, picture.captured, "wgc_window");
     if (!captured) return std::unexpected(std::move(captured).error());
     picture.frame = std::move(captured->frame);
     picture.backend = captured->backend_used;
