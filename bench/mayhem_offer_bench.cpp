@@ -7,7 +7,8 @@ namespace tarnivel::mayhem {
 namespace {
 
 void read_offer(benchmark::State& state) {
-    const AugmentEntries entries{{1, "1", "珠光护手", ""}, {2, "2", "歌利亚巨人", ""}, {3, "3", "面包和果酱", ""}};
+    AugmentEntries entries{{1, "1", "珠光护手", ""}, {2, "2", "歌利亚巨人", ""}, {3, "3", "面包和果酱", ""}};
+    while (entries.size() < 250) entries.push_back({entries.size() + 1, "other", "另一个强化符文", "Another Augment"});
     const ClientSize size{1920, 1080};
     OfferPicture picture{.captured = capture_bounds_for_cards(offer_card_regions(size, 3), size),
                          .client = {0, 0, size.width, size.height},

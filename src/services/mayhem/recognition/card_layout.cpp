@@ -83,10 +83,4 @@ BgrFrame OfferPicture::cut(const Bounds& part) const {
     return cut.width == part.width && cut.height == part.height ? cut : BgrFrame();
 }
 
-float OfferPicture::luma(int x, int y) const {
-    if (x < 0 || y < 0 || x >= frame.width || y >= frame.height) return -1;
-    const std::uint8_t* pixel = &frame.pixels[(std::size_t(y) * std::size_t(frame.width) + std::size_t(x)) * 3];
-    return 0.114F * float(pixel[0]) + 0.587F * float(pixel[1]) + 0.299F * float(pixel[2]);
-}
-
 }

@@ -46,7 +46,12 @@ struct OfferPicture {
         return {part.x - captured.x, part.y - captured.y, part.width, part.height};
     }
     BgrFrame cut(const Bounds& part) const;  // empty unless all of it was captured
-    float luma(int x, int y) const;          // of a pixel of the frame; -1 beyond it
+    // Of a pixel of the frame; -1 beyond it. Asked for some hundred thousand pixels at each look.
+    float luma(int x, int y) const {
+        if (x < 0 || y < 0 || x >= frame.width || y >= frame.height) return -1;
+        const std::uint8_t* pixel = &frame.pixels[(std::size_t(y) * std::size_t(frame.width) + std::size_t(x)) * 3];
+        return 0.114F * float(pixel[0]) + 0.587F * float(pixel[1]) + 0.299F * float(pixel[2]);
+    }
 };
 
 }
