@@ -44,8 +44,8 @@ void reconcile_mayhem_choices_from_history(lcu::ClientLink& link, const Scope& s
         if (augments.empty()) continue;
 
         if (!context.is_current(link.bridge)) return;
-        if (!ledger.reconcile_choices({account, game_id, augments, context.generation}))
-            log::warn(target, "mayhem: local choice reconciliation unavailable");
+        if (const auto done = ledger.reconcile_choices({account, game_id, augments, context.generation}); !done)
+            log::warn(target, "mayhem: local choice reconciliation unavailable", {{"err", done.error().text()}});
     }
 }
 

@@ -183,13 +183,16 @@ void MayhemChoiceRecorder::record(Kind kind, const MayhemOfferObservation& obser
 
 void MayhemChoiceRecorder::write(Kind kind, const MayhemOfferObservation& observation, const Json& payload) {
     const std::lock_guard one_at_a_time(writing_);
-    const auto ledger = ChoiceLedger::of_this_user();
     const bool is_sighting = kind == sighting;
-    if (ledger &&
-        ledger->store(is_sighting ? ChoiceLedger::Kind::sighting : ChoiceLedger::Kind::choice, observation, payload))
-        return;
+    const auto stored = [&]() -> Result<> {
+        const ChoiceLedger ledger = TRY(ChoiceLedger::of_this_user());
+        return ledger.store(is_sighting ? ChoiceLedger::Kind::sighting : ChoiceLedger::Kind::choice, observation,
+                            payload);
+    }();
+    if (stored) return;
     log::warn(target,
-              is_sighting ? "mayhem: local sighting record unavailable" : "mayhem: local choice record unavailable");
+              is_sighting ? "mayhem: local sighting record unavailable" : "mayhem: local choice record unavailable",
+              {{"err", stored.error().text()}});
     const auto state = state_.lock();  // a later look tries again
     if (state->identity == observation.identity && state->last.episode == observation.episode &&
         state->last.revision == observation.revision)
