@@ -185,14 +185,4 @@ bool slot_not_marked_missing(const MayhemOfferSlot& slot, const Json& augments) 
     });
 }
 
-CardCounts count_ready_cards(const Json& augments) {
-    CardCounts counts;
-    for (const Json& entry : augments.items()) {
-        const bool empty = entry["no_data"].as_bool() == true;
-        counts.without_data += empty;
-        counts.ready += !empty && entry["loading"].as_bool() != true;
-    }
-    return counts;
-}
-
 }

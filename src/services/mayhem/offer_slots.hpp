@@ -57,9 +57,5 @@ std::string slot_rects_json(const OfferSlots& slots);
 
 // What the overlay is told of each card, once it stands in `currentAugments`
 bool slot_not_marked_missing(const MayhemOfferSlot& slot, const Json& augments);
-struct CardCounts {
-    std::size_t ready = 0, without_data = 0;
-};
-CardCounts count_ready_cards(const Json& augments);
 
 }

@@ -112,8 +112,8 @@ TEST_F(MayhemRuntimeTest, AnAnswerToCardsThatHaveGoneIsKeptForTheirReturn) {
     ASSERT_TRUE(around.http.wait_for(choice, 2));
     around.http.answer(choice, answer_for({1001, 1002, 1003}));
     around.wait_until([&] { return around.tasks.running().empty(); });
-    EXPECT_EQ(count_ready_cards(shown()["currentAugments"]).ready, 0u)
-        << "nothing is known of the cards that are there";
+    for (const std::size_t place : {0, 1, 2})
+        EXPECT_EQ(shown()["currentAugments"][place]["no_data"], true) << "nothing is known of the cards that are there";
 
     const int before = asked();
     see({1001, 1002, 1003});

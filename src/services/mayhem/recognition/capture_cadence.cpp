@@ -63,8 +63,8 @@ void RereadPolicy::reset() {
     settle_deadline_ = deadline;
 }
 
-bool RereadPolicy::reread_due(TimePoint now, bool force) {
-    const bool hot = force || (last_seen_ && now - *last_seen_ < 5s);
+bool RereadPolicy::reread_due(TimePoint now) {
+    const bool hot = last_seen_ && now - *last_seen_ < 5s;
     const bool has_settled = settled_ && (!settle_deadline_ || now >= *settle_deadline_);
     return rereads_.try_pass(now, hot ? 1s : has_settled ? 30s : 3s);
 }

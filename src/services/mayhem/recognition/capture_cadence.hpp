@@ -45,7 +45,7 @@ public:
     void note_seen(TimePoint now) { last_seen_ = now; }
     void settle() { settled_ = true; }
 
-    bool reread_due(TimePoint now, bool force = false);
+    bool reread_due(TimePoint now);
     bool slot_retry_due(TimePoint now) { return slots_.try_pass(now, std::chrono::milliseconds(300)); }
 
 private:

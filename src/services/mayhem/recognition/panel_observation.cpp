@@ -69,7 +69,7 @@ private:
     const AugmentEntries& entries_;
     const TimePoint now_;
     const bool has_room_for_four_ = policy_.uses_four_slots();  // the picture has
-    bool searched_ = false, failed_ = false;
+    bool searched_ = false;
 };
 
 void Observation::follow_surroundings() {
