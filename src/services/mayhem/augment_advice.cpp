@@ -142,8 +142,8 @@ void AugmentAdvice::show_cards_being_read(const Look& now, const OfferSlots& pan
 
 void AugmentAdvice::show_hidden(const Look& now) {
     ++epoch_;  // what is still being asked isn't wanted any more
-    publish_mayhem_overlay(context_, [&](const Json& shown) {
-        return hidden_payload(context_.bridge, now.hero_key, shown, now.status == "hidden");
+    publish_mayhem_overlay(context_, [&](Json shown) {
+        return hidden_payload(context_.bridge, now.hero_key, std::move(shown), now.status == "hidden");
     });
     if (champion_ != now.hero_key) {
         champion_ = now.hero_key;

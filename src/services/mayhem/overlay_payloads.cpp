@@ -4,7 +4,6 @@
 #include "base/core/json_fields.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/mayhem/choice_answer.hpp"
-#include "services/mayhem/overlay_geometry.hpp"
 #include "services/mayhem/session_generation.hpp"
 
 namespace tarnivel::mayhem {
@@ -29,8 +28,7 @@ Json visible_runtime(const bridge::BridgeState& state, const SeenOffer& offer, s
                          {"recognizedCount", offer.slots.size()},
                          {"panelStatus", "visible"},
                          {"panelVisible", true},
-                         {"refreshing", false},
-                         {"debug", build_overlay_geometry(offer.slots)}});
+                         {"refreshing", false}});
 }
 
 void set_augments(Json& payload, Json augments) {

@@ -33,21 +33,21 @@ void stamp_mayhem_source(Json& object, const PlatformSnapshot& platform) {
     runtime.set("mayhemSourceGeneration", platform.revision);
 }
 
-// Cards that were found and can't be read get an entry too, and all get their place.
+// All cards get their place, and those that were found and can't be read an entry too.
 void add_cards_on_screen(Json& payload) {
     const Json &runtime = std::as_const(payload)["runtime"], &panel = std::as_const(payload)["ocrDetections"];
     const Json& augments = std::as_const(payload)["currentAugments"];
-    if (runtime["panelVisible"].as_bool() != true || runtime["refreshing"].as_bool() == true ||
-        panel_status(panel) != "visible" || !augments.is_array())
-        return;
+    if (runtime["panelVisible"].as_bool() != true) return;
     const OfferSlots slots = recognised_offer_slots(panel);
-    std::vector<std::uint64_t> covered;
-    for (const MayhemOfferSlot& slot : slots)
-        if (slot_not_marked_missing(slot, augments)) covered.push_back(slot.index);
-    Json merged = merge_missing_card_placeholders(augments, unrecognised_panel_cards(panel, covered));
     Json geometry = build_overlay_geometry(display_slots(panel, slots));
-    payload.set("card_footer_blocks", merged);
-    payload.set("currentAugments", std::move(merged));
+    if (runtime["refreshing"].as_bool() != true && panel_status(panel) == "visible" && augments.is_array()) {
+        std::vector<std::uint64_t> covered;
+        for (const MayhemOfferSlot& slot : slots)
+            if (slot_not_marked_missing(slot, augments)) covered.push_back(slot.index);
+        Json merged = merge_missing_card_placeholders(augments, unrecognised_panel_cards(panel, covered));
+        payload.set("card_footer_blocks", merged);
+        payload.set("currentAugments", std::move(merged));
+    }
     payload.member("runtime").set("debug", std::move(geometry));
 }
 
@@ -152,14 +152,12 @@ bool refresh_ocr_detections(const bridge::ServiceContext& context, const OfferSl
                             std::string& signature) {
     std::string places = slot_rects_json(slots);
     if (places == signature) return false;
-    return publish_mayhem_overlay(context, [&](const Json& shown) -> std::optional<Json> {
-        if (shown["runtime"]["panelVisible"].as_bool() != true) return {};
+    return publish_mayhem_overlay(context, [&](Json shown) -> std::optional<Json> {
+        if (std::as_const(shown)["runtime"]["panelVisible"].as_bool() != true) return {};
         signature = std::move(places);
-        Json payload = shown;
-        payload.set("ocrDetections", panel);
-        payload.set("updatedAt", context.bridge.clock().unix_ms_u64());
-        payload.member("runtime").set("debug", build_overlay_geometry(slots));
-        return payload;
+        shown.set("ocrDetections", panel);
+        shown.set("updatedAt", context.bridge.clock().unix_ms_u64());
+        return shown;
     });
 }
 

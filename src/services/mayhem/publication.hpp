@@ -15,7 +15,7 @@ struct DeliveryContext {
 };
 
 // Gets what is shown at this moment; nothing: leave it so.
-using MakePayload = std::function<std::optional<Json>(const Json& shown)>;
+using MakePayload = std::function<std::optional<Json>(Json shown)>;
 bool publish_mayhem_overlay(const bridge::ServiceContext& context, const MakePayload& make,
                             const std::optional<DeliveryContext>& delivery = {});
 void publish_mayhem_overlay(const bridge::ServiceContext& context, const Json& payload);
