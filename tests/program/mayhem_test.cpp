@@ -80,10 +80,12 @@ TEST_F(MayhemMatch, GradesEachOfferedAugment) {
     expect_grades(program, "BSB");
     EXPECT_EQ(backend.times_seen(choice), 1);
 
-    const auto windows = list_windows().value();
-    const auto overlay = std::ranges::find(windows, "Tarnivel — overlay-mayhem", &DesktopWindow::title);
-    ASSERT_NE(overlay, windows.end());
-    EXPECT_EQ(overlay->bounds, (Bounds{384, 328, 713, 216}));
+    // The page may know the grades a moment before its window is put in its place.
+    EXPECT_TRUE(eventually([] {
+        const auto windows = list_windows().value();
+        const auto overlay = std::ranges::find(windows, "Tarnivel — overlay-mayhem", &DesktopWindow::title);
+        return overlay != windows.end() && overlay->bounds == Bounds{384, 328, 713, 216};
+    }));
 
     offer(window, {});
     expect_grades(program, "");
