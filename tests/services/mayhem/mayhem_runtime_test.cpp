@@ -72,6 +72,13 @@ protected:
         return around.wait_until([&] { return ids_and_grades() == expected; });
     }
     int asked() const { return around.http.times_seen(choice); }
+    // Other tasks ask for a champion's detail at the same time.
+    Json last_question() const {
+        Json question;
+        for (const HttpRequest& request : around.http.seen())
+            if (request.method == "POST") question = parsed(request.body);
+        return question;
+    }
 
     const std::string choice = address("POST", "/api/aram/overlay/choice"),
                       detail = address("GET", "/api/aram/champions/Ahri/full"),
@@ -87,7 +94,7 @@ TEST_F(MayhemRuntimeTest, AsksOnceForEachOffer) {
     EXPECT_EQ(ids_and_grades(), "… … … ");
     see({1001, 1002, 1003});
     ASSERT_TRUE(around.http.wait_for(choice));
-    EXPECT_EQ(parsed(around.http.seen().back().body),
+    EXPECT_EQ(last_question(),
               parsed(R"({"hero_key":"Ahri","offered_augment_ids":[1001,1002,1003],"response_version":"v3"})"));
 
     around.http.answer(choice, answer_for({1001, 1002, 1003}));
@@ -146,8 +153,7 @@ TEST_F(MayhemRuntimeTest, AsksAnOlderBackendInItsOwnWay) {
     play();
     see({1001, 1002, 1003});
     ASSERT_TRUE(wait_for_grades("1001B 1002B 1003B "));
-    EXPECT_EQ(parsed(around.http.seen().back().body)["offered_augments"],
-              parsed(R"(["card 1001","card 1002","card 1003"])"));
+    EXPECT_EQ(last_question()["offered_augments"], parsed(R"(["card 1001","card 1002","card 1003"])"));
 }
 
 TEST_F(MayhemRuntimeTest, NothingReachesTheNextMatch) {
@@ -182,8 +188,7 @@ TEST_F(MayhemRuntimeTest, GradesTheChampionsOfADraft) {
     runtime.pass();
     EXPECT_EQ(shown()["currentHeroes"][0]["display_grade"], "B");
     ASSERT_TRUE(around.http.wait_for(heroes));
-    EXPECT_EQ(parsed(around.http.seen().back().body),
-              parsed(R"({"current_team":[],"exclude":[],"limit":1,"pool":["Aatrox"]})"));
+    EXPECT_EQ(last_question(), parsed(R"({"current_team":[],"exclude":[],"limit":1,"pool":["Aatrox"]})"));
 
     around.http.answer(heroes, parsed(R"({"recommendations":[{"hero":{"id":266,"display_grade":" s "}}]})"));
     ASSERT_TRUE(around.wait_until([&] { return shown()["currentHeroes"][0]["display_grade"] == "S"; }));
