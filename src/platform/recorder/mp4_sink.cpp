@@ -182,6 +182,7 @@ private:
         while (auto frame = waiting_.pop(scope)) {
             if (auto encoded = encode(video_, frame->get()); !encoded) {
                 *failure_.lock() = encoded.error();
+                behind_ = 0;  // nothing holds the next picture back, and it learns of this
                 return;
             }
             --behind_;
