@@ -9,6 +9,8 @@ namespace tarnivel::recorder {
 // Stills of the game as it was captured. They are compressed on a thread of their own, one after the other.
 class Snapshots {
 public:
+    ~Snapshots() { cancel(); }
+
     // Copies the picture. Fails while the one before isn't finished.
     Result<> take(const RequestSnapshot& wanted, const DisplayPicture& picture, std::int64_t time);
 
@@ -18,9 +20,9 @@ public:
     void cancel();
 
 private:
-    TaskPool tasks_;
-    Task writing_;
     Guarded<std::vector<WorkerEvent>> finished_;
+    Task writing_;
+    TaskPool tasks_;
 };
 
 }
