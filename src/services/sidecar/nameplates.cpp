@@ -1,6 +1,7 @@
 #include "services/sidecar/nameplates.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/core/words.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
 #include "services/sidecar/level_identity.hpp"
@@ -55,9 +56,8 @@ bool is_plausible(const Json& document, std::span<const Json> roster, const Name
 
 std::optional<std::string> normalize_nameplate_name(std::string_view text) {
     std::string name = to_lower(trim(text));
-    const bool is_ascii = std::ranges::all_of(name, [](char c) { return static_cast<unsigned char>(c) < 128; });
     const std::size_t length = count_characters(name);
-    if (length > longest_name || length < (is_ascii ? shortest_ascii_name : shortest_name) ||
+    if (length > longest_name || length < (is_ascii(name) ? shortest_ascii_name : shortest_name) ||
         std::ranges::find(status_words, name) != std::end(status_words))
         return {};
     return name;

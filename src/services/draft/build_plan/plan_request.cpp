@@ -1,6 +1,6 @@
 #include "services/draft/build_plan/plan_request.hpp"
-#include <algorithm>
 #include "base/core/log.hpp"
+#include "base/core/words.hpp"
 #include "services/settings/release_channel.hpp"
 
 namespace tarnivel::draft {
@@ -31,8 +31,7 @@ Outcome outcome_of(const Error& failure) {
 // Goes as a header, or not at all.
 void add_shadow(HttpRequest& request, const Json& observation) {
     std::string text = observation.to_text();
-    const bool is_ascii = std::ranges::all_of(text, [](char c) { return static_cast<unsigned char>(c) < 0x80; });
-    if (!observation.is_null() && is_ascii && text.size() <= longest_shadow)
+    if (!observation.is_null() && is_ascii(text) && text.size() <= longest_shadow)
         request.headers.emplace_back("X-Tarnivel-Build-Shadow", std::move(text));
 }
 
