@@ -1,4 +1,5 @@
 #include "platform/capture/own_picture_session.hpp"
+#include "base/core/monotonic.hpp"
 
 namespace tarnivel {
 
@@ -92,8 +93,7 @@ Captured<BgrFrame> OwnPictureSession::take(State& state, const CaptureTarget& ta
         return refuse(
             picture.error().cause() == nothing_shown ? CaptureStatus::capture_not_ready : CaptureStatus::wgc_failed,
             "Windows Graphics Capture frame unavailable: " + picture.error().text());
-    pass.taken_at_100ns =
-        std::chrono::duration_cast<std::chrono::nanoseconds>(acquired.time_since_epoch()).count() / 100;
+    pass.taken_at_100ns = monotonic_100ns(acquired);
     BgrFrame frame = frame_of(*picture);
     const bool black = is_black_frame(frame);
     pass.process_ms += ms_between(acquired, clock.now());

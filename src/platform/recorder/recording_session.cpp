@@ -1,10 +1,10 @@
 #include "platform/recorder/recording_session.hpp"
 #include <algorithm>
 #include <cmath>
+#include "base/core/monotonic.hpp"
 #include "base/core/text.hpp"
 #include "platform/recorder/frame_source.hpp"
 #include "platform/recorder/game_audio.hpp"
-#include "platform/recorder/monotonic_time.hpp"
 #include "platform/recorder/mp4_sink.hpp"
 #include "platform/recorder/snapshots.hpp"
 
@@ -13,7 +13,7 @@ namespace tarnivel::recorder {
 namespace {
 
 constexpr Duration progress_every = 100ms;
-constexpr Duration after_no_picture = 4ms, after_wrong_size = 20ms, after_interruption = 30ms;
+constexpr Duration after_wrong_size = 20ms, after_interruption = 30ms;
 
 std::unexpected<Error> fatal(std::string code, std::string detail) {
     return std::unexpected(Error(std::move(detail)).in(std::move(code)));
@@ -158,7 +158,7 @@ private:
         const TimePoint due = next_look_;
         const SourceAnswer answer = source_->next();
         return std::visit(Cases{[&](const DisplayPicture& picture) { return record(picture, due); },
-                                [&](const NoPicture&) { return look_again(after_no_picture); },
+                                [&](const NoPicture&) { return look_again(after_interruption); },
                                 [&](const SourceInterrupted& why) { return interrupt(why); },
                                 [&](const SourceClosed&) { return source_closed(); },
                                 [&](const Error& error) { return source_failed(error.text()); }},
