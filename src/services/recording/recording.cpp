@@ -50,10 +50,12 @@ RecordingRuntime::RecordingRuntime(const bridge::ServiceContext& context, live_c
 RecordingRuntime::~RecordingRuntime() { settings::set_identity_change_guard(nullptr); }
 
 void RecordingRuntime::start() {
-    if (const auto root = recording_raw_root())
-        recorder_->state.lock()->last_completed = last_completed_recording(*root);
     recorder_->tasks.start("recording side files", [this](Scope& scope) { recorder_->side_files.run(scope); });
-    recorder_->tasks.start("recording", [this](Scope& scope) { run_recorder(*recorder_, scope); });
+    recorder_->tasks.start("recording", [this](Scope& scope) {
+        if (const auto root = recording_raw_root())
+            recorder_->state.lock()->last_completed = last_completed_recording(*root);
+        run_recorder(*recorder_, scope);
+    });
 }
 
 void RecordingRuntime::apply_smooth_mode() {
