@@ -114,6 +114,7 @@ Json StartedProgram::wait_until(std::string_view window, std::string_view script
 }
 
 Json StartedProgram::invoke(std::string_view window, std::string_view command, const Json& arguments) {
+    wait_until(window, "!!window.tarnivel");  // a window is there before its page
     evaluate(window, fmt::format("window.answer = null, tarnivel.invoke('{}', {}).then((value) => "
                                  "window.answer = [value], (error) => window.answer = [`${{error}}`]), true",
                                  command, arguments.to_text()));
