@@ -40,6 +40,22 @@ NamedChampion champion_field_text(const Json& entry) {
     return {std::move(key), conflict};
 }
 
+void copy_position_recovery(Json& target, const Json& entry) {
+    constexpr std::pair<std::string_view, std::string_view> known[] = {
+        {"exposed_portrait_match", "visible_portrait_correlation"},
+        {"roster_rank_confirmed", "roster_relative_share"},
+        {"track_continued", "track_continuity"},
+        {"window_box", "window_track"},
+        {"window_interpolated", "window_interpolation"},
+        {"stacked_under_portrait", "stacked_inference"},
+        {"fountain_inferred", "fountain_inference"}};
+    const std::pair way(text_of(entry["positionRecovery"]), text_of(entry["confidenceKind"]));
+    if (std::ranges::find(known, way) == std::end(known)) return;
+    target.set("positionRecovery", way.first);
+    target.set("confidenceKind", way.second);
+    if (one_of(way.first, {"window_box", "exposed_portrait_match"})) target.set("detectionConfidence", Json());
+}
+
 bool visual_identity_ambiguous(const Json& entry) {
     return says(entry, {"identityAmbiguous", "identity_ambiguous", "appearanceOnly", "appearance_only"}, true);
 }

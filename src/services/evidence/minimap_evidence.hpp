@@ -27,6 +27,8 @@ NamedChampion champion_field_text(const Json& entry);
 
 std::optional<MapPoint> entry_game_coord(const Json& entry);  // as it was written there, however sure it is
 bool visual_identity_ambiguous(const Json& entry);
+// How the place of a hidden icon was found, and what its confidence then means, where that is one of the known ways
+void copy_position_recovery(Json& target, const Json& entry);
 bool minimap_entry_confident(const Json& entry);
 std::optional<MapPoint> minimap_evidence_from_entry(const Json& entry);
 std::optional<MapPoint> entry_minimap_point(const Json& entry);      // sure who it is, seen or estimated

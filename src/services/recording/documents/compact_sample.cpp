@@ -3,6 +3,7 @@
 #include "base/core/codecs.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
+#include "services/evidence/minimap_evidence.hpp"
 #include "services/evidence/minimap_receipt.hpp"
 
 namespace tarnivel::recording {
@@ -133,20 +134,8 @@ Result<Json> payload_of(const Json& stored) {
 }
 
 void telemetry_position_confidence(const Json& entry, Json& into) {
-    constexpr std::pair<std::string_view, std::string_view> known[] = {
-        {"exposed_portrait_match", "visible_portrait_correlation"},
-        {"roster_rank_confirmed", "roster_relative_share"},
-        {"track_continued", "track_continuity"},
-        {"window_box", "window_track"},
-        {"window_interpolated", "window_interpolation"},
-        {"stacked_under_portrait", "stacked_inference"},
-        {"fountain_inferred", "fountain_inference"}};
     if (entry["estimated"].as_bool() == true) into.set("estimated", true);
-    const std::pair way(text_of(entry["positionRecovery"]), text_of(entry["confidenceKind"]));
-    if (std::ranges::find(known, way) == std::end(known)) return;
-    into.set("positionRecovery", way.first);
-    into.set("confidenceKind", way.second);
-    if (one_of(way.first, {"window_box", "exposed_portrait_match"})) into.set("detectionConfidence", nullptr);
+    evidence::copy_position_recovery(into, entry);
 }
 
 Json build_telemetry_sample(const Json& sample) {
