@@ -5,9 +5,9 @@
 namespace tarnivel {
 
 // Some records are read by programs of both ages, which know one of the spellings.
-inline void set_both(Json& record, std::string_view camel, std::string_view snake, const Json& value) {
+inline void set_both(Json& record, std::string_view camel, std::string_view snake, Json value) {
     record.set(camel, value);
-    record.set(snake, value);
+    record.set(snake, std::move(value));
 }
 
 }

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/missing.hpp"
+#include "base/core/spellings.hpp"
 #include "base/game/lane_roles.hpp"
 #include "services/evidence/minimap_evidence.hpp"
 #include "services/evidence/roster_index.hpp"
@@ -15,11 +16,6 @@ constexpr std::string_view wrong_team = "existing_team_conflicts_with_roster";
 struct BindingCounts {
     int total = 0, bound = 0, team_overrides = 0, role_bound = 0, no_match = 0, ambiguous = 0, conflicts = 0;
 };
-
-void set_twice(Json& record, std::string_view camel, std::string_view snake, Json value) {
-    record.set(camel, value);
-    record.set(snake, std::move(value));
-}
 
 // A value, and who said so
 struct Sourced {
@@ -65,7 +61,7 @@ private:
     }
 
     static void set_authority(Json& icon, std::string_view authority) {
-        set_twice(icon, "bindingAuthority", "binding_authority", authority);
+        set_both(icon, "bindingAuthority", "binding_authority", authority);
     }
 
     void bind_named(Json& icon, const std::string& champion) {
@@ -94,8 +90,8 @@ private:
         }
         icon.set("team", team.value);
         icon.set("role", role.value);
-        set_twice(icon, "teamSource", "team_source", team.source);
-        set_twice(icon, "roleSource", "role_source", role.source);
+        set_both(icon, "teamSource", "team_source", team.source);
+        set_both(icon, "roleSource", "role_source", role.source);
         set_authority(icon, authority);
     }
 
@@ -114,10 +110,10 @@ Json diagnostics_of(const BindingCounts& counts) {
                                 {"bound", counts.bound},
                                 {"ambiguous", counts.ambiguous},
                                 {"conflicts", counts.conflicts}});
-    set_twice(record, "schemaVersion", "schema_version", "minimap_roster_binding_diagnostics_v1");
-    set_twice(record, "teamOverrides", "team_overrides", counts.team_overrides);
-    set_twice(record, "roleBound", "role_bound", counts.role_bound);
-    set_twice(record, "noMatch", "no_match", counts.no_match);
+    set_both(record, "schemaVersion", "schema_version", "minimap_roster_binding_diagnostics_v1");
+    set_both(record, "teamOverrides", "team_overrides", counts.team_overrides);
+    set_both(record, "roleBound", "role_bound", counts.role_bound);
+    set_both(record, "noMatch", "no_match", counts.no_match);
     return record;
 }
 
@@ -147,10 +143,10 @@ void build_map_position_evidence(Json& observation, const Json& client_context, 
             block.set("champions", icons);
             block.set("champion_count", icons.size());
             block.set("counts_by_team", by_team);
-            set_twice(block, "bindingDiagnostics", "binding_diagnostics", diagnostics);
+            set_both(block, "bindingDiagnostics", "binding_diagnostics", diagnostics);
         }
-        set_twice(observation, "minimapBindingDiagnostics", "minimap_binding_diagnostics", diagnostics);
-        set_twice(observation, "minimap_positions", "minimap_champions", std::move(icons));
+        set_both(observation, "minimapBindingDiagnostics", "minimap_binding_diagnostics", diagnostics);
+        set_both(observation, "minimap_positions", "minimap_champions", std::move(icons));
     }
     missing<"evidence: facts of what is seen">();
 }

@@ -1,6 +1,7 @@
 #include "services/evidence/visual_evidence_record.hpp"
 #include "base/core/missing.hpp"
 #include "base/core/numbers.hpp"
+#include "base/core/spellings.hpp"
 #include "base/core/text.hpp"
 
 namespace tarnivel::evidence {
@@ -22,11 +23,6 @@ void strip_raw_visual_fields(Json& value) {
     for (const std::string& key : nested) strip_raw_visual_fields(value.member(key));
 }
 
-void set_twice(Json& record, std::string_view camel, std::string_view snake, Json value) {
-    record.set(camel, value);
-    record.set(snake, std::move(value));
-}
-
 Json text_or_null(std::string_view text) { return trim(text).empty() ? Json() : Json(trim(text)); }
 
 Json availability_of(std::string_view status, const VisualEvidenceInput& input) {
@@ -37,18 +33,18 @@ Json availability_of(std::string_view status, const VisualEvidenceInput& input) 
                                                  : reason.is_null() ? Json("normalized_evidence_unavailable")
                                                                     : reason},
                                       {"usable", is_ready}});
-    set_twice(availability, "sourceAvailable", "source_available", input.source_available);
-    set_twice(availability, "qualityAccepted", "quality_accepted", is_ready);
+    set_both(availability, "sourceAvailable", "source_available", input.source_available);
+    set_both(availability, "qualityAccepted", "quality_accepted", is_ready);
     return availability;
 }
 
 Json policy() {
     Json policy = Json::object();
-    set_twice(policy, "decisionUse", "decision_use", "status_or_explanation_only");
-    set_twice(policy, "taskProgressEligible", "task_progress_eligible", false);
-    set_twice(policy, "rawPromptAllowed", "raw_prompt_allowed", false);
-    set_twice(policy, "rawMediaStored", "raw_media_stored", false);
-    set_twice(policy, "compatibilityFields", "compatibility_fields", "read_only_mirror");
+    set_both(policy, "decisionUse", "decision_use", "status_or_explanation_only");
+    set_both(policy, "taskProgressEligible", "task_progress_eligible", false);
+    set_both(policy, "rawPromptAllowed", "raw_prompt_allowed", false);
+    set_both(policy, "rawMediaStored", "raw_media_stored", false);
+    set_both(policy, "compatibilityFields", "compatibility_fields", "read_only_mirror");
     return policy;
 }
 
@@ -65,7 +61,7 @@ void add_capture_time(Json& record, const VisualEvidenceInput& input) {
     constexpr std::uint64_t longest_delay_ms = 10'000;
     const auto &captured = input.captured_at_ms, &observed = input.observed_at_ms;
     if (captured && observed && *observed >= *captured && *observed - *captured <= longest_delay_ms)
-        set_twice(record, "sourceCapturedAtMs", "source_captured_at_ms", *captured);
+        set_both(record, "sourceCapturedAtMs", "source_captured_at_ms", *captured);
 }
 
 }
@@ -77,21 +73,21 @@ Json build_visual_evidence_record(VisualEvidenceInput input) {
     strip_raw_visual_fields(record);
 
     const auto& observed = input.observed_at_ms;
-    set_twice(record, "schemaVersion", "schema_version", "tarnivel_visual_evidence_v1");
-    set_twice(record, "evidenceId", "evidence_id", evidence_id(input, status));
+    set_both(record, "schemaVersion", "schema_version", "tarnivel_visual_evidence_v1");
+    set_both(record, "evidenceId", "evidence_id", evidence_id(input, status));
     record.set("source", "ostrel_sidecar");
-    set_twice(record, "sourceStatus", "source_status", trim(input.source_status));
-    set_twice(record, "sourceFrameId", "source_frame_id", text_or_null(input.source_frame_id));
-    set_twice(record, "sourceGameTimeSec", "source_game_time_sec", input.source_game_time_sec);
-    set_twice(record, "observedAtMs", "observed_at_ms", observed);
-    set_twice(record, "generatedAtMs", "generated_at_ms", input.generated_at_ms);
-    set_twice(record, "ageMs", "age_ms", observed ? Json(ms_since(*observed, input.generated_at_ms)) : Json());
+    set_both(record, "sourceStatus", "source_status", trim(input.source_status));
+    set_both(record, "sourceFrameId", "source_frame_id", text_or_null(input.source_frame_id));
+    set_both(record, "sourceGameTimeSec", "source_game_time_sec", input.source_game_time_sec);
+    set_both(record, "observedAtMs", "observed_at_ms", observed);
+    set_both(record, "generatedAtMs", "generated_at_ms", input.generated_at_ms);
+    set_both(record, "ageMs", "age_ms", observed ? Json(ms_since(*observed, input.generated_at_ms)) : Json());
     record.set("availability", availability_of(status, input));
     if (is_ready) {
         if (!input.lane_pressure.is_null())
-            set_twice(record, "lanePressure", "lane_pressure", std::move(input.lane_pressure));
+            set_both(record, "lanePressure", "lane_pressure", std::move(input.lane_pressure));
         if (!input.lane_pressure_rolling.is_null())
-            set_twice(record, "lanePressureRolling", "lane_pressure_rolling", std::move(input.lane_pressure_rolling));
+            set_both(record, "lanePressureRolling", "lane_pressure_rolling", std::move(input.lane_pressure_rolling));
         add_capture_time(record, input);
     }
     record.set("policy", policy());

@@ -11,7 +11,7 @@ namespace {
 // What the state tells at one moment. The slow work follows without its lock.
 struct Reading {
     Json frame;  // null unless it is fresh
-    Json lane_pressure, lane_priority, lane_wave, vision_zones;
+    Json lane_priority, lane_wave, vision_zones;
     Json source_freshness;
     std::string source_status;
     VisualEvidenceStatus evidence;
@@ -29,7 +29,6 @@ Reading read_state(const SidecarRuntimeState& state, std::uint64_t now_ms) {
                     .captured_at_ms = state.freshness.last_capture_ms()};
     if (!is_fresh) return reading;
     reading.frame = state.stable_frame;
-    reading.lane_pressure = sidecar_lane_pressure(state.stable_frame, state.stable_frame_at_ms, now_ms);
     reading.lane_priority = lane_priority_summary(state.lane_pressure, now_ms);
     reading.lane_wave = state.observations.lane_wave;
     reading.vision_zones = state.observations.vision_zones;
@@ -65,7 +64,7 @@ Json coach_observation(const SidecarCore& core, std::string_view self_champion, 
 
     Json record = evidence::build_visual_evidence_record({
         .observation = std::move(seen),
-        .lane_pressure = std::move(reading.lane_pressure),
+        .lane_pressure = sidecar_lane_pressure(reading.frame, reading.frame_at_ms, now_ms),
         .lane_pressure_rolling = std::move(reading.lane_priority),
         .source_status = reading.source_status,
         .status = reading.evidence.status,

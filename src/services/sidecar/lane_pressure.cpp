@@ -1,7 +1,7 @@
 #include "services/sidecar/lane_pressure.hpp"
 #include <algorithm>
 #include <vector>
-#include "base/core/json_fields.hpp"
+#include "base/core/json_spellings.hpp"
 #include "base/core/numbers.hpp"
 #include "services/sidecar/observation_values.hpp"
 
@@ -149,16 +149,6 @@ std::string_view trend_of(std::size_t samples, double confidence, double ally_sh
     return ally_share < rare && enemy_share < rare ? "stable_neutral" : "unstable";
 }
 
-// Every member under both spellings
-Json in_both_spellings(std::initializer_list<std::pair<std::pair<std::string_view, std::string_view>, Json>> members) {
-    Json record = Json::object();
-    for (const auto& [names, value] : members) {
-        record.set(names.first, value);
-        record.set(names.second, value);
-    }
-    return record;
-}
-
 constexpr int window_sec = 30;
 
 Json lane_summary(std::string_view lane, const Samples& samples) {
@@ -172,22 +162,20 @@ Json lane_summary(std::string_view lane, const Samples& samples) {
     const double ally_share = share_of(samples, {"ally_edge", "ally_pressing"}),
                  enemy_share = share_of(samples, {"enemy_edge", "enemy_pressing"});
     const auto hundredths = [](std::optional<double> value) { return rounded_number_value(value, 2); };
-    Json summary = in_both_spellings(
-        {{{"windowSec", "window_sec"}, window_sec},
-         {{"sampleCount", "sample_count"}, samples.size()},
-         {{"allyPressingPct", "ally_pressing_pct"}, hundredths(share_of(samples, {"ally_pressing"}))},
-         {{"enemyPressingPct", "enemy_pressing_pct"}, hundredths(share_of(samples, {"enemy_pressing"}))},
-         {{"neutralPct", "neutral_pct"}, hundredths(std::max(1 - ally_share - enemy_share, 0.0))},
-         {{"allyPriorityPct", "ally_priority_pct"}, hundredths(ally_share)},
-         {{"enemyPriorityPct", "enemy_priority_pct"}, hundredths(enemy_share)},
-         {{"currentState", "current_state"}, samples.back()->pressure_state},
-         {{"avgPressureScore", "avg_pressure_score"}, hundredths(score.value())},
-         {{"allyProgressAvg", "ally_progress_avg"}, rounded_number_value(ally_progress.value(), 3)},
-         {{"enemyProgressAvg", "enemy_progress_avg"}, rounded_number_value(enemy_progress.value(), 3)}});
-    summary.set("lane", lane);
-    summary.set("trend", trend_of(samples.size(), *confidence.value(), ally_share, enemy_share));
-    summary.set("confidence", hundredths(confidence.value()));
-    return summary;
+    return in_both_spellings({{"lane", lane},
+                              {"trend", trend_of(samples.size(), *confidence.value(), ally_share, enemy_share)},
+                              {"confidence", hundredths(confidence.value())},
+                              {"windowSec", window_sec},
+                              {"sampleCount", samples.size()},
+                              {"allyPressingPct", hundredths(share_of(samples, {"ally_pressing"}))},
+                              {"enemyPressingPct", hundredths(share_of(samples, {"enemy_pressing"}))},
+                              {"neutralPct", hundredths(std::max(1 - ally_share - enemy_share, 0.0))},
+                              {"allyPriorityPct", hundredths(ally_share)},
+                              {"enemyPriorityPct", hundredths(enemy_share)},
+                              {"currentState", samples.back()->pressure_state},
+                              {"avgPressureScore", hundredths(score.value())},
+                              {"allyProgressAvg", rounded_number_value(ally_progress.value(), 3)},
+                              {"enemyProgressAvg", rounded_number_value(enemy_progress.value(), 3)}});
 }
 
 }
@@ -240,14 +228,13 @@ Json lane_priority_summary(const LanePressureWindow& window, std::uint64_t now_m
         if (!samples.empty()) summaries.set(lane, lane_summary(lane, samples));
     }
     if (summaries.is_null()) return {};
-    Json summary = in_both_spellings({{{"schemaVersion", "schema_version"}, "lane_pressure_rolling_stats_v1"},
-                                      {{"windowSec", "window_sec"}, window_sec},
-                                      {{"generatedAtMs", "generated_at_ms"}, now_ms},
-                                      {{"latestFrameId", "latest_frame_id"}, recent.back()->key},
-                                      {{"sampleCount", "sample_count"}, recent.size()}});
-    summary.set("source", "ostrel_lane_pressure");
-    summary.set("lanes", std::move(summaries));
-    return summary;
+    return in_both_spellings({{"source", "ostrel_lane_pressure"},
+                              {"lanes", std::move(summaries)},
+                              {"schemaVersion", "lane_pressure_rolling_stats_v1"},
+                              {"windowSec", window_sec},
+                              {"generatedAtMs", now_ms},
+                              {"latestFrameId", recent.back()->key},
+                              {"sampleCount", recent.size()}});
 }
 
 }

@@ -1,6 +1,7 @@
 #include <utility>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
+#include "base/core/spellings.hpp"
 #include "services/evidence/visual_source_health.hpp"
 #include "services/sidecar/observation_values.hpp"
 #include "services/sidecar/runtime_state.hpp"
@@ -28,12 +29,6 @@ Json url_of(const SidecarRuntimeState& state, std::string_view path) {
 
 Json debug_url(const SidecarRuntimeState& state) { return state.debug ? url_of(state, "/debug.jpg") : Json(); }
 
-// For readers of either spelling
-void set_twice(Json& view, std::string_view snake_case, std::string_view camel_case, Json value) {
-    view.set(snake_case, value);
-    view.set(camel_case, std::move(value));
-}
-
 Json teammate_hud_summary(const Json& frame) {
     const Json* hud = first_member(frame, {"teammate_hud", "teammateHud", "ally_hud_status", "allyHudStatus"});
     if (!hud) return {};
@@ -56,20 +51,20 @@ bool has_state(const SidecarRuntimeState& state) {
 
 void add_quality(Json& view, const SidecarRuntimeState& state, bool visual_ready) {
     const auto evidence = visual_evidence_status(state, visual_ready);
-    set_twice(view, "visual_source_unavailable", "visualSourceUnavailable", state.visual_source_unavailable);
-    set_twice(view, "visual_quality_degraded", "visualQualityDegraded", state.visual_quality_degraded);
-    set_twice(view, "visual_quality_reason", "visualQualityReason", text_value_or_null(state.visual_quality_reason));
-    set_twice(view, "visual_evidence_schema_version", "visualEvidenceSchemaVersion", "tarnivel_visual_evidence_v1");
-    set_twice(view, "visual_evidence_status", "visualEvidenceStatus", evidence.status);
-    set_twice(view, "visual_evidence_reason", "visualEvidenceReason", text_value_or_null(evidence.reason));
+    set_both(view, "visualSourceUnavailable", "visual_source_unavailable", state.visual_source_unavailable);
+    set_both(view, "visualQualityDegraded", "visual_quality_degraded", state.visual_quality_degraded);
+    set_both(view, "visualQualityReason", "visual_quality_reason", text_value_or_null(state.visual_quality_reason));
+    set_both(view, "visualEvidenceSchemaVersion", "visual_evidence_schema_version", "tarnivel_visual_evidence_v1");
+    set_both(view, "visualEvidenceStatus", "visual_evidence_status", evidence.status);
+    set_both(view, "visualEvidenceReason", "visual_evidence_reason", text_value_or_null(evidence.reason));
 }
 
 void add_capture_target(Json& view, const SidecarRuntimeState& state) {
     const auto target = capture_target_readiness(state);
     const Json reason = text_value_or_null(state.capture_target_reason);
-    set_twice(view, "capture_target_ready", "captureTargetReady", target.ready);
-    set_twice(view, "capture_target_status", "captureTargetStatus", target.status);
-    set_twice(view, "capture_target_reason", "captureTargetReason", reason);
+    set_both(view, "captureTargetReady", "capture_target_ready", target.ready);
+    set_both(view, "captureTargetStatus", "capture_target_status", target.status);
+    set_both(view, "captureTargetReason", "capture_target_reason", reason);
     view.set("capture_target_sync_error", reason);
 }
 
@@ -151,13 +146,13 @@ Json sidecar_health_payload(const SidecarRuntimeState& state, std::uint64_t now_
                                    {"debug_url", debug_url(state)},
                                    {"ready", ready}};
     for (const auto& [key, value] : members) view.set(key, std::move(value));
-    set_twice(view, "service_ready", "serviceReady", ready);
-    set_twice(view, "has_state", "hasState", has_state(state));
-    set_twice(view, "visual_ready", "visualReady", visual_ready);
-    set_twice(view, "state_ready", "stateReady", visual_ready);
+    set_both(view, "serviceReady", "service_ready", ready);
+    set_both(view, "hasState", "has_state", has_state(state));
+    set_both(view, "visualReady", "visual_ready", visual_ready);
+    set_both(view, "stateReady", "state_ready", visual_ready);
     Json hud = teammate_hud_summary(state.raw_frame);
     if (hud.is_null()) hud = teammate_hud_summary(state.stable_frame);
-    set_twice(view, "teammate_hud", "teammateHud", std::move(hud));
+    set_both(view, "teammateHud", "teammate_hud", std::move(hud));
     add_quality(view, state, visual_ready);
     add_capture_target(view, state);
     return view;
@@ -181,7 +176,7 @@ Json sidecar_status_payload(const SidecarRuntimeState& state, std::uint64_t now_
                               {"consecutive_errors", state.consecutive_errors},
                               {"stable_age_ms", age_of(state.stable_frame_at_ms, now_ms)},
                               {"raw_age_ms", age_of(state.raw_frame_at_ms, now_ms)}});
-    set_twice(view, "teammate_hud", "teammateHud", teammate_hud_summary(frame));
+    set_both(view, "teammateHud", "teammate_hud", teammate_hud_summary(frame));
     return view;
 }
 

@@ -4,7 +4,9 @@
 #include <optional>
 #include <string>
 #include <vector>
-#include "base/core/json_fields.hpp"
+#include "base/core/json_spellings.hpp"
+#include "base/core/spellings.hpp"
+#include "base/core/words.hpp"
 #include "base/game/player_champion.hpp"
 #include "services/sidecar/observation_values.hpp"
 
@@ -59,13 +61,6 @@ void collect_lane_assignments(Assignments& assignments, const Json& lanes) {
 }
 
 // Names in other scripts than Latin have no key, and are compared as they are.
-std::string letters_and_digits(std::string_view text) {
-    std::string kept;
-    for (char32_t c : characters(to_lower(trim(text))))
-        if (is_letter_or_digit(c)) append_character(kept, c);
-    return kept;
-}
-
 bool is_same_champion(std::string_view self, std::string_view other) {
     const std::string key = normalize_champion_key(self), letters = letters_and_digits(self);
     return (!key.empty() && key == normalize_champion_key(other)) ||
@@ -131,15 +126,9 @@ Json state_of(const Json& slot, const Teammate& teammate) {
                                {"confidence", rounded_number_value(slot["confidence"].as_f64(), 3)}});
     append_nonempty(state, "champion", teammate.champion);
     const auto tell = [&](std::string_view camel, std::string_view snake, const Json& value) {
-        if (value.is_null()) return;
-        state.set(camel, value);
-        state.set(snake, value);
+        if (!value.is_null()) set_both(state, camel, snake, value);
     };
-    const auto told = [&](Keys keys) -> const Json& {
-        static const Json none;
-        const Json* found = first_member(slot, keys);
-        return found ? *found : none;
-    };
+    const auto told = [&](Keys keys) { return present_or(slot, keys, {}); };
     tell("healthPct", "health_pct",
          rounded_number_value(first_number(slot, {"hp_ratio", "health_ratio", "health_pct", "healthPct"}), 3));
     tell("resourcePct", "resource_pct",
@@ -151,7 +140,7 @@ Json state_of(const Json& slot, const Teammate& teammate) {
     }
     tell("ultimateReady", "ultimate_ready", told({"ultimateReady", "ultimate_ready"}).as_bool());
     tell("ultimateState", "ultimate_state", told({"ult_state", "ultimate_state"}).as_text());
-    if (const Json& index = told({"slot_index", "slotIndex", "slot"}); index.is_integer())
+    if (const Json index = told({"slot_index", "slotIndex", "slot"}); index.is_integer())
         tell("slotIndex", "slot_index", index);
     return state;
 }
