@@ -51,7 +51,7 @@ Part asked_part(std::string_view range, std::uint64_t file_size, std::uint64_t l
     if (!start || !end) return whole;
     if (*start >= file_size) return {.status = 416};
     if (*end < *start) return whole;
-    return {206, *start, std::min({*end - *start + 1, file_size - *start, longest})};
+    return {206, *start, std::min(std::min(*end, file_size - 1) - *start + 1, longest)};
 }
 
 std::string range_text(const Part& part, std::uint64_t file_size) {

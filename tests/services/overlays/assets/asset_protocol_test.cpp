@@ -89,6 +89,7 @@ TEST_F(AssetProtocol, GivesPartsOfRecordings) {
                  {"a/x.mp4", "bytes=-10", 206, "bytes 90-99/100", 90, 10},
                  {"a/x.mp4", "bytes=5-7", 206, "bytes 5-7/100", 5, 3},
                  {"a/x.mp4", "bytes=90-200", 206, "bytes 90-99/100", 90, 10},
+                 {"a/x.mp4", "bytes=0-18446744073709551615", 206, "bytes 0-99/100", 0, 100},
                  {"a/x.mp4", "bytes=100-", 416, "bytes */100", 0, 0},
                  {"a/x.mp4", "bytes=50-10", 200, "", 0, 100},
                  {"a/x.mp4", "bytes=0-10,20-30", 200, "", 0, 100},
