@@ -47,7 +47,7 @@ void hide_by_hand(const bridge::ServiceContext& context, std::string_view label,
 }
 
 void toggle_overlays(const bridge::ServiceContext& context) {
-    const auto is_hidden = [hidden = context.bridge.area<OverlayState>().copy().manually_hidden_overlays](
+    const auto is_hidden = [hidden = context.bridge.area<OverlayState>().lock()->manually_hidden_overlays](
                                std::string_view label) { return hidden.contains(label); };
     if (is_mayhem_game_in_progress(context.bridge))
         return hide_by_hand(context, mayhem_build, !is_hidden(mayhem_build));

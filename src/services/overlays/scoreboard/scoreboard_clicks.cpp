@@ -29,8 +29,13 @@ struct ShownScoreboard {
     std::optional<ScoreboardRegion> region;
 };
 
-// What the game draws in, while a signed-in player is in it
-std::optional<Bounds> played_game_client(const bridge::ServiceContext& context) {
+struct PlayedGame {
+    WindowId window;
+    Bounds client;  // what it draws in
+};
+
+// While a signed-in player is in it
+std::optional<PlayedGame> played_game(const bridge::ServiceContext& context) {
     if (!settings::is_runtime_authenticated(context.settings) ||
         !bridge::is_game_running_phase(bridge::current_gameflow_phase(context.bridge)) ||
         bridge::game_process_in_front(context.bridge) == 0)
@@ -38,7 +43,7 @@ std::optional<Bounds> played_game_client(const bridge::ServiceContext& context) 
     const auto game = bridge::tracked_window(context.bridge);
     if (!game) return {};
     const auto window = parse_window_handle(game->handle);
-    return window ? std::optional(window->client) : std::nullopt;
+    return window ? std::optional(PlayedGame{parse_handle_text(game->handle), window->client}) : std::nullopt;
 }
 
 Json scoreboard_rows(const bridge::ServiceContext& context, const Bounds& client) {
@@ -100,20 +105,19 @@ std::optional<ScoreboardRegion> active_scoreboard_flash_region(const bridge::Bri
 
 void watch_scoreboard(const bridge::ServiceContext& context, bool shown) {
     std::optional<ScoreboardRegion> region;
-    const auto client = shown ? played_game_client(context) : std::nullopt;
-    if (client)
-        if (const auto place = lcu::scoreboard_flash_geometry(*client))
-            region = ScoreboardRegion{bridge::current_game_id(context.bridge),
-                                      parse_handle_text(bridge::tracked_window(context.bridge)->handle), *place};
+    const auto game = shown ? played_game(context) : std::nullopt;
+    if (game)
+        if (const auto place = lcu::scoreboard_flash_geometry(game->client))
+            region = ScoreboardRegion{bridge::current_game_id(context.bridge), game->window, *place};
     context.bridge.area<ShownScoreboard>().lock()->region = region;
-    const Json rows = region ? scoreboard_rows(context, *client) : Json();
+    const Json rows = region ? scoreboard_rows(context, game->client) : Json();
     if (!rows.is_null())
         static_cast<void>(context.application.emit_to(main_overlay, "tarn:scoreboard-flash-geometry", rows));
 }
 
 Json read_scoreboard_flash_geometry(const bridge::ServiceContext& context) {
-    const auto client = played_game_client(context);
-    return client ? scoreboard_rows(context, *client) : Json();
+    const auto game = played_game(context);
+    return game ? scoreboard_rows(context, game->client) : Json();
 }
 
 void submit_scoreboard_pointer_event(const ScoreboardPointerEvent& event) {
