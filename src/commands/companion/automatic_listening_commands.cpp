@@ -81,7 +81,7 @@ Json transcript(std::string_view session, std::string_view reason, bool availabl
     return record;
 }
 
-Json cloud_transcript(voice::SpeechSegment segment) {
+Json cloud_transcript(const voice::SpeechSegment& segment) {
     return transcript(segment.session_id, "cloud_segment", true, true,
                       {{"segmentId", segment.segment_id},
                        {"durationMs", segment.speech.duration_ms},
@@ -157,7 +157,7 @@ Result<Json> next_game_transcript(const CommandCall& call, const CompanionRecord
     if (!interrupts && is_coach_speaking(record.clock().unix_ms_u64()))
         return transcript(session, "reply_playback_active", false, true, {});
     if (!next) return transcript(session, "no_segment", false, true, {});
-    if (is_read_elsewhere(call)) return cloud_transcript(*std::move(next));
+    if (is_read_elsewhere(call)) return cloud_transcript(*next);
 
     const std::uint64_t duration_ms = next->speech.duration_ms;
     input.ports.pause_coach(session);

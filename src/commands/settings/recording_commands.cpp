@@ -10,16 +10,16 @@ namespace tarnivel::commands {
 
 namespace {
 
-Result<std::reference_wrapper<recording::RecordingRuntime>> recording_runtime(Application& application) {
+Result<recording::RecordingRuntime*> recording_runtime(Application& application) {
     auto* runtime = application.managed().find<recording::RecordingRuntime>();
     if (!runtime) return fail("recording_runtime_unavailable");
-    return *runtime;
+    return runtime;
 }
 
 // The one that is being recorded; empty when none is.
 Result<std::string> active_session(Application& application) {
-    const auto session = TRY(recording_runtime(application))
-    .get().recorder().session();
+    auto* runtime = TRY(recording_runtime(application));
+    const auto session = runtime->recorder().session();
     return session ? session->id : "";
 }
 
@@ -55,8 +55,8 @@ Result<Json> acknowledge_notice(const bridge::ServiceContext& context, const Com
 
 void add_recording_commands(CommandRegistry& registry, const bridge::ServiceContext& context) {
     registry.add("recording_get_state", [](CommandCall& call) -> Result<Json> {
-        return TRY(recording_runtime(call.application))
-        .get().state_payload();
+        const auto* runtime = TRY(recording_runtime(call.application));
+        return runtime->state_payload();
     });
     registry.add("recording_get_storage_stats", [](CommandCall& call) -> Result<Json> {
         return recording::build_recording_storage_policy(TRY(active_session(call.application)));
