@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/json_in_prose.hpp"
+#include "base/core/json_members.hpp"
 #include "base/core/text.hpp"
 #include "coach/guidance/guidance_card.hpp"
 
@@ -57,20 +58,6 @@ constexpr std::string_view visual_keys[] = {
     "map_position_evidence",
 };
 
-Json without_visual_evidence(const Json& value) {
-    if (value.is_array()) {
-        Json list = Json::array();
-        for (const Json& item : value.items()) list.push(without_visual_evidence(item));
-        return list;
-    }
-    if (!value.is_object()) return value;
-    Json object = Json::object();
-    for (const auto& [key, content] : value.members())
-        if (std::ranges::find(visual_keys, key) == std::end(visual_keys))
-            object.set(key, without_visual_evidence(content));
-    return object;
-}
-
 }
 
 bool tip_has_display_content(const Json& tip) {
@@ -105,6 +92,10 @@ std::optional<Json> build_realtime_tip_payload(std::string_view answer, std::str
     return {};
 }
 
-void strip_visual_evidence(Json& payload) { payload = without_visual_evidence(payload); }
+void strip_visual_evidence(Json& payload) {
+    erase_members(payload, [](const Json::Member& member) {
+        return std::ranges::find(visual_keys, member.key) != std::end(visual_keys);
+    });
+}
 
 }

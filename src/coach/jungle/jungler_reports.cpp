@@ -1,6 +1,7 @@
 #include "coach/jungle/jungler_reports.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/core/json_members.hpp"
 #include "base/game/map_bands.hpp"
 #include "coach/facts/lane_positions.hpp"
 #include "coach/facts/position_reports.hpp"
@@ -45,18 +46,12 @@ const Json& reported_enemy_jungler(const Json& live_context) {
     return is_short_report(known) ? known : nothing;
 }
 
-Json affirmed(const Json& report) {
-    if (report.is_array()) {
-        Json list = Json::array();
-        for (const Json& item : report.items()) list.push(affirmed(item));
-        return list;
-    }
-    if (!report.is_object()) return report;
-    Json object = Json::object();
-    for (const auto& [key, value] : report.members())
-        if (!value.is_null() && value.as_bool() != false && !one_of(key, {"coordinateSpace", "coordinate_space"}))
-            object.set(key, affirmed(value));
-    return object;
+Json affirmed(Json report) {
+    erase_members(report, [](const Json::Member& member) {
+        return member.value.is_null() || member.value.as_bool() == false ||
+               one_of(member.key, {"coordinateSpace", "coordinate_space"});
+    });
+    return report;
 }
 
 std::string_view jungle_side_of_value(const Json& report) {

@@ -12,7 +12,7 @@ bool is_short_report(const Json& report);
 Json short_members(const Json* report);  // those of them that are; an empty object without any
 
 // Without what is denied ("stolen": false) or says nothing of a place
-Json affirmed(const Json& report);
+Json affirmed(Json report);
 
 // "upper", "lower" or "mid"; empty when it says nothing of that.
 std::string_view jungle_side_of_value(const Json& report);

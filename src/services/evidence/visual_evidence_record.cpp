@@ -1,4 +1,6 @@
 #include "services/evidence/visual_evidence_record.hpp"
+#include <algorithm>
+#include "base/core/json_members.hpp"
 #include "base/core/missing.hpp"
 #include "base/core/numbers.hpp"
 #include "base/core/spellings.hpp"
@@ -14,13 +16,9 @@ constexpr std::string_view raw_media[] = {
     "ocrResults", "ocr_results", "pixels", "raw",        "rawFrame",    "raw_frame"};
 
 void strip_raw_visual_fields(Json& value) {
-    for (Json& item : value.items()) strip_raw_visual_fields(item);
-    if (!value.is_object()) return;
-    for (std::string_view key : raw_media) value.erase(key);
-    std::vector<std::string> nested;
-    for (const auto& [key, member] : value.members())
-        if (member.is_object() || member.is_array()) nested.push_back(key);
-    for (const std::string& key : nested) strip_raw_visual_fields(value.member(key));
+    erase_members(value, [](const Json::Member& member) {
+        return std::ranges::find(raw_media, member.key) != std::end(raw_media);
+    });
 }
 
 Json text_or_null(std::string_view text) { return trim(text).empty() ? Json() : Json(trim(text)); }
