@@ -54,11 +54,11 @@ std::optional<TeamfightEpisode> detect_objective_fight_window(const Json& snapsh
 }
 
 std::optional<TeamfightEpisode> track_objective_fight_episode(ObjectiveFightTracker& tracker,
-                                                              std::string_view champion_key,
+                                                              std::string_view match_key,
                                                               std::optional<TeamfightEpisode> fight,
                                                               std::uint64_t now_ms) {
     constexpr std::uint64_t lasts_unseen_ms = 9'999, longest_gap_ms = 1'500, settles_ms = 3'000;
-    if (tracker.champion_key != champion_key) tracker = {.champion_key = std::string(champion_key)};
+    if (tracker.match_key != match_key) tracker = {.match_key = std::string(match_key)};
     const bool is_over = ms_since(tracker.updated_at_ms, now_ms) > lasts_unseen_ms;
     if (!fight) {
         tracker.candidate.reset();
@@ -88,7 +88,7 @@ std::optional<TeamfightEpisode> track_objective_fight_episode(ObjectiveFightTrac
     ++tracker.episodes;
     tracker.updated_at_ms = now_ms;
     fight->episode_id =
-        fmt::format("tf_{}_{}_{}", normalize_champion_key(champion_key), tracker.episodes, fight->observed_at_ms);
+        fmt::format("tf_{}_{}_{}", normalize_champion_key(match_key), tracker.episodes, fight->observed_at_ms);
     return tracker.episode = std::move(fight);
 }
 

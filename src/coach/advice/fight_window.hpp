@@ -15,7 +15,7 @@ std::optional<TeamfightEpisode> detect_objective_fight_window(const Json& snapsh
 
 // One fight is one episode, however often it is seen.
 struct ObjectiveFightTracker {
-    std::string champion_key;                 // the player's; with another one, everything begins anew
+    std::string match_key;                    // with another one, everything begins anew
     std::optional<TeamfightEpisode> episode;  // the current one
     std::uint64_t updated_at_ms = 0;
     std::uint64_t episodes = 0;
@@ -29,7 +29,7 @@ struct ObjectiveFightTracker {
 };
 // The episode that the fight belongs to; none while it may still be nothing.
 std::optional<TeamfightEpisode> track_objective_fight_episode(ObjectiveFightTracker& tracker,
-                                                              std::string_view champion_key,
+                                                              std::string_view match_key,
                                                               std::optional<TeamfightEpisode> fight,
                                                               std::uint64_t now_ms);
 

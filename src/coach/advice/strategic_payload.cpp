@@ -289,8 +289,6 @@ RealtimeTipSizes realtime_tip_payload_sizes(const Json& payload) {
             .live_policy_context = bytes_of(payload.find("livePolicyContext"))};
 }
 
-bool is_other_request_error(std::string_view error) { return !error.empty() && error != "payload_too_large"; }
-
 std::optional<bool> read_provider_attempted(const Json& answer) { return answer["providerAttempted"].as_bool(); }
 
 }

@@ -36,8 +36,6 @@ struct RealtimeTipSizes {
 };
 RealtimeTipSizes realtime_tip_payload_sizes(const Json& payload);
 
-// Whether a request failed for another reason than its size. An empty text is no failure.
-bool is_other_request_error(std::string_view error);
 // Whether the backend has asked its own provider for this answer; nothing when it doesn't say.
 std::optional<bool> read_provider_attempted(const Json& answer);
 
