@@ -196,7 +196,10 @@ void start_supplement_request(CoachRuntime& coach, const TickView& tick, std::ui
     services.tasks.start(
         "lesson's supplement", [&coach, payload = std::move(payload), facts, asked, match](Scope& scope) mutable {
             const Json request = Json::object({{"status", "requested"}, {"observed", facts}});
-            if (!archive_teaching_supplement(match, request)) return;
+            if (const auto noted = archive_teaching_supplement(match, request); !noted) {
+                log::warn(target, "admin match supplement not asked for", {{"error", noted.error().text()}});
+                return;
+            }
             const auto added = ask_for_supplement(coach, scope, std::move(payload), asked, match);
             if (added) return;
             const Json failure = Json::object(

@@ -124,6 +124,15 @@ TEST_F(OpeningLesson, GetsItsSupplementOnceBothLanersAreKnown) {
     EXPECT_EQ(http.times_seen(supplements), 1);
 }
 
+TEST_F(OpeningLesson, AsksForNoSupplementThatCannotBeKept) {
+    settings::set_current_account_puuid("");
+    see_match(30, true);
+    ASSERT_TRUE(test::eventually([&] { return delivered().has_value(); }));
+    see_match(32, true);
+    EXPECT_TRUE(test::eventually([&] { return log.count("admin match supplement not asked for") > 0; }));
+    EXPECT_EQ(http.times_seen(supplements), 0);
+}
+
 TEST_F(OpeningLesson, StandsWithoutASupplementThatFails) {
     http.fail(supplements, http_failure::connect);
     see_match(30, true);
