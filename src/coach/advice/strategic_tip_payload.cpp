@@ -82,10 +82,10 @@ public:
           player_(active_player_json(tick.snapshot, tick.client_context)),
           policy_(bridge::live_policy_context(services.bridge)) {
         if (!policy_.is_object()) policy_ = Json::object();
-        const auto documents = services.bridge.area<bridge::MatchDocuments>().lock();
-        plan_ = compact_coach_plan(documents->coach_plan);
-        profile_ = compact_coach_session_profile(documents->coach_session_profile);
-        notes_ = recent_strategy_history(Json(documents->coach_notes));
+        const bridge::MatchPlan plan = bridge::current_match_plan(services.bridge);
+        plan_ = compact_coach_plan(plan.coach_plan);
+        profile_ = compact_coach_session_profile(plan.session_profile);
+        notes_ = recent_strategy_history(services.bridge.area<bridge::MatchDocuments>().lock()->coach_notes);
     }
 
     Json build() const {

@@ -1,5 +1,6 @@
 #pragma once
 #include <optional>
+#include "base/core/shared_json.hpp"
 #include "coach/context/status_bubble.hpp"
 #include "coach/context/tick_view.hpp"
 #include "coach/facts/strategic_trigger.hpp"
@@ -8,7 +9,7 @@ namespace tarnivel::coach {
 
 // What the coach remembers of the match and a request for a strategy needs
 struct StrategicTipMemory {
-    Json quest_state;                        // "quest_runtime_state_v1"
+    SharedJson quest_state;                  // "quest_runtime_state_v1"
     Json events;                             // "coach_event_context_v1"
     std::optional<StatusLightEntry> status;  // as it was shown last
 };

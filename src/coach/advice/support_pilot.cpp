@@ -157,7 +157,8 @@ std::optional<std::string> comparison_revision(const BotLane& lane, const Carry&
     return support_pilot_revision(
         Json::array({cell(*own), cell(*carry.at), std::floor(*carry.health * 4), *carry.is_dead,
                      rounded_i64(std::clamp(majority, -clear_majority, clear_majority)), std::floor(*lane.progress * 4),
-                     *lane.pressure}));
+                     *lane.pressure})
+            .to_text());
 }
 
 }
@@ -200,8 +201,8 @@ SupportPilotObservation observe_support_pilot(const SupportPilotInputs& inputs) 
     return seen;
 }
 
-std::string support_pilot_revision(const Json& document) {
-    return fmt::format("{:016x}", siphash_1_3(document.to_text() + '\xff'));
+std::string support_pilot_revision(std::string document) {
+    return fmt::format("{:016x}", siphash_1_3(document += '\xff'));
 }
 
 Json support_departure_record(const std::optional<double>& entered_at, double departed_at) {

@@ -59,8 +59,8 @@ struct SupportPilotState {
     Json shown;                                        // the last decision that the player saw
 };
 
-// 16 hexadecimal digits that stand for a document
-std::string support_pilot_revision(const Json& document);
+// 16 hexadecimal digits that stand for a document, from its text
+std::string support_pilot_revision(std::string document);
 
 // Null unless he was seen in the base before.
 Json support_departure_record(const std::optional<double>& entered_at, double departed_at);

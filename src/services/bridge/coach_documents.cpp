@@ -243,11 +243,15 @@ void trim_coach_note_history(std::vector<Json>& notes, std::size_t limit) {
     });
 }
 
+MatchPlan current_match_plan(const BridgeState& state) {
+    const auto documents = state.area<MatchDocuments>().lock();
+    return {documents->coach_plan, documents->coach_session_profile};
+}
+
 Json live_policy_context(const BridgeState& state) {
     constexpr std::string_view schema = "live_policy_context_v1";
     Json context = Json::object({{"schemaVersion", schema}, {"schema_version", schema}});
-    const auto documents = state.area<MatchDocuments>().lock();
-    const Json& plan = documents->coach_plan;
+    const SharedJson plan = current_match_plan(state).coach_plan;
     copy_first_present(context, plan, "focus", {"focus"});
     copy_first_present(context, plan, "authorityPolicy", {"authority_policy", "authorityPolicy"});
     copy_first_present(context, plan, "tacticalIdentity", {"tactical_identity", "tacticalIdentity"});

@@ -2,7 +2,7 @@
 #include <optional>
 #include <string>
 #include <vector>
-#include "base/core/json.hpp"
+#include "base/core/shared_json.hpp"
 #include "services/bridge/bridge_state.hpp"
 
 // The coach plan, the coach session profile and the coach notes come in many shapes. Here each gets one canonical form,
@@ -28,6 +28,12 @@ const Json& coach_note_delivery_json(const Json& note);
 
 // Keeps the newest notes, and always the last one whose strategy was displayed.
 void trim_coach_note_history(std::vector<Json>& notes, std::size_t limit);
+
+// The plan as it is at this moment, without a copy and without a lock
+struct MatchPlan {
+    SharedJson coach_plan, session_profile;
+};
+MatchPlan current_match_plan(const BridgeState& state);
 
 // What coach stages and backend requests need to know of the plan.
 Json live_policy_context(const BridgeState& state);

@@ -2,15 +2,14 @@
 #include <cstdint>
 #include <vector>
 #include "base/core/clock.hpp"
-#include "base/core/json.hpp"
+#include "base/core/shared_json.hpp"
 
 namespace tarnivel::bridge {
 
 // What pages, local clients and the backend have told about the match that is being prepared or played: an area of the
 // bridge's state.
 struct MatchDocuments {
-    Json coach_plan;
-    Json coach_session_profile;
+    SharedJson coach_plan, coach_session_profile;  // large, and looked into all the time
     std::vector<Json> coach_notes;
     Json quest_progress;
     Json opening_brief;  // the plan as the pages were last told of it

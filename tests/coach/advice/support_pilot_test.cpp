@@ -40,8 +40,9 @@ TEST(SupportPilot, SeesWhenTheLaneCanDoWithoutHim) {
                  "comparisonWindowObserved": true, "allyMinions": 9, "enemyMinions": 2, "progress": 0.8,
                  "pressureState": "ally_push"},
         "combat": {"nearbyEnemy": false}})"));
-    EXPECT_EQ(seen.comparison_revision,
-              support_pilot_revision(parsed(R"([[16.0, 3.0], [16.0, 3.0], 2.0, false, 3, 3.0, "ally_push"])")));
+    EXPECT_EQ(
+        seen.comparison_revision,
+        support_pilot_revision(parsed(R"([[16.0, 3.0], [16.0, 3.0], 2.0, false, 3, 3.0, "ally_push"])").to_text()));
 }
 
 TEST(SupportPilot, KnowsOnlyWhatTheSidecarIsSureOf) {

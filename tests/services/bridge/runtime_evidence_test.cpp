@@ -54,12 +54,12 @@ TEST_F(RuntimeEvidence, KeepsPlansAndNotes) {
     const char* document =
         R"({"data":{"coachPlan":{"planId":"p1","focus":"farm"},"coachNotes":["hi",{"id":"n","text":"a"}]}})";
     after(document, "realtime_tip");
-    EXPECT_TRUE(state.area<MatchDocuments>().lock()->coach_plan.is_null());
+    EXPECT_TRUE(state.area<MatchDocuments>().lock()->coach_plan->is_null());
     EXPECT_EQ(state.area<MatchDocuments>().lock()->coach_notes.size(), 2u);
     EXPECT_TRUE(state.area<MatchDocuments>().lock()->runtime_evidence.is_null());
 
     after(document, "algo_realtime");
-    EXPECT_EQ(state.area<MatchDocuments>().lock()->coach_plan,
+    EXPECT_EQ(*state.area<MatchDocuments>().lock()->coach_plan,
               parsed(R"({"focus":"farm","planId":"p1","plan_id":"p1"})"));
     after(R"({"coachNote":{"id":"n","text":"b"}})");
     const auto notes = state.area<MatchDocuments>().lock()->coach_notes;

@@ -10,7 +10,6 @@
 #include "coach/jungle/jungle_status.hpp"
 #include "coach/runtime/advice/mainline_stage.hpp"
 #include "services/bridge/coach_documents.hpp"
-#include "services/bridge/match_documents.hpp"
 
 namespace tarnivel::coach {
 
@@ -34,13 +33,13 @@ Json power_now(CoachRuntime& coach, const TickView& tick, std::string_view phase
 
 Json find_deviation(const CoachServices& services, const TickView& tick, const Json& power) {
     const Json policy = compact_payload_value(bridge::live_policy_context(services.bridge));
-    const auto documents = services.bridge.area<bridge::MatchDocuments>().lock();
+    const bridge::MatchPlan plan = bridge::current_match_plan(services.bridge);
     return detect_expectation_deviation({.role = tick.role,
                                          .game_time = tick.game_time,
                                          .power = power,
                                          .live_policy_context = policy,
-                                         .coach_plan = documents->coach_plan,
-                                         .coach_session_profile = documents->coach_session_profile});
+                                         .coach_plan = plan.coach_plan,
+                                         .coach_session_profile = plan.session_profile});
 }
 
 }

@@ -9,25 +9,12 @@
 #include "coach/runtime/advice/strategic_tip_request.hpp"
 #include "services/bridge/coach_documents.hpp"
 #include "services/bridge/gameflow.hpp"
-#include "services/bridge/match_documents.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
 
-struct MatchPlan {
-    Json coach_plan, session_profile;
-
-    explicit MatchPlan(const bridge::BridgeState& bridge) {
-        const auto documents = bridge.area<bridge::MatchDocuments>().lock();
-        coach_plan = documents->coach_plan;
-        session_profile = documents->coach_session_profile;
-    }
-    bool is_there() const {
-        return (coach_plan.is_object() && !coach_plan.empty()) ||
-               (session_profile.is_object() && !session_profile.empty());
-    }
-};
+bool is_there(const Json& document) { return document.is_object() && !document.empty(); }
 
 SupportPilotObservation observe(const CoachServices& services, const TickView& tick, std::int64_t game_id,
                                 std::uint64_t now_ms) {
@@ -48,11 +35,12 @@ SupportPilotObservation observe(const CoachServices& services, const TickView& t
 }
 
 // The plan and the tasks that advice must fit
-Json binding(const MatchPlan& plan, const Json& quest_state) {
+Json binding(const bridge::MatchPlan& plan, const Json& quest_state) {
     const Json* tasks = first_object_field(quest_state, {"tasksById", "tasks_by_id"});
+    std::string both = JsonWriter().array().value(plan.coach_plan).value(plan.session_profile).end().text();
     return Json::object(
-        {{"mainlineRevision", support_pilot_revision(Json::array({plan.coach_plan, plan.session_profile}))},
-         {"taskRevision", support_pilot_revision(compact_task_records(tasks ? *tasks : Json()))}});
+        {{"mainlineRevision", support_pilot_revision(std::move(both))},
+         {"taskRevision", support_pilot_revision(compact_task_records(tasks ? *tasks : Json()).to_text())}});
 }
 
 StrategicTipMemory recall(const CoachLiveState& state) {
@@ -69,9 +57,9 @@ void run_strategic_tip_stage(CoachRuntime& coach, const TickView& tick) {
     const std::uint64_t now = coach.now_ms();
     if (tick.game_time < first_tip || tick.role != "SUPPORT") return;
     if (now >= coach.live.lock()->support_pilot.enabled_until_ms || !has_lane_authority(tick.client_context)) return;
-    const MatchPlan plan(services.bridge);
+    const bridge::MatchPlan plan = bridge::current_match_plan(services.bridge);
     const auto game_id = bridge::current_game_id(services.bridge);
-    if (!plan.is_there() || !game_id) return;
+    if ((!is_there(plan.coach_plan) && !is_there(plan.session_profile)) || !game_id) return;
 
     const StrategicTipMemory memory = recall(*coach.live.lock());
     SupportPilotObservation seen = observe(services, tick, *game_id, now);

@@ -11,8 +11,8 @@
 #include "coach/quests/quest_plan.hpp"
 #include "coach/runtime/advice/told_plan.hpp"
 #include "coach/runtime/live_state.hpp"
+#include "services/bridge/coach_documents.hpp"
 #include "services/bridge/gameflow.hpp"
-#include "services/bridge/match_documents.hpp"
 #include "services/bridge/runtime_evidence.hpp"
 
 namespace tarnivel::coach {
@@ -32,11 +32,11 @@ Json plan_context(const CoachServices& services, GuardedLiveState& live, const T
     const Json signals = post_laning_signals(services, live, tick, phase);
     const Json features = load_runtime_features(services.settings);
     const auto game_id = bridge::current_game_id(services.bridge);
-    const auto documents = services.bridge.area<bridge::MatchDocuments>().lock();
+    const bridge::MatchPlan plan = bridge::current_match_plan(services.bridge);
     return build_quest_plan_context({.tick = tick,
                                      .phase = phase,
-                                     .coach_plan = documents->coach_plan,
-                                     .coach_session_profile = documents->coach_session_profile,
+                                     .coach_plan = plan.coach_plan,
+                                     .coach_session_profile = plan.session_profile,
                                      .difficulty = text_of(features["questDifficulty"]),
                                      .runtime_signals = signals,
                                      .game_id = game_id});

@@ -3,8 +3,8 @@
 #include "coach/context/runtime_features.hpp"
 #include "coach/reminders/library/game_rules.hpp"
 #include "coach/reminders/rules/rule_roles.hpp"
+#include "services/bridge/coach_documents.hpp"
 #include "services/bridge/gameflow.hpp"
-#include "services/bridge/match_documents.hpp"
 #include "services/bridge/runtime_evidence.hpp"
 #include "services/settings/client_locale.hpp"
 #include "services/settings/runtime_load_policy.hpp"
@@ -50,7 +50,7 @@ StatusConditions read_status_conditions(const CoachServices& services, std::stri
         .transport_generation = bridge::lcu_transport_status(services.bridge).generation,
         .map_id = bridge::current_map_id(services.bridge)};
     if (!conditions.smooth_mode) conditions.bridge_context = bridge::fresh_runtime_evidence(services.bridge);
-    if (role == "JUNGLE") conditions.coach_plan = services.bridge.area<bridge::MatchDocuments>().lock()->coach_plan;
+    if (role == "JUNGLE") conditions.coach_plan = bridge::current_match_plan(services.bridge).coach_plan;
     return conditions;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <string_view>
+#include "base/core/shared_json.hpp"
 #include "coach/context/tick_view.hpp"
 
 namespace tarnivel::coach {
@@ -19,8 +20,8 @@ struct StatusConditions {
     std::string_view locale = "zh-CN";
     std::uint64_t transport_generation = 0;  // of the League client
     std::int64_t map_id = 0;
-    Json bridge_context;  // what pages and clients have told of the match lately
-    Json coach_plan;      // for a jungler
+    Json bridge_context;    // what pages and clients have told of the match lately
+    SharedJson coach_plan;  // for a jungler
 };
 
 StatusConditions read_status_conditions(const CoachServices& services, std::string_view role, bool requests_are_ready);

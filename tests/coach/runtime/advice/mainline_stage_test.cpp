@@ -99,7 +99,7 @@ TEST_F(MatchPlan, ThatComesTooLateIsDropped) {
     }
     http.answer(plans, parsed(R"({"opening_brief": {"title": "Old"}, "coachPlan": {"focus": "old"}})"));
     ASSERT_TRUE(test::eventually([&] { return log.count("stale_mainline_response") > 0; }));
-    EXPECT_TRUE(bridge.area<bridge::MatchDocuments>().lock()->coach_plan.is_null());
+    EXPECT_TRUE(bridge.area<bridge::MatchDocuments>().lock()->coach_plan->is_null());
     for (const Json& is_ready : told_of("OPENING_BRIEF_UPDATE", "/ready")) EXPECT_EQ(is_ready, Json(false));
 }
 
