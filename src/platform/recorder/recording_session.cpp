@@ -13,7 +13,7 @@ namespace tarnivel::recorder {
 namespace {
 
 constexpr Duration progress_every = 100ms;
-constexpr Duration after_wrong_size = 20ms, after_interruption = 30ms;
+constexpr Duration after_no_picture = 4ms, after_wrong_size = 20ms, after_interruption = 30ms;
 
 std::unexpected<Error> fatal(std::string code, std::string detail) {
     return std::unexpected(Error(std::move(detail)).in(std::move(code)));
@@ -158,7 +158,7 @@ private:
         const TimePoint due = next_look_;
         const SourceAnswer answer = source_->next();
         return std::visit(Cases{[&](const DisplayPicture& picture) { return record(picture, due); },
-                                [&](const NoPicture&) { return look_again(after_interruption); },
+                                [&](const NoPicture&) { return look_again(after_no_picture); },
                                 [&](const SourceInterrupted& why) { return interrupt(why); },
                                 [&](const SourceClosed&) { return source_closed(); },
                                 [&](const Error& error) { return source_failed(error.text()); }},

@@ -7,7 +7,9 @@ namespace {
 
 TEST(InputPrewarm, IsSwitchedByTheOverlayInALanguageOfItsOwn) {
     VoiceRoom room;
-    room.application.managed().manage(std::make_shared<voice::VoiceInput>(room.context, voice::VoicePorts()));
+    voice::VoicePorts ports;
+    ports.words_to_expect = [] { return std::string(); };
+    room.application.managed().manage(std::make_shared<voice::VoiceInput>(room.context, ports));
     struct Case {
         const char *payload, *answer, *window = "overlay-main";
     };

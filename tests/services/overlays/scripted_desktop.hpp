@@ -19,6 +19,7 @@ public:
     std::map<std::string, LogicalRect, std::less<>> places;
     std::string show_failure, policy_failure, focused;
     std::function<void()> while_telling;  // a page something
+    std::function<void(std::string_view label)> while_showing;
     Monitors screens{{.bounds = {0, 0, 1920, 1080}, .primary = true}};
 
     std::vector<std::string> take() { return std::exchange(done, {}); }
@@ -47,6 +48,7 @@ public:
     }
     Result<> show_overlay_window(std::string_view label, bool click_through) override {
         note("show", label);
+        if (while_showing) while_showing(label);
         if (!show_failure.empty()) return fail(show_failure);
         window(label).visibility = Visibility::visible;
         window(label).click_through = click_through;

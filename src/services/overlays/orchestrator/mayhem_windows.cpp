@@ -112,11 +112,6 @@ void MayhemWindows::follow_mayhem_main_layout() {
     parts_.desktop.move_to(main_overlay, *rect);
 }
 
-void MayhemWindows::note_augments_shown() {
-    augment_logical_ = mayhem_overlay_ingame_rect(parts_.bridge, parts_.desktop.monitors());
-    augment_physical_ = stored_mayhem_overlay_position(bridge::mayhem_overlay_data(parts_.bridge));
-}
-
 void MayhemWindows::forget_places() {
     draft_rail_.reset();
     augment_logical_.reset();

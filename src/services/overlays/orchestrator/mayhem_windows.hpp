@@ -47,7 +47,6 @@ public:
     void reposition_mayhem_draft_rail();
     void follow_mayhem_main_layout();
 
-    void note_augments_shown();                       // where they are now
     void forget_places();                             // the next calls place the windows anew
     void forget_main_layout() { main_layout_ = {}; }  // another scene begins
 

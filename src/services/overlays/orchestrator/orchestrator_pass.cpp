@@ -355,7 +355,8 @@ void OrchestratorPass::reconcile(const Inputs& inputs, const Followed& now, Life
     enforcement_.reapply_overlay_visibility(moment.phase, now.desired);
     section.advance_lifecycle_section("postgame_recovery_and_snapshot");
     follow_postgame_popup(moment.phase, inputs.toggles.postgame_recall, now.desired.contains("overlay-postgame"));
-    if (moment.mayhem_augment_ready && is_visible(augments)) mayhem_.note_augments_shown();
+    // The cards may have moved while their window was brought up.
+    if (moment.mayhem_augment_ready && is_visible(augments)) mayhem_.forget_places();
     publish_overlay_runtime_snapshot(inputs, now.desired,
                                      changed                                            ? "phase_transition"
                                      : now.manually_hidden != previous_.manually_hidden ? "manual_visibility"

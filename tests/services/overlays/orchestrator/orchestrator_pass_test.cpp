@@ -193,6 +193,25 @@ TEST_F(Orchestrator, GivesUpOnAWindowForAsLongAsTheMatchLasts) {
     EXPECT_EQ(tries(), 4);
 }
 
+TEST_F(Orchestrator, FollowsCardsThatMoveWhileTheirWindowIsBroughtUp) {
+    const auto offer_at = [this](double x) {
+        state.inner.lock()->mayhem_overlay_data =
+            parsed(fmt::format(R"({{"presentation":"overlay_mayhem_augments","currentAugments":[1],
+                "runtime":{{"debug":{{"overlayBounds":{{"x":{},"y":200,"width":500,"height":300}}}}}}}})",
+                               x));
+        desktop.places["overlay-mayhem"] = {x, 200, 500, 300};
+    };
+    play("InProgress", 12);
+    state.inner.lock()->queue_id = 2400;
+    offer_at(300);
+    desktop.while_showing = [&](std::string_view label) {
+        if (label == "overlay-mayhem") offer_at(400);
+    };
+    for (int i = 0; i < 3; ++i) pass.run();
+    ASSERT_TRUE(is_shown("overlay-mayhem"));
+    EXPECT_EQ(desktop.placement("overlay-mayhem")->rect, (LogicalRect{400, 200, 500, 300}));
+}
+
 TEST_F(Orchestrator, ForgetsTheDraftOnceItIsOver) {
     const auto known = [&] {
         pass.run();
