@@ -1,45 +1,62 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { speak } from "./sound";
 
-/** Like the engine's own: it holds a stream for as long as it has an address. */
-class Player {
-    static readonly all: Player[] = [];
-    src = "";
-    onended = () => {};
-    onerror = () => {};
-    constructor(address = "") {
-        this.src = address;
-        Player.all.push(this);
+/** Like the engine's own: it holds a stream until it is closed. */
+class Context {
+    static open = 0;
+    static decode = async () => ({});
+    destination = {};
+    constructor() {
+        ++Context.open;
     }
-    async play() {}
-    pause() {}
-    load() {}
-    removeAttribute() {
-        this.src = "";
+    decodeAudioData = () => Context.decode();
+    async close() {
+        --Context.open;
     }
 }
-const openStreams = () => Player.all.filter(({ src }) => src).length;
+class Line {
+    static last: Line;
+    onended = () => {};
+    constructor() {
+        Line.last = this;
+    }
+    connect = (next: object) => next;
+    start() {}
+}
+class Gain {
+    connect() {}
+}
 
 beforeEach(() => {
-    let made = 0;
-    vi.stubGlobal("Audio", Player);
-    vi.stubGlobal("fetch", async () => ({ ok: true, blob: async () => new Blob() }));
-    vi.stubGlobal("URL", { createObjectURL: () => `blob:${++made}`, revokeObjectURL: () => {} });
+    Context.open = 0;
+    Context.decode = async () => ({});
+    vi.stubGlobal("AudioContext", Context);
+    vi.stubGlobal("AudioBufferSourceNode", Line);
+    vi.stubGlobal("GainNode", Gain);
+    vi.stubGlobal("fetch", async () => ({ ok: true, arrayBuffer: async () => new ArrayBuffer() }));
 });
 
-test("a line leaves no stream open, whether it is heard to its end, cut off or fails", async () => {
+test("a line leaves no stream open, whether it is heard to its end or cut off", async () => {
     const stop = new AbortController();
-    const ways = [
-        () => Player.all.at(-1)!.onended(),
-        () => Player.all.at(-1)!.onerror(),
-        () => stop.abort(),
-    ];
-    for (const finish of ways) {
+    for (const finish of [() => Line.last.onended(), () => stop.abort()]) {
         const { end } = await speak("Ward river", "en-US", stop.signal);
-        expect(openStreams()).toBe(1);
+        expect(Context.open).toBe(1);
         finish();
-        await end.catch(() => {});
-        expect(openStreams()).toBe(0);
+        await end;
+        expect(Context.open).toBe(0);
+    }
+});
+
+test("what can't be played, or is cut off before it began, is no line and leaves no stream open", async () => {
+    const stop = new AbortController();
+    const failures = [
+        async () => Promise.reject(new Error("no sound")),
+        async () => (stop.abort(), {}),
+    ];
+    for (const decode of failures) {
+        Context.decode = decode;
+        await expect(speak("Ward river", "en-US", stop.signal)).rejects.toThrow();
+        expect(Context.open).toBe(0);
     }
 });
 
@@ -49,5 +66,5 @@ test("a line that is cut off leaves the next one alone", async () => {
     stop.abort();
     await speak("Back off", "en-US", new AbortController().signal);
     await first.end;
-    expect(openStreams()).toBe(1);
+    expect(Context.open).toBe(1);
 });

@@ -4,40 +4,37 @@ export const setVolume = (percent: number) => (volume = Math.min(Math.max(percen
 export let chosenVoice = "viviro";
 export const setVoice = (id: string) => (chosenVoice = id);
 
-// One player for all lines, and empty between them: each that has played keeps its stream, its threads and its files
-// open long after its end.
-let player: HTMLAudioElement | undefined;
-
-const play = async (address: string, signal: AbortSignal) => {
-    const sound = (player ??= new Audio());
-    const end = new Promise<void>((resolve, reject) => {
-        sound.onended = () => resolve();
-        sound.onerror = () => reject(new Error("playback failed"));
-        signal.addEventListener("abort", () => resolve());
-    }).finally(() => {
-        URL.revokeObjectURL(address);
-        if (sound.src !== address) return; // the next line has begun
-        sound.removeAttribute("src");
-        sound.load();
-    });
-    end.catch(() => {}); // nobody waits for the end of what never began
-    sound.volume = volume;
-    sound.src = address;
-    await sound.play();
-    return { end };
+// A graph of sounds, not an element for them: one that is stopped while it still loads can hold up its page for good.
+const play = async (sound: ArrayBuffer, signal: AbortSignal) => {
+    const context = new AudioContext(); // one for each line: it costs time for as long as it is open
+    try {
+        const buffer = await context.decodeAudioData(sound);
+        signal.throwIfAborted();
+        const line = new AudioBufferSourceNode(context, { buffer });
+        line.connect(new GainNode(context, { gain: volume })).connect(context.destination);
+        const end = new Promise<void>((resolve) => {
+            line.onended = () => resolve();
+            signal.addEventListener("abort", () => resolve());
+        }).finally(() => context.close());
+        line.start();
+        return { end };
+    } catch (error) {
+        await context.close();
+        throw error;
+    }
 };
 
-// The program turns text into sound. It comes as a whole: elements for sound can't play the program's own addresses.
+// The program turns text into sound, which comes as a whole.
 const soundOf = async (text: string, locale: string, voice: string, signal?: AbortSignal) => {
     const query = new URLSearchParams({ voice, text });
     const answer = await fetch(`tarn-overlay://localhost/speech/${locale}?${query}`, { signal });
     if (!answer.ok) throw new Error(`no speech: ${answer.status}`);
-    return answer.blob();
+    return answer.arrayBuffer();
 };
 
 /** Speaks with the voice that the player has chosen, or with the one named. */
 export const speak = async (text: string, locale: string, signal: AbortSignal, voice = chosenVoice) =>
-    play(URL.createObjectURL(await soundOf(text, locale, voice, signal)), signal);
+    play(await soundOf(text, locale, voice, signal), signal);
 
 /** Whether this machine has a voice for the language. */
 export const canSpeak = (locale: string) => soundOf("1", locale, chosenVoice).then(() => true, () => false);
