@@ -1,0 +1,42 @@
+#pragma once
+#include <array>
+#include <cstdint>
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+#include "base/core/json.hpp"
+#include "base/core/result.hpp"
+
+namespace tarnivel::settings {
+class Settings;
+}
+
+// What the player chose for the recording of his matches. Kept under `recordingPreferences`.
+namespace tarnivel::recording {
+
+inline constexpr std::array<std::string_view, 10> recording_qualities{
+    "economy", "balanced", "high", "480p20", "720p30", "720p60", "1080p30", "1080p60", "source30", "source60"};
+
+struct RecordingPreferences {
+    std::string quality = "720p30";   // one of the above
+    std::filesystem::path directory;  // where recordings go; may be empty
+    std::uint32_t max_storage_gib = 20;
+    bool auto_cleanup = true;
+    bool audio = false;  // the game's own sound
+    bool telemetry = true;
+    bool completed = false;  // the player has saved them at least once; until then there are no videos
+    std::vector<std::filesystem::path> managed_directories;  // all that were ever prepared for recordings
+
+    bool operator==(const RecordingPreferences&) const = default;
+};
+
+// As stored, or what holds for who hasn't chosen yet. Fails when the stored ones can't be read.
+Result<RecordingPreferences> load_recording_preferences(const settings::Settings& settings);
+
+// Those of the present player for all who don't know the settings; none until he has chosen.
+std::optional<RecordingPreferences> current_recording_preferences();
+void set_current_recording_preferences(std::optional<RecordingPreferences> preferences);
+
+}
