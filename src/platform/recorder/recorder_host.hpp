@@ -18,7 +18,7 @@ class RecorderHost {
 public:
     virtual ~RecorderHost() = default;
 
-    virtual Result<> send_recorder_command(const HostCommand& command) = 0;
+    virtual Result<> send_recorder_command(const HostCommand& command) = 0;  // `Stop` is the last one that can be sent
     virtual std::uint64_t next_recorder_request_id() = 0;  // 1, 2, 3 and so on, for `ack_id` and `request_id`
 
     // Events come in the worker's order, and each one once. Nothing when the scope ends before one comes, or at once

@@ -2,6 +2,7 @@
 #include <thread>
 #include "base/core/missing.hpp"
 #include "base/core/text.hpp"
+#include "platform/recorder/lines.hpp"
 #include "platform/recorder/linux/worker_process.hpp"
 #include "platform/recorder/recording_session.hpp"
 
@@ -21,7 +22,7 @@ int fail_with(std::string code, std::string detail) {
 }
 
 void read_commands(Queue<HostCommand>& commands) {
-    read_input_lines([&](std::string_view line) {
+    each_line(read_input, [&](std::string_view line) {
         auto command = read_command(trim(line));
         if (!command) return true;
         const bool is_last = std::holds_alternative<Stop>(*command);

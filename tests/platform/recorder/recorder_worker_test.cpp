@@ -3,9 +3,7 @@
 #include "platform/recorder/messages.hpp"
 #include "platform/system/child_process.hpp"
 #include "platform/system/folders.hpp"
-#include "platform/system/windows.hpp"
-#include "support/display.hpp"
-#include "support/game_window/scripted_game_window.hpp"
+#include "recorded_game.hpp"
 #include "support/patience.hpp"
 
 namespace tarnivel::recorder {
@@ -69,33 +67,7 @@ std::vector<std::uint32_t> colours_of(const std::filesystem::path& video) {
 }
 bool is_red(std::uint32_t colour) { return (colour >> 16) > 150 && (colour & 0xFF) < 100; }
 
-struct RecorderWorkerTest : testing::Test {
-    static void SetUpTestSuite() { ::setenv("DISPLAY", screen().name().c_str(), 1); }
-    static test::Display& screen() {
-        static test::Display display(800, 600);
-        return display;
-    }
-
-    StartRequest request() const {
-        StartRequest request{
-            .session_id = "s", .output_path = video, .output_width = 320, .output_height = 240, .fps = 30};
-        request.audio_preference = AudioCapturePreference::disabled;
-        request.preferred_routes = {CaptureRouteMode::wgc_window_borderless};
-        const auto windows = list_windows();
-        for (const DesktopWindow& window : windows.value())
-            if (window.title.starts_with("League of Legends")) request.target_hwnd = window.id;
-        return request;
-    }
-
-    void fill(std::uint32_t colour) {
-        const auto value = [&](int shift) { return static_cast<std::uint8_t>(colour >> shift); };
-        game->show(1, 1, std::array{value(0), value(8), value(16)});
-    }
-
-    test::TemporaryFolder folder;
-    const std::filesystem::path video = folder.path() / "new" / "video.mp4";
-    std::optional<test::ScriptedGameWindow> game{std::in_place, Bounds{0, 0, 640, 480}};
-};
+using RecorderWorkerTest = RecordedGame;
 
 bool has_frames(const Progress& progress) { return progress.frame_count >= 10; }
 

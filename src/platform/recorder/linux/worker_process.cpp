@@ -16,19 +16,12 @@ void become_worker_process() {
     ::setpriority(PRIO_PROCESS, 0, niceness);
 }
 
-void read_input_lines(const std::function<bool(std::string_view)>& take) {
-    std::string text;
+std::string read_input() {
     char part[4096];
-    while (true) {
-        const ssize_t count = ::read(STDIN_FILENO, part, sizeof part);
-        if (count < 0 && errno == EINTR) continue;
-        if (count <= 0) return;
-        text.append(part, static_cast<std::size_t>(count));
-        std::size_t begin = 0;
-        for (std::size_t end; (end = text.find('\n', begin)) != std::string::npos; begin = end + 1)
-            if (!take(std::string_view(text).substr(begin, end - begin))) return;
-        text.erase(0, begin);
+    ssize_t count = 0;
+    while ((count = ::read(STDIN_FILENO, part, sizeof part)) < 0 && errno == EINTR) {
     }
+    return {part, static_cast<std::size_t>(std::max<ssize_t>(count, 0))};
 }
 
 void write_output_line(std::string line) { static_cast<void>(write_all(STDOUT_FILENO, line += '\n')); }

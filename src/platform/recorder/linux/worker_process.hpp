@@ -1,6 +1,5 @@
 #pragma once
-#include <functional>
-#include <string_view>
+#include <string>
 
 // What the recorder worker is as a process.
 namespace tarnivel::recorder {
@@ -8,7 +7,7 @@ namespace tarnivel::recorder {
 // The game comes first wherever both want the processor. A worker whose program has gone still finishes its file.
 void become_worker_process();
 
-void read_input_lines(const std::function<bool(std::string_view)>& take);  // until the input ends or nothing is taken
-void write_output_line(std::string line);                                  // lost when nobody reads any more
+std::string read_input();                  // the next bytes, as soon as there are some; none at the end
+void write_output_line(std::string line);  // lost when nobody reads any more
 
 }
