@@ -1,10 +1,13 @@
 #include "services/recording/recording.hpp"
 #include "base/core/missing.hpp"
+#include "platform/web_view/application.hpp"
 #include "services/recording/documents/recording_paths.hpp"
 #include "services/recording/lookup/source_index.hpp"
+#include "services/recording/minimap/track_writer.hpp"
 #include "services/recording/session/recorder.hpp"
 #include "services/recording/session/state_payload.hpp"
 #include "services/recording/storage/maintenance.hpp"
+#include "services/sidecar/ostrel.hpp"
 
 namespace tarnivel::recording {
 
@@ -51,6 +54,10 @@ RecordingRuntime::~RecordingRuntime() { settings::set_identity_change_guard(null
 
 void RecordingRuntime::start() {
     recorder_->tasks.start("recording side files", [this](Scope& scope) { recorder_->side_files.run(scope); });
+    if (auto* sidecar = recorder_->context.application.managed().find<sidecar::SidecarManager>())
+        recorder_->tasks.start("recording minimap track", [this, sidecar](const Scope& scope) {
+            run_minimap_track_writer(scope, *recorder_, sidecar->minimap_track());
+        });
     recorder_->tasks.start("recording", [this](Scope& scope) {
         if (const auto root = recording_raw_root())
             recorder_->state.lock()->last_completed = last_completed_recording(*root);

@@ -1,7 +1,6 @@
 #include "services/sidecar/frame_ingest.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
-#include "base/core/missing.hpp"
 #include "services/sidecar/level_identity.hpp"
 #include "services/sidecar/observation_values.hpp"
 #include "services/sidecar/screen_wave_contact.hpp"
@@ -54,13 +53,20 @@ void identify_heroes(SidecarCore& core, Json& document, const MatchContextBindin
 struct News {
     Json evidence, health;
     std::vector<std::function<void()>> logs;
+    std::optional<MinimapTrackFrame> track;  // for the recording
 };
 
 // One frame's way into the state, whose lock is held meanwhile.
 class Filing {
 public:
-    Filing(SidecarCore& core, SidecarRuntimeState& state, Json document, const SidecarRun& run)
-        : core_(core), state_(state), document_(std::move(document)), run_(run), frame_id_(frame_id_text(document_)) {}
+    Filing(SidecarCore& core, SidecarRuntimeState& state, Json document, const MatchContextBinding& binding,
+           const SidecarRun& run)
+        : core_(core),
+          state_(state),
+          document_(std::move(document)),
+          binding_(binding),
+          run_(run),
+          frame_id_(frame_id_text(document_)) {}
 
     News file() {
         if (state_.visual_source_unavailable && !is_newer_than(state_.invalidated_frame_cursor))
@@ -144,7 +150,18 @@ private:
             state_.published_source_key = source_key;
             evidence = sidecar_visual_evidence(state_, now_ms_);
         }
-        return tell(std::move(evidence));
+        News news = tell(std::move(evidence));
+        news.track = track_frame();
+        return news;
+    }
+
+    std::optional<MinimapTrackFrame> track_frame() const {
+        const WatchedMatch match{binding_.context, core_.recorded_game, now_ms_};
+        if (match.game_id < 1 || !binding_.summoners_rift || !capture_target_readiness(state_).ready) return {};
+        const Json panel =
+            degraded_ ? validated_panel_positions(degraded_frame_identity(state_), state_, match, Placed::allies)
+                      : Json();
+        return minimap_track_frame(state_.raw_frame, match, panel);
     }
 
     void keep_degraded(bool has_sighting) {
@@ -190,12 +207,13 @@ private:
     }
 
     News tell(Json evidence = {}) {
-        return {std::move(evidence), sidecar_health_payload(state_, now_ms_), std::move(logs_)};
+        return {std::move(evidence), sidecar_health_payload(state_, now_ms_), std::move(logs_), {}};
     }
 
     SidecarCore& core_;
     SidecarRuntimeState& state_;
     Json document_;
+    const MatchContextBinding& binding_;
     const SidecarRun& run_;
     const std::optional<std::string> frame_id_;
     const std::uint64_t now_ms_ = core_.now_ms();
@@ -223,12 +241,12 @@ void ingest_bound_frame(SidecarCore& core, Json document, const MatchContextBind
         if (state->freshness.generation() != run.generation) return;
         if (state->resumed_at_ms && !captured_since(document, *state->resumed_at_ms)) return;
         state->resumed_at_ms.reset();
-        news = Filing(core, *state, std::move(document), run).file();
+        news = Filing(core, *state, std::move(document), binding, run).file();
     }
+    if (news.track) core.minimap_track.offer(*std::move(news.track));
     for (const auto& line : news.logs) line();
     if (!news.evidence.is_null()) core.emit_sidecar_state(std::move(news.evidence));
     core.emit_sidecar_health(std::move(news.health));
-    missing<"sidecar: minimap tracks for recordings">();
 }
 
 }

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "services/evidence/minimap_evidence.hpp"
+#include "services/sidecar/minimap_box.hpp"
 #include "services/sidecar/minimap_champions.hpp"
 #include "services/sidecar/observation_values.hpp"
 
@@ -141,14 +142,6 @@ bool shows_map_in(const Json& frame, const Json& box) {
 
 std::uint64_t map_fresh_for_ms(const SidecarRuntimeState& state) {
     return std::min<std::uint64_t>(state.fresh_for_ms, 1500);
-}
-
-std::optional<std::uint64_t> panel_box_size(const Json& box) {
-    constexpr std::uint64_t smallest = 80;
-    const auto left = box[0].as_u64(), top = box[1].as_u64(), right = box[2].as_u64(), bottom = box[3].as_u64();
-    if (box.size() != 4 || !left || !top || !right || !bottom || *right < *left || *bottom < *top) return {};
-    const std::uint64_t size = *right - *left;
-    return size >= smallest && size == *bottom - *top ? std::optional(size) : std::nullopt;
 }
 
 Json panel_champion_positions(const Json& match_context, const PanelMap& map, Placed placed) {

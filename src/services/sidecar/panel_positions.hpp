@@ -27,8 +27,6 @@ bool shows_map_in(const Json& frame, const Json& box);
 // For how long such a map counts
 std::uint64_t map_fresh_for_ms(const SidecarRuntimeState& state);
 
-std::optional<std::uint64_t> panel_box_size(const Json& box);  // of a square that is large enough
-
 enum class Placed { allies, allies_and_clear_enemies };
 
 // The portraits of a map of that size that are surely those of the match's players, as entries of the minimap

@@ -1,4 +1,5 @@
 #pragma once
+#include <atomic>
 #include <filesystem>
 #include <functional>
 #include <optional>
@@ -7,6 +8,7 @@
 #include "platform/net/http.hpp"
 #include "services/bridge/service_context.hpp"
 #include "services/sidecar/match_context.hpp"
+#include "services/sidecar/minimap_track.hpp"
 #include "services/sidecar/nameplate_reading.hpp"
 #include "services/sidecar/runtime_state.hpp"
 
@@ -43,6 +45,8 @@ public:
     Semaphore lifecycle{1};  // starting, stopping and pausing follow one another; a start only tries it
     Semaphore capture_target{1};
     Signal observed;
+    std::atomic<std::int64_t> recorded_game = 0;  // 0 while none is
+    Queue<MinimapTrackFrame> minimap_track{64};   // of that game; frames that nobody takes are lost
     NameplateReader nameplates;
 
     Clock& clock() const;

@@ -1,6 +1,7 @@
 #include "services/sidecar/sightings.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "services/sidecar/minimap_box.hpp"
 #include "services/sidecar/observation_values.hpp"
 
 namespace tarnivel::sidecar {

@@ -30,7 +30,7 @@ Json time_record(const RecordingSession& session, const SampleMoment& moment, co
     const bool telemetry = session.telemetry_only();
     return Json::object({{"schemaVersion", "recording_sample_time_v2"},
                          {"sampleBundleId", bundle},
-                         {"segmentId", fmt::format("{}:segment:{}", session.id, session.segment)},
+                         {"segmentId", segment_id(session.id, session.segment)},
                          {"segmentReason", moment.segment_reason},
                          {"gameTimeMs", in_ms(game_time)},
                          {"captureRequestDurationMs", duration},

@@ -143,6 +143,10 @@ struct RecordingSession {
     std::filesystem::path file(std::string_view name) const { return folder / name; }
 };
 
+// A recording's segments are named after it: "game_7001_…:segment:2".
+std::string segment_id(std::string_view session_id, std::uint32_t segment);
+bool is_segment_of(std::string_view segment_id, std::string_view session_id);
+
 // The names of a recording's files in its folder
 namespace session_files {
 inline constexpr std::string_view manifest = "manifest.json";

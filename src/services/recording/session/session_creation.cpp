@@ -124,7 +124,7 @@ Result<> SessionCreation::write_first_documents() {
 void SessionCreation::install(std::unique_ptr<OpenRecording> open) {
     recorder_.open = std::move(open);
     if (auto* sidecar = recorder_.context.application.managed().find<sidecar::SidecarManager>())
-        sidecar->set_recorded_game(session_.identity.game_id);
+        sidecar->set_minimap_track_game(session_.identity.game_id);
     const auto state = recorder_.state.lock();
     state->status = session_.telemetry_only() ? "telemetry_only" : "recording";
     state->last_error.reset();

@@ -81,7 +81,7 @@ void maintain_storage_after(Recorder& recorder, const std::string& session_id) {
 
 Result<> finalize_session(Recorder& recorder, std::string_view reason) {
     if (auto* sidecar = recorder.context.application.managed().find<sidecar::SidecarManager>())
-        sidecar->set_recorded_game({});
+        sidecar->set_minimap_track_game({});
     std::optional<RecordingSession> session = take_session(recorder);
     if (!session) return {};
     // From now on it can be found, or finished by its own files when something fails here.

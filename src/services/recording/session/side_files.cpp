@@ -24,7 +24,7 @@ std::string life_line(const RecordingSession& session, const LifeObservation& li
     line.object()
         .member("gameId", session.identity.game_id)
         .member("sessionId", session.id)
-        .member("segmentId", fmt::format("{}:segment:{}", session.id, session.segment))
+        .member("segmentId", segment_id(session.id, session.segment))
         .member("timeMs", life.time_ms)
         .member("observedAtMs", life.observed_at_ms)
         .member("uncertaintyMs", life.uncertainty_ms)
