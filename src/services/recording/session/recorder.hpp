@@ -19,6 +19,9 @@ namespace tarnivel::recording {
 // Adds what the coach knew at the moment of a sample.
 using SampleAnnotator = std::function<void(SampleEvidence& evidence, const live_client::LiveClientSnapshot& snapshot)>;
 
+// Makes of a reminder's rule what another player can take over; nothing where the rule can't be passed on.
+using RulePacker = std::function<std::optional<Json>(const Json& rule)>;
+
 // What the parts of the recorder share. Whoever needs the identity to stay as it is holds a settings::IdentityChange,
 // never across a file or a request; it comes before the lock of the state.
 struct Recorder : settings::IdentityChangeGuard {
@@ -32,6 +35,7 @@ struct Recorder : settings::IdentityChangeGuard {
     VideoRecorder* video_recorder = nullptr;  // none where videos can't be made
     SideFileWriter side_files;
     Guarded<SampleAnnotator> annotator;
+    Guarded<RulePacker> rule_packer;
     std::timed_mutex tick;  // held for a whole tick, and by whoever ends a recording beside it
     std::atomic<bool> ending = false;
     bool idle_maintenance_started = false;  // once in a run of the program
