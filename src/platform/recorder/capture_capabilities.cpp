@@ -1,13 +1,18 @@
 #include "platform/recorder/capture_capabilities.hpp"
-#include "base/core/missing.hpp"
+#include <algorithm>
+#include "platform/capture/picture_source.hpp"
 
 namespace tarnivel::recorder {
 
-CaptureCapabilities probe_capture_capabilities(bool) {
-    return missing<"recorder: what the machine offers", CaptureCapabilities>();
+CaptureCapabilities probe_capture_capabilities(bool desktop_duplication_wanted) {
+    const auto& encoders = usable_video_encoders();
+    return {.has_encoder = !encoders.empty(),
+            .has_hardware_encoder = std::ranges::any_of(encoders, is_hardware_encoder),
+            .wgc_supported = pictures_of_screen().has_value(),
+            .borderless_allowed = has_own_pictures(),
+            .desktop_duplication_wanted = desktop_duplication_wanted,
+            .process_loopback_supported = is_process_loopback_supported()};
 }
-
-bool is_process_loopback_supported() { return missing<"recorder: what the machine offers", bool>(); }
 
 std::vector<CaptureRouteMode> plan_capture_routes(const CaptureCapabilities& capabilities) {
     std::vector<CaptureRouteMode> routes;

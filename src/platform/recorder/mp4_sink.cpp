@@ -1,11 +1,7 @@
 #include "platform/recorder/mp4_sink.hpp"
-extern "C" {
-#include <libavcodec/avcodec.h>
-#include <libavformat/avformat.h>
-#include <libavutil/opt.h>
-}
 #include <atomic>
 #include "base/core/async.hpp"
+#include "platform/recorder/video_encoder.hpp"
 #include "platform/recorder/video_picture.hpp"
 
 namespace tarnivel::recorder {
@@ -13,43 +9,9 @@ namespace tarnivel::recorder {
 namespace {
 
 constexpr AVRational time_unit{1, 10'000'000};
-constexpr AVRational video_unit{1, 90'000};
 constexpr AVRational audio_unit{1, audio_rate};
 constexpr int most_waiting = 3;
-constexpr int seconds_between_key_frames = 2;
 constexpr int audio_bitrate = 128'000;
-
-struct Release {
-    void operator()(AVFrame* frame) const { ::av_frame_free(&frame); }
-    void operator()(AVPacket* packet) const { ::av_packet_free(&packet); }
-    void operator()(AVCodecContext* encoder) const { ::avcodec_free_context(&encoder); }
-    void operator()(AVFormatContext* file) const {
-        ::avio_closep(&file->pb);
-        ::avformat_free_context(file);
-    }
-};
-template <class T>
-using Held = std::unique_ptr<T, Release>;
-
-Result<> check(std::string_view code, int answer) {
-    if (answer >= 0) return {};
-    char text[AV_ERROR_MAX_STRING_SIZE] = {};
-    ::av_strerror(answer, text, sizeof text);
-    return fail(std::string(code) + ":" + text);
-}
-
-class Options {
-public:
-    Options(std::initializer_list<std::pair<const char*, const char*>> values) {
-        for (const auto& [name, value] : values) ::av_dict_set(&values_, name, value, 0);
-    }
-    ~Options() { ::av_dict_free(&values_); }
-    Options(const Options&) = delete;
-    AVDictionary** get() { return &values_; }
-
-private:
-    AVDictionary* values_ = nullptr;
-};
 
 // One encoder and its part of the file
 struct Track {
@@ -57,29 +19,6 @@ struct Track {
     AVStream* stream = nullptr;
     Held<AVPacket> packet{::av_packet_alloc()};
 };
-
-Result<Held<AVCodecContext>> open_video_encoder(const SinkSettings& settings) {
-    const AVCodec* const codec = ::avcodec_find_encoder_by_name("libx264");
-    if (!codec) return fail("hardware_encoder_unavailable");
-    Held<AVCodecContext> encoder(::avcodec_alloc_context3(codec));
-    encoder->width = static_cast<int>(settings.width);
-    encoder->height = static_cast<int>(settings.height);
-    encoder->pix_fmt = AV_PIX_FMT_YUV420P;
-    encoder->time_base = video_unit;
-    encoder->framerate = {static_cast<int>(settings.fps), 1};
-    encoder->bit_rate = encoder->rc_max_rate = settings.bitrate_bps;
-    encoder->rc_buffer_size = static_cast<int>(std::min<std::uint32_t>(settings.bitrate_bps, INT32_MAX / 2));
-    encoder->gop_size = seconds_between_key_frames * encoder->framerate.num;
-    encoder->max_b_frames = 0;
-    encoder->colorspace = AVCOL_SPC_SMPTE170M;  // as the pictures are converted
-    encoder->color_range = AVCOL_RANGE_MPEG;
-    encoder->flags |= AV_CODEC_FLAG_GLOBAL_HEADER;
-    // Key frames stand only where a piece of the file begins. More threads would each hold a picture back.
-    encoder->thread_count = 4;
-    Options options{{"preset", "superfast"}, {"profile", "main"}, {"sc_threshold", "0"}, {"rc-lookahead", "0"}};
-    TRY(check("video_encoder_open_failed", ::avcodec_open2(encoder.get(), codec, options.get())));
-    return encoder;
-}
 
 Result<Held<AVCodecContext>> open_audio_encoder() {
     const AVCodec* const codec = ::avcodec_find_encoder(AV_CODEC_ID_AAC);
@@ -91,7 +30,7 @@ Result<Held<AVCodecContext>> open_audio_encoder() {
     encoder->bit_rate = audio_bitrate;
     ::av_channel_layout_default(&encoder->ch_layout, audio_channels);
     encoder->flags |= AV_CODEC_FLAG_GLOBAL_HEADER;
-    TRY(check("audio_encoder_open_failed", ::avcodec_open2(encoder.get(), codec, nullptr)));
+    TRY(check_av("audio_encoder_open_failed", ::avcodec_open2(encoder.get(), codec, nullptr)));
     return encoder;
 }
 
@@ -105,7 +44,7 @@ public:
         std::filesystem::create_directories(settings_.file.parent_path(), error);
         if (error) return fail("mp4_create_dir_failed:" + error.message());
         AVFormatContext* made = nullptr;
-        TRY(check("mp4_create_failed", ::avformat_alloc_output_context2(&made, nullptr, "mp4", nullptr)));
+        TRY(check_av("mp4_create_failed", ::avformat_alloc_output_context2(&made, nullptr, "mp4", nullptr)));
         file_.reset(made);
         video_.encoder = TRY(open_video_encoder(settings_));
         name_ = video_.encoder->codec->name;
@@ -117,9 +56,13 @@ public:
                 TRY(add_stream(audio_));
             }
         }
-        TRY(check("mp4_create_failed", ::avio_open(&file_->pb, settings_.file.c_str(), AVIO_FLAG_WRITE)));
-        Options options{{"movflags", "frag_keyframe+empty_moov+default_base_moof"}};
-        TRY(check("mp4_create_failed", ::avformat_write_header(file_.get(), options.get())));
+        TRY(check_av("mp4_create_failed", ::avio_open(&file_->pb, settings_.file.c_str(), AVIO_FLAG_WRITE)));
+        AvOptions options{{"movflags", "frag_keyframe+empty_moov+default_base_moof"}};
+        if (auto begun = check_av("mp4_create_failed", ::avformat_write_header(file_.get(), options.get())); !begun) {
+            std::error_code ignored;
+            std::filesystem::remove(settings_.file, ignored);
+            return begun;
+        }
         encoding_ = tasks_.start("recorder encoder", [this](Scope& scope) { encode_pictures(scope); });
         return {};
     }
@@ -132,15 +75,14 @@ public:
         if (auto failure = failure_.copy()) return std::unexpected(*failure);
         if (finalized_ || !can_accept_video_frame()) return false;
         Held<AVFrame> frame(::av_frame_alloc());
-        frame->format = video_.encoder->pix_fmt;
+        frame->format = AV_PIX_FMT_NV12;
         frame->width = video_.encoder->width;
         frame->height = video_.encoder->height;
         frame->pts = ::av_rescale_q(time, time_unit, video_unit);
-        TRY(check("video_frame_failed", ::av_frame_get_buffer(frame.get(), 0)));
-        converter_.convert(picture, {{frame->data[0], frame->data[1], frame->data[2]},
-                                     {frame->linesize[0], frame->linesize[1], frame->linesize[2]},
-                                     frame->width,
-                                     frame->height});
+        TRY(check_av("video_frame_failed", ::av_frame_get_buffer(frame.get(), 0)));
+        converter_.convert(
+            picture,
+            {{frame->data[0], frame->data[1]}, {frame->linesize[0], frame->linesize[1]}, frame->width, frame->height});
         ++behind_;
         return waiting_.offer(std::move(frame));
     }
@@ -165,8 +107,8 @@ public:
         if (auto failure = failure_.copy()) return std::unexpected(*failure);
         TRY(encode(video_, nullptr));
         if (audio_.encoder) TRY(encode(audio_, nullptr));
-        TRY(check("mp4_finalize_failed", ::av_write_trailer(file_.get())));
-        return check("mp4_finalize_failed", ::avio_closep(&file_->pb));
+        TRY(check_av("mp4_finalize_failed", ::av_write_trailer(file_.get())));
+        return check_av("mp4_finalize_failed", ::avio_closep(&file_->pb));
     }
 
 private:
@@ -174,13 +116,13 @@ private:
         track.stream = ::avformat_new_stream(file_.get(), nullptr);
         track.stream->time_base = track.encoder->time_base;
         track.stream->avg_frame_rate = track.encoder->framerate;
-        return check("mp4_add_stream_failed",
-                     ::avcodec_parameters_from_context(track.stream->codecpar, track.encoder.get()));
+        return check_av("mp4_add_stream_failed",
+                        ::avcodec_parameters_from_context(track.stream->codecpar, track.encoder.get()));
     }
 
     void encode_pictures(const Scope& scope) {
         while (auto frame = waiting_.pop(scope)) {
-            if (auto encoded = encode(video_, frame->get()); !encoded) {
+            if (auto encoded = encode_picture(std::move(*frame)); !encoded) {
                 *failure_.lock() = encoded.error();
                 behind_ = 0;  // nothing holds the next picture back, and it learns of this
                 return;
@@ -189,14 +131,18 @@ private:
         }
     }
 
+    Result<> encode_picture(Held<AVFrame> picture) {
+        return encode(video_, TRY(picture_for(*video_.encoder, std::move(picture))).get());
+    }
+
     Result<> encode_sound(std::size_t size) {
         Held<AVFrame> frame(::av_frame_alloc());
         frame->format = audio_.encoder->sample_fmt;
         frame->nb_samples = static_cast<int>(size);
         frame->sample_rate = audio_rate;
         frame->pts = audio_time_;
-        TRY(check("audio_frame_failed", ::av_channel_layout_copy(&frame->ch_layout, &audio_.encoder->ch_layout)));
-        TRY(check("audio_frame_failed", ::av_frame_get_buffer(frame.get(), 0)));
+        TRY(check_av("audio_frame_failed", ::av_channel_layout_copy(&frame->ch_layout, &audio_.encoder->ch_layout)));
+        TRY(check_av("audio_frame_failed", ::av_frame_get_buffer(frame.get(), 0)));
         for (std::size_t channel = 0; channel < audio_channels; ++channel) {
             auto* const out = reinterpret_cast<float*>(frame->extended_data[channel]);
             for (std::size_t i = 0; i < size; ++i)
@@ -209,17 +155,17 @@ private:
 
     // Without a frame: what the encoder still holds.
     Result<> encode(Track& track, const AVFrame* frame) {
-        TRY(check("encoder_failed", ::avcodec_send_frame(track.encoder.get(), frame)));
+        TRY(check_av("encoder_failed", ::avcodec_send_frame(track.encoder.get(), frame)));
         while (true) {
             const int answer = ::avcodec_receive_packet(track.encoder.get(), track.packet.get());
             if (answer == AVERROR(EAGAIN) || answer == AVERROR_EOF) return {};
-            TRY(check("encoder_failed", answer));
+            TRY(check_av("encoder_failed", answer));
             if (track.packet->duration == 0 && track.encoder->framerate.num > 0)
                 track.packet->duration = video_unit.den / track.encoder->framerate.num;
             track.packet->stream_index = track.stream->index;
             ::av_packet_rescale_ts(track.packet.get(), track.encoder->time_base, track.stream->time_base);
             std::lock_guard lock(file_mutex_);
-            TRY(check("mp4_write_failed", ::av_interleaved_write_frame(file_.get(), track.packet.get())));
+            TRY(check_av("mp4_write_failed", ::av_interleaved_write_frame(file_.get(), track.packet.get())));
         }
     }
 

@@ -6,6 +6,7 @@
 #include <string>
 #include "base/core/result.hpp"
 #include "platform/capture/picture_source.hpp"
+#include "platform/recorder/video_encoders.hpp"
 
 // The file of a recording: H.264 and AAC in pieces of two seconds, each of which plays whatever becomes of the next.
 namespace tarnivel::recorder {
@@ -16,6 +17,8 @@ struct SinkSettings {
     std::uint32_t fps = 0;
     std::uint32_t bitrate_bps = 0;
     bool audio = false;
+    std::string encoder{video_encoders::x264};
+    EncoderTuning tuning = EncoderTuning::tuned;
 };
 
 inline constexpr int audio_rate = 48'000, audio_channels = 2;

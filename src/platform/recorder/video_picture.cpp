@@ -12,15 +12,20 @@ constexpr int black = 16, grey = 128;  // of the brightness and of the colours
 int even(int value) { return value & ~1; }
 
 VideoPlanes part_of(const VideoPlanes& whole, const Bounds& part) {
-    const auto at = [&](std::size_t plane, int scale) {
-        return whole.data[plane] + part.y / scale * whole.stride[plane] + part.x / scale;
-    };
-    return {{at(0, 1), at(1, 2), at(2, 2)}, whole.stride, part.width, part.height};
+    return {{whole.data[0] + part.y * whole.stride[0] + part.x, whole.data[1] + part.y / 2 * whole.stride[1] + part.x},
+            whole.stride,
+            part.width,
+            part.height};
+}
+
+void fill_black(const VideoPlanes& planes) {
+    libyuv::SetPlane(planes.data[0], planes.stride[0], planes.width, planes.height, black);
+    libyuv::SetPlane(planes.data[1], planes.stride[1], planes.width, planes.height / 2, grey);
 }
 
 void read_pixels(const DisplayPicture& from, const VideoPlanes& into) {
-    libyuv::ARGBToI420(from.pixels.data(), 4 * from.width, into.data[0], into.stride[0], into.data[1], into.stride[1],
-                       into.data[2], into.stride[2], from.width, from.height);
+    libyuv::ARGBToNV12(from.pixels.data(), 4 * from.width, into.data[0], into.stride[0], into.data[1], into.stride[1],
+                       from.width, from.height);
 }
 
 }
@@ -47,26 +52,19 @@ void PictureConverter::convert(const DisplayPicture& from, const VideoPlanes& in
                            static_cast<std::uint32_t>(into.width), static_cast<std::uint32_t>(into.height));
     const Bounds place{even(fitted.x), even(fitted.y), std::max(2, even(fitted.width)),
                        std::max(2, even(fitted.height))};
-    if (place.width != into.width || place.height != into.height)
-        libyuv::I420Rect(into.data[0], into.stride[0], into.data[1], into.stride[1], into.data[2], into.stride[2], 0, 0,
-                         into.width, into.height, black, grey, grey);
+    if (place.width != into.width || place.height != into.height) fill_black(into);
 
     // Scaled after the conversion: that is less than half of the values.
-    const int half_width = (from.width + 1) / 2, half_height = (from.height + 1) / 2;
+    const int colour_stride = from.width + from.width % 2, colour_rows = (from.height + 1) / 2;
     const auto size = static_cast<std::size_t>(from.width) * static_cast<std::size_t>(from.height);
-    const auto colour_size = static_cast<std::size_t>(half_width) * static_cast<std::size_t>(half_height);
-    unscaled_.resize(size + 2 * colour_size);
-    std::uint8_t* const memory = unscaled_.data();
-    const VideoPlanes unscaled{{memory, memory + size, memory + size + colour_size},
-                               {from.width, half_width, half_width},
-                               from.width,
-                               from.height};
+    unscaled_.resize(size + static_cast<std::size_t>(colour_stride) * static_cast<std::size_t>(colour_rows));
+    const VideoPlanes unscaled{
+        {unscaled_.data(), unscaled_.data() + size}, {from.width, colour_stride}, from.width, from.height};
     read_pixels(from, unscaled);
     const VideoPlanes scaled = part_of(into, place);
-    libyuv::I420Scale(unscaled.data[0], unscaled.stride[0], unscaled.data[1], unscaled.stride[1], unscaled.data[2],
-                      unscaled.stride[2], unscaled.width, unscaled.height, scaled.data[0], scaled.stride[0],
-                      scaled.data[1], scaled.stride[1], scaled.data[2], scaled.stride[2], scaled.width, scaled.height,
-                      libyuv::kFilterBox);
+    libyuv::NV12Scale(unscaled.data[0], unscaled.stride[0], unscaled.data[1], unscaled.stride[1], unscaled.width,
+                      unscaled.height, scaled.data[0], scaled.stride[0], scaled.data[1], scaled.stride[1], scaled.width,
+                      scaled.height, libyuv::kFilterBox);
 }
 
 }

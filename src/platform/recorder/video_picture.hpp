@@ -12,10 +12,10 @@ namespace tarnivel::recorder {
 Bounds fit_letterbox_rect(std::uint32_t width, std::uint32_t height, std::uint32_t into_width,
                           std::uint32_t into_height);
 
-// One value a pixel for the brightness, and one for each four pixels for each of the two colours.
+// One value a pixel for the brightness, and for each four pixels two for the colours: the form that encoders work with.
 struct VideoPlanes {
-    std::array<std::uint8_t*, 3> data{};
-    std::array<int, 3> stride{};
+    std::array<std::uint8_t*, 2> data{};
+    std::array<int, 2> stride{};
     int width = 0, height = 0;
 };
 

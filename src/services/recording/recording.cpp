@@ -5,7 +5,6 @@
 #include "services/recording/lookup/source_index.hpp"
 #include "services/recording/minimap/track_writer.hpp"
 #include "services/recording/session/recorder.hpp"
-#include "services/recording/session/state_payload.hpp"
 #include "services/recording/storage/maintenance.hpp"
 #include "services/sidecar/ostrel.hpp"
 
@@ -95,7 +94,7 @@ void RecordingRuntime::record_coach_note(Json note) {
     });
 }
 
-Json RecordingRuntime::state_payload() const { return recording_state_payload(recorder_->state.copy()); }
+Json RecordingRuntime::state_payload() const { return recording_state_payload(*recorder_); }
 
 Result<> RecordingRuntime::shut_down(const Scope& scope, std::string_view reason) {
     recorder_->ending = true;

@@ -1,6 +1,7 @@
 #include "platform/recorder/game_audio.hpp"
 #include <map>
 #include "base/core/text.hpp"
+#include "platform/recorder/capture_capabilities.hpp"
 #include "platform/system/linux/sound_server.hpp"
 #include "platform/system/process_snapshot.hpp"
 
@@ -41,7 +42,7 @@ public:
         std::size_t failures = 0;
         while (!scope.stopping()) {
             if (!server_ && now() >= retry_at) {
-                if (open())
+                if (open(scope))
                     failures = 0;
                 else
                     retry_at = now() + retries[std::min(failures++, retries.size() - 1)];
@@ -55,9 +56,9 @@ public:
 private:
     static TimePoint now() { return system_clock().now(); }
 
-    bool open() {
+    bool open(const Scope& scope) {
         auto server = std::make_unique<SoundServer>();
-        if (!server->connect()) return false;
+        if (!server->connect(scope)) return false;
         server_ = std::move(server);
         pa_context_set_subscribe_callback(server_->context(), note_change, this);
         HeldSound<pa_operation>(
@@ -187,6 +188,11 @@ std::unique_ptr<GameAudio> GameAudio::start(const StartRequest& request, Mp4Sink
     });
     static_cast<void>(audio->tried_.wait(Scope().within(3s)));
     return audio;
+}
+
+bool is_process_loopback_supported() {
+    constexpr Duration patience = 1s;  // a server that runs answers at once
+    return SoundServer().connect(Scope().within(patience)).has_value();
 }
 
 void GameAudio::resume() {

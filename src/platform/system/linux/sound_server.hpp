@@ -24,22 +24,23 @@ using HeldSound = std::unique_ptr<T, ReleaseSound>;
 // A connection to the sound server. It has no thread: what the server says comes in while somebody waits for it.
 class SoundServer {
 public:
-    Result<> connect() {
+    Result<> connect(const Scope& scope = Scope()) {
         context_.reset(pa_context_new(pa_mainloop_get_api(loop_.get()), "Tarnivel"));
         if (pa_context_connect(context_.get(), nullptr, PA_CONTEXT_NOAUTOSPAWN, nullptr) < 0)
             return fail("no_sound_server");
-        return wait([this] { return pa_context_get_state(context_.get()) == PA_CONTEXT_READY; });
+        return wait([this] { return pa_context_get_state(context_.get()) == PA_CONTEXT_READY; }, scope);
     }
 
     pa_context* context() const { return context_.get(); }
     bool is_connected() const { return PA_CONTEXT_IS_GOOD(pa_context_get_state(context_.get())); }
 
-    Result<> wait(const std::function<bool()>& test) {
+    Result<> wait(const std::function<bool()>& test, const Scope& scope = Scope()) {
         constexpr Duration patience = 8s;  // a device may have to wake up first
-        const TimePoint until = system_clock().now() + patience;
+        const Scope limited = scope.within(patience);
+        const std::stop_callback wake(scope.stop(), [this] { pa_mainloop_wakeup(loop_.get()); });
         while (!test()) {
-            const auto left = std::chrono::duration_cast<std::chrono::microseconds>(until - system_clock().now());
-            if (left <= 0us) return fail(std::string(timed_out));
+            TRY(limited.check());
+            const auto left = std::chrono::ceil<std::chrono::microseconds>(limited.remaining());
             if (!is_connected() || !step(static_cast<int>(left.count()))) return fail("no_sound_server");
         }
         return {};

@@ -183,6 +183,7 @@ Result<std::vector<DesktopWindow>> list_windows() {
 }
 
 std::optional<DesktopWindow> find_window(WindowId id) {
+    if (id > std::numeric_limits<xcb_window_t>::max()) return {};  // another system's
     const auto display = XConnection::open();
     if (!display) return {};
     const Atoms atoms(*display);

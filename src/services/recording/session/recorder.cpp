@@ -3,10 +3,12 @@
 #include "platform/web_view/application.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/bridge_state.hpp"
+#include "services/bridge/game_window.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/recording/documents/log_limiter.hpp"
 #include "services/recording/session/collection.hpp"
 #include "services/recording/session/state_payload.hpp"
+#include "services/recording/video/capture_capabilities.hpp"
 #include "services/settings/runtime_auth.hpp"
 #include "services/settings/runtime_load_policy.hpp"
 
@@ -72,9 +74,14 @@ void Recorder::identity_changes() {
                    {{"error", paused.error().text()}});
 }
 
+Json recording_state_payload(const Recorder& recorder) {
+    const auto game = bridge::followed_game(recorder.context.bridge);
+    Json capture = capture_capability_report(game ? std::optional<std::string_view>(game->handle) : std::nullopt);
+    return recording_state_payload(recorder.state.copy(), std::move(capture));
+}
+
 void emit_recording_state(Recorder& recorder) {
-    const RecordingRuntimeState state = recorder.state.copy();
-    Json payload = recording_state_payload(state);
+    Json payload = recording_state_payload(recorder);
     {
         // That time goes on is no change, nor what the log holds back.
         Json known = payload;

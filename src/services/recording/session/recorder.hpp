@@ -64,6 +64,8 @@ private:
     std::mutex identity_;
 };
 
+Json recording_state_payload(const Recorder& recorder);  // as of now
+
 // Tells all windows, when something has changed.
 void emit_recording_state(Recorder& recorder);
 void note_tick_failure(Recorder& recorder, const Error& error);

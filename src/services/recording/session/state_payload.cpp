@@ -56,20 +56,23 @@ Json without_session() {
 
 }
 
-Json recording_state_payload(const RecordingRuntimeState& state) {
+Json recording_state_payload(const RecordingRuntimeState& state, Json capture) {
     const bool fallback = state.session && state.session->video.fallback_reason;
+    const bool video = capture["supported"].as_bool().value_or(true);
+    const std::string backend = state.session
+                                    ? state.session->video.capture_backend
+                                    : std::string(capture["selectedBackend"].as_text().value_or("unselected"));
     Json payload = without_session();
-    payload.set("capabilities",
-                Json::object({{"captureBackend", state.session ? state.session->video.capture_backend : "unselected"},
-                              {"captureFallback", fallback},
-                              {"liveClientTelemetry", true},
-                              {"playbackVideo", true},
-                              {"representativeFrames", true},
-                              {"runtimeDecisionEvents", true},
-                              {"sceneIndex", true},
-                              {"video", true},
-                              {"videoForAi", false}}));
-    payload.set("captureCapabilities", Json::object());
+    payload.set("capabilities", Json::object({{"captureBackend", backend},
+                                              {"captureFallback", fallback},
+                                              {"liveClientTelemetry", true},
+                                              {"playbackVideo", video},
+                                              {"representativeFrames", true},
+                                              {"runtimeDecisionEvents", true},
+                                              {"sceneIndex", true},
+                                              {"video", video},
+                                              {"videoForAi", false}}));
+    payload.set("captureCapabilities", std::move(capture));
     payload.set("diagnosticLogLimiter", recording_log_limiter().snapshot());
     payload.set("enabled", state.video_allowed);
     payload.set("lastCompletedDiagnostic", state.last_completed);

@@ -1,10 +1,102 @@
 #include "services/recording/video/capture_capabilities.hpp"
-#include "base/core/missing.hpp"
+#include "base/core/async.hpp"
+#include "platform/recorder/capture_capabilities.hpp"
+#include "services/recording/video/target_window.hpp"
 
 namespace tarnivel::recording {
 
-Json capture_capability_report(std::optional<std::string_view>) {
-    return missing<"recording: report of the capture", Json>();
+namespace {
+
+using recorder::CaptureCapabilities;
+using recorder::CaptureRouteMode;
+
+CaptureCapabilities recent_capabilities() {
+    constexpr Duration reused_for = 30s;
+    struct Answer {
+        TimePoint at;
+        CaptureCapabilities capabilities;
+    };
+    static Guarded<std::optional<Answer>> last;
+    const auto answer = last.lock();  // whoever comes meanwhile waits for the same answer
+    const TimePoint now = system_clock().now();
+    if (!*answer || now - (*answer)->at >= reused_for) *answer = {now, recorder::probe_capture_capabilities(false)};
+    return (*answer)->capabilities;
+}
+
+std::string_view preferred_backend(const CaptureCapabilities& machine) {
+    return capture_backend_name(machine.borderless_allowed ? CaptureRouteMode::wgc_window_borderless
+                                : machine.wgc_supported    ? CaptureRouteMode::dda_client_roi
+                                                           : CaptureRouteMode::wgc_window_compat);
+}
+
+Json encoder_report(const CaptureCapabilities& machine) {
+    return Json::object({{"codec", "h264"},
+                         {"container", "fmp4"},
+                         {"hardwareAccelerationRequested", true},
+                         {"hardwareEncoderAvailable", machine.has_hardware_encoder},
+                         {"hardwareOnly", false},
+                         {"profile", "windows_media_foundation_h264_hardware_only_fmp4"},
+                         {"softwareFallbackAllowed", true}});
+}
+
+Json window_capture_report(const CaptureCapabilities& machine) {
+    const bool own = machine.borderless_allowed;
+    return Json::object({{"available", machine.wgc_supported},
+                         {"backend", "windows_graphics_capture_api"},
+                         {"borderControlSupported", own},
+                         {"borderlessAccessAllowed", own},
+                         {"cursorControlSupported", own},
+                         {"minUpdateIntervalSupported", machine.wgc_supported},
+                         {"secondaryWindowsSupported", own}});
+}
+
+}
+
+Json capture_capability_report(std::optional<std::string_view> window) {
+    const CaptureCapabilities machine = recent_capabilities();
+    const auto routes = plan_capture_routes(machine);
+    const auto target = window ? resolve_target_window(*window) : fail("target_window_unavailable");
+    const bool in_sight = target && target->visible && !target->minimized;
+    const bool supported = machine.has_encoder && machine.wgc_supported;
+    const bool can_start = supported && in_sight && !routes.empty();
+
+    const auto reason = [&]() -> Json {
+        if (!machine.has_encoder) return "hardware_encoder_unavailable";
+        if (!machine.wgc_supported) return "graphics_capture_api_unsupported";
+        if (can_start) return {};
+        if (!target) return target.error().text();
+        return target->minimized ? "target_window_minimized" : "capture_backend_unavailable";
+    };
+    return Json::object({
+        {"audio",
+         Json::object({{"audioCodec", "aac"}, {"processLoopbackSupported", machine.process_loopback_supported}})},
+        {"canStart", can_start},
+        {"degraded", can_start && routes.front() != CaptureRouteMode::wgc_window_borderless},
+        {"desktopDuplication", Json::object({{"available", machine.wgc_supported},
+                                             {"backend", capture_backend_name(CaptureRouteMode::dda_client_roi)},
+                                             {"foregroundPrivacyGate", true}})},
+        {"encoder", encoder_report(machine)},
+        {"gameCapture", Json::object({{"available", in_sight && machine.wgc_supported},
+                                      {"backend", capture_backend_name(CaptureRouteMode::wgc_window_borderless)},
+                                      {"targetMinimized", target && target->minimized},
+                                      {"targetVisible", target && target->visible}})},
+        {"graphicsCaptureApi", window_capture_report(machine)},
+        {"isolatedWorker", true},
+        {"preferredBackend", preferred_backend(machine)},
+        {"quality", Json::object({{"bitratePolicy", "resolution_tiered"},
+                                  {"captureFps", 30},
+                                  {"profile", "720p30"},
+                                  {"resolutionPolicy", "fixed_canvas_aspect_fit"}})},
+        {"reason", reason()},
+        {"schemaVersion", "tarnivel_recording_capture_capabilities_v1"},
+        {"screenCapture",
+         Json::object({{"available", target && machine.wgc_supported},
+                       {"backend", "windows_graphics_capture_primary_monitor_fallback"},
+                       {"monitorSelection", target ? "target_window_monitor" : "primary_monitor_candidate"}})},
+        {"selectedBackend", can_start ? capture_backend_name(routes.front()) : "unselected"},
+        {"supported", supported},
+        {"windowsBuild", 0},
+    });
 }
 
 }
