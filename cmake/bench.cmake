@@ -15,4 +15,5 @@ if(sources)
   tn_package(pangocairo pangocairo)
   target_link_libraries(tarnivel_bench PRIVATE ${TN_TOP_LIBRARY} benchmark::benchmark_main ${simdjson} ${x11} ${xtst}
     ${pangocairo})
+  tn_use_fast_allocator(tarnivel_bench)
 endif()

@@ -75,3 +75,11 @@ function(tn_package name result)
   endif()
   set(${result} PkgConfig::${id} PARENT_SCOPE)
 endfunction()
+
+# Documents are trees of small values. With this allocator they cost a third less than with the system's, which would
+# otherwise take most of the time of a coach's tick. Sanitizers bring their own.
+function(tn_use_fast_allocator target)
+  if(NOT TN_SANITIZE)
+    target_link_libraries(${target} PRIVATE -Wl,--push-state,--no-as-needed,-lmimalloc,--pop-state)
+  endif()
+endfunction()
