@@ -1,7 +1,7 @@
 #include "platform/recorder/recorder_worker.hpp"
 #include <thread>
-#include "base/core/missing.hpp"
 #include "base/core/text.hpp"
+#include "platform/recorder/encoder_preflight.hpp"
 #include "platform/recorder/lines.hpp"
 #include "platform/recorder/linux/worker_process.hpp"
 #include "platform/recorder/recording_session.hpp"
@@ -31,8 +31,6 @@ void read_commands(Queue<HostCommand>& commands) {
     commands.close();
 }
 
-Result<ProbeResult> run_probe_command(const ProbeRequest&) { return missing<"recorder: trial of the encoder">(); }
-
 }
 
 int run_recorder_worker() {
@@ -45,8 +43,7 @@ int run_recorder_worker() {
     if (!first) return fail_with("worker_command_timeout", "no initial command received on stdin");
     if (std::holds_alternative<Stop>(*first)) return 0;
     if (const auto* probe = std::get_if<ProbeRequest>(&*first)) {
-        const auto result = run_probe_command(*probe);
-        send(result ? *result : ProbeResult{.reason = result.error().text()});
+        send(run_probe_command(*probe));
         return 0;
     }
     const auto* start = std::get_if<StartRequest>(&*first);

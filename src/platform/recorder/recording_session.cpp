@@ -3,9 +3,10 @@
 #include <cmath>
 #include "base/core/monotonic.hpp"
 #include "base/core/text.hpp"
+#include "platform/recorder/encoder_preflight.hpp"
 #include "platform/recorder/frame_source.hpp"
 #include "platform/recorder/game_audio.hpp"
-#include "platform/recorder/mp4_sink.hpp"
+#include "platform/recorder/linux/graphics_card.hpp"
 #include "platform/recorder/snapshots.hpp"
 
 namespace tarnivel::recorder {
@@ -53,14 +54,18 @@ private:
     };
 
     Result<> set_up() {
-        auto sink =
-            Mp4Sink::create({request_.output_path, settings_.width, settings_.height, settings_.fps,
-                             settings_.bitrate_bps, request_.audio_preference == AudioCapturePreference::game_audio});
-        if (!sink) {
-            const std::string detail = sink.error().text();
-            return fatal(detail.starts_with("hardware_encoder_") ? detail : "video_encoder_start_failed", detail);
+        auto ready = run_cached_preflight({request_.output_path, settings_.width, settings_.height, settings_.fps,
+                                           settings_.bitrate_bps,
+                                           request_.audio_preference == AudioCapturePreference::game_audio});
+        if (!ready) {
+            const std::string detail = ready.error().text();
+            return fatal(detail.starts_with("video_preflight_failed:") ? "video_preflight_failed"
+                         : detail.starts_with("hardware_encoder_")     ? detail
+                                                                       : "video_encoder_start_failed",
+                         detail);
         }
-        sink_ = std::move(*sink);
+        sink_ = std::move(ready->sink);
+        known_encoder_ = std::move(ready->cache);
 
         std::vector<std::string> rejections;
         while (route_ < settings_.routes.size() && !start_route(&rejections)) ++route_;
@@ -72,11 +77,12 @@ private:
         }
         if (!rejections.empty()) fallback_reason_ = rejections.back();
 
+        const auto card = find_graphics_card();
         audio_ = GameAudio::start(request_, *sink_);
         send_(Started{.capture_backend = std::string(capture_backend_name(route())),
                       .route = route(),
                       .encoder_name = sink_->encoder_name(),
-                      .adapter_name = "",
+                      .adapter_name = card ? card->name() : "",
                       .audio_backend = audio_->backend(),
                       .audio_warning = audio_->warning(),
                       .width = settings_.width,
@@ -86,6 +92,12 @@ private:
                       .fallback_reason = fallback_reason_});
         route_started_ = next_look_ = now();
         return {};
+    }
+
+    // The next recording tries the encoder anew.
+    std::unexpected<Error> encoder_failed(std::string code, const Error& error) const {
+        if (known_encoder_) known_encoder_->forget();
+        return fatal(std::move(code), error.text());
     }
 
     static TimePoint now() { return system_clock().now(); }
@@ -221,7 +233,7 @@ private:
         }
         const std::int64_t media_time = std::max<std::int64_t>(time - *first_time_, 0);
         const auto accepted = sink_->write_video_frame(picture, media_time);
-        if (!accepted) return fatal("video_encoder_frame_failed", accepted.error().text());
+        if (!accepted) return encoder_failed("video_encoder_frame_failed", accepted.error());
         if (*accepted) {
             ++frame_count_;
             last_time_ = time;
@@ -258,7 +270,7 @@ private:
         if (frame_count_ == 0)
             remove_file();
         else if (auto finalized = sink_->finalize(); !finalized)
-            return fatal("video_encoder_finalize_failed", finalized.error().text());
+            return encoder_failed("video_encoder_finalize_failed", finalized.error());
         send_(Stopped{.frame_count = frame_count_,
                       .dropped_frames = dropped_frames_,
                       .audio_packets = audio_->packets(),
@@ -281,6 +293,7 @@ private:
     const EventSender& send_;
 
     std::unique_ptr<Mp4Sink> sink_;
+    std::optional<PreflightCache> known_encoder_;
     std::unique_ptr<GameAudio> audio_;
     std::unique_ptr<FrameSource> source_;
     std::size_t route_ = 0;

@@ -16,6 +16,9 @@ Result<std::filesystem::path> roaming_folder();
 // Where they keep what belongs to this machine: $LOCALAPPDATA if it is absolute, else the desktop's folder for data.
 std::filesystem::path local_folder();
 
+// What can be made again, and goes when the user needs the room.
+std::filesystem::path cache_folder();
+
 // The running program's own file. Still the right path after an update has replaced that file.
 Result<std::filesystem::path> executable_path();
 
