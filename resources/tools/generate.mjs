@@ -3,6 +3,7 @@
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
+import { buildDocuments } from "./builds.mjs";
 import { championDocuments, takeChampions } from "./champions.mjs";
 import { combatDocuments } from "./combat.mjs";
 import { pathOf, readSource } from "./documents.mjs";
@@ -10,7 +11,7 @@ import { itemDocuments, takeItems } from "./items.mjs";
 import { lineupDocuments } from "./lineup.mjs";
 import { skillDocuments } from "./skills.mjs";
 
-const writers = [championDocuments, skillDocuments, itemDocuments, lineupDocuments, combatDocuments];
+const writers = [championDocuments, skillDocuments, itemDocuments, lineupDocuments, combatDocuments, buildDocuments];
 
 // The documents' texts by their paths under resources/; read gives the text of a source.
 export const allDocuments = (read) =>

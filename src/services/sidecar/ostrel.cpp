@@ -100,6 +100,7 @@ Json SidecarManager::lane_priority() const {
 }
 
 Json SidecarManager::visual_evidence() const { return sidecar_visual_evidence(*core_.state.lock(), core_.now_ms()); }
+Json SidecarManager::model_versions() const { return sidecar_model_versions(*core_.state.lock()); }
 Json SidecarManager::status_payload() const { return sidecar_status_payload(*core_.state.lock(), core_.now_ms()); }
 
 Json SidecarManager::diagnostics_snapshot() const {

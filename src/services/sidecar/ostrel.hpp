@@ -61,6 +61,7 @@ public:
     Json health_payload() const { return core_.health(); }  // how well it sees
     Json visual_evidence() const;                           // all that it sees
     Json status_payload() const;                            // a summary for reports
+    Json model_versions() const;                            // with what it sees
     Json diagnostics_snapshot() const;                      // how it works, and what that costs the machine
 
     // For the end of the program: marks it as stopping for this reason, and ends it.

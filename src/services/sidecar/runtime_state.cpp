@@ -50,8 +50,7 @@ void clear_stable_frame(SidecarRuntimeState& state) {
 }
 
 void remember_invalidated_frame(SidecarRuntimeState& state) {
-    const Json& last = state.raw_frame.is_null() ? state.stable_frame : state.raw_frame;
-    if (auto cursor = parse_observation_cursor(last)) state.invalidated_frame_cursor = std::move(cursor);
+    if (auto cursor = parse_observation_cursor(newest_frame(state))) state.invalidated_frame_cursor = std::move(cursor);
     clear_visual_state(state);
 }
 

@@ -83,6 +83,10 @@ struct CaptureTargetReadiness {
 };
 CaptureTargetReadiness capture_target_readiness(const SidecarRuntimeState& state);
 
+inline const Json& newest_frame(const SidecarRuntimeState& state) {
+    return state.raw_frame.is_null() ? state.stable_frame : state.raw_frame;
+}
+
 void clear_visual_state(SidecarRuntimeState& state);
 void clear_stable_frame(SidecarRuntimeState& state);
 // Forgets the frames, but not which one was the last: only newer ones count afterwards.
@@ -102,6 +106,7 @@ void copy_observation_identity(Json& target, const Json& source_freshness);  // 
 Json sidecar_visual_evidence(const SidecarRuntimeState& state, std::uint64_t now_ms);
 Json sidecar_health_payload(const SidecarRuntimeState& state, std::uint64_t now_ms);
 // For reports: a summary
+Json sidecar_model_versions(const SidecarRuntimeState& state);
 Json sidecar_status_payload(const SidecarRuntimeState& state, std::uint64_t now_ms);
 
 }

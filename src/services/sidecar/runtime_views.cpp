@@ -158,10 +158,14 @@ Json sidecar_health_payload(const SidecarRuntimeState& state, std::uint64_t now_
     return view;
 }
 
+Json sidecar_model_versions(const SidecarRuntimeState& state) {
+    const Json* models = newest_frame(state).find("models");
+    return models ? *models : Json::object();
+}
+
 Json sidecar_status_payload(const SidecarRuntimeState& state, std::uint64_t now_ms) {
-    const Json& frame = state.raw_frame.is_null() ? state.stable_frame : state.raw_frame;
+    const Json& frame = newest_frame(state);
     const auto health_fps = state.health_document["fps"].as_f64();
-    const Json* models = frame.find("models");
     Json view = Json::object({{"enabled", state.enabled},
                               {"status", state.status},
                               {"port", state.port},
@@ -171,7 +175,7 @@ Json sidecar_status_payload(const SidecarRuntimeState& state, std::uint64_t now_
                               {"visual_quality_degraded", state.visual_quality_degraded},
                               {"visual_quality_reason", text_value_or_null(state.visual_quality_reason)},
                               {"last_error", text_value_or_null(state.last_error)},
-                              {"model_versions", models ? *models : Json::object()},
+                              {"model_versions", sidecar_model_versions(state)},
                               {"restart_count", state.restart_count},
                               {"consecutive_errors", state.consecutive_errors},
                               {"stable_age_ms", age_of(state.stable_frame_at_ms, now_ms)},

@@ -51,9 +51,9 @@ TEST_F(RecordingDocuments, ASampleComesBackWhole) {
     const Json line = parsed(read_file(session.file(session_files::samples)).value());
     EXPECT_EQ(line["sampleIndex"], 1);
     EXPECT_FALSE(line.contains("allGameData"));
-    EXPECT_EQ(decode_recording_sample(line).value(), sample);
+    EXPECT_EQ(decode_stored_sample_row(line).value(), sample);
 
-    const Json compact = decode_recording_sample(store_recording_sample(sample, true).value()).value();
+    const Json compact = decode_stored_sample_row(store_recording_sample(sample, true).value()).value();
     EXPECT_EQ(compact["allGameData"]["allPlayers"], parsed(R"([{"championName":"Ahri"}])"));
     EXPECT_EQ(compact["visualEvidence"]["minimap_positions"], parsed(R"([{"champion":"Ahri","xy_valid":true}])"));
     EXPECT_FALSE(compact.contains("minimapPositions")) << "it stands in the evidence already";
@@ -68,7 +68,7 @@ TEST_F(RecordingDocuments, DamagedSamplesAreRefused) {
         {"/telemetryGzipBase64", "AAAA", "invalid telemetry gzip payload"},
         {"/a", 2, "telemetry payload contains a reserved field"}};
     for (const auto& [place, value, failure] : cases)
-        EXPECT_EQ(decode_recording_sample(changed_at(stored, place, value)).error().text(), failure);
+        EXPECT_EQ(decode_stored_sample_row(changed_at(stored, place, value)).error().text(), failure);
     EXPECT_EQ(encode_recording_sample(stored, "x").error().text(),
               "recording sample contains a reserved storage field");
 }

@@ -163,7 +163,7 @@ Result<Json> store_recording_sample(const Json& sample, bool telemetry_only) {
                           : encode_recording_sample(sample, "recording-gzip-v1");
 }
 
-Result<Json> decode_recording_sample(const Json& stored) {
+Result<Json> decode_stored_sample_row(const Json& stored) {
     if (!stored.contains(encoding_key)) return stored;
     const Json payload = TRY(payload_of(stored));
     Json sample = stored;

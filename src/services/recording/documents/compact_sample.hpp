@@ -9,7 +9,9 @@ Json build_telemetry_sample(const Json& sample);
 // Most of it compressed: "recording-gzip-v1", or "telemetry-gzip-v1" for a compact one.
 Result<Json> encode_recording_sample(const Json& sample, std::string_view encoding);
 Result<Json> store_recording_sample(const Json& sample, bool telemetry_only);
-Result<Json> decode_recording_sample(const Json& stored);  // what isn't compressed comes back as it is
+// What isn't compressed comes back as it is. References to other lines stay:
+// services/recording/replay/recorded_rows.hpp
+Result<Json> decode_stored_sample_row(const Json& stored);
 
 // How a place on the minimap was found, where that is one of the known ways
 void telemetry_position_confidence(const Json& entry, Json& into);

@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
-#include "base/core/hashing.hpp"
+#include "base/core/atomic_file.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
@@ -164,8 +164,14 @@ Json build_live_client_sample(const RecordingSession& session, const SampleMomen
 }
 
 Result<> append_live_client_sample(RecordingSession& session, Json sample) {
-    const Json stored = TRY(store_recording_sample(sample, session.telemetry_only()));
-    return append_json_lines(session.file(session_files::samples), {&stored, 1}, "recording sample");
+    auto changes = TRY(dedupe_replay_context(session.replay_anchors, sample));
+    const std::string line = TRY(store_recording_sample(sample, session.telemetry_only()))
+    .to_text();
+    LineFile file = TRY(in("write recording sample", LineFile::open(session.file(session_files::samples))));
+    const std::uint64_t offset = file.size();
+    TRY(in("write recording sample", file.append(line)));
+    commit_replay_context_dedup(session.replay_anchors, std::move(changes), offset, line + "\n");
+    return {};
 }
 
 }

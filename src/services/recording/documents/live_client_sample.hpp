@@ -23,7 +23,10 @@ struct SampleEvidence {
     Json sidecar;       // its observation
     Json runtime;       // fresh evidence, with runtimeAuthority
     Json quests;
-    Json replay_context;
+    Json coach_references;  // what the coach knew of the match's plan
+    Json game_version;      // for which it was made
+    Json sidecar_models;    // with which the sidecar sees
+    Json replay_context;    // out of all that
     Json match_state_value;
 };
 

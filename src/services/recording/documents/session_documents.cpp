@@ -132,10 +132,10 @@ Result<> write_session_manifest(const RecordingSession& session, const DocumentM
          {"lastSceneCaptureError", session.scenes.last_error},
          {"playbackVideo", playback_video_record(session)},
          {"replayArchive", Json::object({{"schemaVersion", "recording_replay_archive_v1"},
-                                         {"context", "replay_context.json"},
+                                         {"context", session_files::replay_context},
                                          {"contextReady", session.replay_archive_ready},
-                                         {"dataSnapshots", "replay_catalogs"},
-                                         {"officialEvidence", "official_evidence.json"}})},
+                                         {"dataSnapshots", session_files::replay_catalogs},
+                                         {"officialEvidence", session_files::official_evidence}})},
          {"researchVisualClock", visual_clock_record(session.video.clock)},
          {"researchVisualIntegrity",
           Json::object({{"schema_version", "recording_visual_integrity_v1"}, {"file_sha256", session.video.sha256}})}});

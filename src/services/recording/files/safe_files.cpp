@@ -1,4 +1,5 @@
 #include "services/recording/files/safe_files.hpp"
+#include <algorithm>
 #include <system_error>
 #include "base/core/atomic_file.hpp"
 #include "services/recording/session/recording_session.hpp"
@@ -65,6 +66,16 @@ void prune_empty_directories(const fs::path& root, const fs::path& folder) {
 
 bool is_recorder_session_dir(const fs::path& root, const fs::path& folder) {
     return folder.filename().string().ends_with(session_suffix) && directory_within_root(root, folder);
+}
+
+std::vector<fs::path> list_recorder_session_dirs(const fs::path& root) {
+    std::vector<fs::path> folders;
+    std::error_code error;
+    if (is_link(root)) return folders;
+    for (fs::directory_iterator entry(root, error), end; !error && entry != end; entry.increment(error))
+        if (is_recorder_session_dir(root, entry->path())) folders.push_back(entry->path());
+    std::ranges::sort(folders);
+    return folders;
 }
 
 }

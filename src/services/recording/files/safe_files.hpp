@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <optional>
 #include <string_view>
+#include <vector>
 #include "base/core/file_streams.hpp"
 #include "base/core/result.hpp"
 
@@ -21,5 +22,6 @@ bool is_usable_folder(const std::filesystem::path& path);
 void prune_empty_directories(const std::filesystem::path& root, const std::filesystem::path& folder);
 
 bool is_recorder_session_dir(const std::filesystem::path& root, const std::filesystem::path& folder);
+std::vector<std::filesystem::path> list_recorder_session_dirs(const std::filesystem::path& root);  // in their order
 
 }

@@ -8,14 +8,13 @@
 #include "services/recording/files/safe_files.hpp"
 #include "services/recording/lookup/open_recordings.hpp"
 #include "services/recording/lookup/source_index.hpp"
+#include "services/recording/replay/official_archive.hpp"
 #include "services/recording/session/recording_session.hpp"
 #include "services/settings/account_identity.hpp"
 
 namespace tarnivel::recording {
 
 namespace {
-
-constexpr std::string_view signed_in_scope = "tarnivel:";
 
 Json path_if_usable(const fs::path& file) { return is_usable_file(file) ? Json(file.string()) : Json(); }
 
@@ -120,21 +119,6 @@ std::int64_t finished_at(const Json& record) {
     return time ? lenient_i64(*time) : 0;
 }
 
-std::optional<match_store::CanonicalRecord> archived_snapshot(const Json& receipt, const RecordedMatch& match,
-                                                              std::string_view kind) {
-    const Json& document = receipt[kind];
-    const auto source = receipt[fmt::format("{}Source", kind)].as_text();
-    const Json* game = first_member(document, {"gameId", "game_id"});
-    const bool whole = kind == "detail" ? game && json_i64_or_text(*game) == match.game_id
-                                        : kind == "timeline" && !document["frames"].items().empty();
-    if (receipt["schemaVersion"].as_text() != "recording_official_archive_v1" ||
-        receipt["gameId"].as_i64() != match.game_id || receipt["accountKey"].as_text() != match.account ||
-        receipt["userScopeKey"].as_text() != match.user_scope ||
-        receipt[fmt::format("{}Available", kind)].as_bool() != true || !document.is_object() || !source || !whole)
-        return {};
-    return match_store::CanonicalRecord{document, fmt::format("recording-official:{}", *source)};
-}
-
 }
 
 RecordedMatch match_of_current_player(std::int64_t game_id) {
@@ -172,8 +156,8 @@ std::optional<match_store::CanonicalRecord> read_official_evidence_for_game(std:
     if (account != match.account) return {};
     for (const Json& record : load_recording_source_index(match, recording_root_directories())) {
         const fs::path folder = fs::path(text_of(record["sceneIndexPath"])).parent_path();
-        const Json receipt = read_json(folder / "official_evidence.json").value_or(Json());
-        if (auto snapshot = archived_snapshot(receipt, match, kind)) return snapshot;
+        const Json receipt = read_json(folder / session_files::official_evidence).value_or(Json());
+        if (auto document = read_official_archive_entry(receipt, match, kind)) return document;
     }
     return {};
 }

@@ -18,6 +18,7 @@ struct RecordedMatch {
     std::string user_scope;  // and who is signed in
 };
 RecordedMatch match_of_current_player(std::int64_t game_id);
+inline constexpr std::string_view signed_in_scope = "tarnivel:";  // begins the scope of everybody who is signed in
 
 // One record for each recording, the oldest first: its entry in the index, or what its own documents say. Reads files.
 std::vector<Json> load_recording_source_index(const RecordedMatch& match, std::span<const std::filesystem::path> roots);

@@ -155,10 +155,8 @@ Result<> InterruptedSession::finish_manifest() {
 // Whether all that there was is finished now
 bool finish_below(Recorder& recorder, const fs::path& root) {
     bool all = true;
-    std::error_code error;
-    for (fs::directory_iterator entry(root, error), end; !error && entry != end; entry.increment(error)) {
-        const fs::path& folder = entry->path();
-        if (!is_recorder_session_dir(root, folder) || is_recording_open(folder)) continue;
+    for (const fs::path& folder : list_recorder_session_dirs(root)) {
+        if (is_recording_open(folder)) continue;
         Json manifest = read_json(folder / session_files::manifest).value_or(Json());
         if (manifest["lifecycleStatus"].as_text() != "recording") continue;
         const auto finished = InterruptedSession(recorder, folder, std::move(manifest)).finish();

@@ -19,7 +19,11 @@ constexpr log::Target target{"tarnivel_app_lib::recording"};
 }
 
 Recorder::Recorder(const bridge::ServiceContext& services, live_client::LiveClientPoll& live_client)
-    : context(services), game(live_client), side_files(services.bridge.clock()), tasks(services.bridge.clock()) {
+    : context(services),
+      game(live_client),
+      side_files(services.bridge.clock()),
+      official(official_match_sources(services.application), tasks),
+      tasks(services.bridge.clock()) {
     state.lock()->updated_at_ms = now_ms();
 }
 

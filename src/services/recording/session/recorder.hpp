@@ -9,6 +9,7 @@
 #include "services/live_client/recording_live_client.hpp"
 #include "services/recording/documents/live_client_sample.hpp"
 #include "services/recording/lookup/open_recordings.hpp"
+#include "services/recording/replay/official_archive.hpp"
 #include "services/recording/session/runtime_state.hpp"
 #include "services/recording/session/side_files.hpp"
 #include "services/recording/video/video_control.hpp"
@@ -34,6 +35,7 @@ struct Recorder : settings::IdentityChangeGuard {
     VideoControl video;
     VideoRecorder* video_recorder = nullptr;  // none where videos can't be made
     SideFileWriter side_files;
+    OfficialArchive official;
     Guarded<SampleAnnotator> annotator;
     Guarded<RulePacker> rule_packer;
     std::timed_mutex tick;  // held for a whole tick, and by whoever ends a recording beside it

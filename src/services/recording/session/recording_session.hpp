@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 #include "base/core/json.hpp"
+#include "services/recording/replay/context_references.hpp"
 #include "services/recording/session/session_identity.hpp"
 #include "services/recording/video/playback_video.hpp"
 
@@ -98,13 +99,6 @@ struct LifeState {
     std::optional<std::uint64_t> hold_until_ms;  // of the game: until then samples stay dense after a death
 };
 
-// Where a sample's facts of the replay were written out in full, so that later ones refer to them
-struct ReplayAnchor {
-    Json facts;
-    std::uint64_t offset = 0;
-    std::string sha256;  // of the line
-};
-
 struct RecordingSession {
     std::string id;
     std::filesystem::path folder;
@@ -128,7 +122,7 @@ struct RecordingSession {
     std::optional<std::string> last_error;
     SampleCadence cadence;
     SampleIntegrity integrity;
-    std::map<std::string, ReplayAnchor, std::less<>> replay_anchors;
+    ReplayContextDedupState replay_anchors;
 
     std::uint64_t decision_event_count = 0;
     std::map<std::string, std::string, std::less<>> decision_signatures;  // the last one of each channel
@@ -157,6 +151,9 @@ inline constexpr std::string_view decision_events = "runtime_decision_events.jso
 inline constexpr std::string_view reminder_starts = "review_reminder_starts_v1.jsonl";
 inline constexpr std::string_view life = "minimap_life_v1.jsonl";
 inline constexpr std::string_view minimap_track = "minimap_track_v1.jsonl";
+inline constexpr std::string_view replay_context = "replay_context.json";
+inline constexpr std::string_view replay_catalogs = "replay_catalogs";
+inline constexpr std::string_view official_evidence = "official_evidence.json";
 inline constexpr std::string_view scene_frames = "scene_frames";
 inline constexpr std::string_view scenes = "scenes";
 }

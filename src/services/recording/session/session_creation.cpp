@@ -1,9 +1,10 @@
 #include "base/core/atomic_file.hpp"
-#include "base/core/missing.hpp"
+#include "base/core/log.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/recording/documents/recording_paths.hpp"
 #include "services/recording/documents/session_documents.hpp"
+#include "services/recording/replay/replay_archive.hpp"
 #include "services/recording/session/collection.hpp"
 #include "services/recording/session/recorder.hpp"
 #include "services/sidecar/ostrel.hpp"
@@ -11,6 +12,8 @@
 namespace tarnivel::recording {
 
 namespace {
+
+constexpr log::Target target{"tarnivel_app_lib::recording"};
 
 std::string without_suffix(std::string_view id) { return std::string(id.substr(0, id.size() - session_suffix.size())); }
 
@@ -29,7 +32,7 @@ Result<> choose_folder(RecordingSession& session, const fs::path& root) {
     const Json manifest = read_json(session.file(session_files::manifest)).value_or(Json());
     const auto account = manifest["accountKey"].as_text(), user = manifest["userScopeKey"].as_text();
     if (account && *account != session.identity.account) return fail("recording_account_binding_changed");
-    if (user && user->starts_with("tarnivel:") && *user != session.identity.user_scope)
+    if (user && user->starts_with(signed_in_scope) && *user != session.identity.user_scope)
         return fail("recording_user_binding_changed");
     session.id = fmt::format("{}_resume_{}{}", without_suffix(session.id), session.started_at_ms, session_suffix);
     session.folder = root / session.id;
@@ -46,7 +49,14 @@ Result<> make_folders(const RecordingSession& session) {
     return {};
 }
 
-bool archive_replay_context(const RecordingSession&) { return missing<"recording: facts for the replay", bool>(); }
+// A review can do without it, and a recording is worth having.
+bool has_replay_archive(const RecordingSession& session) {
+    const auto archived = archive_replay_context(session);
+    if (!archived)
+        log::warn(target, "recording: replay static archive unavailable; recording continues",
+                  {{"error", archived.error().text()}});
+    return archived.has_value();
+}
 
 class SessionCreation {
 public:
@@ -113,7 +123,7 @@ Result<> SessionCreation::write_first_documents() {
                                                    session_.identity.game_id);
     session_.video = planned_playback_video(session_.folder, "720p30");
     if (session_.telemetry_only()) set_video_unavailable(session_.video, "telemetry_only", session_.started_at_ms);
-    session_.replay_archive_ready = archive_replay_context(session_);
+    session_.replay_archive_ready = has_replay_archive(session_);
 
     const std::string phase = recorder_.phase();
     const DocumentMoment moment{.phase = phase, .now_ms = recorder_.now_ms()};

@@ -96,7 +96,10 @@ Result<> finalize_session(Recorder& recorder, std::string_view reason) {
     }
 
     if (reason == match_ended) {
-        if (session->identity.game_id) missing<"recording: official record of a match">();
+        const SessionIdentity& whose = session->identity;
+        if (whose.game_id)
+            recorder.official.schedule_official_archive_fetch(session->folder,
+                                                              {*whose.game_id, whose.account, whose.user_scope});
         if (playback_video_ready(session->video)) {
             missing<"recording: moments of reminders">();
             raise_notice(recorder.context, settings::RecordingNotice::first_recording);

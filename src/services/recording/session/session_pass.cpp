@@ -8,6 +8,7 @@
 #include "services/recording/documents/log_limiter.hpp"
 #include "services/recording/documents/scene_events.hpp"
 #include "services/recording/documents/session_documents.hpp"
+#include "services/recording/replay/replay_context.hpp"
 #include "services/recording/session/collection.hpp"
 #include "services/recording/session/recorder.hpp"
 #include "services/recording/session/sample_cadence.hpp"
@@ -144,9 +145,11 @@ SampleEvidence SessionPass::gather_evidence() const {
     if (const auto* sidecar = recorder_.context.application.managed().find<sidecar::SidecarManager>()) {
         evidence.sidecar = sidecar->visual_evidence();
         evidence.lane_pressure = sidecar->lane_pressure();
+        evidence.sidecar_models = sidecar->model_versions();
     }
     const SampleAnnotator annotate = recorder_.annotator.copy();
     if (annotate) annotate(evidence, *snapshot_);
+    evidence.replay_context = build_replay_context_record(recorder_.context, session_.identity.game_id, evidence);
     return evidence;
 }
 

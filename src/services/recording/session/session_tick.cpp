@@ -100,7 +100,10 @@ void SessionTick::note_phase_recovery() {
 // While no match is near, there is time to tidy up.
 void SessionTick::maintain_storage() {
     if (!signed_in_ || !mode_ || gate_ || view_.state == View::State::pending) return;
-    if (!recorder_.has_session()) finish_interrupted_sessions(recorder_);
+    if (!recorder_.has_session()) {
+        finish_interrupted_sessions(recorder_);
+        recorder_.official.retry_pending_official_archives();
+    }
     if (recorder_.idle_maintenance_started || !auto_cleanup_enabled()) return;
     recorder_.idle_maintenance_started = true;
     recorder_.tasks.start("recording clean-up", [](Scope& scope) {

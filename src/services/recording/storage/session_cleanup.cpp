@@ -8,6 +8,7 @@
 #include "services/recording/documents/recording_paths.hpp"
 #include "services/recording/files/safe_files.hpp"
 #include "services/recording/lookup/open_recordings.hpp"
+#include "services/recording/replay/official_archive.hpp"
 #include "services/recording/session/recording_session.hpp"
 #include "services/recording/storage/cleaned_documents.hpp"
 
@@ -37,7 +38,9 @@ std::string_view active_source(const StoredSession& session, const CleanupRules&
     if (!rules.spared_session.empty() && session.id() == rules.spared_session) return "runtime";
     if (is_recording_open(session.folder)) return "pending_video_finalizer";
     const bool recent = session.modified_ms && session.modified_ms + recent_ms >= rules.now_ms;
-    if (recent && !is_finished(document_of(session, session_files::manifest))) return "recent_manifest_or_creation";
+    if (recent && (official_archive_fetch_in_flight(session.folder) ||
+                   !is_finished(document_of(session, session_files::manifest))))
+        return "recent_manifest_or_creation";
     return "";
 }
 

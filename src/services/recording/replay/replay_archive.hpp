@@ -1,0 +1,14 @@
+#pragma once
+#include "services/recording/session/recording_session.hpp"
+
+// A review may run the coach's rules again over what was recorded, and needs the documents that they had then. Each
+// recording keeps them beside its samples.
+namespace tarnivel::recording {
+
+// What a build of the program always has: its catalogues, its version and its source. The `snapshotId` names all that.
+const Json& replay_static_inputs();
+
+// Where the recording's first copy was made by another build, both stay.
+Result<> archive_replay_context(const RecordingSession& session);
+
+}
