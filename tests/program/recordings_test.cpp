@@ -1,7 +1,9 @@
 #include <gmock/gmock.h>
 #include "base/core/atomic_file.hpp"
-#include "base/core/text.hpp"
+#include "base/core/hashing.hpp"
+#include "base/core/json_fields.hpp"
 #include "services/lcu/client_http.hpp"
+#include "services/recording/replay/recorded_rows.hpp"
 #include "support/patience.hpp"
 #include "support/program/coached_match.hpp"
 
@@ -27,6 +29,22 @@ struct Recordings : CoachedMatch {
     bool has_samples(std::size_t recordings, std::size_t count) const {
         return eventually([&] { return folders().size() == recordings && samples(folders().back()) >= count; });
     }
+    // What shaped the coach can be put together for every sample, although most of it is written only once.
+    static void expect_replay_context(const fs::path& folder) {
+        const Json archive = read_json(folder / "replay_context.json").value();
+        const auto whole = recording::read_recorded_samples(folder / "live_client_samples.jsonl", 10'000,
+                                                            recording::RecordContent::whole);
+        EXPECT_EQ(whole.size(), samples(folder));
+        for (const Json& sample : whole) {
+            const Json& context = sample["replayContext"];
+            EXPECT_EQ(context["snapshotId"], archive["lastSnapshotId"]);
+            EXPECT_TRUE(context["references"].contains("questPlan")) << context.to_text();
+            EXPECT_EQ(context["identity"]["queueId"], Json(420));
+        }
+        for (const Json& catalogue : archive["snapshots"][text_of(archive["lastSnapshotId"])]["catalogs"].items())
+            EXPECT_EQ(sha256_hex(read_json(folder / text_of(catalogue["file"])).value().to_text()),
+                      text_of(catalogue["canonicalSha256"]));
+    }
     void end_match() { client.update(lcu::resource::gameflow_phase, "EndOfGame"); }
     static bool is_finished(const fs::path& folder) {
         return eventually([&] { return manifest(folder)["lifecycleStatus"] == Json("finished"); });
@@ -50,6 +68,7 @@ TEST_F(Recordings, AMatchLeavesAFolderOfItsOwn) {
     EXPECT_EQ(told["queueId"], Json(420));
     EXPECT_EQ(told["sampleCount"], Json(samples(recording)));
     EXPECT_THAT(folders(), SizeIs(1));
+    expect_replay_context(recording);
 }
 
 TEST_F(Recordings, AKilledProgramLosesNothing) {

@@ -126,6 +126,7 @@ TEST_F(RecordedSessions, SayWhatLiesBetweenThem) {
 
 TEST_F(RecordedSessions, GiveBackTheOfficialDataOfTheirMatch) {
     const fs::path recording = record();
+    recorder().tasks.stop_all();  // or its own search for these data would write too
     const auto store = [&](std::string_view account) {
         replace_json(recording / "official_evidence.json",
                      Json::object({{"schemaVersion", "recording_official_archive_v1"},
