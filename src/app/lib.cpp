@@ -23,7 +23,7 @@
 #include "services/diagnostics/session_identity.hpp"
 #include "services/diagnostics/startup.hpp"
 #include "services/overlays/assets/asset_protocol.hpp"
-#include "services/recording/recording.hpp"
+#include "services/recording/setup/recording_preferences.hpp"
 #include "services/settings/account_identity.hpp"
 #include "services/settings/earlier_installs.hpp"
 #include "services/settings/release_channel.hpp"

@@ -7,6 +7,7 @@
 #include "commands/settings/local_caches.hpp"
 #include "commands/settings/recognition_commands.hpp"
 #include "commands/settings/recording_commands.hpp"
+#include "commands/settings/recording_setup_commands.hpp"
 #include "commands/settings/reminder_preferences.hpp"
 #include "commands/settings/setting_commands.hpp"
 #include "commands/settings/visual_effects.hpp"
@@ -87,7 +88,8 @@ void SettingServices::register_commands(commands::CommandRegistry& registry) {
     commands::add_debug_tools_commands(registry, context_);
     commands::add_local_cache_commands(registry);
     commands::add_recognition_commands(registry, context_);
-    commands::add_recording_commands(registry, context_);
+    commands::add_recording_commands(registry);
+    commands::add_recording_setup_commands(registry, context_);
     commands::add_auth_commands(registry, context_, session_);
 }
 

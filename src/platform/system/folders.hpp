@@ -1,11 +1,13 @@
 #pragma once
 #include <filesystem>
+#include <optional>
 #include "base/core/result.hpp"
 
 namespace tarnivel {
 
 std::filesystem::path home_folder();
 std::filesystem::path temporary_folder();
+std::optional<std::filesystem::path> videos_folder();  // nothing where the desktop has none
 
 // Where the desktop and its programs look for settings.
 std::filesystem::path config_folder();

@@ -42,8 +42,6 @@ void offer(Recorder& recorder, std::string_view file, const SideFileStream& stre
 
 }
 
-Result<> init_recording_preferences(settings::Settings&) { return missing<"recording: preferences">(); }
-
 RecordingRuntime::RecordingRuntime(const bridge::ServiceContext& context, live_client::LiveClientPoll& game)
     : recorder_(std::make_unique<Recorder>(context, game)) {
     settings::set_identity_change_guard(recorder_.get());

@@ -15,8 +15,6 @@ namespace tarnivel::recording {
 
 struct Recorder;
 
-Result<> init_recording_preferences(settings::Settings& settings);
-
 // Records matches while the user wants it. One managed object; it decides by itself when.
 class RecordingRuntime {
 public:

@@ -47,8 +47,7 @@ bool has_managed_directory(const Json& preferences) {
 
 bool is_valid_binding(const Json::Member& binding) {
     const auto combo = binding.value.as_text();
-    return combo && combo->size() <= max_combo_bytes &&
-           std::ranges::find(known_shortcuts, binding.key) != std::end(known_shortcuts) &&
+    return combo && combo->size() <= max_combo_bytes && is_recording_setup_shortcut(binding.key) &&
            std::ranges::none_of(characters(*combo), [](char32_t c) { return c < 0x20 || (c >= 0x7F && c <= 0x9F); });
 }
 
@@ -182,7 +181,7 @@ Result<Json> update_auto_trigger_config(Settings& settings, Json patch) {
     return merged;
 }
 
-Result<Json> save_recording_preferences(Settings& settings, const RecordingSetup& setup) {
+Result<Json> commit_recording_setup(Settings& settings, const RecordingSetup& setup) {
     Json shortcuts;
     TRY(settings.change_settings([&](SettingsDocument& document) -> Result<> {
         if (setup.shortcuts_patch) {
@@ -194,6 +193,10 @@ Result<Json> save_recording_preferences(Settings& settings, const RecordingSetup
         return {};
     }));
     return shortcuts;
+}
+
+bool is_recording_setup_shortcut(std::string_view action) {
+    return std::ranges::find(known_shortcuts, action) != std::end(known_shortcuts);
 }
 
 Result<Json> shortcut_conflict_report(const Json& bindings, const Json& patch) {

@@ -47,7 +47,9 @@ struct RecordingSetup {
     std::optional<Json> shortcuts_patch;  // action ids and their combinations
 };
 // All of it or nothing. Returns the new `activeShortcuts`, null where there was no patch for them.
-Result<Json> save_recording_preferences(Settings& settings, const RecordingSetup& setup);
+Result<Json> commit_recording_setup(Settings& settings, const RecordingSetup& setup);
+
+bool is_recording_setup_shortcut(std::string_view action);  // whether the set-up may change it
 
 // The bindings with the patch merged in. Fails with "recording_shortcut_patch_invalid", or with
 // "shortcut_registry_invalid:" and the report when actions would collide.

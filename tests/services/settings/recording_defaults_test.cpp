@@ -77,21 +77,20 @@ TEST(RecordingDefaults, ASetupIsSavedWholeOrNotAtAll) {
     };
     const Json before = settings.document().to_json();
     for (const Case& c : refused) {
-        const auto saved = save_recording_preferences(
-            settings, {.preferences = 1, .enabled = false, .shortcuts_patch = parsed(c.patch)});
+        const auto saved =
+            commit_recording_setup(settings, {.preferences = 1, .enabled = false, .shortcuts_patch = parsed(c.patch)});
         ASSERT_FALSE(saved) << c.name;
         EXPECT_EQ(saved.error().text(), c.error) << c.name;
         EXPECT_EQ(settings.document().to_json(), before) << c.name;
     }
 
     const Json patch = parsed(R"({"refresh": " F5 ", "modeNext": ")" + std::string(64, ' ') + "\"}");
-    const auto saved =
-        save_recording_preferences(settings, {.preferences = 1, .enabled = false, .shortcuts_patch = patch});
+    const auto saved = commit_recording_setup(settings, {.preferences = 1, .enabled = false, .shortcuts_patch = patch});
     EXPECT_EQ(saved.value().to_text(), R"({"modeNext":"","refresh":"F5","toggle":"End"})");
     EXPECT_EQ(
         settings.document().to_json().to_text(),
         R"({"activeShortcuts":{"modeNext":"","refresh":"F5","toggle":"End"},"autoTriggerConfig":{"recordingEnabled":false},"recordingPreferences":1})");
-    EXPECT_TRUE(save_recording_preferences(settings, {.preferences = 2}).value().is_null());
+    EXPECT_TRUE(commit_recording_setup(settings, {.preferences = 2}).value().is_null());
 }
 
 }

@@ -117,25 +117,27 @@ private:
                      });
     }
 
+    // The player's folder may lie on a disk that has to wake up first.
     void recording(const SchemeRequest& request, std::string_view path, SchemeResponder responder) {
-        auto place = resolve_recording_target(sources_, path);
-        if (!place) return responder.answer(SchemeResponse::text(404, "recording root unavailable"));
-        const bool is_head = request.method == "HEAD";
-        if (!is_head && request.method != "GET")
-            return responder.answer({.status = 405, .headers = {{"Allow", "GET, HEAD"}, {"Accept-Ranges", "bytes"}}});
-        answer_later(
-            "recording file", std::move(responder),
-            [this, place = *std::move(place), is_head, range = std::string(request.header("range").value_or(""))](
-                const Scope& scope) { return admitted_recording(scope, place, is_head, range); });
+        answer_later("recording file", std::move(responder),
+                     [this, path = std::string(path), method = request.method,
+                      range = std::string(request.header("range").value_or(""))](const Scope& scope) {
+                         return recording_part(scope, path, method, range);
+                     });
     }
 
-    SchemeResponse admitted_recording(const Scope& scope, const RecordingPlace& place, bool is_head,
-                                      std::string_view range) {
+    SchemeResponse recording_part(const Scope& scope, std::string_view path, std::string_view method,
+                                  std::string_view range) {
+        const auto place = resolve_recording_target(sources_, path);
+        if (!place) return SchemeResponse::text(404, "recording root unavailable");
+        const bool is_head = method == "HEAD";
+        if (!is_head && method != "GET")
+            return {.status = 405, .headers = {{"Allow", "GET, HEAD"}, {"Accept-Ranges", "bytes"}}};
         const auto slot = recording_request_slots_.acquire(scope.within(5s));
         if (!slot) return {.status = 503, .headers = {{"Retry-After", "1"}, {"Accept-Ranges", "bytes"}}};
-        const auto path = within(place.path, "data/raw/");
-        if (!path) return SchemeResponse::text(403, "forbidden");
-        return serve_recording(place.folder / "data/raw", *path, is_head, range);
+        const auto file = within(place->path, "data/raw/");
+        if (!file) return SchemeResponse::text(403, "forbidden");
+        return serve_recording(place->folder / "data/raw", *file, is_head, range);
     }
 
     const AssetSources sources_;

@@ -4,6 +4,8 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "platform/system/runtime_env.hpp"
+#include "services/recording/setup/recording_directories.hpp"
+#include "services/recording/setup/recording_preferences.hpp"
 #include "services/settings/earlier_installs.hpp"
 
 namespace tarnivel::recording {
@@ -14,21 +16,29 @@ constexpr std::string_view root_prefix = "data/raw/";
 
 }
 
+Result<std::filesystem::path> usual_recording_root() {
+    const auto data = TRY(app_data_dir());
+    return recordings_below(data);
+}
+
 Result<std::filesystem::path> recording_raw_root() {
-    return TRY(app_data_dir())
-    / "data" / "raw";
+    const auto preferences = current_recording_preferences();
+    if (preferences && preferences->completed && preferences->has_prepared_directory())
+        return recordings_below(preferences->directory);
+    return usual_recording_root();
 }
 
 std::vector<std::filesystem::path> recording_root_directories() {
     std::vector<std::filesystem::path> roots;
     std::set<std::string> known;
-    for (const auto& folder : settings::app_data_dir_candidates())
-        if (auto root = folder / "data" / "raw"; known.insert(recording_path_key(root)).second)
-            roots.push_back(std::move(root));
+    for (const auto& folders : {recording_managed_directories(), settings::app_data_dir_candidates()})
+        for (const auto& folder : folders)
+            if (auto root = recordings_below(folder); known.insert(recording_path_key(root)).second)
+                roots.push_back(std::move(root));
     return roots;
 }
 
-bool auto_cleanup_enabled() { return true; }  // as long as nobody can choose
+bool auto_cleanup_enabled() { return current_recording_preferences().value_or(RecordingPreferences()).auto_cleanup; }
 
 std::string recording_path_key(const std::filesystem::path& path) {
     const std::string text = path.lexically_normal().string();

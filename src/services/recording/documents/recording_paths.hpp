@@ -10,7 +10,8 @@
 // "data/raw/" and the recording's name, so that it still holds after the folder has moved.
 namespace tarnivel::recording {
 
-Result<std::filesystem::path> recording_raw_root();                 // for new ones
+Result<std::filesystem::path> recording_raw_root();                 // for new ones with video
+Result<std::filesystem::path> usual_recording_root();               // for those without, and as long as nobody chose
 std::vector<std::filesystem::path> recording_root_directories();    // where older ones may lie; they needn't exist
 std::string recording_path_key(const std::filesystem::path& path);  // equal for two spellings of one path
 

@@ -1,4 +1,5 @@
 #pragma once
+#include <filesystem>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -8,6 +9,10 @@ namespace tarnivel::recording {
 
 // Of a file below one of the folders for recordings; nothing for any other.
 std::optional<std::string> overlay_url_for_recording_path(std::string_view path);
+
+// In such an address, a folder that the player chose stands under an id, not under its path. Nothing unless the folder
+// is still there and marked as one for recordings.
+std::optional<std::filesystem::path> recording_folder_by_id(std::string_view id);
 
 std::string percent_encode_url_path(std::string_view text);
 

@@ -1,9 +1,9 @@
 #include "services/recording/session/collection.hpp"
 #include "base/core/env_flags.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/text.hpp"
 #include "platform/system/runtime_env.hpp"
 #include "services/bridge/gameflow_phases.hpp"
+#include "services/recording/setup/recording_preferences.hpp"
 #include "services/settings/recording_defaults.hpp"
 #include "services/settings/runtime_load_policy.hpp"
 
@@ -20,7 +20,10 @@ std::optional<bool> switch_of(const char* name) {
 }
 
 // The user has chosen a folder and how good the picture is.
-bool is_video_set_up() { return missing<"recording: preferences", bool>(); }
+bool is_video_set_up() {
+    const auto preferences = current_recording_preferences();
+    return preferences && preferences->completed && !preferences->directory.empty();
+}
 
 }
 

@@ -7,6 +7,7 @@
 #include "services/recording/replay/replay_archive.hpp"
 #include "services/recording/session/collection.hpp"
 #include "services/recording/session/recorder.hpp"
+#include "services/recording/setup/recording_setup.hpp"
 #include "services/sidecar/ostrel.hpp"
 
 namespace tarnivel::recording {
@@ -66,12 +67,14 @@ public:
 
 private:
     bool bind_identity();
+    Result<fs::path> prepare_root();
     bool still_holds() const;  // with the identity held
     Result<> write_first_documents();
     void install(std::unique_ptr<OpenRecording> open);
 
     Recorder& recorder_;
     RecordingSession session_;
+    RecordingSessionSetup setup_;
 };
 
 Result<> SessionCreation::run() {
@@ -82,7 +85,7 @@ Result<> SessionCreation::run() {
     }
     session_.started_at_ms = session_.segment_started_at_ms = recorder_.now_ms();
     session_.id = session_id(session_.identity, session_.mode, session_.started_at_ms);
-    const fs::path root = TRY(recording_raw_root());
+    const fs::path root = TRY(prepare_root());
     TRY(choose_folder(session_, root));
 
     // Whatever ends this early leaves no folder behind: on a full disk there would be one a second.
@@ -109,6 +112,13 @@ bool SessionCreation::bind_identity() {
     return session_.identity.game_id && session_.identity.account != settings::unbound_account;
 }
 
+Result<fs::path> SessionCreation::prepare_root() {
+    if (session_.telemetry_only()) return usual_recording_root();
+    setup_ = TRY(resolve_recording_setup(recorder_.context.settings));
+    session_.audio = setup_.audio;
+    return setup_.raw_root ? Result<fs::path>(*setup_.raw_root) : usual_recording_root();
+}
+
 bool SessionCreation::still_holds() const {
     using State = bridge::LiveGameSessionView::State;
     const bridge::LiveGameSessionView view = recorder_.live_game();
@@ -121,7 +131,7 @@ bool SessionCreation::still_holds() const {
 Result<> SessionCreation::write_first_documents() {
     session_.queue_id = snapshot_queue_id_for_game(bridge::current_gameflow_session(recorder_.context.bridge),
                                                    session_.identity.game_id);
-    session_.video = planned_playback_video(session_.folder, "720p30");
+    session_.video = planned_playback_video(session_.folder, setup_.quality);
     if (session_.telemetry_only()) set_video_unavailable(session_.video, "telemetry_only", session_.started_at_ms);
     session_.replay_archive_ready = has_replay_archive(session_);
 

@@ -18,6 +18,9 @@ namespace tarnivel::recording {
 
 inline constexpr std::array<std::string_view, 10> recording_qualities{
     "economy", "balanced", "high", "480p20", "720p30", "720p60", "1080p30", "1080p60", "source30", "source60"};
+bool is_recording_quality(std::string_view text);
+
+inline constexpr std::uint64_t largest_storage_gib = 4096;
 
 struct RecordingPreferences {
     std::string quality = "720p30";   // one of the above
@@ -29,14 +32,27 @@ struct RecordingPreferences {
     bool completed = false;  // the player has saved them at least once; until then there are no videos
     std::vector<std::filesystem::path> managed_directories;  // all that were ever prepared for recordings
 
+    bool has_prepared_directory() const;  // it is there and still known as one for recordings
+    Json to_json() const;
     bool operator==(const RecordingPreferences&) const = default;
 };
 
-// As stored, or what holds for who hasn't chosen yet. Fails when the stored ones can't be read.
+// As stored, or what holds for a player who hasn't chosen yet. Fails when what is stored can't be read. May ask the
+// disk and the sound server.
 Result<RecordingPreferences> load_recording_preferences(const settings::Settings& settings);
 
-// Those of the present player for all who don't know the settings; none until he has chosen.
+// Like that, but of a record that can't be read as a whole it takes what still can.
+RecordingPreferences readable_recording_preferences(const settings::Settings& settings);
+
+// The stored ones, for all who don't know the settings; none until the player has chosen.
 std::optional<RecordingPreferences> current_recording_preferences();
 void set_current_recording_preferences(std::optional<RecordingPreferences> preferences);
+
+Result<> init_recording_preferences(const settings::Settings& settings);  // once the settings are there
+
+// All folders that the player ever chose and that are still marked as ones for recordings
+std::vector<std::filesystem::path> recording_managed_directories();
+
+bool can_record_game_sound();  // asks the sound server
 
 }

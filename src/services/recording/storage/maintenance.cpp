@@ -4,6 +4,7 @@
 #include "base/core/clock.hpp"
 #include "base/core/env_flags.hpp"
 #include "base/core/json_fields.hpp"
+#include "services/recording/setup/recording_preferences.hpp"
 #include "services/recording/storage/session_cleanup.hpp"
 #include "services/recording/storage/storage_failure.hpp"
 
@@ -151,7 +152,9 @@ Json Maintenance::report() {
 
 }
 
-std::uint64_t recording_storage_quota_bytes() { return 20ull << 30; }  // as long as nobody can choose
+std::uint64_t recording_storage_quota_bytes() {
+    return std::uint64_t{current_recording_preferences().value_or(RecordingPreferences()).max_storage_gib} << 30;
+}
 
 Json automatic_maintenance_options() {
     return Json::object(

@@ -1,5 +1,8 @@
 #include "services/overlays/assets/asset_protocol.hpp"
 #include <gtest/gtest.h>
+#include "services/recording/files/recording_addresses.hpp"
+#include "services/recording/setup/recording_directories.hpp"
+#include "services/recording/setup/recording_preferences.hpp"
 #include "support/net/scripted_http.hpp"
 #include "support/surroundings.hpp"
 
@@ -133,6 +136,21 @@ TEST_F(AssetProtocol, RecordingsLieInTheFoldersForThem) {
                  {"POST", "recording-root/1/data/raw/x.mp4", 405}, {"GET", "recording/data/secret", 403},
                  {"GET", "recording/data/raw/none.mp4", 404},      {"GET", "recording/data/raw", 403}};
     for (const auto& c : cases) EXPECT_EQ(ask(c.path, {}, c.method).status, c.status) << c.method << " " << c.path;
+}
+
+TEST_F(AssetProtocol, RecordingsInTheFolderThatThePlayerChoseAreFoundByTheirAddress) {
+    const auto chosen = std::filesystem::canonical(folder_.path()) / "Tarnivel";
+    recording::RecordingPreferences preferences{.directory = chosen, .managed_directories = {chosen}};
+    ASSERT_TRUE(recording::prepare_recording_directory(chosen));
+    recording::set_current_recording_preferences(preferences);
+    const auto video = folder_.write("Tarnivel/data/raw/a/x y.mp4", "video");
+    const std::string address = recording::overlay_url_for_recording_path(video.string()).value();
+    const std::string path = address.substr(address.find("recording-managed/"));
+    EXPECT_EQ(ask(path).body, "video");
+    EXPECT_EQ(ask(path + ".txt").status, 404);
+    std::filesystem::remove(chosen / ".tarnivel-recordings-v1");
+    EXPECT_EQ(ask(path).body, "recording root unavailable");
+    recording::set_current_recording_preferences({});
 }
 
 TEST_F(AssetProtocol, PassesOnOnlyPicturesOfTheClient) {

@@ -1,8 +1,24 @@
-import { clickOn, type Samples } from "../../../gallery/sample";
+import { clickOn, refused, type Samples } from "../../../gallery/sample";
 
 const address = "/settings/recording";
 const stored = { success: true, totalBytes: 18.4e9, sessionCount: 41, availableFreeBytes: 212e9 };
+const setup = {
+    recommendation: { quality: "1080p60" },
+    audioCapabilities: { processLoopbackSupported: true },
+    settings: {
+        quality: "1080p60",
+        directory: "/home/lena/Videos/Tarnivel",
+        maxStorageGiB: 100,
+        autoCleanup: true,
+        audioEnabled: true,
+        telemetryEnabled: true,
+        recordingEnabled: true,
+        completed: true,
+    },
+};
+const notChosen = { ...setup, settings: { ...setup.settings, quality: "720p30", directory: "", maxStorageGiB: 20, completed: false } };
 const answers = {
+    recording_get_setup: setup,
     settings_get_auto_config: { recordingEnabled: true },
     recording_get_state: { status: "idle", lastError: null },
     recording_get_storage_stats: stored,
@@ -21,6 +37,17 @@ const inMatch = (state: object) => ({
 export default {
     "recordings and their room": { address, answers, everyScale: true },
     "recording is new": { address, answers: { ...answers, recording_get_notices: ["upgrade", "lowDisk"] } },
+    "no folder is chosen yet": {
+        address,
+        answers: { ...answers, recording_get_setup: notChosen, recording_save_setup: refused("recording_directory_required") },
+        after: clickOn(".settings-rows .row button"),
+    },
+    "the limit can't be kept": {
+        address,
+        answers: { ...answers, recording_save_setup: refused("recording_directory_or_quota_invalid") },
+        after: clickOn(".settings-rows .row:nth-child(6) .switch"),
+    },
+    "a damaged set-up": { address, answers: { ...answers, recording_get_setup: refused("recording_preferences_unavailable") } },
     "recordings that can't be read": {
         address,
         answers: {
@@ -30,6 +57,6 @@ export default {
             recording_get_notices: ["lowDiskStopped"],
         },
     },
-    "before old recordings go": { address, answers, after: clickOn(".settings-rows .row button") },
+    "before old recordings go": { address, answers, after: clickOn(".settings-rows .row:last-child button") },
     "a match that is recorded without a video": inMatch({ status: "telemetry_only" }),
 } satisfies Samples;

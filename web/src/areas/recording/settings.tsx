@@ -5,6 +5,7 @@ import { fileSize, gigabytes } from "../../shared/formats";
 import { ActionRow, ask, Light, Notice, Row, Switch, useSetting } from "../../shared/parts";
 import { source, useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
+import { SetupRows } from "./setup_rows";
 import { states, useRecordingState } from "./state";
 import * as stateTexts from "./state_texts";
 import * as texts from "./texts";
@@ -109,6 +110,7 @@ export default () => (
         <Notices />
         <RecordMatches />
         <State />
+        <SetupRows />
         <StorageTaken />
         <MakeRoom />
     </>

@@ -1,0 +1,106 @@
+#include "services/recording/setup/recording_directories.hpp"
+#include <algorithm>
+#include "base/core/atomic_file.hpp"
+#include "base/core/text.hpp"
+#include "platform/system/process_snapshot.hpp"
+#include "services/recording/files/safe_files.hpp"
+
+namespace tarnivel::recording {
+
+namespace {
+
+constexpr std::string_view managed_name = "Tarnivel", marker_name = ".tarnivel-recordings-v1",
+                           marker = "tarnivel-managed-recordings-v1\n";
+
+bool is_control(char32_t c) { return c < 0x20 || (c >= 0x7F && c <= 0x9F); }
+
+bool is_plain_absolute_path(const fs::path& path) {
+    const std::string text = path.string();
+    return path.is_absolute() && is_utf8(text) && !text.contains("://") &&
+           std::ranges::none_of(characters(text), is_control) &&
+           std::ranges::none_of(path, [](const fs::path& part) { return part == "." || part == ".."; });
+}
+
+Result<> write_new_file(const fs::path& file, std::string_view content) {
+    FileWriter writer = TRY(FileWriter::create(file));
+    Result<> written = writer.write(content);
+    if (written) written = writer.flush_to_disk();
+    std::error_code ignored;
+    if (!written) fs::remove(file, ignored);
+    return written;
+}
+
+Result<> take_over(const fs::path& folder) {
+    std::error_code error;
+    if (!fs::exists(folder, error)) {
+        fs::create_directories(folder, error);
+        if (error) return fail("recording_directory_create_failed");
+    } else if (!has_recording_directory_marker(folder)) {
+        const bool empty = fs::is_empty(folder, error);
+        if (error) return fail("recording_directory_unavailable");
+        if (!empty) return fail("recording_directory_not_empty");
+    }
+    return {};
+}
+
+Result<> prove_writable(const fs::path& folder) {
+    const fs::path probe = folder / fmt::format(".write-probe-{}", own_process_id());
+    std::error_code error;
+    if (!write_new_file(probe, "probe") || !fs::remove(probe, error)) return fail("recording_directory_not_writable");
+    return {};
+}
+
+}
+
+Result<fs::path> managed_directory_for_parent(const fs::path& parent) {
+    std::error_code error;
+    const fs::file_status found = fs::status(parent, error);
+    if (!is_plain_absolute_path(parent) || (fs::exists(found) && !fs::is_directory(found)))
+        return fail("recording_directory_invalid");
+    const fs::path real = fs::exists(found) ? fs::canonical(parent, error) : parent;
+    if (error && fs::exists(found)) return fail("recording_directory_invalid");
+    return real / managed_name;
+}
+
+Result<> check_managed_directory_name(const fs::path& folder) {
+    if (!is_plain_absolute_path(folder) || folder == folder.root_path()) return fail("recording_directory_invalid");
+    const fs::path last = folder.has_filename() ? folder.filename() : folder.parent_path().filename();
+    if (last != managed_name) return fail("recording_directory_not_managed");
+    return {};
+}
+
+Result<> check_managed_directory_path(const fs::path& folder) {
+    std::error_code error;
+    const fs::file_status found = fs::status(folder, error);
+    if (fs::exists(found) && !fs::is_directory(found)) return fail("recording_directory_invalid");
+    TRY(check_managed_directory_name(folder));
+    for (const fs::path& part : {folder, folder / "data", recordings_below(folder), folder / marker_name})
+        if (is_link(part)) return fail("recording_directory_not_managed");
+    return {};
+}
+
+bool has_recording_directory_marker(const fs::path& folder) {
+    return check_managed_directory_path(folder) && read_file(folder / marker_name, marker.size()) == marker;
+}
+
+Result<fs::path> resolve_recording_directory(const fs::path& folder) {
+    TRY(check_managed_directory_path(folder));
+    std::error_code error;
+    if (!fs::exists(folder, error)) return folder;
+    fs::path real = fs::canonical(folder, error);
+    if (error) return fail("recording_directory_unavailable");
+    TRY(check_managed_directory_path(real));
+    return real;
+}
+
+Result<fs::path> prepare_recording_directory(const fs::path& folder) {
+    TRY(check_managed_directory_path(folder));
+    TRY(take_over(folder));
+    fs::path real = TRY(resolve_recording_directory(folder));
+    TRY(prove_writable(real));
+    if (!has_recording_directory_marker(real) && !write_new_file(real / marker_name, marker))
+        return fail("recording_directory_marker_failed");
+    return real;
+}
+
+}

@@ -1,0 +1,66 @@
+import { useState } from "preact/hooks";
+import { call } from "../../shared/call";
+import { useSetting } from "../../shared/parts";
+import { source, useSource } from "../../shared/source";
+
+export type Quality = "economy" | "balanced" | "high" | "480p20" | "720p30" | "720p60" | "1080p30" | "1080p60" | "source30" | "source60";
+
+/** How matches are recorded. What isn't known can't be changed, and stays as it is. */
+export interface Chosen {
+    quality: Quality;
+    directory: string;
+    maxStorageGiB: number;
+    autoCleanup: boolean;
+    audioEnabled?: boolean;
+    telemetryEnabled?: boolean;
+}
+interface Setup {
+    recommendation: { quality?: Quality };
+    audioCapabilities: { processLoopbackSupported: boolean };
+    /** `completed`: saved once. There are no videos before that. */
+    settings: Chosen & { recordingEnabled?: boolean; completed: boolean };
+}
+
+const setup = source<Setup>({ ask: "recording_get_setup", event: "tarn:auto-config-updated", everyones: true });
+
+// For a player whose record is damaged: saving replaces it.
+export const afresh: Setup = {
+    recommendation: {},
+    audioCapabilities: { processLoopbackSupported: false },
+    settings: { quality: "720p30", directory: "", maxStorageGiB: 20, autoCleanup: true, completed: false },
+};
+
+/** The program takes these members and no others. */
+export const payloadOf = (
+    { quality, directory, maxStorageGiB, autoCleanup, audioEnabled, telemetryEnabled }: Chosen,
+    enabled?: boolean,
+) => ({ preferences: { quality, directory, maxStorageGiB, autoCleanup, audioEnabled, telemetryEnabled }, enabled });
+
+/**
+ * The set-up as it stands on the page. Each change is saved with all the rest; before the first time, `change` only
+ * notes what the player wants, and `begin` saves it.
+ */
+export const useSetup = () => {
+    const { failure: unread } = useSource(setup);
+    const { value, failed, failure, save } = useSetting(setup);
+    const [wanted, want] = useState<Partial<Chosen>>({});
+    const isDamaged = unread?.code === "recording_preferences_unavailable";
+    const known = isDamaged ? afresh : value;
+    if (!known) return undefined;
+
+    const { completed, recordingEnabled } = known.settings;
+    const chosen = { ...known.settings, ...wanted };
+    const saved = (next: Chosen, enabled = recordingEnabled) => call<Setup>("recording_save_setup", { payload: payloadOf(next, enabled) });
+    const change = (part: Partial<Chosen>) => {
+        if (!completed) return want({ ...wanted, ...part });
+        const next = { ...known.settings, ...part };
+        return save({ ...known, settings: next }, () => saved(next), Object.keys(part)[0]);
+    };
+    const begin = async () => {
+        const now = await saved(chosen, true);
+        want({});
+        await setup.save(now, async () => now);
+        return undefined;
+    };
+    return { ...known, chosen, isDamaged, completed, failed, failure, change, begin };
+};
