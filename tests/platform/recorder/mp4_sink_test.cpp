@@ -6,6 +6,7 @@
 #include <csignal>
 #include <random>
 #include "base/core/file_streams.hpp"
+#include "support/full_disk.hpp"
 #include "support/patience.hpp"
 #include "support/surroundings.hpp"
 
@@ -46,6 +47,14 @@ TEST(Mp4Sink, TellsOfAFailureThatPicturesWaitBehind) {
     reader.reset();
     EXPECT_TRUE(test::eventually([&] { return (*sink)->can_accept_video_frame(); }));
     EXPECT_FALSE(write());
+}
+
+TEST(Mp4Sink, LeavesNoFileThatItCannotBegin) {
+    const test::TemporaryFolder folder;
+    const std::filesystem::path file = folder.path() / "video.mp4";
+    const test::FullDisk full;
+    EXPECT_FALSE(Mp4Sink::create({file, 320, 240, 15, 500'000}));
+    EXPECT_FALSE(std::filesystem::exists(file));
 }
 
 }
