@@ -29,11 +29,12 @@ class MovingGame {
 public:
     MovingGame() {
         ::setenv("DISPLAY", screen_.name().c_str(), 1);
-        game_.emplace(
-            ChildProcess::start({.path = "ffplay",
-                                 .arguments = {"-v", "error", "-noborder", "-left", "0", "-top", "0", "-window_title",
-                                               "game", "-f", "lavfi", "-i", "testsrc2=size=1920x1080:rate=60"}})
-                .value());
+        game_.emplace(ChildProcess::start(
+                          {.path = "ffplay",
+                           .arguments = {"-v", "error", "-noborder", "-left", "0", "-top", "0", "-window_title", "game",
+                                         "-f", "lavfi", "-i", "testsrc2=size=1920x1080:rate=60"},
+                           .environment = {{"SDL_RENDER_DRIVER", "software"}, {"SDL_FRAMEBUFFER_ACCELERATION", "0"}}})
+                          .value());
         while (window_ == 0) {
             const auto windows = list_windows().value();
             for (const DesktopWindow& window : windows)
@@ -102,6 +103,8 @@ void picture_of_the_encoders_program(benchmark::State& state) {
                                                 ::getenv("DISPLAY"),
                                                 "-t",
                                                 "10",
+                                                "-fps_mode",
+                                                "passthrough",
                                                 "-c:v",
                                                 "libx264",
                                                 "-preset",

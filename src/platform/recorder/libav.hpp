@@ -17,6 +17,7 @@ namespace tarnivel::recorder {
 struct ReleaseAv {
     void operator()(AVFrame* frame) const { ::av_frame_free(&frame); }
     void operator()(AVPacket* packet) const { ::av_packet_free(&packet); }
+    void operator()(AVBufferPool* pool) const { ::av_buffer_pool_uninit(&pool); }
     void operator()(AVBufferRef* buffer) const { ::av_buffer_unref(&buffer); }
     void operator()(AVCodecContext* encoder) const { ::avcodec_free_context(&encoder); }
     void operator()(AVFormatContext* file) const {

@@ -1,4 +1,7 @@
 #include "platform/recorder/mp4_sink.hpp"
+extern "C" {
+#include <libavutil/imgutils.h>
+}
 #include <atomic>
 #include "base/core/async.hpp"
 #include "platform/recorder/video_encoder.hpp"
@@ -33,6 +36,34 @@ Result<Held<AVCodecContext>> open_audio_encoder() {
     TRY(check_av("audio_encoder_open_failed", ::avcodec_open2(encoder.get(), codec, nullptr)));
     return encoder;
 }
+
+// Memory for the pictures that wait for the encoder, used again and again: new one for each picture would cost more
+// than all that is done with it before the encoder has it.
+class PictureMemory {
+public:
+    PictureMemory(std::uint32_t width, std::uint32_t height)
+        : width_(static_cast<int>(width)),
+          height_(static_cast<int>(height)),
+          pool_(::av_buffer_pool_init(
+              static_cast<std::size_t>(::av_image_get_buffer_size(form, width_, height_, alignment)), nullptr)) {}
+
+    Result<Held<AVFrame>> next() const {
+        Held<AVFrame> frame(::av_frame_alloc());
+        frame->format = form;
+        frame->width = width_;
+        frame->height = height_;
+        frame->buf[0] = ::av_buffer_pool_get(pool_.get());
+        if (!frame->buf[0]) return fail("video_frame_failed:no memory");
+        ::av_image_fill_arrays(frame->data, frame->linesize, frame->buf[0]->data, form, width_, height_, alignment);
+        return frame;
+    }
+
+private:
+    static constexpr AVPixelFormat form = AV_PIX_FMT_NV12;
+    static constexpr int alignment = 32;
+    const int width_, height_;
+    const Held<AVBufferPool> pool_;
+};
 
 class FileSink : public Mp4Sink {
 public:
@@ -74,12 +105,8 @@ public:
     Result<bool> write_video_frame(const DisplayPicture& picture, std::int64_t time) override {
         if (auto failure = failure_.copy()) return std::unexpected(*failure);
         if (finalized_ || !can_accept_video_frame()) return false;
-        Held<AVFrame> frame(::av_frame_alloc());
-        frame->format = AV_PIX_FMT_NV12;
-        frame->width = video_.encoder->width;
-        frame->height = video_.encoder->height;
+        Held<AVFrame> frame = TRY(memory_.next());
         frame->pts = ::av_rescale_q(time, time_unit, video_unit);
-        TRY(check_av("video_frame_failed", ::av_frame_get_buffer(frame.get(), 0)));
         converter_.convert(
             picture,
             {{frame->data[0], frame->data[1]}, {frame->linesize[0], frame->linesize[1]}, frame->width, frame->height});
@@ -173,6 +200,7 @@ private:
     std::string name_;
     std::atomic<bool> finalized_ = false;
     std::atomic<int> behind_ = 0;  // pictures that wait or are being encoded
+    const PictureMemory memory_{settings_.width, settings_.height};
     PictureConverter converter_;
     Guarded<std::optional<Error>> failure_;  // of the encoder's thread
     std::mutex audio_mutex_, file_mutex_;
