@@ -180,19 +180,34 @@ struct TickingCoach {
     }
 };
 
+void teach(CoachLiveState& live) {
+    Json paragraphs = Json::array();
+    for (int level = 1; level <= 18; ++level)
+        paragraphs.push(Json::object({{"id", fmt::format("p{}", level)},
+                                      {"stage", fmt::format("{}级", level)},
+                                      {"kind", "overview"},
+                                      {"text", std::string(300, 'x')}}));
+    set_teaching_queue(live.tick.mainline.teaching,
+                       Json::object({{"cardId", "c1"}, {"revision", "r1"}, {"paragraphs", std::move(paragraphs)}}),
+                       "7001:1:1");
+}
+
 // From the game's answer to the last stage, its parsing included
-void whole_tick(benchmark::State& state, std::size_t task_count) {
+void whole_tick(benchmark::State& state, std::size_t task_count, bool has_lesson) {
     TickingCoach ticking;
     if (task_count > 0) {
         const auto live = ticking.coach.live.lock();
         live->quests.current_quest_plan = late_plan(task_count);
         live->quests.plan_request_in_flight = true;  // so that the plan stays
     }
+    if (has_lesson) teach(*ticking.coach.live.lock());
     ticking.tick();  // the first one prepares the player's reminders
     for (auto _ : state) ticking.tick();
     if (ticking.tracker.snapshot(0).stage != "strategic_tip_gate") state.SkipWithError("the tick ended early");
     const Json quests = ticking.coach.live.lock()->quests.last_quest_state;
     if (quests["compactLines"].size() != task_count) state.SkipWithError("the tasks aren't measured");
+    if (ticking.coach.live.lock()->tick.mainline.teaching.has_signal() != has_lesson)
+        state.SkipWithError("the lesson isn't told");
 }
 
 // The same, when the backend is to be asked for a plan
@@ -229,9 +244,10 @@ void build_plan_share(benchmark::State& state) {
 
 BENCHMARK(build_plan_share)->Unit(benchmark::kMicrosecond);
 BENCHMARK(asking_tick)->Unit(benchmark::kMicrosecond);
-BENCHMARK_CAPTURE(whole_tick, without_plan, 0)->Unit(benchmark::kMicrosecond);
-BENCHMARK_CAPTURE(whole_tick, one_task, 1)->Unit(benchmark::kMicrosecond);
-BENCHMARK_CAPTURE(whole_tick, five_tasks, 5)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(whole_tick, without_plan, 0, false)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(whole_tick, one_task, 1, false)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(whole_tick, five_tasks, 5, false)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(whole_tick, lesson_and_five_tasks, 5, true)->Unit(benchmark::kMicrosecond);
 BENCHMARK(lane_picture)->Unit(benchmark::kMicrosecond);
 BENCHMARK(match_events)->Unit(benchmark::kMicrosecond);
 BENCHMARK(known_match_events)->Unit(benchmark::kMicrosecond);
