@@ -86,6 +86,8 @@ TEST_F(MayhemMatch, GradesEachOfferedAugment) {
         const auto overlay = std::ranges::find(windows, "Tarnivel — overlay-mayhem", &DesktopWindow::title);
         return overlay != windows.end() && overlay->bounds == Bounds{384, 328, 713, 216};
     }));
+    display.click(740, 436);  // through the grade, on the middle card
+    EXPECT_TRUE(window.wait_for("click 640 386"));
 
     offer(window, {});
     expect_grades(program, "");

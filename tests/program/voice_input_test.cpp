@@ -1,6 +1,7 @@
 #include "base/core/atomic_file.hpp"
 #include "base/core/hashing.hpp"
 #include "services/lcu/client_http.hpp"
+#include "support/game_window/scripted_game_window.hpp"
 #include "support/net/scripted_server.hpp"
 #include "support/patience.hpp"
 #include "support/program/coached_match.hpp"
@@ -124,6 +125,48 @@ TEST_F(VoiceInput, TurnsWhatThePlayerSaysIntoATimerOfFlash) {
     const Json answer = control({{"op", "input_command"}, {"text", heard["text"]}, {"source", "voice"}});
     EXPECT_EQ(answer["success"], Json(true)) << answer.to_text();
     EXPECT_EQ(answer["message"], Json("已记录敌方中单闪现，按已知信息估算约300秒。"));
+}
+
+// With the real page, keys and microphone
+TEST_F(VoiceInput, ShowsATimerOfFlashWhenThePlayerSpeaks) {
+    ScriptedServer publisher;
+    const PublishedSpeechModel model(publisher);
+    const std::string activity =
+        read_file(source_folder() / "tests" / "platform" / "speech" / "loud_is_speech.onnx").value();
+    publisher.answer("GET /model", {.status = 200, .body = activity});
+    const Json activity_file =
+        Json::object({{"url", publisher.url("/model")}, {"bytes", activity.size()}, {"sha256", sha256_hex(activity)}});
+    const Json files = Json::object({{"recognition", model.manifest()}, {"voice_activity", activity_file}});
+    const Variable models("TARNIVEL_SPEECH_MODELS", folder.write("models.json", files.to_text()).string());
+    const SoundServer sound;
+    sound.plug_in("headset", "Headset");
+    StartedProgram program = start(Json::object());
+    play_in(program);
+    const ScriptedGameWindow window({0, 40, 1280, 720}, display.name());
+    ASSERT_TRUE(window.wait_for("focused"));
+    play(story_at(600));
+    const Json chinese = Json::object({{"language", "zh"}});
+    ASSERT_EQ(ask_overlay(program, "companion_local_asr_install", chinese)["state"], Json("ready"));
+
+    const auto speak = [&] {
+        const std::string voice = sound.hum(low_tone);
+        EXPECT_TRUE(Scope().sleep(2s));
+        sound.end(voice);
+    };
+    const std::string answer = "document.body.innerText.includes('已记录敌方中单闪现，按已知信息估算约300秒。')";
+    display.press_key('v');
+    speak();
+    display.release_key('v');
+    program.wait_until("overlay-main", answer);
+    program.wait_until("overlay-main", R"(/\d:\d\d/.test(
+        document.querySelector("[data-surface=flash-timers]")?.textContent ?? ""))");
+
+    program.wait_until("overlay-main", "!" + answer);
+    const Json by_itself = Json::object({{"payload", Json::object({{"voiceInputMode", "real_time"}})}});
+    program.invoke("main", "settings_update_visuals", by_itself);
+    EXPECT_TRUE(eventually([&] { return sound.recordings() == 1; }));
+    speak();
+    program.wait_until("overlay-main", answer);
 }
 
 }
