@@ -26,6 +26,8 @@ public:
     // What all of it shows now, or a part that must lie within it. The pixels hold until the next picture is taken.
     // Fails with `nothing_shown` while there is nothing to see, as of a minimised window or one that has gone.
     virtual Result<DisplayPicture> take(const std::optional<Bounds>& part = {}) = 0;
+
+    virtual bool has_ended() const = 0;  // the last try found that there is no such window any more
 };
 
 // The content of a window as its program draws it, whole beneath other windows, and through changes of its size. While

@@ -14,19 +14,17 @@ SourceAnswer checked(DisplayPicture picture) {
 // The window's own pictures, or the window as the screen has it
 class WindowFrames : public FrameSource {
 public:
-    WindowFrames(std::unique_ptr<PictureSource> pictures, WindowId window)
-        : pictures_(std::move(pictures)), window_(window) {}
+    explicit WindowFrames(std::unique_ptr<PictureSource> pictures) : pictures_(std::move(pictures)) {}
 
     SourceAnswer next() override {
         if (auto picture = pictures_->take()) return checked(*picture);
         // A minimised window shows nothing until it comes back.
-        if (find_window(window_)) return NoPicture{};
+        if (!pictures_->has_ended()) return NoPicture{};
         return SourceClosed{};
     }
 
 private:
     const std::unique_ptr<PictureSource> pictures_;
-    const WindowId window_;
 };
 
 // The window's part of the screen. Others may lie there, so it counts only while the game is in front.
@@ -60,7 +58,7 @@ Result<std::unique_ptr<FrameSource>> start_capture_route(CaptureRouteMode route,
         return std::make_unique<ScreenFrames>(TRY(in("dda_duplicate_output_failed", pictures_of_screen())), window);
     auto pictures =
         route == CaptureRouteMode::wgc_window_borderless ? own_pictures_of(window) : visible_pictures_of(window);
-    return std::make_unique<WindowFrames>(TRY(in("wgc_create_session_failed", std::move(pictures))), window);
+    return std::make_unique<WindowFrames>(TRY(in("wgc_create_session_failed", std::move(pictures))));
 }
 
 }

@@ -20,14 +20,17 @@ public:
         if (part) return pixels_.take(window_, *part);
         const Reply<xcb_get_geometry_reply_t> whole(
             ::xcb_get_geometry_reply(display_.get(), ::xcb_get_geometry(display_.get(), window_), nullptr));
-        if (!whole) return fail(std::string(nothing_shown));
+        ended_ = !whole;
+        if (ended_) return fail(std::string(nothing_shown));
         return pixels_.take(window_, {0, 0, whole->width, whole->height});
     }
+    bool has_ended() const override { return ended_; }
 
 private:
     const XConnection display_;
     const xcb_window_t window_;
     SharedPixels pixels_{display_};
+    bool ended_ = false;
 };
 
 class OwnPictures : public PictureSource {
@@ -50,6 +53,7 @@ public:
         }
         return fail("the window keeps changing its size");
     }
+    bool has_ended() const override { return gone_; }
 
 private:
     // The content keeps its name until the window gets a new one, by a change of its size or by being shown again.
@@ -62,7 +66,8 @@ private:
         const auto named = ::xcb_composite_name_window_pixmap_checked(display_.get(), window_, content);
         const Reply<xcb_get_geometry_reply_t> place(::xcb_get_geometry_reply(display_.get(), asked, nullptr));
         const Reply<xcb_generic_error_t> refused(::xcb_request_check(display_.get(), named));
-        if (!place || refused) return fail(std::string(nothing_shown));
+        gone_ = !place;
+        if (gone_ || refused) return fail(std::string(nothing_shown));
         width_ = place->width;
         height_ = place->height;
         border_ = place->border_width;
