@@ -58,13 +58,36 @@ TEST(SettingsPage, MakesRoomOnceThePlayerHasAgreed) {
     program.wait_for("main_ready");
     program.evaluate("main", "location.hash = '/settings/recording', true");
     program.wait_until("main", "document.querySelector('.settings-rows output')?.innerText.includes('3.0 GB')");
-    program.evaluate("main", "document.querySelector('.settings-rows .row button').click(), true");
+    program.evaluate("main", "document.querySelector('.settings-rows .row:last-child button').click(), true");
     program.wait_until("main", "document.querySelector('dialog[open]')?.innerText.includes('3.0 GB')");
     EXPECT_TRUE(fs::exists(video)) << "he hasn't agreed yet";
     program.evaluate("main", "[...document.querySelectorAll('dialog button')].at(-1).click(), true");
     program.wait_until("main", "!document.querySelector('.settings-rows output').innerText.includes('3.0 GB')");
     EXPECT_FALSE(fs::exists(video));
     EXPECT_TRUE(fs::exists(recording / "manifest.json"));
+}
+
+TEST(SettingsPage, VideosGoWhereThePlayerLetsThem) {
+    const TemporaryFolder desktop;
+    const fs::path videos = fs::canonical(desktop.path()) / "Films";
+    desktop.write("user-dirs.dirs", fmt::format("XDG_VIDEOS_DIR=\"{}\"\n", videos.string()));
+    Profile profile;
+    Display display;
+    StartedProgram program(profile, display, {.environment = {{"XDG_CONFIG_HOME", desktop.path().string()}}});
+    program.wait_for("main_ready");
+    const std::string folder = (videos / "Tarnivel").string();
+    program.evaluate("main", "location.hash = '/settings/recording', true");
+    program.wait_until("main",
+                       fmt::format("document.querySelector('.settings-rows')?.innerText.includes('{}')", folder));
+    EXPECT_FALSE(fs::exists(videos)) << "he hasn't agreed yet";
+
+    program.evaluate("main", "document.querySelector('.settings-rows .row button').click(), true");
+    program.wait_until("main",
+                       "tarnivel.invoke('recording_get_setup').then((s) => window.setup = s.settings), "
+                       "window.setup?.completed");
+    EXPECT_TRUE(fs::exists(videos / "Tarnivel/.tarnivel-recordings-v1"));
+    const Json stored = read_json(profile.data_folder() / "settings.json").value();
+    EXPECT_EQ(stored["recordingPreferences"]["directory"], Json(folder));
 }
 
 }

@@ -1,4 +1,4 @@
-import { clickOn, refused, type Samples } from "../../../gallery/sample";
+import { clickOn, find, refused, type Samples } from "../../../gallery/sample";
 
 const address = "/settings/recording";
 const stored = { success: true, totalBytes: 18.4e9, sessionCount: 41, availableFreeBytes: 212e9 };
@@ -45,7 +45,11 @@ export default {
     "the limit can't be kept": {
         address,
         answers: { ...answers, recording_save_setup: refused("recording_directory_or_quota_invalid") },
-        after: clickOn(".settings-rows .row:nth-child(6) .switch"),
+        after: async () => {
+            const limit = await find<HTMLInputElement>(".row .field");
+            limit.value = "5000";
+            limit.dispatchEvent(new Event("change", { bubbles: true }));
+        },
     },
     "a damaged set-up": { address, answers: { ...answers, recording_get_setup: refused("recording_preferences_unavailable") } },
     "recordings that can't be read": {
