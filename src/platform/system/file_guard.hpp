@@ -4,11 +4,13 @@
 
 namespace tarnivel {
 
+inline constexpr std::string_view open_for_writing = "file is open for writing";
+
 // Keeps others from writing to an open file while it is checked and used: they wait until the guard ends. The file must
 // stay open meanwhile.
 class FileGuard {
 public:
-    static Result<FileGuard> hold(int descriptor);  // fails while somebody has the file open for writing
+    static Result<FileGuard> hold(int descriptor);  // fails with `open_for_writing` while somebody has it so
     FileGuard(FileGuard&& other) noexcept;
     ~FileGuard();
 

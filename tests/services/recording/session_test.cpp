@@ -2,10 +2,13 @@
 #include <fstream>
 #include <future>
 #include <numeric>
+#include "platform/recorder/mp4_validation.hpp"
 #include "services/recording/lookup/open_recordings.hpp"
 #include "services/recording/lookup/source_index.hpp"
 #include "services/recording/running_recorder.hpp"
+#include "services/recording/storage/stored_recordings.hpp"
 #include "support/full_disk.hpp"
+#include "support/recording/made_video.hpp"
 #include "support/recording/older_files.hpp"
 #include "support/recording/scripted_video.hpp"
 
@@ -210,14 +213,19 @@ fs::path leave_interrupted(const fs::path& recording) {
 TEST_F(RunningRecorder, FinishesWhatWasInterrupted) {
     play_on(5);
     const fs::path recording = folders().front(), left = leave_interrupted(recording);
+    const fs::path scenes = left / session_files::scenes, partial = scenes / partial_playback_file_name;
+    test::make_recorded_video(partial, 4);
+    test::cut_off(partial);
+    test::make_older(left, 3);
+    const auto age = read_stored_session(root(), left).modified_ms;
 
     end_match();
     ASSERT_TRUE(tick());
-    finish_interrupted();
-    EXPECT_EQ(manifest(left)["lifecycleStatus"], Json("recording")) << "nobody can make its video playable yet";
-
-    test::ScriptedVideoRecorder video;
-    recorder().video_recorder = &video;
+    {
+        const std::ofstream its_old_worker(partial, std::ios::app);
+        finish_interrupted();
+        EXPECT_EQ(manifest(left)["lifecycleStatus"], Json("recording"));
+    }
     clock.advance(61s);
     finish_interrupted();
     const Json finished = manifest(left);
@@ -227,10 +235,26 @@ TEST_F(RunningRecorder, FinishesWhatWasInterrupted) {
     EXPECT_EQ(finished["sampleCount"], Json(samples(recording).size() + 1));
     EXPECT_EQ(finished.at_pointer("/playbackVideo/ready"), Json(true));
     EXPECT_EQ(finished.at_pointer("/playbackVideo/audio"), Json(true));
-    EXPECT_TRUE(fs::exists(left / "scenes" / playback_file_name));
+    EXPECT_TRUE(recorder::validate_playback_mp4(scenes / playback_file_name));
     const Json index = read_json(root() / source_index_name).value();
     EXPECT_EQ(index["sessions"][left.filename().string()]["videoReady"], Json(true));
     EXPECT_EQ(manifest(recording)["stopReason"], Json("phase-exit")) << "what ended as it should is left alone";
+    EXPECT_EQ(read_stored_session(root(), left).modified_ms, age + 1) << "as old as its match";
+    EXPECT_EQ(last_completed_recording(root())["stopReason"], Json("phase-exit"));
+}
+
+TEST_F(RunningRecorder, AnInterruptedRecordingWithoutVideoIsFinishedToo) {
+    play_on(5);
+    const fs::path left = leave_interrupted(folders().front());
+    Json stored = manifest(left);
+    stored.set("sessionMode", "telemetry_only");
+    replace_json(left / session_files::manifest, stored).value();
+    end_match();
+    ASSERT_TRUE(tick());
+    finish_interrupted();
+    EXPECT_EQ(manifest(left)["lifecycleStatus"], Json("finished")) << "although its partial video is none";
+    EXPECT_EQ(manifest(left).at_pointer("/playbackVideo/ready"), Json(false));
+    EXPECT_EQ(read_json(left / session_files::scene_index).value()["capture_status"], Json("telemetry_only"));
 }
 
 TEST_F(RunningRecorder, WhatCouldNotBeWrittenAtTheEndIsFinishedLater) {
@@ -253,7 +277,7 @@ TEST_F(RunningRecorder, WhatCouldNotBeWrittenAtTheEndIsFinishedLater) {
 
 // Clean-up begins while it makes a video playable.
 struct DisturbedVideoRecorder : test::ScriptedVideoRecorder {
-    Result<> publish_interrupted(const fs::path& partial, const fs::path& file) override {
+    Result<bool> publish_interrupted(const fs::path& partial, const fs::path& file) override {
         clean_up = std::async(std::launch::async, [] {
             return run_storage_maintenance(Json::object({{"maxBytes", 1}}), "");
         });

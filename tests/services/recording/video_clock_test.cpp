@@ -1,5 +1,6 @@
 #include "services/recording/video/video_clock.hpp"
 #include <gtest/gtest.h>
+#include "services/recording/video/clock_anchors.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::recording {
@@ -56,6 +57,41 @@ TEST(VideoClock, FindsMomentsPieceByPiece) {
     EXPECT_EQ(video_clock_summary(segments, 60, 21, {0, 99})["video_seek_time"], 10.0);
     EXPECT_TRUE(video_clock_summary(segments, 60, 17, {0, 99}).is_null()) << "in the pause";
     EXPECT_TRUE(video_clock_summary(segments, 60, 13, {20, 22}).is_null()) << "not in the window";
+}
+
+TEST(VideoClock, TellsWhereGameAndVideoGoOnTogether) {
+    VideoClock clock;
+    const auto see = [&](double media_time, std::uint32_t width = 640) {
+        observe_capture_frame(clock, {media_time, 1000 + static_cast<std::uint64_t>(media_time * 1000), width, 480});
+    };
+    const auto ask = [&](double game_time, std::uint64_t at, std::uint64_t took = 40) {
+        add_clock_anchor(clock, game_time, at - took, at);
+    };
+    ask(99, 1000);
+    EXPECT_TRUE(clock.anchors.empty()) << "nothing was seen yet";
+    for (int i = 0; i <= 20; ++i) see(i / 10.0);
+    ask(100, 2020);
+    EXPECT_EQ(clock.anchors.at(0).media_time_sec, 1.0) << "by the picture that was there then, not by the last one";
+    for (int i = 21; i <= 40; ++i) see(i / 10.0);
+    ask(102, 4020);
+    ASSERT_EQ(clock.calibrated.size(), 1u);
+    EXPECT_EQ(game_time_at_monotonic(clock, 3000), 101);
+    ask(102, 4820);
+    EXPECT_EQ(clock.unknowns, std::vector<std::string>{"game_clock_paused"});
+    EXPECT_EQ(clock.capture_segment, 0u);
+
+    ask(103, 5500, 2001);
+    ask(-1, 5500);
+    see(4.5, 800);
+    see(4.5, 800);
+    mark_capture_clock_unavailable(clock);
+    mark_capture_clock_unavailable(clock);
+    const std::vector<std::string> why{"game_clock_paused",     "clock_anchor_stale",
+                                       "clock_anchor_invalid",  "capture_dimensions_changed",
+                                       "capture_discontinuity", "capture_clock_unavailable"};
+    EXPECT_EQ(clock.unknowns, why);
+    EXPECT_EQ(clock.capture_segment, 6u);
+    EXPECT_TRUE(verify_visual_clock_record(visual_clock_record(clock), 5));
 }
 
 }

@@ -10,6 +10,8 @@
 #include "services/recording/lookup/source_index.hpp"
 #include "services/recording/session/recorder.hpp"
 #include "services/recording/storage/maintenance.hpp"
+#include "services/recording/storage/stored_recordings.hpp"
+#include "services/recording/video/video_publication.hpp"
 
 namespace tarnivel::recording {
 
@@ -68,39 +70,36 @@ RecordingSession stored_session(const fs::path& folder, const Json& manifest, co
 
 class InterruptedSession {
 public:
-    InterruptedSession(Recorder& recorder, const fs::path& folder, Json manifest)
-        : recorder_(recorder),
+    InterruptedSession(const fs::path& folder, Json manifest, std::uint64_t now_ms)
+        : now_ms_(now_ms),
+          ended_at_ms_(manifest["updatedAtUnixMs"].as_u64().value_or(now_ms)),
           manifest_(std::move(manifest)),
           scene_index_(read_json(folder / session_files::scene_index).value_or(Json())),
           session_(stored_session(folder, manifest_, scene_index_)) {}
 
     // The manifest comes last: until then the recording counts as interrupted, and all this is done again.
     Result<> finish() {
-        TRY(publish_video());
+        judge_video();
         if (scene_index_.is_object()) TRY(finish_scene_index());
-        TRY(update_recording_source_index(session_, interrupted, recorder_.now_ms()));
+        TRY(change_source_index(session_.folder.parent_path(), now_ms_, [&](Json& sessions) {
+            sessions.set(session_.id, source_index_entry(session_, interrupted, ended_at_ms_));
+        }));
         return finish_manifest();
     }
 
 private:
-    Result<> publish_video();
+    void judge_video();
     Result<> finish_scene_index();
     Result<> finish_manifest();
     Json video_record(const Json& stored) const;
 
-    Recorder& recorder_;
+    const std::uint64_t now_ms_, ended_at_ms_;
     Json manifest_, scene_index_;
     RecordingSession session_;
 };
 
-// Its old worker may still be writing; then the next attempt comes later.
-Result<> InterruptedSession::publish_video() {
+void InterruptedSession::judge_video() {
     PlaybackVideoState& video = session_.video;
-    const fs::path partial = video.path.parent_path() / partial_playback_file_name;
-    if (is_usable_file(partial)) {
-        if (!recorder_.video_recorder) return fail("no recorder for videos");
-        TRY(recorder_.video_recorder->publish_interrupted(partial, video.path));
-    }
     if (is_usable_file(video.path)) {
         video.status = "ready";
         video.reason = "partial_source_interrupted";
@@ -109,7 +108,6 @@ Result<> InterruptedSession::publish_video() {
         video.status = "unavailable";
         video.reason = interrupted;
     }
-    return {};
 }
 
 // What else was known of the video still holds.
@@ -123,9 +121,10 @@ Json InterruptedSession::video_record(const Json& stored) const {
 Result<> InterruptedSession::finish_scene_index() {
     const bool has_video = playback_video_ready(session_.video);
     scene_index_.set("playback_video", video_record(std::as_const(scene_index_)["playback_video"]));
-    if (scene_index_["capture_enabled"].as_bool() == true) scene_index_.set("capture_status", "stopped");
+    if (!session_.telemetry_only() && scene_index_["capture_enabled"].as_bool() == true)
+        scene_index_.set("capture_status", "stopped");
     scene_index_.set("stop_reason", interrupted);
-    scene_index_.set("updated_at_unix_ms", recorder_.now_ms());
+    scene_index_.set("updated_at_unix_ms", ended_at_ms_);
     for (Json& scene : scene_index_.member("scenes").items()) {
         scene.set("video_exists", has_video);
         scene.set("video_path", has_video ? std::as_const(scene)["video_planned_path"] : Json());
@@ -136,8 +135,7 @@ Result<> InterruptedSession::finish_scene_index() {
 }
 
 Result<> InterruptedSession::finish_manifest() {
-    const std::uint64_t now = recorder_.now_ms();
-    SessionAssets assets = summarize_session_assets(session_, "finished", now);
+    SessionAssets assets = summarize_session_assets(session_, "finished", now_ms_);
     manifest_.set("assets", std::move(assets.manifest));
     manifest_.set("paths", std::move(assets.paths));
     manifest_.set("plannedPaths", std::move(assets.planned_paths));
@@ -148,8 +146,23 @@ Result<> InterruptedSession::finish_manifest() {
     manifest_.set("sampleCount", session_.sample_count);
     manifest_.set("stopReason", interrupted);
     manifest_.set("truncated", true);
-    manifest_.set("updatedAtUnixMs", now);
+    manifest_.set("updatedAtUnixMs", ended_at_ms_);
     return write_recording_json(session_.file(session_files::manifest), manifest_);
+}
+
+// Its old worker may still be writing; then nothing else is looked at, and the next attempt comes later.
+Result<> publish_left_video(Recorder& recorder, const fs::path& folder) {
+    const fs::path video = folder / session_files::scenes / playback_file_name, partial = partial_playback_path(video);
+    if (is_usable_file(partial) && !is_usable_file(video))
+        TRY(recorder.video_recorder->publish_interrupted(partial, video));
+    return {};
+}
+
+Result<> finish_session(Recorder& recorder, const fs::path& root, const fs::path& folder, Json manifest) {
+    StoredSession stored = read_stored_session(root, folder);
+    TRY(publish_left_video(recorder, folder));
+    const AtExit as_old_as_before([&] { keep_age(stored); });
+    return InterruptedSession(folder, std::move(manifest), recorder.now_ms()).finish();
 }
 
 // Whether all that there was is finished now
@@ -159,7 +172,7 @@ bool finish_below(Recorder& recorder, const fs::path& root) {
         if (is_recording_open(folder)) continue;
         Json manifest = read_json(folder / session_files::manifest).value_or(Json());
         if (manifest["lifecycleStatus"].as_text() != "recording") continue;
-        const auto finished = InterruptedSession(recorder, folder, std::move(manifest)).finish();
+        const auto finished = finish_session(recorder, root, folder, std::move(manifest));
         if (finished) continue;
         all = false;
         log::warn(target, "recording: interrupted session not finished yet",

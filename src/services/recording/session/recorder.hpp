@@ -12,6 +12,8 @@
 #include "services/recording/replay/official_archive.hpp"
 #include "services/recording/session/runtime_state.hpp"
 #include "services/recording/session/side_files.hpp"
+#include "services/recording/video/free_space_probe.hpp"
+#include "services/recording/video/game_video_recorder.hpp"
 #include "services/recording/video/video_control.hpp"
 #include "services/settings/account_identity.hpp"
 
@@ -33,7 +35,9 @@ struct Recorder : settings::IdentityChangeGuard {
     Guarded<RecordingRuntimeState> state;
     std::unique_ptr<OpenRecording> open;  // the active recording's; belongs to the tick
     VideoControl video;
-    VideoRecorder* video_recorder = nullptr;  // none where videos can't be made
+    GameVideoRecorder game_videos;
+    VideoRecorder* video_recorder = &game_videos;  // who makes the videos
+    FreeSpaceProbe free_space{tasks};
     SideFileWriter side_files;
     OfficialArchive official;
     Guarded<SampleAnnotator> annotator;
@@ -80,6 +84,10 @@ struct PassOutcome {
     bool wrote_sample = false;
     Result<> result;
 };
+// Both only change the recording that is given.
+void control_session_video(Recorder& recorder, const Scope& scope, RecordingSession& session,
+                           const live_client::LiveClientSnapshot& snapshot);
+void capture_scene_frame(Recorder& recorder, RecordingSession& session, const Json& snapshot, std::uint64_t now_ms);
 PassOutcome run_session_pass(Recorder& recorder, const Scope& scope, live_client::SharedSnapshot snapshot);
 
 Result<> finalize_session(Recorder& recorder, std::string_view stop_reason);

@@ -131,6 +131,7 @@ struct RecordingSession {
     PlaybackVideoState video;
     std::optional<std::uint64_t> next_video_attempt_at_ms;
     std::uint32_t video_attempts = 0;
+    bool game_left = false;  // while the match went on: its window wasn't closed by the end
     SceneState scenes;
 
     bool telemetry_only() const { return mode == CollectionMode::telemetry_only; }

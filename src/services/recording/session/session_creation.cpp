@@ -133,6 +133,7 @@ Result<> SessionCreation::write_first_documents() {
                                                    session_.identity.game_id);
     session_.video = planned_playback_video(session_.folder, setup_.quality);
     if (session_.telemetry_only()) set_video_unavailable(session_.video, "telemetry_only", session_.started_at_ms);
+    if (!session_.telemetry_only()) recorder_.free_space.refresh(session_.folder);
     session_.replay_archive_ready = has_replay_archive(session_);
 
     const std::string phase = recorder_.phase();

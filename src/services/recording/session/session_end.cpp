@@ -10,6 +10,7 @@
 #include "services/recording/session/notices.hpp"
 #include "services/recording/session/recorder.hpp"
 #include "services/recording/storage/maintenance.hpp"
+#include "services/recording/video/video_publication.hpp"
 #include "services/sidecar/ostrel.hpp"
 
 namespace tarnivel::recording {
@@ -29,11 +30,12 @@ std::optional<RecordingSession> take_session(Recorder& recorder) {
 
 void end_video(Recorder& recorder, RecordingSession& session, std::string_view reason) {
     std::optional<PlaybackVideoState> ended;
-    if (!session.telemetry_only()) ended = recorder.video.stop(session.id, reason == match_ended);
+    if (!session.telemetry_only()) ended = recorder.video.stop(session.id);
     if (ended)
         session.video = std::move(*ended);
     else if (!is_video_status_terminal(session.video.status))
         set_video_unavailable(session.video, "capture_not_started", recorder.now_ms());
+    if (reason == match_ended && !session.game_left) settle_after_exit(session.video);
     if (reason == "smooth_mode" && !session.telemetry_only() && playback_video_ready(session.video))
         session.video.reason = "partial_source_interrupted";
 }

@@ -1,5 +1,4 @@
 #include "base/core/log.hpp"
-#include "base/core/missing.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/coach_documents.hpp"
@@ -12,6 +11,7 @@
 #include "services/recording/session/collection.hpp"
 #include "services/recording/session/recorder.hpp"
 #include "services/recording/session/sample_cadence.hpp"
+#include "services/recording/storage/storage_report.hpp"
 #include "services/settings/runtime_load_policy.hpp"
 #include "services/sidecar/ostrel.hpp"
 
@@ -39,7 +39,9 @@ private:
     bool belongs_to_session() const;  // with the identity held
     std::optional<std::string_view> gate() const;
     void note_phase_conflict();
-    void follow_video();
+    bool follow_video();  // false: the identity has changed meanwhile
+    void keep_video_state() const;
+    bool keep_scene_frame() const;
     std::string_view begin_segment();
     SampleEvidence gather_evidence() const;
     Result<> write_sample();
@@ -72,7 +74,7 @@ Result<> SessionPass::run() {
     join_skew_ms_ = session_.telemetry_only() ? since(snapshot_->request_finished_at_ms, now) : 0;
     game_time_ = recording_snapshot_game_time(document());
     note_phase_conflict();
-    if (!session_.telemetry_only()) follow_video();
+    if (!session_.telemetry_only() && !follow_video()) return {};
     if (recorder_.ending) return {};
     if (session_.telemetry_only() && snapshot_map_id(document()) != summoners_rift)
         return finalize_session(recorder_, "unsupported_telemetry_map");
@@ -107,17 +109,48 @@ void SessionPass::note_phase_conflict() {
                    {"suppressed_since_last", *held_back}});
 }
 
-void SessionPass::follow_video() {
-    if (game_time_)
-        recorder_.video.observe_game_time(*game_time_, snapshot_->request_started_monotonic_ms,
-                                          snapshot_->request_finished_monotonic_ms);
-    recorder_.video.control_session_video(scope_, session_, document());
-    missing<"recording: pictures of scenes">();
+bool SessionPass::follow_video() {
+    const auto video = recorder_.video.running();
+    if (video && game_time_)
+        video->observe_game_time(*game_time_, snapshot_->request_started_monotonic_ms,
+                                 snapshot_->request_finished_monotonic_ms);
+    control_session_video(recorder_, scope_, session_, *snapshot_);
+    keep_video_state();
+
+    const auto free_bytes = recorder_.free_space.read(session_.folder).figure();
+    if (!disk_space_allows_scene_snapshot(session_.video, free_bytes)) return true;
+    capture_scene_frame(recorder_, session_, document(), captured_at_ms_);
+    if (!keep_scene_frame()) return false;
     for (FrameRingEntry& frame : session_.scenes.ring)
         frame.game_time = frame.captured_monotonic_ms
                               ? game_time_at_monotonic(session_.video.clock, *frame.captured_monotonic_ms)
                               : std::nullopt;
     if (session_.scenes.enabled) new_scenes_ = record_scene_events(session_, document());
+    return true;
+}
+
+// What has become of the video is true even when no sample can be written.
+void SessionPass::keep_video_state() const {
+    const auto state = recorder_.state.lock();
+    if (!state->session) return;
+    state->session->video = session_.video;
+    state->session->next_video_attempt_at_ms = session_.next_video_attempt_at_ms;
+    state->session->video_attempts = session_.video_attempts;
+}
+
+// The same of a picture, unless it may show somebody else's game.
+bool SessionPass::keep_scene_frame() const {
+    const settings::IdentityChange none_meanwhile;
+    const bool is_own = belongs_to_session();
+    const auto state = recorder_.state.lock();
+    if (!state->session) return false;
+    if (is_own) {
+        state->session->scenes = session_.scenes;
+    } else if (session_.scenes.frame_count != state->session->scenes.frame_count) {
+        std::error_code ignored;
+        std::filesystem::remove(session_.scenes.ring.back().file, ignored);
+    }
+    return is_own;
 }
 
 // What the sample continues: a segment is a stretch without a doubt about its time or its player.

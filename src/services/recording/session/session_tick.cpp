@@ -120,7 +120,11 @@ void SessionTick::publish_conditions() {
     state->video_allowed = mode_ == CollectionMode::video_and_telemetry && signed_in_;
     state->telemetry_allowed = signed_in_ && telemetry_collection_allowed(recorder_.context.settings);
     state->last_phase = phase_;
-    if (state->session) return;
+    if (state->session) {
+        // The client offers to go back into the match: its window wasn't closed by the end.
+        state->session->game_left |= phase_ == "Reconnect" && state->session->video.started_at_ms;
+        return;
+    }
     if (!signed_in_)
         state->status = "auth_required";
     else if (!mode_)

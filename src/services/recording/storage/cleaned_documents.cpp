@@ -108,16 +108,6 @@ Result<> refresh_source_entry(const StoredSession& session, const Json& scene_in
     });
 }
 
-// The age of a recording is that of its match. One millisecond more shows who remembers the documents by their times
-// that they are new.
-void keep_age(StoredSession& session) {
-    const std::chrono::sys_time<std::chrono::milliseconds> time{std::chrono::milliseconds(++session.modified_ms)};
-    std::error_code error;
-    for (const fs::path& path :
-         {session.folder / session_files::manifest, session.folder / session_files::scene_index, session.folder})
-        fs::last_write_time(path, std::chrono::file_clock::from_sys(time), error);
-}
-
 }
 
 void refresh_manifest_sources(Json& manifest, const fs::path& folder, std::uint64_t now_ms) {

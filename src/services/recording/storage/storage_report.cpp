@@ -13,7 +13,6 @@ namespace tarnivel::recording {
 
 namespace {
 
-constexpr std::uint64_t to_begin_a_video = 5ull << 30, to_go_on_with_a_video = 1ull << 30;
 constexpr std::uint64_t usual_days = 30, usual_age_ms = usual_days * 86'400'000;
 constexpr std::size_t most_entries = 2000;
 
@@ -76,8 +75,8 @@ Json storage_policy(std::string_view active_session) {
                                 {"schemaVersion", "tarnivel_recording_storage_v1"},
                                 {"retentionDaysDefault", usual_days},
                                 {"maxBytesDefault", 20ull << 30},
-                                {"minimumFreeBytesForPlaybackVideo", to_begin_a_video},
-                                {"runtimeStopFreeBytesForPlaybackVideo", to_go_on_with_a_video},
+                                {"minimumFreeBytesForPlaybackVideo", video_start_free_bytes},
+                                {"runtimeStopFreeBytesForPlaybackVideo", video_stop_free_bytes},
                                 {"availableFreeBytes", free_bytes(roots)},
                                 {"totalBytes", all.totals.bytes},
                                 {"totalFiles", all.totals.files},
@@ -173,14 +172,14 @@ Json scan_recording_storage(std::size_t limit) {
 }
 
 bool free_space_allows_playback_video(std::optional<std::uint64_t> free_bytes) {
-    return free_bytes && *free_bytes >= to_begin_a_video;
+    return free_bytes && *free_bytes >= video_start_free_bytes;
 }
 
 bool disk_space_allows_scene_snapshot(const PlaybackVideoState& video, std::optional<std::uint64_t> free_bytes) {
     for (const char* full : {"insufficient_disk_space:", "stopped_low_disk_space", "stopped_disk_space_probe_failed"})
         if (video.reason.starts_with(full)) return false;
     return free_bytes &&
-           *free_bytes >= (is_video_status_active(video.status) ? to_go_on_with_a_video : to_begin_a_video);
+           *free_bytes >= (is_video_status_active(video.status) ? video_stop_free_bytes : video_start_free_bytes);
 }
 
 }

@@ -64,6 +64,15 @@ std::uint64_t StorageTotals::*kind_of(std::string_view name) {
 
 }
 
+void keep_age(StoredSession& session) {
+    const std::chrono::sys_time<std::chrono::milliseconds> time{std::chrono::milliseconds(++session.modified_ms)};
+    std::error_code error;
+    for (const fs::path& path : {session.folder / session_files::manifest, session.folder / session_files::scene_index,
+                                 session.folder / session_files::scenes / playback_file_name,
+                                 session.folder / session_files::scenes, session.folder})
+        fs::last_write_time(path, std::chrono::file_clock::from_sys(time), error);
+}
+
 std::uint64_t unix_ms_of(fs::file_time_type time) {
     const auto since_1970 = std::chrono::file_clock::to_sys(time).time_since_epoch();
     return static_cast<std::uint64_t>(

@@ -1,28 +1,14 @@
 #include "services/recording/video/playback_video.hpp"
 #include <algorithm>
-#include <array>
 #include <ranges>
 #include "base/core/text.hpp"
 #include "services/recording/files/safe_files.hpp"
 #include "services/recording/session/recording_session.hpp"
+#include "services/recording/video/video_quality.hpp"
 
 namespace tarnivel::recording {
 
 namespace {
-
-struct QualityRate {
-    std::string_view quality;
-    std::uint32_t fps;
-};
-constexpr std::array<QualityRate, 9> quality_rates{{{"economy", 15},
-                                                    {"high", 30},
-                                                    {"480p20", 20},
-                                                    {"720p30", 30},
-                                                    {"720p60", 60},
-                                                    {"1080p30", 30},
-                                                    {"1080p60", 60},
-                                                    {"source30", 30},
-                                                    {"source60", 60}}};
 
 Json anchor_json(const ClockAnchor& anchor) {
     return Json::object({{"capture_segment", anchor.capture_segment},
@@ -81,8 +67,7 @@ PlaybackVideoState planned_playback_video(const std::filesystem::path& session_f
     PlaybackVideoState video;
     video.path = session_folder / session_files::scenes / playback_file_name;
     video.quality = quality;
-    const auto rate = std::ranges::find(quality_rates, quality, &QualityRate::quality);
-    if (rate != quality_rates.end()) video.fps = rate->fps;
+    video.fps = quality_fps(quality);
     return video;
 }
 
@@ -95,11 +80,17 @@ bool playback_video_ready(const PlaybackVideoState& video) {
     return video.status == "ready" && video.frame_count > 0 && is_usable_file(video.path);
 }
 
+void set_video_waiting_for_window(PlaybackVideoState& video, std::string_view reason) {
+    if (is_video_status_terminal(video.status)) return;
+    video.status = "waiting_for_window";
+    video.reason = reason;
+}
+
 void set_video_unavailable(PlaybackVideoState& video, std::string_view reason, std::uint64_t now_ms) {
     if (playback_video_ready(video)) return;
     video.status = "unavailable";
     video.reason = reason;
-    video.updated_at_ms = now_ms;
+    video.finished_at_ms = now_ms;
 }
 
 }

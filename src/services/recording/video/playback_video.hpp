@@ -37,7 +37,7 @@ struct CalibratedInterval {
 };
 
 struct VideoClock {
-    std::optional<CaptureFrame> last_frame;
+    std::vector<CaptureFrame> recent_frames;  // of the last moments; none while the game can't be seen
     std::vector<ClockAnchor> anchors;
     std::vector<CalibratedInterval> calibrated;
     std::vector<std::string> unknowns;  // why a stretch can't be found; each reason once
@@ -96,8 +96,8 @@ struct PlaybackVideoState {
     std::uint64_t dropped_frames = 0;
     bool audio = false;
     bool fragmented = true;
-    bool interrupted = false;  // the picture was lost after frames had been kept
-    std::optional<std::uint64_t> updated_at_ms;
+    bool interrupted = false;        // the picture was lost after frames had been kept
+    bool ended_with_window = false;  // all is there until the game's window closed
     std::optional<std::uint64_t> started_at_ms;
     std::optional<std::uint64_t> finished_at_ms;
     std::optional<double> start_game_time;
@@ -118,6 +118,7 @@ bool is_video_status_terminal(std::string_view status);  // no video of this mat
 bool is_video_status_active(std::string_view status);
 bool playback_video_ready(const PlaybackVideoState& video);  // asks for the file too
 
+void set_video_waiting_for_window(PlaybackVideoState& video, std::string_view reason);  // unless it's decided
 void set_video_unavailable(PlaybackVideoState& video, std::string_view reason, std::uint64_t now_ms);
 
 }

@@ -1,28 +1,36 @@
 #pragma once
 #include <memory>
-#include <mutex>
 #include "services/recording/video/video_recorder.hpp"
 
 namespace tarnivel::recording {
 
-struct RecordingSession;
-
 // The video of the recording that is under way, if it has one. There is one such object.
 class VideoControl {
 public:
-    VideoControl();
-    ~VideoControl();
+    // From here on it is that recording's. Another one's is stopped.
+    PlaybackVideoState install(std::string_view session_id, std::shared_ptr<RunningVideo> video);
 
-    // Starts it, follows it or ends it, as game, window and disk allow. Its outcome is in the recording's `video`.
-    void control_session_video(const Scope& scope, RecordingSession& session, const Json& snapshot);
-    void observe_game_time(double game_time, std::uint64_t request_started, std::uint64_t request_finished);
+    // Nothing when that recording has none that runs. One that has ended by itself is stopped.
+    std::optional<PlaybackVideoState> current(std::string_view session_id);
+    std::shared_ptr<RunningVideo> running() const { return active_.lock()->video; }
 
-    // At once, also while the video is being started or stopped elsewhere
+    // At once, also while a video is being started or stopped
     Result<> pause_for_identity();
     Result<> resume();
 
     // Nothing when there is no video to end.
-    std::optional<PlaybackVideoState> stop(std::string_view session_id, bool match_ended);
+    std::optional<PlaybackVideoState> stop(std::string_view session_id);
+    std::optional<PlaybackVideoState> abort(std::string_view session_id, std::string_view reason);
+
+private:
+    struct Active {
+        std::string session_id;
+        std::shared_ptr<RunningVideo> video;
+        bool is_suspended = false;  // so is whatever is installed
+    };
+    std::shared_ptr<RunningVideo> take(std::string_view session_id);
+
+    Guarded<Active> active_;
 };
 
 }

@@ -1,0 +1,113 @@
+#include <gtest/gtest.h>
+#include "base/core/atomic_file.hpp"
+#include "platform/recorder/mp4_validation.hpp"
+#include "platform/recorder/recorder_worker.hpp"
+#include "services/lcu/client_http.hpp"
+#include "support/game_window/scripted_game_window.hpp"
+#include "support/patience.hpp"
+#include "support/program/coached_match.hpp"
+
+namespace tarnivel::test {
+namespace {
+
+struct MatchVideos : CoachedMatch {
+    MatchVideos() {
+        start_program(Json::object());
+        const Json chosen = Json::object({{"quality", "480p20"},
+                                          {"audioEnabled", false},
+                                          {"directory", (folder.path() / "Tarnivel").string()},
+                                          {"autoCleanup", true},
+                                          {"maxStorageGiB", 20}});
+        program->invoke("main", "recording_save_setup",
+                        Json::object({{"payload", Json::object({{"preferences", chosen}, {"enabled", true}})}}));
+    }
+
+    void start_program(const Json& settings) {
+        program.reset(new StartedProgram(start(settings)));
+        program->wait_for("main_ready");
+    }
+    void begin(int match) {
+        window.emplace(Bounds{100, 50, 960, 540}, display.name());
+        begin_match(match);
+    }
+    void end_match() { client.update(lcu::resource::gameflow_phase, "EndOfGame"); }
+
+    fs::path recording(int match) const {
+        const std::string name = fmt::format("game_{}_", match);
+        std::error_code none;
+        for (fs::recursive_directory_iterator entry(folder.path() / "Tarnivel", none), end; entry != end;
+             entry.increment(none))
+            if (entry->is_directory() && entry->path().filename().string().starts_with(name)) return entry->path();
+        return {};
+    }
+    Json manifest(int match) const { return read_json(recording(match) / "manifest.json").value_or(Json()); }
+    std::string video_of(int match) const {
+        const Json video = manifest(match)["playbackVideo"];
+        return fmt::format("{} {}", video["status"].as_text().value_or(""), video["reason"].as_text().value_or(""));
+    }
+    // In seconds, as far as the recording's documents know
+    double recorded(int match) const {
+        const Json parts = manifest(match).at_pointer("/playbackVideo/coverage_intervals");
+        return parts.size() ? parts[parts.size() - 1]["end_media_time"].as_f64().value_or(0) : 0;
+    }
+    bool records(int match, double seconds) const {
+        return eventually([&] { return recorded(match) >= seconds; });
+    }
+    double length(int match) const {
+        const auto video = recorder::validate_playback_mp4(recording(match) / "scenes/full_match_playback.mp4");
+        return video ? video->duration_seconds : 0;
+    }
+
+    static std::optional<ProcessHandle> worker() {
+        for (const ProcessEntry& process : list_processes())
+            if (process_arguments(process.pid).back() == recorder::worker_switch)
+                if (auto found = ProcessHandle::open(process.pid)) return *found;
+        return {};
+    }
+
+    std::unique_ptr<StartedProgram> program;
+    std::optional<ScriptedGameWindow> window;
+};
+
+TEST_F(MatchVideos, AMatchLeavesItsVideo) {
+    begin(7001);
+    play_on(200);
+    ASSERT_TRUE(records(7001, 20)) << video_of(7001);
+    // The game goes first; the client tells of the end when it has the result.
+    window.reset();
+    std::this_thread::sleep_for(2s);
+    end_match();
+    ASSERT_TRUE(eventually([&] { return manifest(7001)["lifecycleStatus"] == Json("finished"); }));
+    EXPECT_EQ(video_of(7001), "ready ok");
+    EXPECT_GE(length(7001), 20);
+    EXPECT_GT(manifest(7001)["frameCount"].as_u64().value_or(0), 2u);
+    EXPECT_GT(manifest(7001).at_pointer("/researchVisualClock/coverage_intervals").size(), 2u);
+}
+
+TEST_F(MatchVideos, WhateverIsKilledTheVideoStays) {
+    begin(7001);
+    play_on(200);
+    ASSERT_TRUE(records(7001, 10)) << video_of(7001);
+    const double until_worker_died = recorded(7001);
+    ASSERT_TRUE(worker()->end());
+    ASSERT_TRUE(eventually([&] { return video_of(7001) == "ready partial_source_interrupted"; })) << video_of(7001);
+    EXPECT_GE(length(7001), until_worker_died - 4);
+
+    end_match();
+    ASSERT_TRUE(eventually([&] { return manifest(7001)["lifecycleStatus"] == Json("finished"); }));
+    begin(7002);
+    ASSERT_TRUE(records(7002, 10)) << video_of(7002);
+    const double until_program_died = recorded(7002);
+    const auto last = worker();
+    ASSERT_TRUE(program->process().end());
+    program->wait_for_end();
+    EXPECT_TRUE(last->wait(Scope().within(patience))) << "it finishes its file and ends";
+    end_match();
+    start_program(read_json(profile.data_folder() / "settings.json").value());
+    ASSERT_TRUE(eventually([&] { return manifest(7002)["lifecycleStatus"] == Json("finished"); }));
+    EXPECT_EQ(video_of(7002), "ready partial_source_interrupted");
+    EXPECT_GE(length(7002), until_program_died);
+}
+
+}
+}
