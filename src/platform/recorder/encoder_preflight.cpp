@@ -72,7 +72,6 @@ Result<std::uint32_t> feed(Mp4Sink& sink, const SinkSettings& settings) {
 }
 
 Result<EncoderChoice> try_encoder(const SinkSettings& settings) {
-    if (!is_valid_geometry(settings)) return fail("invalid_probe_geometry");
     const auto sink = TRY(Mp4Sink::create(settings));
     const std::uint32_t taken = TRY(feed(*sink, settings));
     TRY(sink->finalize());
@@ -86,14 +85,21 @@ Result<EncoderChoice> try_encoder(const SinkSettings& settings) {
 }
 
 // Tries all encoders that this machine may have. `copy` gets the video of the one that was chosen.
-Result<EncoderChoice> run_encoder_preflight(SinkSettings settings, const std::filesystem::path& copy = {}) {
+Result<EncoderChoice> run_encoder_preflight(const SinkSettings& settings, const std::filesystem::path& copy = {}) {
     std::list<Attempt> attempts;
     const auto choice = TRY(choose_encoder(video_encoder_candidates(), [&](std::string_view encoder, auto tuning) {
         const Attempt& attempt = attempts.emplace_back(encoder, tuning);
-        settings.file = attempt.file;
-        settings.encoder = encoder;
-        settings.tuning = tuning;
-        return try_encoder(settings);
+        if (!is_valid_geometry(settings)) return Result<EncoderChoice>(fail("invalid_probe_geometry"));
+        SinkSettings trial = settings;
+        trial.file = attempt.file;
+        trial.encoder = encoder;
+        trial.tuning = tuning;
+        // On the processor, whose time is the game's, an encoder does the same at every size.
+        if (copy.empty() && !is_hardware_encoder(encoder)) {
+            trial.width = std::min(trial.width, 320U);
+            trial.height = std::min(trial.height, 180U);
+        }
+        return try_encoder(trial);
     }));
     if (copy.empty()) return choice;
     const auto chosen = std::ranges::find_if(attempts, [&](const Attempt& attempt) {
