@@ -3,6 +3,7 @@
 #include "platform/web_view/application.hpp"
 #include "services/recording/documents/recording_paths.hpp"
 #include "services/recording/lookup/source_index.hpp"
+#include "services/recording/minimap/native_feed.hpp"
 #include "services/recording/minimap/track_writer.hpp"
 #include "services/recording/session/recorder.hpp"
 #include "services/recording/storage/maintenance.hpp"
@@ -22,6 +23,15 @@ void run_recorder(Recorder& recorder, const Scope& scope) {
     while (every_second.wait(scope) && !recorder.ending)
         if (auto ticked = prepare_and_run_session(recorder, scope, milliseconds(scope.clock().now() - began)); !ticked)
             note_tick_failure(recorder, ticked.error());
+}
+
+// What the sidecar sees of the minimap, in all forms in which recordings keep it
+void start_minimap_recording(Recorder& recorder, sidecar::SidecarManager& sidecar) {
+    recorder.tasks.start("recording minimap track", [&](const Scope& scope) {
+        run_minimap_track_writer(scope, recorder, sidecar.minimap_track());
+    });
+    recorder.tasks.start("recording minimap pictures",
+                         [&](const Scope& scope) { NativeMinimapFeed(recorder, sidecar).run(scope); });
 }
 
 // Hands a record to the active recording, if it is still this player's and this match's. The line is made under the
@@ -52,9 +62,7 @@ RecordingRuntime::~RecordingRuntime() { settings::set_identity_change_guard(null
 void RecordingRuntime::start() {
     recorder_->tasks.start("recording side files", [this](Scope& scope) { recorder_->side_files.run(scope); });
     if (auto* sidecar = recorder_->context.application.managed().find<sidecar::SidecarManager>())
-        recorder_->tasks.start("recording minimap track", [this, sidecar](const Scope& scope) {
-            run_minimap_track_writer(scope, *recorder_, sidecar->minimap_track());
-        });
+        start_minimap_recording(*recorder_, *sidecar);
     recorder_->tasks.start("recording", [this](Scope& scope) {
         if (const auto root = recording_raw_root())
             recorder_->state.lock()->last_completed = last_completed_recording(*root);

@@ -50,6 +50,16 @@ bool file_within_directory(const fs::path& folder, const fs::path& file) {
     return real_folder && lies_in(*real_folder, file);
 }
 
+bool may_write_in(const fs::path& folder, const fs::path& file) {
+    return !is_link(folder) && (!fs::exists(own_status(file)) || file_within_directory(folder, file));
+}
+
+std::uintmax_t size_so_far(const fs::path& file) {
+    std::error_code none;
+    const std::uintmax_t size = fs::file_size(file, none);
+    return none ? 0 : size;
+}
+
 bool is_usable_file(const fs::path& path) {
     std::error_code error;
     return fs::is_regular_file(own_status(path)) && fs::file_size(path, error) > 0 && !error;

@@ -15,6 +15,10 @@ bool is_link(const std::filesystem::path& path);
 bool directory_within_root(const std::filesystem::path& root, const std::filesystem::path& folder);
 bool file_within_directory(const std::filesystem::path& folder, const std::filesystem::path& file);
 
+// Whether a file may be made there, or written on: it is no link, and lies in the folder if it is there.
+bool may_write_in(const std::filesystem::path& folder, const std::filesystem::path& file);
+std::uintmax_t size_so_far(const std::filesystem::path& file);  // 0 where there is none
+
 // A link is neither; an empty one isn't usable.
 bool is_usable_file(const std::filesystem::path& path);
 bool is_usable_folder(const std::filesystem::path& path);

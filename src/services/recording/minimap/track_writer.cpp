@@ -15,17 +15,6 @@ namespace tarnivel::recording {
 namespace {
 
 constexpr log::Target target{"tarnivel_app_lib::recording"};
-
-// What isn't a file of the recording's own counts as full: nothing is written there.
-Result<std::uintmax_t> size_of_track(const fs::path& folder, const fs::path& file) {
-    std::error_code error;
-    if (!fs::exists(fs::symlink_status(file, error))) return 0;
-    if (!file_within_directory(folder, file)) return largest_track_file;
-    const std::uintmax_t size = fs::file_size(file, error);
-    if (error) return fail(error.message());
-    return size;
-}
-
 }
 
 void SettlementMemory::keep_new(MinimapTrackFrame& frame) {
@@ -67,8 +56,7 @@ Result<> append_minimap_track_frames(const Recorder& recorder, std::span<const M
     }
     if (lines.empty()) return {};
     const fs::path file = session->folder / session_files::minimap_track;
-    const std::uintmax_t size = TRY(size_of_track(session->folder, file));
-    if (size + lines.size() + 1 > largest_track_file) return {};
+    if (!may_write_in(session->folder, file) || size_so_far(file) + lines.size() + 1 > largest_track_file) return {};
     return append_line(file, lines);
 }
 

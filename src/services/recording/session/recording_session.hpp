@@ -155,6 +155,11 @@ inline constexpr std::string_view minimap_track = "minimap_track_v1.jsonl";
 inline constexpr std::string_view replay_context = "replay_context.json";
 inline constexpr std::string_view replay_catalogs = "replay_catalogs";
 inline constexpr std::string_view official_evidence = "official_evidence.json";
+inline constexpr std::string_view minimap_pictures = "minimap_native_v1.mjpg";
+inline constexpr std::string_view minimap_picture_index = "minimap_native_v1.jsonl";
+inline constexpr std::string_view minimap_candidates = "minimap_candidates_v1.jsonl";
+inline constexpr std::string_view minimap_backfill_job = "minimap_backfill_job_v1.json";
+inline constexpr std::string_view minimap_backfill = "minimap_backfill_v1.json";
 inline constexpr std::string_view scene_frames = "scene_frames";
 inline constexpr std::string_view scenes = "scenes";
 }

@@ -40,13 +40,6 @@ bool is_news(const RecordingSession& session, const LifeObservation& life) {
            (known.segment != session.segment || life.time_ms > known.last->time_ms);
 }
 
-bool has_room_for_life(const RecordingSession& session, const std::filesystem::path& file) {
-    std::error_code error;
-    if (is_link(file)) return false;
-    const std::uintmax_t size = std::filesystem::file_size(file, error);
-    return error || (file_within_directory(session.folder, file) && size <= largest_life_file);
-}
-
 void remember_life(RecordingSession& session, const LifeObservation& life) {
     LifeState& known = session.life;
     const bool same_segment = known.last && known.segment == session.segment;
@@ -147,7 +140,8 @@ Json decision_event_line(RecordingSession& session, Json event, std::uint64_t no
 
 Result<> write_life_sample(RecordingSession& session, const LifeObservation& life) {
     const std::filesystem::path file = session.file(session_files::life);
-    if (!is_news(session, life) || !has_room_for_life(session, file)) return {};
+    if (!is_news(session, life) || !may_write_in(session.folder, file) || size_so_far(file) > largest_life_file)
+        return {};
     const std::string line = life_line(session, life);
     if (line.size() > longest_life_line) return {};
     TRY(append_line(file, line));
