@@ -33,6 +33,8 @@ struct ProgramOutput {
 class ChildProcess {
 public:
     static Result<ChildProcess> start(const Program& program);
+    // Without the pipes, and so that lower_priority() can put it behind everything else
+    static Result<ChildProcess> start_unconnected(const Program& program);
     ChildProcess(ChildProcess&& other) noexcept;
     ChildProcess& operator=(ChildProcess&& other) noexcept;
     ~ChildProcess();

@@ -3,6 +3,8 @@
 #include "platform/web_view/application.hpp"
 #include "services/recording/documents/recording_paths.hpp"
 #include "services/recording/lookup/source_index.hpp"
+#include "services/recording/minimap/backfill_worker.hpp"
+#include "services/recording/minimap/candidate_capture.hpp"
 #include "services/recording/minimap/native_feed.hpp"
 #include "services/recording/minimap/track_writer.hpp"
 #include "services/recording/session/recorder.hpp"
@@ -32,6 +34,11 @@ void start_minimap_recording(Recorder& recorder, sidecar::SidecarManager& sideca
     });
     recorder.tasks.start("recording minimap pictures",
                          [&](const Scope& scope) { NativeMinimapFeed(recorder, sidecar).run(scope); });
+    recorder.tasks.start("recording minimap candidates",
+                         [&](const Scope& scope) { MinimapCandidateCapture(recorder, sidecar).run(scope); });
+    recorder.tasks.start("minimaps of earlier matches", [&](const Scope& scope) {
+        MinimapBackfill(MinimapBackfill::surroundings_of(recorder)).run(scope);
+    });
 }
 
 // Hands a record to the active recording, if it is still this player's and this match's. The line is made under the

@@ -53,14 +53,18 @@ void append_capture_target(std::vector<std::string>& arguments, const Json& capt
 
 }
 
+fs::path shipped_sidecar() {
+    const auto program = executable_path();
+    return (program ? program->parent_path() : fs::path()) / "resources" / "ostrel" / executable_name;
+}
+
 Installation find_sidecar(const SidecarPorts& ports) {
     const Installation installed = installed_component(ports);
-    const auto program = executable_path();
-    const fs::path shipped = program ? program->parent_path() / "resources" / "ostrel" : "resources/ostrel";
+    const fs::path shipped = shipped_sidecar();
     auto named = [](const char* variable) { return fs::path(std::string(trim(env_or(variable, "")))); };
-    return {
-        .executable = first_existing({named("TARNIVEL_OSTREL_EXE"), installed.executable, shipped / executable_name}),
-        .config = first_existing({named("TARNIVEL_OSTREL_CONFIG"), installed.config, shipped / config_name})};
+    return {.executable = first_existing({named("TARNIVEL_OSTREL_EXE"), installed.executable, shipped}),
+            .config = first_existing(
+                {named("TARNIVEL_OSTREL_CONFIG"), installed.config, shipped.parent_path() / config_name})};
 }
 
 std::vector<std::string> launch_arguments(const Installation& installation, std::uint16_t port, double fps,

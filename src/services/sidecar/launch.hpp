@@ -14,6 +14,7 @@ struct Installation {
     std::filesystem::path executable, config;  // empty where there is none
 };
 Installation find_sidecar(const SidecarPorts& ports);
+std::filesystem::path shipped_sidecar();  // the executable that comes with this program; it needn't be there
 
 std::vector<std::string> launch_arguments(const Installation& installation, std::uint16_t port, double fps,
                                           const Json& capture_target, const std::filesystem::path& ready_file);

@@ -16,12 +16,6 @@ bool is_on_rift(const Json& snapshot) {
     return map && map->as_i64() == summoners_rift;
 }
 
-bool is_classic_queue(const Json& snapshot, std::optional<std::int64_t> queue_id) {
-    constexpr std::array<std::int64_t, 5> classic{400, 420, 430, 440, 490};
-    return snapshot["gameData"]["mapNumber"].as_i64() == summoners_rift && queue_id &&
-           std::ranges::find(classic, *queue_id) != classic.end();
-}
-
 void update_practice_session(PracticeSession& session, const Json& snapshot, const WatchedGame& game,
                              std::uint64_t now_ms) {
     constexpr double longest = 86'400;
@@ -47,8 +41,14 @@ std::optional<std::int64_t> queue_id_of(const Json& gameflow_session) {
     return json_i64_or_text(gameflow_session["gameData"]["queue"]["id"]);
 }
 
+bool is_classic_queue(std::optional<std::int64_t> queue_id) {
+    constexpr std::array<std::int64_t, 5> classic{400, 420, 430, 440, 490};
+    return queue_id && std::ranges::find(classic, *queue_id) != classic.end();
+}
+
 void update_match_state(MatchState& state, const Json& snapshot, const WatchedGame& game, std::uint64_t now_ms) {
-    state.classic_queue = game.in_game && is_classic_queue(snapshot, game.queue_id);
+    state.classic_queue =
+        game.in_game && snapshot["gameData"]["mapNumber"].as_i64() == summoners_rift && is_classic_queue(game.queue_id);
     state.on_rift = game.in_game && is_on_rift(snapshot);
     update_practice_session(state.practice, snapshot, game, now_ms);
 }

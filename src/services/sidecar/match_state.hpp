@@ -28,6 +28,8 @@ struct WatchedGame {
 };
 std::optional<std::int64_t> queue_id_of(const Json& gameflow_session);
 
+bool is_classic_queue(std::optional<std::int64_t> queue_id);  // a ranked or normal match on the usual map
+
 void update_match_state(MatchState& state, const Json& snapshot, const WatchedGame& game, std::uint64_t now_ms);
 
 }

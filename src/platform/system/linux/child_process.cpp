@@ -109,6 +109,12 @@ Result<ChildProcess> ChildProcess::start(const Program& program) {
         new State{std::move(process), std::move(input.own), std::move(output.own), std::move(errors.own), {}, {}}));
 }
 
+Result<ChildProcess> ChildProcess::start_unconnected(const Program& program) {
+    ProcessHandle process = TRY(spawn(program, {}, Session::own));
+    return ChildProcess(
+        std::unique_ptr<State>(new State{std::move(process), OpenFile(-1), OpenFile(-1), OpenFile(-1), {}, {}}));
+}
+
 const ProcessHandle& ChildProcess::process() const { return state_->process; }
 
 Result<> ChildProcess::write(const Scope& scope, std::string_view data) {

@@ -43,9 +43,13 @@ bool directory_within_root(const fs::path& root, const fs::path& folder) {
     return real_root && lies_in(*real_root, folder);
 }
 
+bool is_plain_file(const fs::path& path) {
+    const fs::file_status status = own_status(path);
+    return fs::exists(status) && !fs::is_directory(status) && !fs::is_symlink(status);
+}
+
 bool file_within_directory(const fs::path& folder, const fs::path& file) {
-    const fs::file_status status = own_status(file);
-    if (is_link(folder) || !fs::exists(status) || fs::is_directory(status) || fs::is_symlink(status)) return false;
+    if (is_link(folder) || !is_plain_file(file)) return false;
     const auto real_folder = real_path(folder);
     return real_folder && lies_in(*real_folder, file);
 }

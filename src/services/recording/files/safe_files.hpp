@@ -17,6 +17,7 @@ bool file_within_directory(const std::filesystem::path& folder, const std::files
 
 // Whether a file may be made there, or written on: it is no link, and lies in the folder if it is there.
 bool may_write_in(const std::filesystem::path& folder, const std::filesystem::path& file);
+bool is_plain_file(const std::filesystem::path& path);          // neither a folder nor a link
 std::uintmax_t size_so_far(const std::filesystem::path& file);  // 0 where there is none
 
 // A link is neither; an empty one isn't usable.

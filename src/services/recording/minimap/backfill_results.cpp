@@ -14,8 +14,8 @@ constexpr std::size_t largest_result = 100'663'296, most_observations = 28'801;
 
 bool is_input_id(std::string_view text) {
     return text.size() == 64 && std::ranges::all_of(text, [](char c) {
-        return is_ascii_digit(static_cast<unsigned char>(c)) || (c >= 'a' && c <= 'f') || (c >= 'A' && c <= 'F');
-    });
+               return is_ascii_digit(static_cast<unsigned char>(c)) || (c >= 'a' && c <= 'f') || (c >= 'A' && c <= 'F');
+           });
 }
 
 // A result can be large, so it is read only once.
