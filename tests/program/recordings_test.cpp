@@ -3,9 +3,13 @@
 #include "base/core/hashing.hpp"
 #include "base/core/json_fields.hpp"
 #include "services/lcu/client_http.hpp"
+#include "services/recording/minimap/review_track.hpp"
 #include "services/recording/replay/recorded_rows.hpp"
+#include "support/game_window/scripted_game_window.hpp"
+#include "support/parsed.hpp"
 #include "support/patience.hpp"
 #include "support/program/coached_match.hpp"
+#include "support/sidecar/scripted_sidecar.hpp"
 
 namespace tarnivel::test {
 namespace {
@@ -69,6 +73,34 @@ TEST_F(Recordings, AMatchLeavesAFolderOfItsOwn) {
     EXPECT_EQ(told["sampleCount"], Json(samples(recording)));
     EXPECT_THAT(folders(), SizeIs(1));
     expect_replay_context(recording);
+}
+
+TEST_F(Recordings, KeepWhatTheMinimapShowed) {
+    ScriptedSidecar sidecar;
+    const Variable executable("TARNIVEL_OSTREL_EXE", sidecar.program().string());
+    sidecar.show(parsed(R"({"minimap": {"enabled": true, "box": [980, 420, 1280, 720]},
+        "minimap_champions": [{"champion": "ahri", "confidence": 0.9,
+                               "game_coord": {"x": 7400, "y": 7300, "xy_valid": true}}]})"));
+    const ScriptedGameWindow window({0, 0, 1280, 720}, display.name());
+    StartedProgram program = start(Json::object());
+    program.wait_for("main_ready");
+    play_on(200);
+    begin_match();
+    const auto track_of = [](const fs::path& recording) {
+        const Json entry = Json::object({{"sessionId", recording.filename().string()},
+                                         {"sceneIndexPath", (recording / "scene_index.json").string()}});
+        return recording::build_review_minimap_track(7001, {&entry, 1});
+    };
+    ASSERT_TRUE(eventually(
+        [&] { return folders().size() == 1 && track_of(folders()[0])["segments"][0]["frames"].size() >= 8; }));
+    end_match();
+    ASSERT_TRUE(is_finished(folders()[0]));
+    const Json track = track_of(folders()[0]);
+    EXPECT_EQ(track["segments"].size(), 1u);
+    for (const Json& frame : track["segments"][0]["frames"].items()) {
+        EXPECT_GE(frame[0].as_u64(), 200'000u);
+        EXPECT_EQ(frame[3], parsed(R"([["ahri", 7400, 7300, 0.9]])"));
+    }
 }
 
 TEST_F(Recordings, AKilledProgramLosesNothing) {

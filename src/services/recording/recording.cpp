@@ -28,10 +28,9 @@ void run_recorder(Recorder& recorder, const Scope& scope) {
 }
 
 // What the sidecar sees of the minimap, in all forms in which recordings keep it
-void start_minimap_recording(Recorder& recorder, sidecar::SidecarManager& sidecar) {
-    recorder.tasks.start("recording minimap track", [&](const Scope& scope) {
-        run_minimap_track_writer(scope, recorder, sidecar.minimap_track());
-    });
+void start_minimap_recording(Recorder& recorder, sidecar::SidecarCore& sidecar) {
+    recorder.tasks.start("recording minimap track",
+                         [&](const Scope& scope) { run_minimap_track_writer(scope, recorder, sidecar.minimap_track); });
     recorder.tasks.start("recording minimap pictures",
                          [&](const Scope& scope) { NativeMinimapFeed(recorder, sidecar).run(scope); });
     recorder.tasks.start("recording minimap candidates",
@@ -69,7 +68,7 @@ RecordingRuntime::~RecordingRuntime() { settings::set_identity_change_guard(null
 void RecordingRuntime::start() {
     recorder_->tasks.start("recording side files", [this](Scope& scope) { recorder_->side_files.run(scope); });
     if (auto* sidecar = recorder_->context.application.managed().find<sidecar::SidecarManager>())
-        start_minimap_recording(*recorder_, *sidecar);
+        start_minimap_recording(*recorder_, sidecar->core());
     recorder_->tasks.start("recording", [this](Scope& scope) {
         if (const auto root = recording_raw_root())
             recorder_->state.lock()->last_completed = last_completed_recording(*root);

@@ -6,8 +6,6 @@
 #include "services/bridge/service_context.hpp"
 #include "services/sidecar/coach_observation.hpp"
 #include "services/sidecar/match_state.hpp"
-#include "services/sidecar/minimap_recording.hpp"
-#include "services/sidecar/recording_token.hpp"
 #include "services/sidecar/sidecar_core.hpp"
 
 namespace tarnivel::sidecar {
@@ -38,19 +36,9 @@ public:
     // Whether such a record still says how it is: the same sidecar watches the same match.
     bool still_holds(const Json& sightings) const;
 
-    // Which game is being recorded. What its minimap shows then comes frame by frame, for one reader.
+    // Which game is being recorded. What its minimap shows then goes to `minimap_track`.
     void set_minimap_track_game(std::optional<std::int64_t> game_id) { core_.recorded_game = game_id.value_or(0); }
-    Queue<MinimapTrackFrame>& minimap_track() { return core_.minimap_track; }
-    // The game whose minimap's pictures the sidecar may give, if any
-    void set_minimap_recording_token(std::optional<std::int64_t> game_id) {
-        sidecar::set_minimap_recording_token(*core_.match.lock(), game_id);
-    }
-    Result<Json> minimap_recording_document(const Scope& scope, std::int64_t game_id) {
-        return sidecar::minimap_recording_document(scope, core_, game_id);
-    }
-    Result<Json> minimap_candidates(const Scope& scope, std::int64_t game_id, std::uint64_t after) {
-        return sidecar::minimap_candidates(scope, core_, game_id, after);
-    }
+    SidecarCore& core() { return core_; }  // for recordings, which take more of the minimap than anybody else
 
     // What it sees on the minimap of this game, for who calibrates that; the error is a code.
     Result<Json> minimap_diagnostic_status(const Scope& scope, std::string_view game_id);

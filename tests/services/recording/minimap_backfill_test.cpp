@@ -50,12 +50,12 @@ struct BackfilledMatch : RunningRecorder {
         const fs::path video = recording / session_files::scenes / playback_file_name;
         fs::create_directories(video.parent_path());
         test::make_recorded_video(video, 6);
-        VideoClock clock;
-        clock.anchors = {{200'000, 1, 1000, 5, 0}, {202'000, 3, 3000, 5, 0}, {204'000, 5, 5000, 5, 0}};
-        clock.calibrated = {{200'000, 202'000, 1, 3, 5, 0}, {202'000, 204'000, 3, 5, 5, 0}};
+        VideoClock video_clock;
+        video_clock.anchors = {{200'000, 1, 1000, 5, 0}, {202'000, 3, 3000, 5, 0}, {204'000, 5, 5000, 5, 0}};
+        video_clock.calibrated = {{200'000, 202'000, 1, 3, 5, 0}, {202'000, 204'000, 3, 5, 5, 0}};
         Json stored = manifest(recording);
         stored.set("status", "finished");
-        stored.set("researchVisualClock", visual_clock_record(clock));
+        stored.set("researchVisualClock", visual_clock_record(video_clock));
         stored.set("playbackVideo", Json::object({{"ready", true},
                                                   {"purpose", "user_playback_only"},
                                                   {"ai_eligible", false},

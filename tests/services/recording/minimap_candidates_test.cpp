@@ -91,10 +91,12 @@ TEST_F(CandidateWriter, TakesEachFrameOnce) {
 }
 
 TEST_F(CandidateWriter, ThinsOutWhatDoesNotFit) {
-    for (std::uint64_t i = 1; i <= 40; ++i) ASSERT_TRUE(writer.append(frame(i), 0));
+    for (std::uint64_t i = 1; i <= 22; ++i) ASSERT_TRUE(writer.append(frame(i), 0));
     EXPECT_LE(fs::file_size(file), 4000u);
-    EXPECT_THAT(kept(), ElementsAre("1:1@0", "9:9@0", "17:17@0", "25:25@0", "33:33@0"));
-    EXPECT_TRUE(writer.append(changed_at(frame(41), "/schemaVersion", std::string(4000, 'a')), 0)) << "never fits";
+    EXPECT_THAT(kept(), ElementsAre("1:1@0", "5:5@0", "9:9@0", "13:13@0", "17:17@0", "21:21@0"));
+    for (std::uint64_t i = 23; i <= 25; ++i)
+        EXPECT_TRUE(writer.append(changed_at(frame(i), "/schemaVersion", std::string(4000, 'a')), 0)) << "never fits";
+    EXPECT_THAT(kept(), testing::SizeIs(6));
 }
 
 TEST_F(CandidateWriter, WritesOnlyOnItsOwnFile) {

@@ -8,11 +8,11 @@
 #include "services/recording/documents/json_documents.hpp"
 #include "services/recording/documents/recording_paths.hpp"
 #include "services/recording/files/safe_files.hpp"
-#include "services/recording/lookup/recorded_samples.hpp"
 #include "services/recording/minimap/backfill_ranges.hpp"
 #include "services/recording/minimap/backfill_results.hpp"
 #include "services/recording/minimap/review_track.hpp"
 #include "services/recording/minimap/session_lines.hpp"
+#include "services/recording/replay/session_records.hpp"
 #include "services/recording/video/video_clock.hpp"
 #include "services/settings/account_identity.hpp"
 #include "services/sidecar/match_candidate.hpp"
@@ -93,7 +93,8 @@ std::optional<PlaybackVideo> playback_video(const Json& manifest, const fs::path
 // The stretches of the match that the video shows, one after the other
 Json clock_segments_of(const Json& manifest, double duration) {
     Json pieces = Json::array();
-    for (const Json& segment : build_video_clock_segments(manifest["researchVisualClock"], duration).items())
+    const Json segments = build_video_clock_segments(manifest["researchVisualClock"], duration);
+    for (const Json& segment : segments.items())
         for (const Json& piece : segment["clockSegments"].items()) pieces.push(piece);
     return pieces;
 }
@@ -129,8 +130,8 @@ Json describe_job(const Candidate& candidate, const BackfillSearch& search) {
     const auto window = window_of(clock);
     if (!window) return {};
 
-    const RecordedMatch match{candidate.game_id, candidate.account, search.user_scope};
-    const std::vector<Json> samples = recorded_samples_in(entry, match, most_samples);
+    const std::vector<Json> samples =
+        recording_session_sources({&entry, 1}, {"liveClientSamplesPath", candidate.game_id, most_samples});
     Json champions = backfill_champions(samples, candidate.game_id);
     if (champions.is_null()) return {};
     const Json track = build_review_minimap_track(static_cast<std::uint64_t>(candidate.game_id), {&entry, 1});

@@ -6,6 +6,7 @@
 #include "platform/system/process_load.hpp"
 #include "platform/system/volumes.hpp"
 #include "services/recording/documents/recording_paths.hpp"
+#include "services/recording/lookup/recorded_sessions.hpp"
 #include "services/recording/minimap/backfill_job.hpp"
 #include "services/recording/session/recorder.hpp"
 #include "services/settings/account_identity.hpp"
@@ -15,7 +16,6 @@ namespace tarnivel::recording {
 
 namespace {
 constexpr log::Target target{"tarnivel_app_lib::recording"};
-constexpr std::string_view signed_in_scope = "tarnivel:";
 }
 
 bool minimap_backfill_allowed(const Recorder& recorder) {

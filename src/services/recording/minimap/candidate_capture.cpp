@@ -1,6 +1,6 @@
 #include "services/recording/minimap/candidate_capture.hpp"
 #include "services/recording/session/recorder.hpp"
-#include "services/sidecar/ostrel.hpp"
+#include "services/sidecar/minimap_recording.hpp"
 
 namespace tarnivel::recording {
 
@@ -21,7 +21,7 @@ void MinimapCandidateCapture::take_next(const Scope& scope) {
     if (!writer_ || writer_->session_id() != recording->session_id)
         writer_.emplace(recording->session_id, recording->folder);
 
-    auto answer = sidecar_.minimap_candidates(scope, recording->game_id, writer_->cursor());
+    auto answer = minimap_candidates(scope, sidecar_, recording->game_id, writer_->cursor());
     if (!answer || !writer_->follow_source(*answer)) return;
     const Json& frames = std::as_const(*answer)["frames"];
     const auto now = minimap_candidate_context();

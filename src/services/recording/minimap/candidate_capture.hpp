@@ -5,7 +5,7 @@
 #include "services/recording/minimap/recording_target.hpp"
 
 namespace tarnivel::sidecar {
-class SidecarManager;
+class SidecarCore;
 }
 
 namespace tarnivel::recording {
@@ -14,7 +14,7 @@ namespace tarnivel::recording {
 // to reports of it.
 class MinimapCandidateCapture {
 public:
-    MinimapCandidateCapture(Recorder& recorder, sidecar::SidecarManager& sidecar)
+    MinimapCandidateCapture(Recorder& recorder, sidecar::SidecarCore& sidecar)
         : recorder_(recorder), sidecar_(sidecar) {}
 
     void run(const Scope& scope);  // to the end of the program
@@ -24,7 +24,7 @@ private:
     std::optional<RecordingTarget> minimap_candidate_context() const;
 
     Recorder& recorder_;
-    sidecar::SidecarManager& sidecar_;
+    sidecar::SidecarCore& sidecar_;
     std::optional<MinimapCandidateWriter> writer_;  // of the last recording
 };
 

@@ -4,7 +4,8 @@
 #include "services/recording/session/collection.hpp"
 #include "services/recording/session/recorder.hpp"
 #include "services/settings/runtime_load_policy.hpp"
-#include "services/sidecar/ostrel.hpp"
+#include "services/sidecar/minimap_recording.hpp"
+#include "services/sidecar/recording_token.hpp"
 
 namespace tarnivel::recording {
 
@@ -16,7 +17,7 @@ constexpr std::uintmax_t byte_budget = 402'653'184;
 void NativeMinimapFeed::run(const Scope& scope) {
     Interval twice_a_second(scope.clock(), 500ms);
     while (twice_a_second.wait(scope) && !recorder_.ending) take_next(scope);
-    sidecar_.set_minimap_recording_token({});
+    allow_pictures({});
 }
 
 std::optional<RecordingTarget> NativeMinimapFeed::pictured_recording() const {
@@ -25,10 +26,14 @@ std::optional<RecordingTarget> NativeMinimapFeed::pictured_recording() const {
     return recording_target(recorder_);
 }
 
+void NativeMinimapFeed::allow_pictures(std::optional<std::int64_t> game_id) {
+    set_minimap_recording_token(*sidecar_.match.lock(), game_id);
+}
+
 void NativeMinimapFeed::follow(const std::optional<RecordingTarget>& recording) {
     std::string id = recording ? recording->session_id : "";
     if (id == session_id_) return;
-    sidecar_.set_minimap_recording_token({});
+    allow_pictures({});
     session_id_ = std::move(id);
     last_accepted_ms_ = 0;
     stopped_ = false;
@@ -38,8 +43,8 @@ void NativeMinimapFeed::take_next(const Scope& scope) {
     const auto recording = pictured_recording();
     follow(recording);
     if (!recording || stopped_) return;
-    sidecar_.set_minimap_recording_token(recording->game_id);
-    const auto document = sidecar_.minimap_recording_document(scope, recording->game_id);
+    allow_pictures(recording->game_id);
+    const auto document = minimap_recording_document(scope, sidecar_, recording->game_id);
     if (!document) return;
     const auto record = validate_native_minimap_frame(*document, *recording, recorder_.now_ms(), last_accepted_ms_);
     if (!record) return;
@@ -48,7 +53,7 @@ void NativeMinimapFeed::take_next(const Scope& scope) {
 
     const Result<bool> written = append_native_minimap_frame(recording->folder, *record, byte_budget);
     if (written && *written) return;
-    sidecar_.set_minimap_recording_token({});
+    allow_pictures({});
     stopped_ = true;
     log::warn(target, "local minimap capture stopped at storage limit or write error",
               {{"error", written ? "storage_limit" : written.error().text()}});

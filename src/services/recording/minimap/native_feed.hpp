@@ -3,7 +3,7 @@
 #include "services/recording/minimap/recording_target.hpp"
 
 namespace tarnivel::sidecar {
-class SidecarManager;
+class SidecarCore;
 }
 
 namespace tarnivel::recording {
@@ -12,7 +12,7 @@ namespace tarnivel::recording {
 // this recording.
 class NativeMinimapFeed {
 public:
-    NativeMinimapFeed(Recorder& recorder, sidecar::SidecarManager& sidecar) : recorder_(recorder), sidecar_(sidecar) {}
+    NativeMinimapFeed(Recorder& recorder, sidecar::SidecarCore& sidecar) : recorder_(recorder), sidecar_(sidecar) {}
 
     void run(const Scope& scope);  // to the end of the program
     void take_next(const Scope& scope);
@@ -20,9 +20,10 @@ public:
 private:
     std::optional<RecordingTarget> pictured_recording() const;
     void follow(const std::optional<RecordingTarget>& recording);
+    void allow_pictures(std::optional<std::int64_t> game_id);
 
     Recorder& recorder_;
-    sidecar::SidecarManager& sidecar_;
+    sidecar::SidecarCore& sidecar_;
     std::string session_id_;  // of the last recording; empty for none
     std::uint64_t last_accepted_ms_ = 0;
     bool stopped_ = false;
