@@ -1,4 +1,5 @@
 #include "commands/settings/recording_setup_commands.hpp"
+#include "platform/recorder/capture_capabilities.hpp"
 #include "platform/web_view/dialogs.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/recording/setup/recording_directories.hpp"
@@ -59,7 +60,7 @@ Result<Json> recording_setup(const settings::Settings& settings) {
     const auto preferences = recording::load_recording_preferences(settings);
     if (!preferences) return fail("recording_preferences_unavailable");
     const auto automatic = settings.read_setting_value("autoTriggerConfig");
-    const bool has_sound = recording::can_record_game_sound();
+    const bool has_sound = recorder::is_process_loopback_supported();
     return Json::object(
         {{"success", true},
          {"shortcuts", setup_shortcuts(settings)},

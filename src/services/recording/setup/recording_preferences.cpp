@@ -3,8 +3,8 @@
 #include "base/core/async.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/missing.hpp"
+#include "platform/recorder/capture_capabilities.hpp"
 #include "platform/system/folders.hpp"
-#include "platform/system/microphones.hpp"
 #include "services/recording/setup/recording_directories.hpp"
 #include "services/settings/recording_defaults.hpp"
 
@@ -59,7 +59,7 @@ Result<RecordingPreferences> parse_stored(const Json& stored) {
 RecordingPreferences unchosen_preferences(const settings::Settings& settings) {
     const auto notices = settings::recording_default_on_setting(settings.document()).value_or(settings::NoticeState());
     RecordingPreferences preferences;
-    preferences.audio = !notices.upgrade_pending && !notices.legacy_silent_audio_default && can_record_game_sound();
+    preferences.audio = !notices.upgrade_pending && !notices.legacy_silent_audio_default && recorder::is_process_loopback_supported();
     if (const auto videos = videos_folder()) preferences.directory = managed_directory_for_parent(*videos).value_or("");
     return preferences;
 }
@@ -130,7 +130,5 @@ std::vector<std::filesystem::path> recording_managed_directories() {
     std::erase_if(folders, [](const auto& folder) { return !has_recording_directory_marker(folder); });
     return folders;
 }
-
-bool can_record_game_sound() { return list_microphones().has_value(); }
 
 }

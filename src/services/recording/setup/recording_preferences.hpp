@@ -53,6 +53,4 @@ Result<> init_recording_preferences(const settings::Settings& settings);  // onc
 // All folders that the player ever chose and that are still marked as ones for recordings
 std::vector<std::filesystem::path> recording_managed_directories();
 
-bool can_record_game_sound();  // asks the sound server
-
 }
