@@ -48,7 +48,10 @@ int run_recorder_worker() {
     }
     const auto* start = std::get_if<StartRequest>(&*first);
     if (!start) return fail_with("worker_unexpected_command", "expected Start or Probe as first command");
-    const auto recorded = run_recording_session(*start, *commands, send);
+    const auto recorded = run_recording_session(*start, *commands, [](const WorkerEvent& event) {
+        if (std::holds_alternative<Started>(event)) let_the_game_come_first();
+        send(event);
+    });
     if (!recorded) return fail_with(recorded.error().message(), recorded.error().cause());
     return 0;
 }

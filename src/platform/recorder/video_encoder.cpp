@@ -36,7 +36,6 @@ void tune(AVCodecContext& encoder, AvOptions& options) {
     const std::string_view name = encoder.codec->name;
     encoder.rc_max_rate = encoder.bit_rate;
     encoder.rc_buffer_size = static_cast<int>(std::min<std::int64_t>(encoder.bit_rate, INT32_MAX / 2));
-    encoder.max_b_frames = 0;
     if (name == video_encoders::nvenc) {
         set("tune", "ll");
         set("rc", "vbr");
@@ -62,6 +61,7 @@ Result<Held<AVCodecContext>> open_video_encoder(const SinkSettings& settings) {
     encoder->framerate = {static_cast<int>(settings.fps), 1};
     encoder->bit_rate = settings.bitrate_bps;
     encoder->gop_size = seconds_between_key_frames * encoder->framerate.num;
+    encoder->max_b_frames = 0;  // they would make the first picture late, and nothing in the file could say so
     encoder->colorspace = AVCOL_SPC_SMPTE170M;  // as the pictures are converted
     encoder->color_range = AVCOL_RANGE_MPEG;
     encoder->flags |= AV_CODEC_FLAG_GLOBAL_HEADER;

@@ -7,13 +7,16 @@
 namespace tarnivel::recorder {
 
 void become_worker_process() {
-    constexpr int niceness = 10;
     std::signal(SIGPIPE, SIG_IGN);
-    // Niceness counts only among the processes of one session; between sessions it is the group's that does.
     ::setsid();
+}
+
+void let_the_game_come_first() {
+    constexpr int niceness = 10;
+    // Niceness counts only among the processes of one session; between sessions it is the group's that does.
     if (auto group = FileWriter::create("/proc/self/autogroup", FileWriter::Existing::replace))
         static_cast<void>(group->write(std::to_string(niceness)));
-    ::setpriority(PRIO_PROCESS, 0, niceness);
+    ::setpriority(PRIO_PGRP, 0, niceness);  // all threads; the group is this process alone
 }
 
 std::string read_input() {
