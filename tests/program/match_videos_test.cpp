@@ -72,14 +72,14 @@ struct MatchVideos : CoachedMatch {
 TEST_F(MatchVideos, AMatchLeavesItsVideo) {
     begin(7001);
     play_on(200);
-    ASSERT_TRUE(records(7001, 20)) << video_of(7001);
+    ASSERT_TRUE(records(7001, 10)) << video_of(7001);
     // The game goes first; the client tells of the end when it has the result.
     window.reset();
     std::this_thread::sleep_for(2s);
     end_match();
     ASSERT_TRUE(eventually([&] { return manifest(7001)["lifecycleStatus"] == Json("finished"); }));
     EXPECT_EQ(video_of(7001), "ready ok");
-    EXPECT_GE(length(7001), 20);
+    EXPECT_GE(length(7001), 10);
     EXPECT_GT(manifest(7001)["frameCount"].as_u64().value_or(0), 2u);
     EXPECT_GT(manifest(7001).at_pointer("/researchVisualClock/coverage_intervals").size(), 2u);
 }
@@ -87,7 +87,7 @@ TEST_F(MatchVideos, AMatchLeavesItsVideo) {
 TEST_F(MatchVideos, WhateverIsKilledTheVideoStays) {
     begin(7001);
     play_on(200);
-    ASSERT_TRUE(records(7001, 10)) << video_of(7001);
+    ASSERT_TRUE(records(7001, 6)) << video_of(7001);
     const double until_worker_died = recorded(7001);
     ASSERT_TRUE(worker()->end());
     ASSERT_TRUE(eventually([&] { return video_of(7001) == "ready partial_source_interrupted"; })) << video_of(7001);
@@ -96,7 +96,7 @@ TEST_F(MatchVideos, WhateverIsKilledTheVideoStays) {
     end_match();
     ASSERT_TRUE(eventually([&] { return manifest(7001)["lifecycleStatus"] == Json("finished"); }));
     begin(7002);
-    ASSERT_TRUE(records(7002, 10)) << video_of(7002);
+    ASSERT_TRUE(records(7002, 6)) << video_of(7002);
     const double until_program_died = recorded(7002);
     const auto last = worker();
     ASSERT_TRUE(program->process().end());

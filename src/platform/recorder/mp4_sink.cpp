@@ -77,6 +77,8 @@ public:
         AVFormatContext* made = nullptr;
         TRY(check_av("mp4_create_failed", ::avformat_alloc_output_context2(&made, nullptr, "mp4", nullptr)));
         file_.reset(made);
+        // A still game is so small that many pieces would wait in memory, and be lost with this process.
+        file_->flags |= AVFMT_FLAG_FLUSH_PACKETS;
         video_.encoder = TRY(open_video_encoder(settings_));
         name_ = video_.encoder->codec->name;
         TRY(add_stream(video_));

@@ -6,6 +6,7 @@
 #include <csignal>
 #include <random>
 #include "base/core/file_streams.hpp"
+#include "platform/recorder/mp4_validation.hpp"
 #include "support/full_disk.hpp"
 #include "support/patience.hpp"
 #include "support/surroundings.hpp"
@@ -47,6 +48,22 @@ TEST(Mp4Sink, TellsOfAFailureThatPicturesWaitBehind) {
     reader.reset();
     EXPECT_TRUE(test::eventually([&] { return (*sink)->can_accept_video_frame(); }));
     EXPECT_FALSE(write());
+}
+
+TEST(Mp4Sink, APieceThatIsCompleteIsInTheFile) {
+    const test::TemporaryFolder folder;
+    const std::filesystem::path file = folder.path() / "video.mp4";
+    const auto sink = Mp4Sink::create({file, 320, 240, 15, 500'000});
+    ASSERT_TRUE(sink) << sink.error().text();
+    const std::vector<std::uint8_t> black(4 * 320 * 240);
+    for (int i = 0; i < 80; ++i) {
+        ASSERT_TRUE(test::eventually([&] { return (*sink)->can_accept_video_frame(); }));
+        ASSERT_TRUE((*sink)->write_video_frame({320, 240, black}, i * 666'667));
+    }
+    EXPECT_TRUE(test::eventually([&] {
+        const auto written = validate_playback_mp4(file);
+        return written && written->duration_seconds > 3.9;
+    }));
 }
 
 TEST(Mp4Sink, LeavesNoFileThatItCannotBegin) {

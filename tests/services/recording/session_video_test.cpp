@@ -283,6 +283,10 @@ struct RecordedMatchTest : SessionVideoTest {
 
 TEST_F(RecordedMatchTest, AWindowThatClosesWithTheMatchCutsNothingOff) {
     ASSERT_TRUE(begins_to_record());
+    // A client that was started anew says so too, while the game goes on.
+    bridge::set_gameflow_phase(bridge, "Reconnect", "ws");
+    play_on(1);
+    bridge::set_gameflow_phase(bridge, "InProgress", "ws");
     close_window();
     play_on(4);
     EXPECT_EQ(recorder().session()->video.reason, "partial_source_interrupted");

@@ -60,7 +60,7 @@ private:
             scenes_.last_request_at_ms = now_ms_;
             video->request_scene(session_.file(session_files::scene_frames) /
                                  fmt::format(".worker_snap_{}.png", now_ms_));
-            answer.asked_at_ms = video->take_scene().asked_at_ms;
+            answer = video->take_scene();
         }
         return answer;
     }

@@ -29,6 +29,7 @@ public:
 private:
     void note_phase_recovery();
     void maintain_storage();
+    bool is_game_left() const;
     void publish_conditions();
     Result<> wait_for_match();
     Result<bool> may_begin();  // false: not on this map
@@ -115,14 +116,21 @@ void SessionTick::maintain_storage() {
     });
 }
 
+// The client offers to go back into the match, and nothing of it can be seen: its window wasn't closed by the end.
+bool SessionTick::is_game_left() const {
+    if (phase_ != "Reconnect") return false;
+    const auto video = recorder_.video.running();
+    return !video || video->has_ended();
+}
+
 void SessionTick::publish_conditions() {
+    const bool game_left = is_game_left();
     const auto state = recorder_.state.lock();
     state->video_allowed = mode_ == CollectionMode::video_and_telemetry && signed_in_;
     state->telemetry_allowed = signed_in_ && telemetry_collection_allowed(recorder_.context.settings);
     state->last_phase = phase_;
     if (state->session) {
-        // The client offers to go back into the match: its window wasn't closed by the end.
-        state->session->game_left |= phase_ == "Reconnect" && state->session->video.started_at_ms;
+        state->session->game_left |= game_left && state->session->video.started_at_ms;
         return;
     }
     if (!signed_in_)
