@@ -8,7 +8,7 @@ export const usual: Answers = {
     overlay_get_runtime_snapshot: { rawPhase: "None" },
     auth_read_session: null,
     coach_voice_control: ({ payload }: { payload: { op: string } }) =>
-        payload.op === "voice_profile" ? { voiceId: "viviro", revision: 0 } : [],
+        payload.op === "voice_profile" ? { voiceId: "viviro", revision: 0 } : payload.op === "reminder_moments" ? null : [],
     speech: 200, // with which status lines to speak are answered
     window_get_display_scale: { userScalePercent: 100, actualScalePercent: 100, autoFitted: false },
     settings_get_launch_on_startup: false,

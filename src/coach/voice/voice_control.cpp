@@ -18,6 +18,7 @@
 #include "coach/voice/voice_samples.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/overlays/scoreboard/scoreboard_clicks.hpp"
+#include "services/recording/moments/moments_command.hpp"
 #include "services/recording/moments/reminder_capture.hpp"
 #include "services/recording/recording.hpp"
 
@@ -40,6 +41,12 @@ Result<Json> capture_reminder(const VoiceCall& call) {
     return recording::handle_reminder_capture(recording->recorder(), call.window, call.payload, call.scope);
 }
 
+Result<Json> use_moments(const VoiceCall& call) {
+    auto* recording = call.context.application.managed().find<recording::RecordingRuntime>();
+    if (!recording) return fail("moments_unavailable");
+    return recording::moments_command(recording->recorder(), call.payload, call.scope);
+}
+
 // Not built yet, and so not mistaken for claims of the voice
 void add_missing_operations(VoiceControl& control) {
     auto add = [&](const std::vector<std::string_view>& windows, std::initializer_list<std::string_view> names,
@@ -51,8 +58,6 @@ void add_missing_operations(VoiceControl& control) {
     add(listening, {"live_question_gate"},
         [](Call) -> Result<Json> { return missing<"questions: answers in a match">(); });
     add(input, {"live_question_text"}, [](Call) -> Result<Json> { return missing<"questions: answers in a match">(); });
-    add(voice_windows::main, {"reminder_moments"},
-        [](Call) -> Result<Json> { return missing<"recording: moments of reminders">(); });
     add(both, {"open_input"}, [](Call) -> Result<Json> { return missing<"companion: window for typing">(); });
 }
 
@@ -94,6 +99,7 @@ VoiceControl::VoiceControl(const bridge::ServiceContext& context, VoiceWindows w
     add("reminders_get", both, read_edited_reminders);
     add("reminders_save", both, save_edited_reminders);
     add("reminder_library", both, run_reminder_library);
+    add("reminder_moments", voice_windows::main, use_moments);
     add("reminder_capture", overlay, capture_reminder);
     add_missing_operations(*this);
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include <filesystem>
 #include <string>
 #include <string_view>
 #include "base/core/async.hpp"
@@ -8,6 +9,7 @@
 namespace tarnivel {
 
 Result<> copy_text(const Scope& scope, std::string_view text);
-Result<std::string> copied_text(const Scope& scope);  // empty when there is no text
+Result<> copy_file(const Scope& scope, const std::filesystem::path& file);  // to be pasted as a file of its own
+Result<std::string> copied_text(const Scope& scope);                        // empty when there is no text
 
 }

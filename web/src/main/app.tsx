@@ -5,6 +5,7 @@ import { Link } from "../shared/parts";
 import { Questions } from "../shared/parts/notice";
 import { addressNow, back, HereContext, open, useAddress } from "../shared/router";
 import { type Locale, useTexts } from "../shared/texts";
+import { useClips } from "./clips";
 import { ClosePrompt } from "./close_prompt";
 import { ClientState } from "./connection";
 import { useDraftSummary } from "./draft_summary";
@@ -77,6 +78,7 @@ export const App = ({ first }: { first: Locale }) => {
     const news = useTurnToHome(moment, address, hasPartsFor);
     usePhaseNotices();
     useDraftSummary();
+    useClips(moment);
     useEventsThatLead();
     useKeys();
     return (

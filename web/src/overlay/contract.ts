@@ -25,7 +25,7 @@ export interface Guidance {
     teachingSubtitle?: string | null;
     displayDurationMs?: number;
     reminderDecision?: { reminderId?: string };
-    coachNoticeDecision?: { ruleId?: string; expiresAtMs?: number };
+    coachNoticeDecision?: { fireId?: string; ruleId?: string; expiresAtMs?: number };
     liveQuestionDecision?: object;
     supportDecisionPilot?: Decision | null;
     /** Withdraws the card of this reminder, and no other. */
@@ -73,6 +73,15 @@ export interface ReminderSound {
     sound: string;
     fireId?: string;
     ruleId?: string;
+    /** Whether the program wants to keep how it sounded. */
+    capture?: boolean;
+}
+
+/** A reminder that has come, in a match. */
+export interface Reminder {
+    gameId: string;
+    fireId: string;
+    ruleId: string;
 }
 
 const usualDurationMs = 8000;
@@ -98,6 +107,12 @@ export const statusAfter = (light: StatusLight | null, card: Guidance, now: numb
     return bubble?.tone ? { tone: bubble.tone, label: bubble.label, short: bubble.short, until: now + showMs } : light;
 };
 
+/** The reminder that a card is about; nothing for what else the coach has to say. */
+export const reminderOf = ({ coachNoticeDecision: notice, voiceContext }: Guidance): Reminder | undefined =>
+    notice?.fireId && notice.ruleId && voiceContext?.gameId
+        ? { gameId: voiceContext.gameId, fireId: notice.fireId, ruleId: notice.ruleId }
+        : undefined;
+
 /** What is to be read of a card; nothing for one that is only spoken. */
 export const textOf = (card: Guidance, now: number): Text | null => {
     const text = card.displayMode === "voice_only" ? null : card.teachingSubtitle || card.primaryTip;
@@ -110,6 +125,7 @@ export const textOf = (card: Guidance, now: number): Text | null => {
         holdsUntil: speech?.expiresAtMs ?? notice?.expiresAtMs ?? now + showMs,
         reminderId: card.reminderDecision?.reminderId,
         decision: card.supportDecisionPilot ?? undefined,
+        reminder: reminderOf(card),
         voiced: lineOf(card) !== null,
     };
 };

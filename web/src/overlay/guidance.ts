@@ -1,8 +1,10 @@
 import { useMemo, useState } from "preact/hooks";
 import { useEvent } from "../shared/hooks";
+import type { Playing } from "../shared/sound";
 import { voice } from "../shared/speaker";
 import type { Line } from "../shared/voice";
-import { type Guidance, endsStatusOnly, lineOf, textOf } from "./contract";
+import { captureSound } from "./capture";
+import { type Guidance, endsStatusOnly, lineOf, type Reminder, reminderOf, textOf } from "./contract";
 import { recordHearing } from "./heard";
 import { answerRank, type Text, Turns } from "./turns";
 import type { Decision } from "./viewed";
@@ -17,7 +19,7 @@ export class Reader {
     private readonly turns = new Turns();
     private timer = 0;
 
-    constructor(private readonly show: (text: string | null, panel?: string, decision?: Decision) => void) {}
+    constructor(private readonly show: (text: string | null, panel?: string, decision?: Decision, reminder?: Reminder) => void) {}
 
     take(card: Guidance) {
         if (card.show === false && !endsStatusOnly(card)) this.turns.withdraw(card.clearReminderId);
@@ -25,7 +27,10 @@ export class Reader {
         const line = lineOf(card);
         if (line) {
             const { receiptId } = line;
-            void this.read({ ...line, heard: recordHearing(line, { source: "reminder", receiptId }) }, text).catch(reportError);
+            const reminder = reminderOf(card);
+            const heard = recordHearing(line, { source: "reminder", receiptId });
+            const playing = (sound: Playing) => reminder && captureSound(reminder, sound, true).catch(reportError);
+            void this.read({ ...line, heard, playing }, text).catch(reportError);
         } else {
             if (text) this.turns.add(text, Date.now());
             this.look();
@@ -63,8 +68,8 @@ export class Reader {
     private look() {
         clearTimeout(this.timer);
         const now = Date.now();
-        const { text, panel, decision, changesAt } = this.turns.at(now);
-        this.show(text, panel, decision);
+        const { text, panel, decision, reminder, changesAt } = this.turns.at(now);
+        this.show(text, panel, decision, reminder);
         if (changesAt < Infinity) this.timer = window.setTimeout(() => this.look(), changesAt - now);
     }
 }
@@ -74,14 +79,16 @@ export const useGuidance = () => {
     const [text, setText] = useState<string | null>(null);
     const [panel, setPanel] = useState("live-guidance");
     const [decision, setDecision] = useState<Decision>();
+    const [reminder, setReminder] = useState<Reminder>();
     const reader = useMemo(() => {
-        const show = (next: string | null, its = "live-guidance", about?: Decision) => {
+        const show = (next: string | null, its = "live-guidance", about?: Decision, of?: Reminder) => {
             setText(next);
             setDecision(about);
+            setReminder(of);
             if (next) setPanel(its);
         };
         return new Reader(show);
     }, []);
     useEvent<[Guidance]>("tarn:live-guidance-update", ([card]) => reader.take(card));
-    return { text, panel, decision, reader };
+    return { text, panel, decision, reminder, reader };
 };

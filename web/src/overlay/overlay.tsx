@@ -4,6 +4,7 @@ import { native } from "../shared/native";
 import { useVoice, voice } from "../shared/speaker";
 import { type Locale, useTexts } from "../shared/texts";
 import { Capsules, Returns } from "./capsules";
+import { useCapture } from "./capture";
 import type { ReminderLight, ReminderSound } from "./contract";
 import { Draft, useDraftNews } from "./draft/draft";
 import { Flashes } from "./flash";
@@ -69,8 +70,9 @@ export const Overlay = ({ first }: { first: Locale }) => {
     const locale = useLocale(first);
     const { scene, detached } = useScene();
     const draft = useDraftNews();
-    const { text, panel, decision, reader } = useGuidance();
+    const { text, panel, decision, reminder, reader } = useGuidance();
     useViewed(scene === "match" ? decision : undefined);
+    useCapture(scene === "match" ? reminder : undefined, panel);
     useLesson(reader);
     const hearing = useTalk(reader, locale, scene === "match");
     const t = useTexts(talkTexts);

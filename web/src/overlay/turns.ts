@@ -1,3 +1,4 @@
+import type { Reminder } from "./contract";
 import type { Decision } from "./viewed";
 
 /** Something to read at the top of the overlay, where there is room for one text. */
@@ -13,6 +14,8 @@ export interface Text {
     holdsUntil: number;
     reminderId?: string;
     decision?: Decision;
+    /** The one that it is of. */
+    reminder?: Reminder;
     /** The voice is asked to speak it, and it appears when that begins. */
     voiced?: boolean;
 }
@@ -67,7 +70,7 @@ export class Turns {
     }
 
     /** What is to be read now, and when that may change by itself. */
-    at(now: number): { text: string | null; panel?: string; decision?: Decision; changesAt: number } {
+    at(now: number): Pick<Partial<Text>, "panel" | "decision" | "reminder"> & { text: string | null; changesAt: number } {
         this.waiting = this.waiting.filter((text) => text === this.spoken || text.holdsUntil > now);
         if (!this.shown || now >= this.shown.since + leastMs) {
             if (this.shown && this.shown.text !== this.spoken && now >= this.shown.until) this.shown = null;
@@ -76,8 +79,8 @@ export class Turns {
         }
         const changesAt = this.changesAt();
         if (!this.shown) return { text: null, changesAt };
-        const { text, panel, decision } = this.shown.text;
-        return { text, panel, decision, changesAt };
+        const { text, panel, decision, reminder } = this.shown.text;
+        return { text, panel, decision, reminder, changesAt };
     }
 
     private next() {

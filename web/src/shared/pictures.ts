@@ -1,4 +1,5 @@
 import { call } from "./call";
+import { ownAddress } from "./own_address";
 
 export type PictureOf = "champion" | "item" | "rune" | "spell" | "player";
 
@@ -32,11 +33,8 @@ const inTurn = async <T>(task: () => Promise<T>) => {
     }
 };
 
-/** The program names its own files as a host's; here they have a scheme of their own. */
-const addressOf = (url: string) => url.replace("http://tarn-overlay.localhost/", "tarn-overlay://localhost/");
-
 const load = async (url: string) => {
-    const answer = await fetch(addressOf(url));
+    const answer = await fetch(ownAddress(url));
     if (!answer.ok) throw new Error(`no picture: ${answer.status}`);
     return URL.createObjectURL(await answer.blob());
 };

@@ -4,20 +4,27 @@ export const setVolume = (percent: number) => (volume = Math.min(Math.max(percen
 export let chosenVoice = "viviro";
 export const setVoice = (id: string) => (chosenVoice = id);
 
-// A graph of sounds, not an element for them: one that is stopped while it still loads can hold up its page for good.
-const play = async (sound: ArrayBuffer, signal: AbortSignal) => {
-    const context = new AudioContext(); // one for each line: it costs time for as long as it is open
+/** A sound that has begun */
+export interface Playing {
+    end: Promise<void>;
+    sound: AudioBuffer;
+    volume: number;
+}
+
+/** Aborting ends it at once. A graph of sounds, not an element for them: one that is stopped while it still loads can hold up its page for good. */
+export const play = async (make: (context: BaseAudioContext) => Promise<AudioBuffer>, signal?: AbortSignal): Promise<Playing> => {
+    const context = new AudioContext(); // one for each sound: it costs time for as long as it is open
     try {
-        const buffer = await context.decodeAudioData(sound);
-        signal.throwIfAborted();
-        const line = new AudioBufferSourceNode(context, { buffer });
+        const sound = await make(context);
+        signal?.throwIfAborted();
+        const line = new AudioBufferSourceNode(context, { buffer: sound });
         line.connect(new GainNode(context, { gain: volume })).connect(context.destination);
         const end = new Promise<void>((resolve) => {
             line.onended = () => resolve();
-            signal.addEventListener("abort", () => resolve());
+            signal?.addEventListener("abort", () => resolve());
         }).finally(() => context.close());
         line.start();
-        return { end };
+        return { end, sound, volume };
     } catch (error) {
         await context.close();
         throw error;
@@ -33,8 +40,10 @@ const soundOf = async (text: string, locale: string, voice: string, signal?: Abo
 };
 
 /** Speaks with the voice that the player has chosen, or with the one named. */
-export const speak = async (text: string, locale: string, signal: AbortSignal, voice = chosenVoice) =>
-    play(await soundOf(text, locale, voice, signal), signal);
+export const speak = async (text: string, locale: string, signal: AbortSignal, voice = chosenVoice) => {
+    const line = await soundOf(text, locale, voice, signal);
+    return play((context) => context.decodeAudioData(line), signal);
+};
 
 /** Whether this machine has a voice for the language. */
 export const canSpeak = (locale: string) => soundOf("1", locale, chosenVoice).then(() => true, () => false);

@@ -6,6 +6,7 @@ const ward: Line = {
     startBeforeMs: 1000,
     captionMs: 900,
 };
+const sound = { sound: {} as AudioBuffer, volume: 1 };
 let time: number;
 let happened: string[];
 let answers: { granted: boolean; reason: string }[];
@@ -28,11 +29,12 @@ const ports = (): Ports => ({
 
 beforeEach(() => {
     [time, happened, answers, renewals] = [0, [], [], []];
-    speak = async () => ({ end: Promise.resolve() });
+    speak = async () => ({ ...sound, end: Promise.resolve() });
 });
 
 const busy = { granted: false, reason: "audio_busy" };
 const untilStopped: Ports["speak"] = async (_text, _locale, signal) => ({
+    ...sound,
     end: new Promise((resolve) => signal.addEventListener("abort", () => resolve())),
 });
 
@@ -64,7 +66,7 @@ test("of lines that come together the most pressing one speaks first, and none i
         release: async (token) => (holder = holder?.token === token ? null : holder),
         receipt: async ({ text }, phase) => happened.push(`${text} ${phase}`),
     });
-    speak = async () => ({ end: new Promise((resolve) => setTimeout(resolve, 20)) });
+    speak = async () => ({ ...sound, end: new Promise((resolve) => setTimeout(resolve, 20)) });
     await Promise.all([voice.say(line("ward", 40)), voice.say(line("hello", 20)), voice.say(line("dragon", 60))]);
     expect(happened).toEqual(["dragon", "ward", "hello"].flatMap((text) => [`${text} started`, `${text} ended`]));
 });
@@ -128,7 +130,7 @@ test("an interrupted line ends at once, also when it is only a caption", async (
 });
 
 test("a sound that breaks off has failed", async () => {
-    speak = async () => ({ end: Promise.reject("broken") });
+    speak = async () => ({ ...sound, end: Promise.reject("broken") });
     await new Voice(ports()).say(ward);
     expect(happened).toEqual(["started", "failed broken", "release"]);
 });

@@ -1,3 +1,5 @@
+import type { Playing } from "./sound";
+
 /** Something to say, and how the program knows it. */
 export interface Line {
     decision: object; // what the program decided, as it sent it
@@ -13,10 +15,12 @@ export interface Line {
     begin?(): Promise<void>;
     /** Told of its sound: that it has begun, and how it came to its end. */
     heard?(phase: Phase, token: string): unknown;
+    /** Gets the sound itself when it has begun. */
+    playing?(sound: Playing): unknown;
 }
 
 /** Begins to speak a text; gives a promise of its end. Aborting ends it at once. Rejects where there is no sound. */
-export type Speak = (text: string, locale: string, signal: AbortSignal) => Promise<{ end: Promise<void> }>;
+export type Speak = (text: string, locale: string, signal: AbortSignal) => Promise<Playing>;
 
 export type Phase = "started" | "ended" | "interrupted" | "failed" | "skipped";
 
@@ -109,6 +113,7 @@ export class Voice {
         if (stop.signal.aborted) return false;
         try {
             if (!sound && !captionMs) throw "no_sound";
+            if (sound) line.playing?.(sound);
             await report("started");
             await (sound?.end ?? Promise.race([this.ports.sleep(captionMs!), stopped]));
             await report(stop.signal.aborted ? "interrupted" : "ended");

@@ -1,6 +1,7 @@
 #include "platform/system/clipboard.hpp"
 #include <gtk/gtk.h>
 #include "platform/system/linux/ui_thread.hpp"
+#include "platform/system/shell.hpp"
 
 namespace tarnivel {
 
@@ -23,6 +24,27 @@ Result<> copy_text(const Scope& scope, std::string_view text) {
                                             finished();
                                         },
                                     .cancel = {}});
+}
+
+Result<> copy_file(const Scope& scope, const std::filesystem::path& file) {
+    const auto offer = [url = file_url(file)](const std::function<void()>& finished) {
+        // File managers want to know besides that it is to be copied, not moved.
+        enum Form : guint { as_address, as_copied_file };
+        char address[] = "text/uri-list", copied_file[] = "x-special/gnome-copied-files";
+        const GtkTargetEntry forms[] = {{address, 0, as_address}, {copied_file, 0, as_copied_file}};
+        const auto give = [](GtkClipboard*, GtkSelectionData* wanted, guint form, gpointer data) {
+            const auto& text = *static_cast<std::string*>(data);
+            const std::string given = form == as_address ? text + "\r\n" : "copy\n" + text;
+            ::gtk_selection_data_set(wanted, ::gtk_selection_data_get_target(wanted), 8,
+                                     reinterpret_cast<const guchar*>(given.data()), static_cast<gint>(given.size()));
+        };
+        const auto forget = [](GtkClipboard*, gpointer data) { delete static_cast<std::string*>(data); };
+        auto held = std::make_unique<std::string>(url);
+        if (::gtk_clipboard_set_with_data(clipboard(), forms, std::size(forms), give, forget, held.get()))
+            static_cast<void>(held.release());
+        finished();
+    };
+    return run_on_ui_thread(scope, {.begin = offer, .cancel = {}});
 }
 
 Result<std::string> copied_text(const Scope& scope) {

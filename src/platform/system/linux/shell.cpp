@@ -56,6 +56,27 @@ Result<> open_folder(const fs::path& folder) {
     return journal::active() ? Result<>() : open_on_desktop(path.string());
 }
 
+std::string file_url(const fs::path& path) {
+    std::string text = "file://";
+    for (const auto& part : path.relative_path()) text += "/" + encode_segment(part.native());
+    return text;
+}
+
+Result<> show_file(const fs::path& file) {
+    std::error_code error;
+    const fs::path path = fs::canonical(file, error);
+    if (error || !fs::is_regular_file(path, error)) return fail("not_found");
+    journal::write("show_file", Json::object({{"target", path.string()}}));
+    if (journal::active()) return {};
+    constexpr const char* manager = "org.freedesktop.FileManager1";
+    const auto shown = run_program(
+        Scope().within(failure_known_after),
+        {.path = "gdbus",
+         .arguments = {"call", "--session", "--dest", manager, "--object-path", "/org/freedesktop/FileManager1",
+                       "--method", std::string(manager) + ".ShowItems", "['" + file_url(path) + "']", "''"}});
+    return shown && shown->exit_code == 0 ? Result<>() : open_folder(path.parent_path());
+}
+
 Result<> start_elevated(const Scope& scope, const Program& program) {
     journal::write("start_elevated",
                    Json::object({{"program", program.path.string()}, {"arguments", program.arguments}}));

@@ -18,7 +18,8 @@ SchemeResponse RecordingPlayer::address() {
     const std::lock_guard lock(starting_);
     if (!server_) {
         secret_ = "/" + to_hex(random_bytes(32)) + "/";
-        auto started = LoopbackServer::start({.file = [this](const ServerRequest& request) { return serve(request); }});
+        auto started = LoopbackServer::start({.file = [this](const ServerRequest& request) { return serve(request); },
+                                              .http = [this](const ServerRequest& request) { return allow(request); }});
         if (!started) {
             log::warn(log_target, "recordings can't be played", {{"error", started.error().text()}});
             return SchemeResponse::text(503, "no player");
@@ -26,6 +27,16 @@ SchemeResponse RecordingPlayer::address() {
         server_ = std::move(*started);
     }
     return SchemeResponse::text(200, fmt::format("http://127.0.0.1:{}{}", server_->port(), secret_));
+}
+
+// Before a page reads a part of a file, its web view asks whether it may say which.
+HttpResponse RecordingPlayer::allow(const ServerRequest& request) const {
+    const std::string_view origin = request.header("origin").value_or("");
+    if (request.method != "OPTIONS" || !within(request.path(), secret_) || !bridge::is_own_origin(origin))
+        return {.status = 404};
+    return {
+        .status = 204,
+        .headers = {{"Access-Control-Allow-Origin", std::string(origin)}, {"Access-Control-Allow-Headers", "Range"}}};
 }
 
 std::optional<FileAnswer> RecordingPlayer::serve(const ServerRequest& request) const {

@@ -14,6 +14,7 @@ public:
     SchemeResponse address();
 
 private:
+    HttpResponse allow(const ServerRequest& request) const;
     std::optional<FileAnswer> serve(const ServerRequest& request) const;
 
     const AssetSources& sources_;

@@ -46,7 +46,8 @@ TEST_F(RecordingPages, PlayAndSearchARecordingWhoseRecorderWasKilled) {
         const canvas = document.createElement("canvas");
         canvas.getContext("2d").drawImage(video, 0, 0);
         const copied = canvas.toDataURL().length > 1000;
-        finish({ length: video.duration, at: video.currentTime, took, copied });
+        const part = await fetch(video.src, { headers: { Range: "bytes=4-7" } });
+        finish({ length: video.duration, at: video.currentTime, took, copied, part: await part.text() });
     )");
     ASSERT_TRUE(found.is_object()) << found.to_text();
     EXPECT_GE(found["length"].as_f64().value_or(0), 55);
@@ -54,6 +55,7 @@ TEST_F(RecordingPages, PlayAndSearchARecordingWhoseRecorderWasKilled) {
     EXPECT_NEAR(found["at"].as_f64().value_or(0), 50, 0.1);
     EXPECT_LT(found["took"].as_f64().value_or(1e9), 1000);
     EXPECT_EQ(found["copied"], Json(true));
+    EXPECT_EQ(found["part"], Json("ftyp")) << "pages read single parts too";
 }
 
 }

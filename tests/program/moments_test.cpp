@@ -1,0 +1,126 @@
+#include "base/core/atomic_file.hpp"
+#include "base/core/codecs.hpp"
+#include "services/lcu/client_http.hpp"
+#include "services/recording/moments/moment_store.hpp"
+#include "services/recording/moments/moments_owner.hpp"
+#include "services/recording/session/recording_session.hpp"
+#include "services/settings/account_identity.hpp"
+#include "support/patience.hpp"
+#include "support/program/coached_match.hpp"
+#include "support/recording/made_video.hpp"
+
+namespace tarnivel::test {
+namespace {
+
+using recording::Moment;
+
+std::string made_by_ffmpeg(std::vector<std::string> arguments) {
+    arguments.insert(arguments.begin(), {"-loglevel", "error", "-y"});
+    const auto made = run_program(Scope().within(patience), {.path = "ffmpeg", .arguments = std::move(arguments)});
+    EXPECT_TRUE(made && made->exit_code == 0);
+    return made ? made->output : "";
+}
+
+// A player whose last match left a moment: its reminder stood in red at the top, and rang at 1500 Hz.
+struct Moments : CoachedMatch {
+    Moments() {
+        const fs::path root = profile.data_folder() / "data/raw", session = root / moment.session;
+        const Json manifest = Json::object({{"lifecycleStatus", "finished"},
+                                            {"gameId", moment.game},
+                                            {"sessionId", moment.session},
+                                            {"startedAtUnixMs", moment.date},
+                                            {"accountKey", account},
+                                            {"userScopeKey", user}});
+        EXPECT_TRUE(replace_json(session / recording::session_files::manifest, manifest));
+        fs::create_directories(session / "scenes");
+        make_recorded_video(session / "scenes" / recording::playback_file_name, 40, "color=blue:s=640x360:r=30");
+        clips = *recording::moments_directory(root, owner, recording::MissingFolder::create);
+        EXPECT_TRUE(recording::write_moment_tracks_pack(clips, moment, reminder()));
+        EXPECT_TRUE(recording::save_moment({clips, moment}));
+    }
+
+    Json reminder() const {
+        const auto made = [&](const char* name, std::vector<std::string> arguments) {
+            const fs::path file = folder.path() / name;
+            arguments.push_back(file.string());
+            made_by_ffmpeg(std::move(arguments));
+            return to_base64(read_file(file).value_or(""));
+        };
+        const std::string look =
+            made("look.png", {"-f", "lavfi", "-i", "color=red@0.9:s=400x80,format=rgba", "-frames:v", "1"});
+        const std::string sound = made("sound.webm", {"-f", "lavfi", "-i", "sine=f=1500:d=1", "-c:a", "libopus"});
+        Json frames = Json::array();
+        for (double at = 2; at < 5; at += 0.35)
+            frames.push(Json::object({{"at", at}, {"rect", Json::array({0.3, 0.05, 0.4, 0.1})}, {"image", 0}}));
+        return Json::object(
+            {{"frames", std::move(frames)},
+             {"images", Json::array({look})},
+             {"audio", Json::array({Json::object({{"at", 2.0}, {"data", sound}, {"volume", 0.5}, {"speech", false}})})},
+             {"gameAudio", true}});
+    }
+
+    const Moment moment{.id = std::string(32, 'a'),
+                        .session = "game_7001_razu_razerudu",
+                        .game = 7001,
+                        .date = 1000,
+                        .at = 65'000,
+                        .start = 20.5,
+                        .end = 32.5,
+                        .kind = "cover",
+                        .pending = true};
+    const std::string account = settings::account_key_for_puuid("p-1");
+    const std::string user = settings::user_scope_key_for_identity("lena");
+    const std::string owner = recording::moments_owner_digest(account, user);
+    fs::path clips;
+};
+
+// Red, green and blue of a place in the upper middle
+std::vector<int> colour(const fs::path& clip, const char* second) {
+    const std::string pixel =
+        made_by_ffmpeg({"-ss", second, "-i", clip.string(), "-vf", "crop=2:2:iw/2:ih*0.1,scale=1:1,format=rgb24",
+                        "-frames:v", "1", "-f", "rawvideo", "-"});
+    std::vector<int> found;
+    for (const char value : pixel) found.push_back(static_cast<unsigned char>(value));
+    return found;
+}
+
+// How loud a tone is in the half second from there, as the mean of its samples' sizes
+double loudness(const fs::path& clip, const char* second, int hertz) {
+    const std::string samples =
+        made_by_ffmpeg({"-ss", second, "-t", "0.5", "-i", clip.string(), "-vn", "-ac", "1", "-af",
+                        fmt::format("bandpass=f={}:width_type=h:w=50", hertz), "-f", "s16le", "-"});
+    double sum = 0;
+    for (std::size_t at = 0; at + 1 < samples.size(); at += 2)
+        sum += std::abs(static_cast<std::int16_t>(static_cast<unsigned char>(samples[at]) | (samples[at + 1] << 8)));
+    return sum / std::max<double>(1, static_cast<double>(samples.size()) / 2);
+}
+
+TEST_F(Moments, AClipShowsTheReminderAsItWasSeenAndHeard) {
+    StartedProgram program = start(Json::object({{recording::moments_consent_setting(owner), 1}}));
+    program.wait_for("main_ready");
+    const fs::path clip = clips / (moment.id + ".webm");
+    const auto is_done = [&] { return !fs::exists(recording::moment_tracks_pack_path(clips, moment)); };
+    ASSERT_TRUE(eventually(is_done));
+    ASSERT_TRUE(fs::exists(clip));
+
+    const auto during = colour(clip, "3.5"), after = colour(clip, "8");
+    ASSERT_EQ(during.size(), 3u);
+    ASSERT_EQ(after.size(), 3u);
+    EXPECT_GT(during[0], 150) << "the reminder's red";
+    EXPECT_LT(after[0], 50);
+    EXPECT_GT(after[2], 150) << "the match's blue";
+    EXPECT_GT(loudness(clip, "2.3", 1500), 10 * loudness(clip, "6", 1500)) << "its sound";
+    EXPECT_GT(loudness(clip, "6", 440), 100) << "the match's own sound";
+
+    const Json request = Json::object({{"payload", Json::object({{"op", "reminder_moments"}, {"action", "list"}})}});
+    const Json item = program.invoke("main", "coach_voice_control", request)["items"][0];
+    EXPECT_EQ(item["saved"], Json(true)) << item.to_text();
+    EXPECT_EQ(item["tracks"], Json(3));
+
+    program.evaluate("main", "location.hash = '/matches/moments'");
+    const Json length = program.wait_until("main", "document.querySelector('video')?.duration || null");
+    EXPECT_NEAR(length.as_f64().value_or(0), 12, 0.2) << "the page plays it";
+}
+
+}
+}
