@@ -5,7 +5,6 @@
 #include "app/sidecar_ports.hpp"
 #include "app/voice_ports.hpp"
 #include "base/core/log.hpp"
-#include "coach/reminders/library/pack_export.hpp"
 #include "coach/runtime/realtime_coach.hpp"
 #include "coach/runtime/voice_control_runtime.hpp"
 #include "coach/voice/flash/scoreboard_flash.hpp"
@@ -71,7 +70,6 @@
 #include "services/overlays/windows/window_factory.hpp"
 #include "services/recording/lookup/recorded_sessions.hpp"
 #include "services/recording/recording.hpp"
-#include "services/recording/session/recorder.hpp"
 #include "services/rooms/coach_room.hpp"
 #include "services/settings/account_identity.hpp"
 #include "services/settings/client_locale.hpp"
@@ -270,7 +268,6 @@ void Program::start_components() {
     auto recording =
         std::make_shared<recording::RecordingRuntime>(context_, managed.get<live_client::LiveClientPoll>());
     managed.manage(recording);
-    *recording->recorder().rule_packer.lock() = coach::pack_entry_rule;
     if (runs(components::realtime_coach)) coach::start_realtime_coach(context_);
     recording->start();
     match_history::set_recorded_evidence_reader(recording::read_official_evidence_for_game);

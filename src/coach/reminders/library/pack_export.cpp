@@ -88,13 +88,4 @@ Result<Json> export_pack(const ReminderLibrary& library, const Json& request) {
     return Json::object({{"code", std::move(code)}, {"item", std::move(item)}});
 }
 
-std::optional<Json> pack_entry_rule(const Json& rule) {
-    constexpr std::size_t longest_name = 40;
-    if (rule["sessionOnly"].as_bool() == true) return {};
-    const std::string_view name = rule["name"].as_text().value_or(text_of(rule["text"]));
-    const Deck alone{.name = std::string(trim(first_characters(name, longest_name))), .rules = Json::array({rule})};
-    auto item = check_pack_document(pack_of_deck(alone, Json()));
-    return item ? std::optional(std::move(*item)) : std::nullopt;
-}
-
 }

@@ -7,7 +7,4 @@ namespace tarnivel::coach {
 // lesson of no deck (`looseTeachingId`) gives an item alone.
 Result<Json> export_pack(const ReminderLibrary& library, const Json& request);
 
-// One rule as a pack of its own; nothing where it can't be passed on. The rule in that pack gives the same pack again.
-std::optional<Json> pack_entry_rule(const Json& rule);
-
 }

@@ -54,13 +54,4 @@ TEST(PackExport, RefusesWhatIsNotThePlayersToPassOn) {
     EXPECT_EQ(exported(library), Json("creator_pack_export_forbidden"));
 }
 
-TEST(PackExport, OneRuleIsAPackThatGivesItselfAgain) {
-    const Json item = pack_entry_rule(stored_rule("r1")).value();
-    EXPECT_EQ(item["rules"].size(), 1u);
-    EXPECT_EQ(pack_entry_rule(item["rules"][0]), item);
-    Json of_one_match = stored_rule("r2");
-    of_one_match.set("sessionOnly", true);
-    EXPECT_FALSE(pack_entry_rule(of_one_match));
-}
-
 }
