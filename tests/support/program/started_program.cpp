@@ -106,11 +106,12 @@ Json StartedProgram::evaluate(std::string_view window, std::string_view script) 
 
 Json StartedProgram::wait_until(std::string_view window, std::string_view script) {
     const Scope scope = Scope().within(patience);
-    while (scope.sleep(5ms)) {
+    while (scope.sleep(20ms)) {
         Json value = evaluate(window, script);
         if (value != Json() && value != Json(false) && value != Json("")) return value;
     }
-    give_up(script);
+    const Json shown = evaluate_if_there(window, "document.body.innerText");
+    give_up(fmt::format("{}\nIt shows: {}", script, shown.to_text()));
 }
 
 Json StartedProgram::invoke(std::string_view window, std::string_view command, const Json& arguments) {
