@@ -51,8 +51,7 @@ TEST_F(ChampionPool, StaysWithThePlayer) {
 TEST_F(ChampionPool, StandsBesideTheClient) {
     client.answer("/lol-lobby/v2/lobby", parsed(R"({"gameConfig": {"queueId": 420}, "isMatchmaking": true})"));
     StartedProgram program(profile, display, {.environment = {{"TARNIVEL_PERF_SAFE_MODE", "0"}}});
-    program.wait_for("main_ready");
-    program.wait_until("main", "document.hasFocus()");  // the client last, so that the player looks at it
+    program.wait_for_main_window();
     const ScriptedGameWindow window({100, 100, 1024, 576}, display.name(), "LeagueClientUxRender.exe");
     client.update(lcu::resource::gameflow_phase, "Matchmaking");
     ASSERT_TRUE(eventually([&] { return !program.evaluate_if_there(panel, "1").is_null(); }));

@@ -31,8 +31,7 @@ TEST(FightTasks, AreShownWhereBothTeamsGather) {
     fight.backend.answer(request, parsed(R"({"schemaVersion": "teamfight_taskbar_v1", "state": "available",
         "activeTaskIds": ["peel"], "tasksById": {"peel": {"goalText": "Stay beside Jinx"}}})"));
     StartedProgram program = fight.start(parsed(R"({"clientLocale": "en-US"})"));
-    program.wait_for("main_ready");
-    program.wait_until("main", "document.hasFocus()");  // the game last, so that the player looks at it
+    program.wait_for_main_window();
     setenv("DISPLAY", fight.display.name().c_str(), 1);
     const ScriptedGameWindow window({0, 0, 1280, 720}, fight.display.name());
     fight.play_on(260);

@@ -29,7 +29,7 @@ struct InputCommands : CoachedMatch {
 
 TEST_F(InputCommands, AnEnemysFlashIsCounted) {
     StartedProgram program = start();
-    program.wait_for("main_ready");
+    program.wait_for_main_window();
     const ScriptedGameWindow window({0, 40, 1280, 720}, display.name());
     begin_match();
     play(story_at(300));
@@ -77,7 +77,7 @@ TEST_F(InputCommands, AnEnemysFlashIsCounted) {
 TEST_F(InputCommands, AClickOnTheScoreboardTellsOfFlashToo) {
     constexpr unsigned long tab = 0xff09;
     StartedProgram program = start();
-    program.wait_for("main_ready");
+    program.wait_for_main_window();
     const ScriptedGameWindow window({0, 40, 1280, 720}, display.name());
     begin_match();
     Json match = story_at(300);

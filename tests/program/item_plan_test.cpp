@@ -44,8 +44,7 @@ TEST_F(CoachedMatch, TellsWhenTheGoldReachesTheNextItem) {
     ScriptedBackend backend;
     backend.answer_with("POST /api/coach/build-plan", cleaver_next);
     StartedProgram program = start(parsed(R"({"clientLocale": "en-US", "buildOverlay": {"autoGold": true}})"));
-    program.wait_for("main_ready");
-    program.wait_until("main", "document.hasFocus()");
+    program.wait_for_main_window();
     setenv("DISPLAY", display.name().c_str(), 1);
     const ScriptedGameWindow window({0, 0, 1280, 720}, display.name());
     SocketListener listener;

@@ -63,7 +63,7 @@ TEST_F(LaneChance, DependsOnTheirJungler) {
     StartedProgram program(profile, display,
                            {.environment = {{"TARNIVEL_PERF_SAFE_MODE", "0"},
                                             {"TARNIVEL_LIVE_CLIENT_CA", folder.path() / "authority.pem"}}});
-    program.wait_for("main_ready");
+    program.wait_for_main_window();
     program.invoke("main", "settings_save_beta_coach_features",
                    parsed(R"({"payload": {"TOP": {"statusLights": true}}})"));
     const ScriptedGameWindow window({100, 50, 1280, 720}, display.name());

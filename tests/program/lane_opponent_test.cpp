@@ -39,8 +39,7 @@ TEST(LaneOpponent, IsShownOnceTheMatchHasBegun) {
     replace_file(client.folder() / "Config/game.cfg", "[HUD]\nGlobalScale=0.5\n").value();
     StartedProgram program(profile, display,
                            {.environment = {{"TARNIVEL_PERF_SAFE_MODE", "0"}, {"TARNIVEL_LIVE_CLIENT_CA", authority}}});
-    program.wait_for("main_ready");
-    program.wait_until("main", "document.hasFocus()");  // the game last, so that the player looks at it
+    program.wait_for_main_window();
     ScriptedGameWindow window({0, 0, 1280, 720}, display.name());
     SocketListener listener;
 

@@ -65,7 +65,7 @@ TEST_F(LaneReturns, AreSpokenOnceAndCountedDown) {
                            display,
                            {.environment = {{"TARNIVEL_PERF_SAFE_MODE", "0"},
                                             {"TARNIVEL_LIVE_CLIENT_CA", (folder.path() / "authority.pem").string()}}}};
-    program.wait_for("main_ready");
+    program.wait_for_main_window();
     const ScriptedGameWindow window({100, 50, 1280, 720}, display.name());
     SocketListener listener;
     client.update(lcu::resource::gameflow_phase, "InProgress");

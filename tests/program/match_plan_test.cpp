@@ -26,8 +26,7 @@ struct MatchPlan : CoachedMatch {
     }
     // The game comes last, so that the player looks at it.
     void begin_match_over(StartedProgram& program) {
-        program.wait_for("main_ready");
-        program.wait_until("main", "document.hasFocus()");
+        program.wait_for_main_window();
         setenv("DISPLAY", display.name().c_str(), 1);
         window.emplace(Bounds{0, 0, 1280, 720}, display.name());
         begin_match();

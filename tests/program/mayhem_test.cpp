@@ -73,7 +73,7 @@ struct MayhemMatch : CoachedMatch {
 TEST_F(MayhemMatch, GradesEachOfferedAugment) {
     backend.answer_with(choice, grades);
     StartedProgram program = start(parsed(R"({"clientLocale": "en-US"})"));
-    program.wait_for("main_ready");
+    program.wait_for_main_window();
     ScriptedGameWindow window({100, 50, 1280, 720}, display.name());
     offer(window, first_offer);
     begin();
@@ -99,7 +99,7 @@ TEST_F(MayhemMatch, GradesTheChampionsThatCouldBeTaken) {
     backend.answer("POST /api/aram/recommend/heroes",
                    parsed(R"({"recommendations":[{"hero":{"id":266,"display_grade":" s "}}]})"));
     StartedProgram program = start(parsed(R"({"clientLocale": "en-US"})"));
-    program.wait_for("main_ready");
+    program.wait_for_main_window();
     SocketListener listener;
     const ScriptedGameWindow window({100, 50, 1024, 576}, display.name(), "LeagueClientUx.exe");
     client.update(lcu::resource::champ_select_session,

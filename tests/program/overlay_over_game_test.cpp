@@ -47,8 +47,7 @@ struct OverTheGame : testing::TestWithParam<Desktop> {
             StartedProgram::Options{.environment = {{"GDK_SCALE", GetParam().scale},
                                                     {"TARNIVEL_PERF_SAFE_MODE", "0"},
                                                     {"TARNIVEL_LIVE_CLIENT_CA", folder.path() / "authority.pem"}}});
-        program->wait_for("main_ready");
-        program->wait_until("main", "document.hasFocus()");
+        program->wait_for_main_window();
         window.emplace(Bounds{100, 50, 1280, 720}, display.name());
     }
 

@@ -17,8 +17,7 @@ struct QuestsOfAMatch : CoachedMatch {
 
     void begin(double game_time = 300) {
         program.reset(new StartedProgram(start(parsed(R"({"clientLocale": "en-US"})"))));
-        program->wait_for("main_ready");
-        program->wait_until("main", "document.hasFocus()");  // the game last, so that the player looks at it
+        program->wait_for_main_window();
         setenv("DISPLAY", display.name().c_str(), 1);
         window.emplace(Bounds{0, 0, 1280, 720}, display.name());
         listener.emplace();

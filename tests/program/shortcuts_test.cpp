@@ -136,8 +136,7 @@ TEST(WithoutAKeyboard, TheSettingsOfShortcutsWorkAsBefore) {
 
 struct HeldKey : CoachedMatch {
     HeldKey() : program(start(Json::object())) {
-        program.wait_for("main_ready");
-        program.wait_until("main", "document.hasFocus()");  // so that the game comes in front of it
+        program.wait_for_main_window();
         begin_match();
         window.emplace(Bounds{100, 50, 1280, 720}, display.name());
         EXPECT_TRUE(eventually([&] {

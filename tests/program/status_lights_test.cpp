@@ -36,7 +36,7 @@ TEST_F(StatusLights, AnEndSparesTheReminder) {
     StartedProgram program(profile, display,
                            {.environment = {{"TARNIVEL_PERF_SAFE_MODE", "0"},
                                             {"TARNIVEL_LIVE_CLIENT_CA", folder.path() / "authority.pem"}}});
-    program.wait_for("main_ready");
+    program.wait_for_main_window();
     SocketListener listener;
     switch_lights(program, true);
     const ScriptedGameWindow window({100, 50, 1280, 720}, display.name());
@@ -67,7 +67,7 @@ TEST_F(StatusLights, AnAbsentOpponentIsAChance) {
     StartedProgram program(profile, display,
                            {.environment = {{"TARNIVEL_PERF_SAFE_MODE", "0"},
                                             {"TARNIVEL_LIVE_CLIENT_CA", folder.path() / "authority.pem"}}});
-    program.wait_for("main_ready");
+    program.wait_for_main_window();
     SocketListener listener;
     switch_lights(program, true);
     client.update(lcu::resource::gameflow_phase, "InProgress");

@@ -17,7 +17,7 @@ struct VoiceInput : CoachedMatch {
     }
     // Until the overlay's page may record
     void play_in(StartedProgram& program) {
-        program.wait_for("main_ready");
+        program.wait_for_main_window();
         begin_match();
         ASSERT_TRUE(eventually(
             [&] { return program.evaluate_if_there("overlay-main", "Boolean(window.tarnivel)") == Json(true); }));

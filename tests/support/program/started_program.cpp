@@ -86,6 +86,11 @@ Json StartedProgram::wait_for(std::string_view milestone) {
     give_up(fmt::format("milestone {}", milestone));
 }
 
+void StartedProgram::wait_for_main_window() {
+    wait_for("main_ready");
+    wait_until("main", "document.hasFocus()");
+}
+
 int StartedProgram::wait_for_end() {
     auto code = child_.wait(Scope().within(patience));
     if (!code) give_up("its end");

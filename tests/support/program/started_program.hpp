@@ -39,6 +39,7 @@ public:
     static std::filesystem::path executable_for_tests();
 
     Json wait_for(std::string_view milestone);  // its record; see services/diagnostics
+    void wait_for_main_window();                // until what the player opens next lies in front of it
     int wait_for_end();                         // the exit code
 
     Json evaluate(std::string_view window, std::string_view script);
