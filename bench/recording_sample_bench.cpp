@@ -2,8 +2,11 @@
 #include "data_folder.hpp"
 #include "game_snapshot.hpp"
 #include "platform/web_view/application.hpp"
+#include "services/bridge/gameflow.hpp"
 #include "services/bridge/match_documents.hpp"
-#include "services/recording/replay/replay_context.hpp"
+#include "services/recording/recording.hpp"
+#include "services/recording/session/recorder.hpp"
+#include "support/net/scripted_http.hpp"
 
 // What a sample of a match costs that has gone on for a quarter of an hour, with all that the program knows of it.
 namespace tarnivel::recording {
@@ -38,34 +41,42 @@ SampleEvidence late_evidence() {
                                               {"questPlan", Json::object({{"tasks", entries(200)}})}})};
 }
 
-void late_sample(benchmark::State& state, CollectionMode mode) {
+// Everything but the game's answer and what the coach adds
+void late_sample(benchmark::State& state) {
     const DataFolder data;
-    bridge::BridgeState bridge;
-    settings::Settings settings(data.path() / "settings.json", settings::SettingsDocument());
-    Application application{ApplicationOptions()};
-    TaskPool tasks;
-    const bridge::ServiceContext context{application, bridge, settings, tasks};
+    ManualClock clock;
+    bridge::BridgeState bridge{clock};
+    settings::Settings settings(data.path() / "settings.json",
+                                settings::SettingsDocument(parse_json(R"({"authSession": {"token": "t"}})").value()));
+    settings::set_current_user_scope("lena");
+    settings::set_current_account_puuid("me");
+    bridge::set_gameflow_phase(bridge, "InProgress", "ws");
+    bridge::set_gameflow_session(bridge, parse_json(R"({"gameData": {"gameId": 7}})").value());
     bridge.area<bridge::MatchDocuments>().lock()->coach_plan = Json::object({{"phases", entries(200)}});
 
-    live_client::LiveClientSnapshot snapshot;
-    snapshot.document = parse_json(game_snapshot()).value();
-    snapshot.document.member("gameData").set("gameTime", 900.0);
-    RecordingSession session;
-    session.id = "game_7";
-    session.folder = data.path() / session.id;
-    session.identity = {"tarnivel:lena", "riot:me", 7};
-    session.mode = mode;
-    const SampleEvidence known = late_evidence();
-    for (auto _ : state) {
-        SampleEvidence evidence = known;
-        evidence.replay_context = build_replay_context_record(context, 7, evidence);
-        Json sample = build_live_client_sample(session, {.snapshot = snapshot}, evidence);
-        if (!append_live_client_sample(session, std::move(sample))) state.SkipWithError("the sample wasn't written");
-    }
+    Json match = parse_json(game_snapshot()).value();
+    match.member("gameData").set("gameTime", 900.0);
+    match.member("gameData").set("mapNumber", 11);
+    test::ScriptedHttp http;
+    http.answer("GET https://127.0.0.1:2999/liveclientdata/allgamedata", match);
+    const fs::path authority = data.path() / "ca.pem";
+    create_file(authority, "PEM").value();
+    setenv("TARNIVEL_LIVE_CLIENT_CA", authority.c_str(), 1);
+    live_client::LiveClientPoll poll{http, bridge, settings};
+    Application application{ApplicationOptions()};
+    TaskPool tasks;
+    RecordingRuntime runtime{{application, bridge, settings, tasks}, poll};
+    Recorder& recorder = runtime.recorder();
+    *recorder.annotator.lock() = [known = late_evidence()](SampleEvidence& evidence, const auto&) { evidence = known; };
+    const Scope scope(clock);
+    const auto begun = prepare_and_run_session(recorder, scope, 0);
+    const auto snapshot = poll.fetch_live_client_snapshot(scope);
+    if (!begun || !snapshot) return state.SkipWithError("nothing is recorded");
+    for (auto _ : state)
+        if (!run_session_pass(recorder, scope, *snapshot).wrote_sample)
+            state.SkipWithError("the sample wasn't written");
 }
-
-BENCHMARK_CAPTURE(late_sample, telemetry, CollectionMode::telemetry_only)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(late_sample, video, CollectionMode::video_and_telemetry)->Unit(benchmark::kMillisecond);
+BENCHMARK(late_sample)->Unit(benchmark::kMillisecond);
 
 }
 }

@@ -109,6 +109,19 @@ TEST_F(OfficialRecords, AreNotKeptForWhoHasLeft) {
     EXPECT_EQ(log.count("recording: official evidence remains pending"), 1) << "its receipt is another player's";
 }
 
+TEST_F(OfficialRecords, KeepCleanUpAwayWhileTheyAreAskedFor) {
+    const fs::path folder = recording(7);
+    replace_json(folder / session_files::scene_index, parsed(R"({"scenes": []})")).value();
+    const auto skipped = [] {
+        return run_storage_maintenance(parsed(R"({"maxBytes": 1})"), "")["quotaSessions"][0]["skippedReason"];
+    };
+    available_from["timeline"] = 9;
+    archive.schedule_official_archive_fetch(folder, match_of_current_player(7));
+    EXPECT_EQ(skipped(), "active_session");
+    wait_for(folder);
+    EXPECT_EQ(skipped(), Json());
+}
+
 TEST_F(OfficialRecords, AreAskedForLaterTwoAtATime) {
     const std::vector<fs::path> due = {recording(1), recording(2), recording(3)};
     const fs::path running = recording(4), young = recording(5), complete = recording(6);

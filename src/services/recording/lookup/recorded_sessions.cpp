@@ -110,8 +110,8 @@ bool Admission::names_others(const Json& record) const {
 }
 
 bool Admission::is_signed_players(const Json& subject) const {
-    return match_.user_scope.starts_with(signed_in_scope) && subject["accountKey"].as_text() == match_.account &&
-           subject["userScopeKey"].as_text() == match_.user_scope;
+    return match_.user_scope.starts_with(signed_in_scope) &&
+           is_bound_to_player(subject, match_.account, match_.user_scope);
 }
 
 std::int64_t finished_at(const Json& record) {
@@ -123,6 +123,15 @@ std::int64_t finished_at(const Json& record) {
 
 RecordedMatch match_of_current_player(std::int64_t game_id) {
     return {game_id, settings::current_account_key(), settings::current_user_scope_key()};
+}
+
+bool is_current_player(const RecordedMatch& match) {
+    return match.account != settings::unbound_account && match.account == settings::current_account_key() &&
+           match.user_scope == settings::current_user_scope_key();
+}
+
+bool is_bound_to_player(const Json& document, std::string_view account, std::string_view user_scope) {
+    return document["accountKey"].as_text() == account && document["userScopeKey"].as_text() == user_scope;
 }
 
 RecordingScope check_recording_scope(const Json& document, const RecordedMatch& match) {

@@ -10,8 +10,8 @@
 #include "services/recording/documents/json_documents.hpp"
 #include "services/recording/documents/recording_paths.hpp"
 #include "services/recording/files/safe_files.hpp"
+#include "services/recording/replay/replay_archive.hpp"
 #include "services/recording/replay/replay_context.hpp"
-#include "services/settings/account_identity.hpp"
 
 namespace tarnivel::recording {
 
@@ -21,7 +21,6 @@ constexpr log::Target target{"tarnivel_app_lib::recording"};
 constexpr Duration delays[] = {0s, 3s, 10s}, between_sweeps = 30s;
 constexpr std::uint64_t rest_ms = 300'000;
 constexpr int most_at_once = 2;
-constexpr std::string_view schema = "recording_official_archive_v1";
 
 // The recordings that somebody asks for at this moment
 Guarded<std::set<std::string>>& running_fetches() {
@@ -35,14 +34,9 @@ std::string fetch_key(const fs::path& folder) {
     return recording_path_key(error ? folder : real);
 }
 
-bool archive_binding_is_current(const RecordedMatch& match) {
-    return match.account != settings::unbound_account && match.account == settings::current_account_key() &&
-           match.user_scope == settings::current_user_scope_key();
-}
-
 bool is_bound_to(const Json& document, const RecordedMatch& match) {
-    return document["accountKey"].as_text() == match.account &&
-           document["userScopeKey"].as_text() == match.user_scope && document["gameId"].as_i64() == match.game_id;
+    return is_bound_to_player(document, match.account, match.user_scope) &&
+           document["gameId"].as_i64() == match.game_id;
 }
 
 bool json_game_id_matches(const Json& detail, std::int64_t game_id) {
@@ -83,7 +77,7 @@ void note_attempt(Json& receipt, std::uint64_t now_ms) {
 }
 
 void OfficialArchive::schedule_official_archive_fetch(const fs::path& folder, const RecordedMatch& match) {
-    if (match.game_id < 1 || !archive_binding_is_current(match)) return;
+    if (match.game_id < 1 || !is_current_player(match)) return;
     std::string key = fetch_key(folder);
     if (!running_fetches().lock()->insert(key).second) return;
     tasks_.start("recording: official record", [this, folder, match, key = std::move(key)](Scope& scope) {
@@ -103,12 +97,12 @@ Result<> OfficialArchive::run_official_archive_fetch(const Scope& scope, const f
     for (const Duration delay : delays) {
         if (std::as_const(receipt)["status"].as_text() == "available") return {};
         TRY(scope.sleep(delay));
-        if (!archive_binding_is_current(match)) return {};
+        if (!is_current_player(match)) return {};
         complete(receipt, "detail", match.game_id, [&] { return sources_.detail(scope, match.game_id); });
         complete(receipt, "timeline", match.game_id, [&] { return sources_.timeline(scope, match.game_id); });
         TRY(scope.check());
         // Somebody else may have come while we asked.
-        if (!archive_binding_is_current(match)) return {};
+        if (!is_current_player(match)) return {};
         note_attempt(receipt, scope.clock().unix_ms_u64());
         TRY(write_recording_json(file, receipt));
         if (is_available(receipt, "detail")) missing<"telemetry: invitation after a match">();
@@ -182,8 +176,8 @@ std::optional<OfficialDocument> read_official_archive_entry(const Json& receipt,
                                                             std::string_view kind) {
     const Json& document = receipt[kind];
     const auto source = receipt[fmt::format("{}Source", kind)].as_text();
-    if (receipt["schemaVersion"].as_text() != schema || !is_bound_to(receipt, match) || !is_available(receipt, kind) ||
-        !document.is_object() || !source || !is_whole(kind, document, match.game_id))
+    if (receipt["schemaVersion"].as_text() != official_archive_schema || !is_bound_to(receipt, match) ||
+        !is_available(receipt, kind) || !document.is_object() || !source || !is_whole(kind, document, match.game_id))
         return {};
     return OfficialDocument{document, fmt::format("recording-official:{}", *source)};
 }

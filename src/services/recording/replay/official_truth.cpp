@@ -4,7 +4,9 @@
 #include <cmath>
 #include <limits>
 #include "base/core/json_fields.hpp"
+#include "services/recording/lookup/recorded_sessions.hpp"
 #include "services/recording/replay/focus_participant.hpp"
+#include "services/recording/replay/replay_archive.hpp"
 
 namespace tarnivel::recording {
 
@@ -16,10 +18,6 @@ constexpr double longest_match_sec = 86'400;
 constexpr std::uint64_t latest_ms = 86'400'000, map_edge = 14'820;
 
 // The binding of a recording
-
-bool is_bound_to(const Json& document, std::string_view account, std::string_view user_scope) {
-    return document["accountKey"].as_text() == account && document["userScopeKey"].as_text() == user_scope;
-}
 
 bool has_eligible_length_and_queue(const Json& detail) {
     const auto duration = detail["gameDuration"].as_f64();
@@ -181,11 +179,11 @@ Result<Json> check_recorded_game_binding(const Json& manifest, const Json& evide
     const Json& detail = evidence["detail"];
     const auto game_id = manifest["gameId"].as_u64();
     const bool is_bound =
-        !account_key.empty() && !user_scope_key.empty() && is_bound_to(manifest, account_key, user_scope_key) &&
+        !account_key.empty() && !user_scope_key.empty() && is_bound_to_player(manifest, account_key, user_scope_key) &&
         manifest["lifecycleStatus"].as_text() == "finished" &&
-        evidence["schemaVersion"].as_text() == "recording_official_archive_v1" &&
+        evidence["schemaVersion"].as_text() == official_archive_schema &&
         evidence["detailAvailable"].as_bool() == true && !text_of(evidence["detailSource"]).empty() &&
-        is_bound_to(evidence, account_key, user_scope_key) && game_id && *game_id > 0 &&
+        is_bound_to_player(evidence, account_key, user_scope_key) && game_id && *game_id > 0 &&
         std::ranges::all_of(std::initializer_list<const Json*>{&evidence, &detail, &sample},
                             [&](const Json* document) { return (*document)["gameId"].as_u64() == game_id; });
     if (!is_bound) return fail("match_not_bound");

@@ -44,8 +44,8 @@ std::optional<RecordedGameSources> collect_recorded_game_sources(const fs::path&
     if (!manifest) return {};
     const Json& told = *manifest;
     const std::uint64_t started = told["startedAtUnixMs"].as_u64().value_or(0);
-    if (started == 0 || started < earliest_start_ms || told["accountKey"].as_text() != account_key ||
-        told["userScopeKey"].as_text() != user_scope_key || told["lifecycleStatus"].as_text() != "finished")
+    if (started == 0 || started < earliest_start_ms || !is_bound_to_player(told, account_key, user_scope_key) ||
+        told["lifecycleStatus"].as_text() != "finished")
         return {};
     const auto evidence = read_session_json(folder, session_files::official_evidence);
     const fs::path samples = folder / session_files::samples;

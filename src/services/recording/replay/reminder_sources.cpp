@@ -6,7 +6,6 @@
 #include "base/core/json_fields.hpp"
 #include "services/recording/documents/recording_paths.hpp"
 #include "services/recording/files/safe_files.hpp"
-#include "services/settings/account_identity.hpp"
 
 namespace tarnivel::recording {
 
@@ -37,9 +36,8 @@ void add_session(ReminderSources& sources, const Json& entry) {
             add_once(*files, file);
 }
 
-bool is_present_player(const RecordedMatch& match) {
-    return match.account != settings::unbound_account && match.account == settings::current_account_key() &&
-           match.user_scope.starts_with(signed_in_scope) && match.user_scope == settings::current_user_scope_key();
+bool is_signed_in(const RecordedMatch& match) {
+    return match.user_scope.starts_with(signed_in_scope) && is_current_player(match);
 }
 
 // When each of the player's matches began. One that lies in several recordings has several times, of which one counts.
@@ -53,9 +51,7 @@ std::map<std::int64_t, std::uint64_t> game_starts(const RecordedMatch& player, s
             const Json manifest = file_within_directory(folder, file) ? read_json(file).value_or(Json()) : Json();
             const auto game_id = positive(manifest["gameId"].as_i64());
             const auto started = manifest["startedAtUnixMs"].as_u64();
-            if (manifest["accountKey"].as_text() != player.account ||
-                manifest["userScopeKey"].as_text() != player.user_scope || !game_id || !started)
-                continue;
+            if (!is_bound_to_player(manifest, player.account, player.user_scope) || !game_id || !started) continue;
             const auto [known, is_new] = starts.try_emplace(*game_id, *started);
             if (!is_new) known->second = choose(known->second, *started);
         }
@@ -96,7 +92,7 @@ ReminderSources reminder_sources_for_game(const RecordedMatch& match, std::span<
 }
 
 std::optional<std::vector<ReminderSources>> review_reminder_source_plan(const RecordedMatch& match) {
-    if (match.game_id < 1 || !is_present_player(match)) return {};
+    if (match.game_id < 1 || !is_signed_in(match)) return {};
     const auto roots = recording_root_directories();
     std::vector<ReminderSources> plan = {reminder_sources_for_game(match, roots)};
     const auto starts = game_starts(match, roots, std::min<std::uint64_t>);
@@ -106,7 +102,7 @@ std::optional<std::vector<ReminderSources>> review_reminder_source_plan(const Re
 }
 
 std::optional<std::vector<ReminderSources>> recent_game_reminder_sources(const RecordedMatch& player) {
-    if (!is_present_player(player)) return {};
+    if (!is_signed_in(player)) return {};
     const auto roots = recording_root_directories();
     std::vector<ReminderSources> plan;
     const auto starts = game_starts(player, roots, std::max<std::uint64_t>);

@@ -92,7 +92,7 @@ Result<> keep_archive(const fs::path& file, const Json& binding) {
 // To be filled once the match has ended
 Result<> begin_official_evidence(const fs::path& file, Json receipt) {
     if (is_there(file)) return {};
-    receipt.set("schemaVersion", "recording_official_archive_v1");
+    receipt.set("schemaVersion", official_archive_schema);
     receipt.set("status", "pending");
     for (const char* key : {"attempts", "nextRetryAtUnixMs"}) receipt.set(key, 0);
     for (const char* key : {"detailAvailable", "timelineAvailable"}) receipt.set(key, false);

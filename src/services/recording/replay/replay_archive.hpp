@@ -8,6 +8,8 @@ namespace tarnivel::recording {
 // What a build of the program always has: its catalogues, its version and its source. The `snapshotId` names all that.
 const Json& replay_static_inputs();
 
+inline constexpr std::string_view official_archive_schema = "recording_official_archive_v1";
+
 // Where the recording's first copy was made by another build, both stay.
 Result<> archive_replay_context(const RecordingSession& session);
 
