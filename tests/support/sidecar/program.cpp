@@ -111,8 +111,8 @@ private:
         context.set("status", is_active ? "active" : "unavailable");
         context.set("contextId", id);
         if (!is_active) context.set("gameId", {});
-        for (Json& icon : frame.member("minimap_champions").items())
-            if (!icon.contains("matchContextId")) icon.set("matchContextId", id);
+        if (frame.contains("minimap_champions"))
+            for (Json& icon : frame.member("minimap_champions").items()) icon.set("matchContextId", id);
         const Json::Field stamps[] = {{"frame_id", number},
                                       {"captureStartedAtMs", taken_ms},
                                       {"capturedAtMs", taken_ms},
