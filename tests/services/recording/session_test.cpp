@@ -2,11 +2,13 @@
 #include <fstream>
 #include <future>
 #include <numeric>
+#include "base/core/hashing.hpp"
 #include "platform/recorder/mp4_validation.hpp"
 #include "services/recording/lookup/open_recordings.hpp"
 #include "services/recording/lookup/source_index.hpp"
 #include "services/recording/running_recorder.hpp"
 #include "services/recording/storage/stored_recordings.hpp"
+#include "services/recording/video/video_clock.hpp"
 #include "support/full_disk.hpp"
 #include "support/recording/made_video.hpp"
 #include "support/recording/older_files.hpp"
@@ -216,6 +218,12 @@ TEST_F(RunningRecorder, FinishesWhatWasInterrupted) {
     const fs::path scenes = left / session_files::scenes, partial = scenes / partial_playback_file_name;
     test::make_recorded_video(partial, 4);
     test::cut_off(partial);
+    VideoClock times;
+    times.anchors = {{10'000, 0.5, 500, 5, 0}, {11'000, 1.5, 1500, 5, 0}, {14'000, 4.5, 4500, 5, 0}};
+    times.calibrated = {{10'000, 11'000, 0.5, 1.5, 5, 0}, {11'000, 14'000, 1.5, 4.5, 5, 0}};
+    Json stored = manifest(left);
+    stored.set("researchVisualClock", visual_clock_record(times));
+    replace_json(left / session_files::manifest, stored).value();
     test::make_older(left, 3);
     const auto age = read_stored_session(root(), left).modified_ms;
 
@@ -235,7 +243,11 @@ TEST_F(RunningRecorder, FinishesWhatWasInterrupted) {
     EXPECT_EQ(finished["sampleCount"], Json(samples(recording).size() + 1));
     EXPECT_EQ(finished.at_pointer("/playbackVideo/ready"), Json(true));
     EXPECT_EQ(finished.at_pointer("/playbackVideo/audio"), Json(true));
-    EXPECT_TRUE(recorder::validate_playback_mp4(scenes / playback_file_name));
+    const auto video = recorder::validate_playback_mp4(scenes / playback_file_name);
+    ASSERT_TRUE(video);
+    EXPECT_TRUE(verify_visual_clock_record(finished["researchVisualClock"], video->duration_seconds));
+    EXPECT_EQ(finished.at_pointer("/researchVisualIntegrity/file_sha256"),
+              Json(file_sha256_hex(scenes / playback_file_name).value()));
     const Json index = read_json(root() / source_index_name).value();
     EXPECT_EQ(index["sessions"][left.filename().string()]["videoReady"], Json(true));
     EXPECT_EQ(manifest(recording)["stopReason"], Json("phase-exit")) << "what ended as it should is left alone";

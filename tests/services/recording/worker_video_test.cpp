@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <fstream>
 #include "base/core/hashing.hpp"
+#include "services/recording/video/video_clock.hpp"
 #include "services/recording/video/video_publication.hpp"
 #include "support/recording/made_video.hpp"
 #include "support/recording/scripted_worker.hpp"
@@ -24,6 +25,7 @@ using recorder::SnapshotReady;
 using recorder::SnapshotSkipped;
 using recorder::Stop;
 using recorder::Stopped;
+using recorder::validate_playback_mp4;
 using recorder::WorkerEvent;
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -190,6 +192,24 @@ TEST_F(WorkerVideoTest, EveryEndHasItsOwnFileStatusAndReason) {
         EXPECT_EQ(state.status + " " + state.reason, c.after_exit.empty() ? c.state : c.after_exit);
         EXPECT_EQ(video->stop().status, c.state.substr(0, c.state.find(' '))) << "once is enough";
     }
+}
+
+TEST_F(WorkerVideoTest, TheClockEndsWithWhatIsLeftOfTheVideo) {
+    write_partial();
+    test::cut_off(partial);
+    for (int second = 1; second <= 5; ++second) {
+        progress(second - 0.5);
+        progress(second);
+        const auto asked = static_cast<std::uint64_t>(second) * 1000;
+        video->observe_game_time(100 + second, asked - 20, asked);
+    }
+    EXPECT_EQ(video->state().clock.calibrated.size(), 4u);
+    worker->end();
+    const PlaybackVideoState state = video->stop();
+    const double duration = validate_playback_mp4(file).value().duration_seconds;
+    EXPECT_LT(duration, 5);
+    const auto trusted = verify_visual_clock_record(visual_clock_record(state.clock), duration);
+    EXPECT_TRUE(trusted) << trusted.error().text();
 }
 
 TEST_F(WorkerVideoTest, AnAbortedVideoLeavesNothing) {

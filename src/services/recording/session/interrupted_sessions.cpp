@@ -1,8 +1,10 @@
 #include <algorithm>
 #include <fstream>
 #include "base/core/atomic_file.hpp"
+#include "base/core/hashing.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
+#include "platform/recorder/mp4_validation.hpp"
 #include "services/recording/documents/recording_paths.hpp"
 #include "services/recording/documents/session_assets.hpp"
 #include "services/recording/documents/session_documents.hpp"
@@ -80,6 +82,7 @@ public:
     // The manifest comes last: until then the recording counts as interrupted, and all this is done again.
     Result<> finish() {
         judge_video();
+        TRY(shorten_clock());
         if (scene_index_.is_object()) TRY(finish_scene_index());
         TRY(change_source_index(session_.folder.parent_path(), now_ms_, [&](Json& sessions) {
             sessions.set(session_.id, source_index_entry(session_, interrupted, ended_at_ms_));
@@ -89,6 +92,7 @@ public:
 
 private:
     void judge_video();
+    Result<> shorten_clock();
     Result<> finish_scene_index();
     Result<> finish_manifest();
     Json video_record(const Json& stored) const;
@@ -101,6 +105,7 @@ private:
 void InterruptedSession::judge_video() {
     PlaybackVideoState& video = session_.video;
     if (is_usable_file(video.path)) {
+        if (video.status == "ready") return;  // only what came after it was cut off
         video.status = "ready";
         video.reason = "partial_source_interrupted";
         video.frame_count = std::max<std::uint64_t>(video.frame_count, 1);
@@ -108,6 +113,20 @@ void InterruptedSession::judge_video() {
         video.status = "unavailable";
         video.reason = interrupted;
     }
+}
+
+// The clock of the last manifest may go on after what was left of the video, and then nobody trusts it. Scenes are
+// found by it, so it is stored before them.
+Result<> InterruptedSession::shorten_clock() {
+    const auto video = recorder::validate_playback_mp4(session_.video.path);
+    const auto& stored = std::as_const(manifest_)["researchVisualClock"]["coverage_intervals"].items();
+    if (!video || stored.empty()) return {};
+    Json::Items kept;
+    for (const Json& part : stored)
+        if (part["media_end_sec"].as_f64().value_or(0) <= video->duration_seconds) kept.push_back(part);
+    if (kept.size() == stored.size()) return {};
+    manifest_.member("researchVisualClock").set("coverage_intervals", std::move(kept));
+    return write_recording_json(session_.file(session_files::manifest), manifest_);
 }
 
 // What else was known of the video still holds.
@@ -142,6 +161,10 @@ Result<> InterruptedSession::finish_manifest() {
     manifest_.set("lifecycleStatus", "finished");
     if (!session_.telemetry_only()) manifest_.set("status", "finished");
     manifest_.set("playbackVideo", video_record(std::as_const(manifest_)["playbackVideo"]));
+    if (const auto digest = file_sha256_hex(session_.video.path)) {
+        manifest_.member("researchVisualIntegrity").set("schema_version", "recording_visual_integrity_v1");
+        manifest_.member("researchVisualIntegrity").set("file_sha256", *digest);
+    }
     manifest_.set("runtimeDecisionEventCount", session_.decision_event_count);
     manifest_.set("sampleCount", session_.sample_count);
     manifest_.set("stopReason", interrupted);

@@ -14,6 +14,9 @@ constexpr std::string_view cut_off = "partial_source_interrupted", window_closed
 
 void clamp_coverage_to_duration(PlaybackVideoState& video, double duration) {
     if (!(duration > 0) || !std::isfinite(duration)) return;
+    // Whoever reads the clock trusts none that goes on after the video.
+    std::erase_if(video.clock.calibrated,
+                  [&](const CalibratedInterval& part) { return part.media_end_sec > duration; });
     const double offset = std::max(video.start_game_time.value_or(0), 0.0), end = offset + duration;
     std::erase_if(video.coverage, [&](const CoverageInterval& part) { return part.start_media_time > duration; });
     for (CoverageInterval& part : video.coverage)
