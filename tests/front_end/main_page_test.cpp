@@ -89,7 +89,7 @@ TEST_F(MainPage, FindsSettingsOfAllGroupsInBothLanguagesAndComesBackToThePageBef
         const press = (key) => find("[type=search]").dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true }));
         const seen = () => [...document.querySelectorAll(`.settings-rows :is(h2, .row, .state)`)]
             .filter((part) => part.checkVisibility()).map((part) => part.innerText.trim())
-            .filter((text) => text);  // a group that is still being loaded says nothing
+            .filter((text) => text && text !== "Loading");  // a group may take its time
         search("音量");
         await until(() => find(".slider"));
         const found = seen();
