@@ -1,6 +1,7 @@
 #include "commands/settings/recording_setup_commands.hpp"
 #include <gmock/gmock.h>
 #include "services/recording/setup/recording_preferences.hpp"
+#include "services/recording/video/video_quality.hpp"
 #include "services/settings/recording_defaults.hpp"
 #include "services/settings/shortcut_settings.hpp"
 #include "support/commands/command_test.hpp"

@@ -71,6 +71,7 @@ TEST_F(RecordedSessions, BelongToWhoPlayedThem) {
 
 TEST_F(RecordedSessions, AnIndexNamesNoFileElsewhere) {
     const fs::path recording = record();
+    recorder().tasks.stop_all();  // or its search for official data would write here again
     const fs::path outside = folder.path() / "game_7001_x_razu_razerudu";
     fs::rename(recording, outside);
     change_source_index(root(), 1, [&](Json& sessions) {

@@ -6,6 +6,7 @@
 #include "platform/recorder/capture_capabilities.hpp"
 #include "platform/system/folders.hpp"
 #include "services/recording/setup/recording_directories.hpp"
+#include "services/recording/video/video_quality.hpp"
 #include "services/settings/recording_defaults.hpp"
 
 namespace tarnivel::recording {
@@ -59,7 +60,8 @@ Result<RecordingPreferences> parse_stored(const Json& stored) {
 RecordingPreferences unchosen_preferences(const settings::Settings& settings) {
     const auto notices = settings::recording_default_on_setting(settings.document()).value_or(settings::NoticeState());
     RecordingPreferences preferences;
-    preferences.audio = !notices.upgrade_pending && !notices.legacy_silent_audio_default && recorder::is_process_loopback_supported();
+    preferences.audio =
+        !notices.upgrade_pending && !notices.legacy_silent_audio_default && recorder::is_process_loopback_supported();
     if (const auto videos = videos_folder()) preferences.directory = managed_directory_for_parent(*videos).value_or("");
     return preferences;
 }
@@ -69,10 +71,6 @@ Guarded<std::optional<RecordingPreferences>>& current() {
     return preferences;
 }
 
-}
-
-bool is_recording_quality(std::string_view text) {
-    return std::ranges::find(recording_qualities, text) != recording_qualities.end();
 }
 
 bool RecordingPreferences::has_prepared_directory() const {

@@ -1,10 +1,8 @@
 #pragma once
-#include <array>
 #include <cstdint>
 #include <filesystem>
 #include <optional>
 #include <string>
-#include <string_view>
 #include <vector>
 #include "base/core/json.hpp"
 #include "base/core/result.hpp"
@@ -16,14 +14,10 @@ class Settings;
 // What the player chose for the recording of his matches. Kept under `recordingPreferences`.
 namespace tarnivel::recording {
 
-inline constexpr std::array<std::string_view, 10> recording_qualities{
-    "economy", "balanced", "high", "480p20", "720p30", "720p60", "1080p30", "1080p60", "source30", "source60"};
-bool is_recording_quality(std::string_view text);
-
 inline constexpr std::uint64_t largest_storage_gib = 4096;
 
 struct RecordingPreferences {
-    std::string quality = "720p30";   // one of the above
+    std::string quality = "720p30";   // see video_quality.hpp
     std::filesystem::path directory;  // where recordings go; may be empty
     std::uint32_t max_storage_gib = 20;
     bool auto_cleanup = true;

@@ -4,6 +4,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
 #include "services/recording/setup/recording_directories.hpp"
+#include "services/recording/video/video_quality.hpp"
 #include "services/settings/recording_defaults.hpp"
 
 namespace tarnivel::recording {

@@ -32,6 +32,10 @@ constexpr std::uint32_t even(std::uint64_t side) { return static_cast<std::uint3
 
 }
 
+bool is_recording_quality(std::string_view text) {
+    return std::ranges::find(presets, text, &Preset::quality) != std::end(presets);
+}
+
 std::uint32_t quality_fps(std::string_view quality) { return preset_of(quality).fps; }
 
 VideoSize preset_output_size(std::string_view quality, VideoSize source) {

@@ -10,6 +10,7 @@ struct VideoSize {
     bool operator==(const VideoSize&) const = default;
 };
 
+bool is_recording_quality(std::string_view text);
 std::uint32_t quality_fps(std::string_view quality);
 VideoSize preset_output_size(std::string_view quality, VideoSize source);  // even sides, never larger than the source
 std::uint32_t preset_bitrate_bps(std::string_view quality, VideoSize output);
