@@ -1,6 +1,6 @@
 #include "base/core/atomic_file.hpp"
 #include "base/core/codecs.hpp"
-#include "services/lcu/client_http.hpp"
+#include "platform/recorder/mp4_validation.hpp"
 #include "services/recording/moments/moment_store.hpp"
 #include "services/recording/moments/moments_owner.hpp"
 #include "services/recording/session/recording_session.hpp"
@@ -33,7 +33,11 @@ struct Moments : CoachedMatch {
                                             {"userScopeKey", user}});
         EXPECT_TRUE(replace_json(session / recording::session_files::manifest, manifest));
         fs::create_directories(session / "scenes");
-        make_recorded_video(session / "scenes" / recording::playback_file_name, 40, "color=blue:s=640x360:r=30");
+        // Its recorder was killed: the index is the one that the program adds.
+        const fs::path video = session / "scenes" / recording::playback_file_name;
+        make_recorded_video(video, 40, "color=blue:s=640x360:r=30");
+        cut_off(video);
+        EXPECT_TRUE(recorder::validate_and_repair_playback_mp4(video));
         clips = *recording::moments_directory(root, owner, recording::MissingFolder::create);
         EXPECT_TRUE(recording::write_moment_tracks_pack(clips, moment, reminder()));
         EXPECT_TRUE(recording::save_moment({clips, moment}));

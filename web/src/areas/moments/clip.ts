@@ -53,12 +53,19 @@ const room = async (coder: EventTarget, waiting: () => number, signal: AbortSign
     for (;;) {
         signal.throwIfAborted();
         if (waiting() <= waitingAtMost) return;
-        await new Promise<unknown>((resolve) => {
-            coder.addEventListener("dequeue", resolve, { once: true });
-            signal.addEventListener("abort", resolve, { once: true });
+        await new Promise<void>((resolve) => {
+            const wake = () => {
+                signal.removeEventListener("abort", wake);
+                resolve();
+            };
+            coder.addEventListener("dequeue", wake, { once: true });
+            signal.addEventListener("abort", wake);
         });
     }
 };
+
+/** Gives back what it holds, also in the middle of its work. */
+const end = (coder: VideoEncoder | VideoDecoder) => void (coder.state !== "closed" && coder.close());
 
 /** Draws the match's pictures with the reminder's over them, and hands them to the file. */
 class Drawing {
@@ -119,26 +126,29 @@ const gameSounds = (config: number, samples: readonly Sample[], start: number) =
 };
 
 /** Draws the pictures of a part. Gives the game's sound that came with them. */
-const drawPart = async (video: RecordedVideo, { start, end }: Part, drawing: Drawing, signal: AbortSignal, fail: Fail) => {
+const drawPart = async (video: RecordedVideo, part: Part, drawing: Drawing, signal: AbortSignal, fail: Fail) => {
     const output = (picture: VideoFrame) => {
-        const at = picture.timestamp / 1e6 - start;
-        if (at >= 0 && at < end - start) drawing.draw(picture, at);
+        const at = picture.timestamp / 1e6 - part.start;
+        if (at >= 0 && at < part.end - part.start) drawing.draw(picture, at);
         picture.close();
     };
     const decoder = new VideoDecoder({ error: fail, output });
     decoder.configure(video.pictures);
     const heard: Sample[] = [];
-    for await (const { pictures, sounds } of video.between(start, end, signal)) {
-        heard.push(...sounds.filter(({ time }) => time < end));
-        for (const { time, isWhole, data } of pictures) {
-            decoder.decode(new EncodedVideoChunk({ type: isWhole ? "key" : "delta", timestamp: time * 1e6, data }));
-            await room(decoder, () => decoder.decodeQueueSize, signal);
-            await room(drawing.encoder, () => drawing.encoder.encodeQueueSize, signal);
+    try {
+        for await (const { pictures, sounds } of video.between(part.start, part.end, signal)) {
+            heard.push(...sounds.filter(({ time }) => time < part.end));
+            for (const { time, isWhole, data } of pictures) {
+                decoder.decode(new EncodedVideoChunk({ type: isWhole ? "key" : "delta", timestamp: time * 1e6, data }));
+                await room(decoder, () => decoder.decodeQueueSize, signal);
+                await room(drawing.encoder, () => drawing.encoder.encodeQueueSize, signal);
+            }
         }
+        await decoder.flush();
+        return heard;
+    } finally {
+        end(decoder);
     }
-    await decoder.flush();
-    decoder.close();
-    return heard;
 };
 
 /** A part of a recording as a video of its own, with the reminder as the player saw and heard it. */
@@ -154,10 +164,14 @@ export const makeClip = async (address: string, part: Part, tracks: Tracks, stop
     const file = new WebmFile({ video: { codec: "V_VP8", ...size }, channels: hasSound ? 2 : undefined });
     const bitrate = Math.min(bestBitrate, (mostBytes * 8) / length - soundBitrate);
     const encoder = file.pictureEncoder({ codec: "vp8", ...size, bitrate, framerate: framesASecond }, fail);
-    const drawing = new Drawing(size, encoder, tracks.frames, await Promise.all(tracks.images.map(imageOf)));
-    const heard = await drawPart(video, part, drawing, signal, fail);
-    await encoder.flush();
-    encoder.close();
+    let heard: Sample[];
+    try {
+        const drawing = new Drawing(size, encoder, tracks.frames, await Promise.all(tracks.images.map(imageOf)));
+        heard = await drawPart(video, part, drawing, signal, fail);
+        await encoder.flush();
+    } finally {
+        end(encoder);
+    }
     if (hasSound) {
         const ofGame = gameSound === undefined ? [] : await gameSounds(gameSound, heard, part.start);
         await file.add(await mixed([...ofGame, ...(await soundsOf(tracks))], length), soundBitrate);
