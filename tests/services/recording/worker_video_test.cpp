@@ -139,6 +139,17 @@ TEST_F(WorkerVideoTest, EveryEndHasItsOwnFileStatusAndReason) {
              worker->say(stopped("partial_source_interrupted", true)), worker->end();
          },
          partly, File::published},
+        {"the next match was announced before the window closed",
+         [&] {
+             recorded();
+             worker->answer = [](const HostCommand& command) -> test::ScriptedWorker::Answers {
+                 const auto* pause = std::get_if<Pause>(&command);
+                 return pause ? test::ScriptedWorker::Answers{Paused{pause->ack_id}} : test::ScriptedWorker::Answers{};
+             };
+             EXPECT_TRUE(video->pause());
+             worker->say(stopped("partial_source_interrupted", true)), worker->end();
+         },
+         partly, File::published, "ready ok"},
         {"killed", [&] { recorded(), test::cut_off(partial), worker->end(); }, partly, File::published},
         {"failed in the middle",
          [&] {

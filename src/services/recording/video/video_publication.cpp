@@ -39,9 +39,7 @@ void set_ready(PlaybackVideoState& video, const recorder::PlaybackMp4Summary& fi
 }
 
 // Nothing is missing between its first and its last picture.
-bool is_unbroken(const PlaybackVideoState& video) {
-    return video.coverage.size() <= 1 && video.identity_pauses.empty();
-}
+bool is_unbroken(const PlaybackVideoState& video) { return video.coverage.size() <= 1; }
 
 class Settling {
 public:
