@@ -2,8 +2,6 @@
 
 namespace tarnivel {
 
-namespace {
-
 std::string snake_case(std::string_view camel) {
     std::string snake;
     for (const char c : camel) {
@@ -12,8 +10,6 @@ std::string snake_case(std::string_view camel) {
         snake += is_capital ? static_cast<char>(c - 'A' + 'a') : c;
     }
     return snake;
-}
-
 }
 
 Json in_both_spellings(std::initializer_list<Json::Field> fields) {

@@ -4,6 +4,8 @@
 // For documents whose readers know a field as "gameTime" or as "game_time"
 namespace tarnivel {
 
+std::string snake_case(std::string_view camel);
+
 // Sets a field under both of its names, each from the source's own one, else from the other. Null without either.
 void copy_both_spellings(Json& target, const Json& source, std::string_view camel, std::string_view snake);
 

@@ -1,6 +1,7 @@
 #include "base/game/champion_identity.hpp"
 #include <algorithm>
 #include "base/core/resources.hpp"
+#include "base/core/sorted_lists.hpp"
 #include "base/core/text.hpp"
 #include "base/game/champion_aliases.hpp"
 
@@ -48,8 +49,7 @@ std::vector<std::string> names_of_champion(std::string_view id_text, const Json&
         std::ranges::for_each(document["champions"][id_text].items(), add);
     if (parse_i64(id_text) == gnar)
         for (std::string_view alias : mega_gnar_aliases) names.emplace_back(alias);
-    std::ranges::sort(names);
-    names.erase(std::ranges::unique(names).begin(), names.end());
+    sort_and_unite(names);
     return names;
 }
 

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <string>
 #include <vector>
+#include "base/core/json_conversions.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/game/match_context.hpp"
@@ -166,7 +167,6 @@ Json champion_key_or_null(const Json& value) {
 
 Json participant_entry(const Json& participant, Side side, std::size_t index, std::string_view source,
                        std::string_view authority) {
-    const auto text_or_null = [](std::string_view text) { return text.empty() ? Json() : Json(text); };
     const RoleCandidate role = infer_participant_role(participant, authority);
     const bool ally = side == Side::ally;
     return Json::object({{"slot", (ally ? "A" : "E") + std::to_string(index + 1)},

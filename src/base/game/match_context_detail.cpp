@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <set>
 #include <string>
+#include "base/core/json_conversions.hpp"
 #include "base/game/match_context.hpp"
 #include "base/game/match_context_blocks.hpp"
 #include "base/game/match_fields.hpp"
@@ -20,8 +21,6 @@ const Json* with_id(const Json& records, std::int64_t id) {
     const auto found = std::ranges::find(items, id, id_of);
     return found == items.end() ? nullptr : &*found;
 }
-
-Json text_or_null(std::string_view text) { return text.empty() ? Json() : Json(text); }
 
 // --- Which participant the account is ---
 

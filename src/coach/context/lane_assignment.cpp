@@ -1,6 +1,7 @@
 #include "coach/context/lane_assignment.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/core/sorted_lists.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/player_champion.hpp"
 #include "services/bridge/champion_catalog.hpp"
@@ -35,9 +36,7 @@ std::vector<std::string_view> matching_lanes(const Json& player, const Json& lan
         const std::vector<std::string> named = champion_identity_from_json(champion);
         if (role && std::ranges::find_first_of(identity, named) != identity.end()) matching.push_back(*role);
     }
-    std::ranges::sort(matching);
-    const auto repeated = std::ranges::unique(matching);
-    matching.erase(repeated.begin(), repeated.end());
+    sort_and_unite(matching);
     return matching;
 }
 

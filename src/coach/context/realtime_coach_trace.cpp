@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/atomic_file.hpp"
 #include "base/core/log.hpp"
+#include "base/core/spellings.hpp"
 #include "base/core/text.hpp"
 #include "platform/system/runtime_env.hpp"
 #include "services/lcu/client_link.hpp"
@@ -19,8 +20,7 @@ struct Spelling {
 constexpr Spelling schema_version{"schemaVersion", "schema_version"}, game_id{"gameId", "game_id"};
 
 void set_both(Json& object, const Spelling& key, const Json& value) {
-    object.set(key.camel, value);
-    object.set(key.snake, value);
+    tarnivel::set_both(object, key.camel, key.snake, value);
 }
 
 struct CapturedFile {

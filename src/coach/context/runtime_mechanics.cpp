@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
+#include "base/core/sorted_lists.hpp"
 #include "base/core/text.hpp"
 #include "base/game/champion_identity.hpp"
 
@@ -82,9 +83,8 @@ Json player_item_mechanics(const Json& player) {
         if (kind != "utility" && kind != "consumable") equipment.push_back(id);
         if (!totals.add(item, record)) unknown.push_back(id);
     }
-    for (auto* list : {&ids, &equipment, &unknown}) std::ranges::sort(*list);
-    const auto repeated = std::ranges::unique(unknown);
-    unknown.erase(repeated.begin(), repeated.end());
+    for (auto* list : {&ids, &equipment}) std::ranges::sort(*list);
+    sort_and_unite(unknown);
 
     const bool available = is_observed && catalogue["items"].is_object() && unknown.empty();
     return Json::object({{"available", available},

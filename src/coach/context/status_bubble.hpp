@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
-#include "base/core/json.hpp"
+#include "base/core/json_conversions.hpp"
 
 // Readers for a status: the document in which an evaluator says how the player's situation is judged. Its bubble
 // ("tarnivel_status_bubble_v1") is what the player sees.
@@ -16,9 +16,6 @@ std::string_view status_state_key(const Json& status);
 
 // The role's decision among a bubble's evidence; null when there is none.
 const Json& role_decision_of(const Json& evidence);
-
-// For records that have a null where there is no text
-inline Json text_or_null(std::string_view text) { return text.empty() ? Json() : Json(text); }
 
 // Whether a bubble is about a support's situation
 bool is_support_status_record(const Json& bubble);

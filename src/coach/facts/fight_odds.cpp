@@ -3,6 +3,7 @@
 #include <array>
 #include <cmath>
 #include "base/core/json_fields.hpp"
+#include "base/core/sorted_lists.hpp"
 #include "base/game/champion_lineup.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/live_snapshot.hpp"
@@ -56,9 +57,7 @@ public:
         odds_.lane_point = (moment_.lane_priority > 0) - (moment_.lane_priority < 0);
         factor("lane_priority:{}", odds_.lane_point);
 
-        std::ranges::sort(odds_.reasons);
-        const auto repeated = std::ranges::unique(odds_.reasons);
-        odds_.reasons.erase(repeated.begin(), repeated.end());
+        sort_and_unite(odds_.reasons);
         odds_.factors.insert(odds_.factors.end(), odds_.reasons.begin(), odds_.reasons.end());
         return std::move(odds_);
     }

@@ -1,17 +1,13 @@
 #include "coach/guidance/lane_pressure.hpp"
 #include <algorithm>
 #include "base/core/json_spellings.hpp"
+#include "base/core/spellings.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/match_fields.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
-
-void set_both(Json& object, std::string_view camel, std::string_view snake, const Json& value) {
-    object.set(camel, value);
-    object.set(snake, value);
-}
 
 Json line_position(const Json& lane) {
     const Json& line = first_present_key(lane, {"line_position", "linePosition"});

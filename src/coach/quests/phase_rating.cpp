@@ -1,5 +1,6 @@
 #include "coach/quests/phase_rating.hpp"
 #include <algorithm>
+#include "base/core/json_conversions.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/match_fields.hpp"
@@ -35,8 +36,6 @@ bool is_steady(const Json& task) {
                       {"process", "checkpoint"});
     });
 }
-
-Json text_or_null(std::string_view text) { return text.empty() ? Json() : Json(text); }
 
 struct TaskScore {
     std::int64_t raw = 0, rating = 0, par = 0;

@@ -1,6 +1,7 @@
 #include "services/draft/draft_champions.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/core/sorted_lists.hpp"
 #include "base/core/text.hpp"
 #include "services/bridge/champion_catalog.hpp"
 #include "services/lcu/champ_select.hpp"
@@ -41,8 +42,7 @@ std::vector<std::string> draft_bans(const Json& session) {
     for (const char* side : {"myTeamBans", "theirTeamBans", "enemyTeamBans"})
         for (const Json& ban : listed[side].items()) add(ban_champion_text(ban));
 
-    std::ranges::sort(bans);
-    bans.erase(std::ranges::unique(bans).begin(), bans.end());
+    sort_and_unite(bans);
     return bans;
 }
 

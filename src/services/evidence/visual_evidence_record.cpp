@@ -1,5 +1,6 @@
 #include "services/evidence/visual_evidence_record.hpp"
 #include <algorithm>
+#include "base/core/json_conversions.hpp"
 #include "base/core/json_members.hpp"
 #include "base/core/missing.hpp"
 #include "base/core/numbers.hpp"
@@ -21,11 +22,9 @@ void strip_raw_visual_fields(Json& value) {
     });
 }
 
-Json text_or_null(std::string_view text) { return trim(text).empty() ? Json() : Json(trim(text)); }
-
 Json availability_of(std::string_view status, const VisualEvidenceInput& input) {
     const bool is_ready = status == "ready";
-    const Json reason = text_or_null(input.reason);
+    const Json reason = text_or_null(trim(input.reason));
     Json availability = Json::object({{"status", status},
                                       {"reason", is_ready           ? Json()
                                                  : reason.is_null() ? Json("normalized_evidence_unavailable")
@@ -75,7 +74,7 @@ Json build_visual_evidence_record(VisualEvidenceInput input) {
     set_both(record, "evidenceId", "evidence_id", evidence_id(input, status));
     record.set("source", "ostrel_sidecar");
     set_both(record, "sourceStatus", "source_status", trim(input.source_status));
-    set_both(record, "sourceFrameId", "source_frame_id", text_or_null(input.source_frame_id));
+    set_both(record, "sourceFrameId", "source_frame_id", text_or_null(trim(input.source_frame_id)));
     set_both(record, "sourceGameTimeSec", "source_game_time_sec", input.source_game_time_sec);
     set_both(record, "observedAtMs", "observed_at_ms", observed);
     set_both(record, "generatedAtMs", "generated_at_ms", input.generated_at_ms);

@@ -1,6 +1,7 @@
 #include "services/lcu/champ_select.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/core/sorted_lists.hpp"
 #include "base/core/text.hpp"
 #include "services/bridge/champ_select.hpp"
 
@@ -99,8 +100,7 @@ std::vector<std::int64_t> champion_id_list(const Json& value) {
     };
     take(value);
     for (const auto& member : value.members()) take(member.value);
-    std::ranges::sort(ids);
-    ids.erase(std::ranges::unique(ids).begin(), ids.end());
+    sort_and_unite(ids);
     return ids;
 }
 

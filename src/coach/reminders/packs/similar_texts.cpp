@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
+#include "base/core/sorted_lists.hpp"
 #include "base/core/text.hpp"
 
 namespace tarnivel::coach {
@@ -168,12 +169,6 @@ void add_tags(Profile& profile, std::string_view text) {
         std::ranges::sort(*tags);
 }
 
-void sort_once(std::vector<std::string>& texts) {
-    std::ranges::sort(texts);
-    const auto repeated = std::ranges::unique(texts);
-    texts.erase(repeated.begin(), repeated.end());
-}
-
 void add_compact_text(Profile& profile, std::string text) {
     const Vocabulary& words = vocabulary();
     for (const auto& [from, to] : words.synonyms) text = replace_all(std::move(text), from, to);
@@ -190,7 +185,7 @@ void add_compact_text(Profile& profile, std::string text) {
     for (std::size_t i = 1; i < kept.size(); ++i)
         if (!is_ascii_digit(kept[i - 1]) || !is_ascii_digit(kept[i]))
             profile.bigrams.push_back(from_characters({&kept[i - 1], 2}));
-    sort_once(profile.bigrams);
+    sort_and_unite(profile.bigrams);
 }
 
 void add_tokens(Profile& profile, std::string_view text) {
@@ -204,7 +199,7 @@ void add_tokens(Profile& profile, std::string_view text) {
             std::ranges::find(vocabulary().stop_words, token) == vocabulary().stop_words.end())
             profile.tokens.push_back(token);
     }
-    sort_once(profile.tokens);
+    sort_and_unite(profile.tokens);
 }
 
 template <class T>

@@ -1,6 +1,7 @@
 #include "coach/reminders/rules/condition_logic.hpp"
 #include <algorithm>
 #include "base/core/result.hpp"
+#include "base/core/sorted_lists.hpp"
 
 namespace tarnivel::coach {
 
@@ -62,8 +63,7 @@ Result<std::optional<LogicClauses>> check_condition_logic(const Json& rule) {
                            (*logic)["op"] == rule["op"];
     auto clauses = is_usable ? reader.read(*logic) : std::nullopt;
     if (!clauses || !reader.names_all()) return fail("invalid_condition_logic");
-    std::ranges::sort(*clauses);
-    clauses->erase(std::unique(clauses->begin(), clauses->end()), clauses->end());
+    sort_and_unite(*clauses);
     return clauses;
 }
 

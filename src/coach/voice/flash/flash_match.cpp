@@ -1,6 +1,7 @@
 #include "coach/voice/flash/flash_match.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/core/sorted_lists.hpp"
 #include "base/core/words.hpp"
 #include "base/game/champion_aliases.hpp"
 #include "base/game/champion_identity.hpp"
@@ -30,11 +31,6 @@ void add_spoken_names(NameKeys& keys, std::string_view name) {
 
 void add_player_names(NameKeys& keys, const Json& player) {
     for (const char* field : {"championName", "rawChampionName"}) add_spoken_names(keys, text_of(player[field]));
-}
-
-void sort_and_unite(NameKeys& keys) {
-    std::ranges::sort(keys);
-    keys.erase(std::ranges::unique(keys).begin(), keys.end());
 }
 
 }

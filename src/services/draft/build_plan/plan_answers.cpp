@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 #include "base/core/json_fields.hpp"
+#include "base/core/sorted_lists.hpp"
 #include "base/game/patch_version.hpp"
 #include "services/draft/build_plan/plan_session.hpp"
 
@@ -78,8 +79,7 @@ std::vector<double> build_plan_gold_thresholds(const Json& response, const Json&
     const auto gold = usable_amount(body["currentGold"]);
     const auto needed = usable_amount(response["purchasePlan"]["goldNeededForNextPurchase"]);
     if (gold && needed) add(std::floor(*gold) + *needed);
-    std::ranges::sort(thresholds);
-    thresholds.erase(std::ranges::unique(thresholds).begin(), thresholds.end());
+    sort_and_unite(thresholds);
     return thresholds;
 }
 

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <set>
 #include "base/core/json_fields.hpp"
+#include "base/core/sorted_lists.hpp"
 #include "base/game/champion_aliases.hpp"
 #include "base/game/champion_identity.hpp"
 #include "base/game/player_champion.hpp"
@@ -52,11 +53,6 @@ std::optional<std::string> own_team(const Json& snapshot, const Json& enemy_lane
     if (!order.plays || !chaos.plays) return "";
     if (order.is_assigned == chaos.is_assigned) return {};
     return order.is_assigned ? "CHAOS" : "ORDER";
-}
-
-void sort_and_unite(std::vector<std::string>& names) {
-    std::ranges::sort(names);
-    names.erase(std::ranges::unique(names).begin(), names.end());
 }
 
 std::vector<std::string> aliases_of(const Json& player, const std::string& champion) {

@@ -1,6 +1,7 @@
 #include "services/recording/documents/json_documents.hpp"
 #include <cmath>
 #include "base/core/atomic_file.hpp"
+#include "base/core/json_conversions.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "services/bridge/champ_select.hpp"
@@ -51,8 +52,7 @@ std::string error_code_from_message(std::string_view message) {
 }
 
 std::optional<double> recording_snapshot_game_time(const Json& snapshot) {
-    const Json& time = snapshot["gameData"]["gameTime"];
-    return time.is_text() ? parse_f64(trim(text_of(time))) : time.as_f64();
+    return json_f64_or_text(snapshot["gameData"]["gameTime"]);
 }
 
 std::optional<std::int64_t> snapshot_map_id(const Json& snapshot) {

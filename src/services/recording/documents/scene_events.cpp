@@ -1,6 +1,7 @@
 #include "services/recording/documents/scene_events.hpp"
 #include <algorithm>
 #include <cmath>
+#include "base/core/json_conversions.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
 #include "base/game/live_snapshot.hpp"
@@ -26,15 +27,12 @@ constexpr Kind kinds[] = {{"kill", "Kill", "kill_anchor", 0, 0.64},
                           {"objective", "Objective", "objective_pre_2_to_3s", -2.5, 0.86},
                           {"teamfight", "Teamfight", "teamfight_anchor", 0, 0.82}};
 
-std::optional<double> number(const Json& value) {
-    return value.is_text() ? parse_f64(trim(text_of(value))) : value.as_f64();
-}
 const Json& either(const Json& event, std::string_view key, std::string_view other) {
     const Json* found = first_member(event, {key, other});
     return found ? *found : event["none"];
 }
 std::string_view name_of(const Json& event) { return trim(text_of(either(event, "EventName", "eventName"))); }
-std::optional<double> time_of(const Json& event) { return number(either(event, "EventTime", "eventTime")); }
+std::optional<double> time_of(const Json& event) { return json_f64_or_text(either(event, "EventTime", "eventTime")); }
 
 std::string recorded_event_key(const Json& event) {
     const auto id = json_i64_or_text(event["EventID"]);
