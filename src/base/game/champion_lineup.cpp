@@ -1,7 +1,9 @@
 #include "base/game/champion_lineup.hpp"
+#include <algorithm>
 #include <cmath>
 #include <map>
 #include "base/core/resources.hpp"
+#include "base/core/text.hpp"
 #include "base/game/player_champion.hpp"
 
 namespace tarnivel {
@@ -30,6 +32,18 @@ const Json& champion_lineup_facts(const Json& player) {
 
 const Json& champion_lineup_tags() { return lineup_table()["tags"]; }
 const Json& champion_damage_shares() { return lineup_table()["thresholds"]; }
+
+std::optional<bool> champion_trait(std::string_view champion_key, std::string_view role, std::string_view trait) {
+    static const Json table = json_resource("game/champion_traits.json");
+    if (!one_of(trait, {"aoe", "catch", "disengage", "engage", "global", "hard_engage", "poke", "push", "scaling",
+                        "split", "teamfight", "wave"}))
+        return {};
+    const Json& profile = table["profiles"][ascii_lower(champion_key)];
+    if (profile.is_null()) return {};
+    const Json* in_role = profile["traits_by_role"].find(ascii_lower(role));
+    const auto traits = (in_role ? *in_role : profile["traits"]).items();
+    return std::ranges::find(traits, Json(trait)) != traits.end();
+}
 
 std::optional<int> champion_phase_strength(const Json& player, std::optional<std::string_view> role, int phase) {
     const Json& facts = champion_lineup_facts(player);

@@ -12,6 +12,10 @@ const Json& champion_lineup_facts(const Json& player);
 const Json& champion_lineup_tags();    // each tag with its names and whether its list is complete
 const Json& champion_damage_shares();  // from which share of its damage on a team deals one kind
 
+// Whether a champion is good at something, such as "engage" or "poke", in that role, or in any where none is known.
+// Nothing where that isn't known.
+std::optional<bool> champion_trait(std::string_view champion_key, std::string_view role, std::string_view trait);
+
 // -1, 0 or 1 in the phase that the match is in; it also depends on the role. Nothing where it isn't known.
 std::optional<int> champion_phase_strength(const Json& player, std::optional<std::string_view> role, int phase);
 std::optional<int> game_phase_index(double game_time);  // 0 early, 1 mid, 2 late

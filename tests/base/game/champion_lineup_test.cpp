@@ -1,0 +1,23 @@
+#include "base/game/champion_lineup.hpp"
+#include <gtest/gtest.h>
+
+namespace tarnivel {
+namespace {
+
+TEST(ChampionTraits, DependOnTheRoleWhereThatMatters) {
+    struct Case {
+        const char *champion, *role, *trait;
+        std::optional<bool> expected;
+    };
+    const Case cases[] = {
+        {"twistedfate", "top", "global", true},    {"pantheon", "", "global", true},
+        {"ahri", "MID", "global", false},          {"leona", "support", "catch", true},
+        {"leona", "top", "catch", false},          {"Leona", "SUPPORT", "catch", true},
+        {"nobody", "mid", "global", std::nullopt}, {"ahri", "mid", "cooking", std::nullopt},
+    };
+    for (const Case& c : cases)
+        EXPECT_EQ(champion_trait(c.champion, c.role, c.trait), c.expected) << c.champion << c.role << c.trait;
+}
+
+}
+}
