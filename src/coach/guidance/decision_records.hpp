@@ -7,8 +7,15 @@
 // What remains of the coach's decisions: events in the recording of the match.
 namespace tarnivel::coach {
 
-// Null when there is nothing to record.
-Json build_status_bubble_runtime_event(const Json& status, std::string_view role, double game_time,
+// What every event of one kind says of itself
+struct RuntimeEventKind {
+    std::string_view name, category, logical_path, source_schema, authority_tier, epistemic_scope;
+};
+Json runtime_decision_event_envelope(const RuntimeEventKind& kind, std::string_view delivery_status,
+                                     std::uint64_t game_time_ms);
+
+// The game's time is in seconds, for a status that has none of its own.
+Json build_status_bubble_runtime_event(const Json& status, std::string_view fallback_role, double game_time,
                                        std::string_view delivery_status);
 Json build_live_guidance_runtime_event(const Json& tip, std::string_view trigger);
 Json build_quest_runtime_state_event(const Json& quest_state);

@@ -19,7 +19,6 @@ bool is_gank_status(const Json& status) {
 
 void record_evaluation(const Json& decision, const TickView& tick, bool is_unconfirmed, StatusOutcome& outcome) {
     Json event = build_status_bubble_runtime_event(decision, tick.role, tick.game_time, "evaluated");
-    if (event.is_null()) return;
     if (is_unconfirmed) event.set("displaySuppressed", "unconfirmed_copy");
     outcome.events.push_back(std::move(event));
 }
