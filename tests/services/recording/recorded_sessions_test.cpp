@@ -69,6 +69,34 @@ TEST_F(RecordedSessions, BelongToWhoPlayedThem) {
     EXPECT_THAT(find_recording_source_index(7001), IsEmpty());
 }
 
+TEST_F(RecordedSessions, WithoutAnAccountBelongToWhomTheirSamplesName) {
+    const fs::path recording = record();
+    fs::remove(root() / source_index_name);
+    for (const char* document : {"manifest.json", "scene_index.json"}) {
+        Json stored = read_json(recording / document).value();
+        for (const char* key : {"accountKey", "userScopeKey", "sessionMode"}) stored.erase(key);
+        replace_json(recording / document, stored).value();
+    }
+    struct Case {
+        const char* name;
+        const char* participants;
+        std::size_t found;
+    };
+    const Case cases[] = {
+        {"nobody of that name", R"([{"player": {"puuid": "me", "gameName": "Other"}}])", 0},
+        {"somebody else", R"([{"player": {"puuid": "x", "summonerName": "tester#euw"}}])", 0},
+        {"two of that name", R"([{"puuid": "me", "riotId": "Tester#EUW"}, {"puuid": "x", "riotId": "Tester#EUW"}])", 0},
+        {"the player", R"([{"player": {"puuid": "me", "riotIdGameName": "tester", "riotIdTagline": "EUW"}}])", 1}};
+    for (const Case& c : cases) {
+        match_store::store_canonical_match("riot:me", 7001, "lcu",
+                                           Json::object({{"gameId", 7001}, {"participants", parsed(c.participants)}}))
+            .value();
+        const auto found = find_recording_source_index(7001);
+        ASSERT_THAT(found, SizeIs(c.found)) << c.name;
+        for (const Json& record : found) EXPECT_EQ(record["accountKey"], Json("riot:me"));
+    }
+}
+
 TEST_F(RecordedSessions, AnIndexNamesNoFileElsewhere) {
     const fs::path recording = record();
     recorder().tasks.stop_all();  // or its search for official data would write here again

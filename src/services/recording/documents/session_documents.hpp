@@ -20,6 +20,8 @@ Json playback_video_record(const RecordingSession& session);
 
 // Brings what a stored scene index says of the video into line with the file that is really there.
 void reconcile_scene_index_playback(Json& scene_index, const std::filesystem::path& scene_index_file);
+// A stored scene index in that state, the file itself left as it is; null when it can't be read.
+Json read_present_scene_index(const std::filesystem::path& scene_index_file);
 
 // What the index of all recordings says of this one
 Json source_index_entry(const RecordingSession& session, std::string_view stop_reason, std::uint64_t now_ms);

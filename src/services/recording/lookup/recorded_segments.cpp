@@ -91,11 +91,9 @@ Json gap_between(const Json& earlier, const Json& later) {
 }
 
 int recorded_session_review_rank(const Json& record) {
-    const fs::path file = text_of(record["sceneIndexPath"]);
-    auto scene_index = read_json(file);
-    if (record["sessionMode"].as_text() == "telemetry_only" || !scene_index) return 0;
-    reconcile_scene_index_playback(*scene_index, file);
-    const Json& known = *scene_index;
+    if (record["sessionMode"].as_text() == "telemetry_only") return 0;
+    const Json known = read_present_scene_index(text_of(record["sceneIndexPath"]));
+    if (known.is_null()) return 0;
     const Json* summary = known["summary"].find("video_ready");
     if ((summary ? *summary : known["playback_video"]["ready"]).as_bool() == true) return 3;
     return known["scenes"].items().empty() ? 1 : 2;

@@ -3,10 +3,10 @@
 #include <set>
 #include "base/core/atomic_file.hpp"
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
 #include "services/recording/documents/recording_paths.hpp"
 #include "services/recording/files/safe_files.hpp"
 #include "services/recording/lookup/open_recordings.hpp"
+#include "services/recording/lookup/recorded_player.hpp"
 #include "services/recording/lookup/source_index.hpp"
 #include "services/recording/replay/official_archive.hpp"
 #include "services/recording/session/recording_session.hpp"
@@ -52,11 +52,6 @@ void gather(const fs::path& root, std::int64_t game_id, std::vector<Json>& recor
         if (json_i64_or_text(entry["gameId"]) == game_id) records.push_back(entry);
 }
 
-// A recording that names no account is this player's when its own samples say so.
-bool is_proven_by_samples(const fs::path&, const Json&, const RecordedMatch&) {
-    return missing<"recording: whose samples they are", bool>();
-}
-
 class Admission {
 public:
     Admission(const RecordedMatch& match, std::span<const fs::path> roots) : match_(match), roots_(roots) {}
@@ -90,7 +85,7 @@ bool Admission::admit(Json& record) {
     if (scope == RecordingScope::other) return false;
     if (scope == RecordingScope::needs_proof) {
         const auto match = match_store::read_canonical_match(match_.account, match_.game_id);
-        if (!match || !*match || !is_proven_by_samples(folder, (*match)->document, match_)) return false;
+        if (!match || !*match || !samples_confirm_account(folder, (*match)->document, match_.account)) return false;
     }
     // Since recordings say how they were made, they also say whose they are.
     if ((record.contains("sessionMode") || manifest.contains("sessionMode")) && !is_signed_players(subject))
