@@ -6,6 +6,7 @@
 #include "app/voice_ports.hpp"
 #include "base/core/log.hpp"
 #include "coach/runtime/realtime_coach.hpp"
+#include "coach/runtime/sample_annotator.hpp"
 #include "coach/runtime/voice_control_runtime.hpp"
 #include "coach/voice/flash/scoreboard_flash.hpp"
 #include "commands/account/referral.hpp"
@@ -269,6 +270,7 @@ void Program::start_components() {
         std::make_shared<recording::RecordingRuntime>(context_, managed.get<live_client::LiveClientPoll>());
     managed.manage(recording);
     if (runs(components::realtime_coach)) coach::start_realtime_coach(context_);
+    *recording->recorder().annotator.lock() = coach::sample_annotator(context_);
     recording->start();
     match_history::set_recorded_evidence_reader(recording::read_official_evidence_for_game);
     telemetry::start_game_telemetry_upload(context_);

@@ -1,7 +1,10 @@
 #include <gtest/gtest.h>
+#include "base/core/atomic_file.hpp"
 #include "base/core/json_fields.hpp"
+#include "services/recording/documents/compact_sample.hpp"
 #include "support/drawn_text/drawn_text.hpp"
 #include "support/net/socket_listener.hpp"
+#include "support/patience.hpp"
 #include "support/program/coached_match.hpp"
 #include "support/sidecar/scripted_sidecar.hpp"
 #include "support/stored_reminders.hpp"
@@ -30,6 +33,23 @@ struct SeenMatch : CoachedMatch {
             if (type.as_text() == "LIVE_GUIDANCE_UPDATE" && data["coachNoticeDecision"].is_object()) return true;
             if (type.as_text() == "OSTREL_HEALTH" && data["observedAtMs"].as_u64().value_or(0) >= end_ms) return false;
         }
+    }
+
+    // Of the champions that the last sample of the match's recording shows on the map
+    std::string recorded_champions() const {
+        std::string champions;
+        std::error_code none;
+        for (const auto& recording : fs::directory_iterator(profile.data_folder() / "data/raw", none)) {
+            std::istringstream lines(read_file(recording.path() / "live_client_samples.jsonl").value_or(""));
+            for (std::string line; std::getline(lines, line);) {
+                const auto stored = parse_json(line);
+                const Json sample = stored ? recording::decode_stored_sample_row(*stored).value_or(Json()) : Json();
+                champions.clear();
+                for (const Json& icon : sample["visualEvidence"]["minimap_positions"].items())
+                    champions += fmt::format("{} ", text_of(icon["champion"]));
+            }
+        }
+        return champions;
     }
 
     ScriptedSidecar sidecar;
@@ -64,6 +84,7 @@ TEST_F(SeenMatch, ThreeAtTheDragonAreCounted) {
     EXPECT_FALSE(hears_notice_within(listener, 4s)) << "two are there";
     sidecar.show(minimap_with({vi, thresh, ahri, garen, {"Jinx", 10000, 4000}}));
     EXPECT_TRUE(hears_notice_within(listener, 3s));
+    EXPECT_TRUE(eventually([&] { return recorded_champions().contains("vi "); })) << recorded_champions();
 }
 
 // The story's player in the jungle. From 4:50 on, his team lacks its top laner and its support.
