@@ -10,6 +10,7 @@
 #include "support/patience.hpp"
 #include "support/program/coached_match.hpp"
 #include "support/sidecar/scripted_sidecar.hpp"
+#include "support/small_disk.hpp"
 
 namespace tarnivel::test {
 namespace {
@@ -100,6 +101,41 @@ TEST_F(Recordings, KeepWhatTheMinimapShowed) {
         EXPECT_GE(frame[0].as_u64(), 200'000u);
         EXPECT_EQ(frame[3], parsed(R"([["ahri", 7400, 7300, 0.9]])"));
     }
+}
+
+TEST_F(Recordings, AFullDiskCostsOnlyWhatFindsNoRoom) {
+    const SmallDisk disk(profile.data_folder() / "data/raw");
+    if (!disk.is_there()) GTEST_SKIP() << "this system allows tests no disk of their own";
+    StartedProgram program = start(Json::object());
+    program.wait_for("main_ready");
+    begin_match();
+    play_on(200);
+    ASSERT_TRUE(has_samples(1, 2));
+    disk.fill();
+    const std::string_view question = "GET /liveclientdata/allgamedata";  // once a second
+    const int asked = game.times_seen(question);
+    ASSERT_TRUE(eventually([&] { return game.times_seen(question) >= asked + 10; }));
+    const std::size_t kept = samples(folders().front());
+    disk.make_room();
+    ASSERT_TRUE(has_samples(1, kept + 2));
+    end_match();
+    const fs::path recording = folders().front();
+    ASSERT_TRUE(is_finished(recording));
+
+    for (const char* name : {"live_client_samples.jsonl", "runtime_decision_events.jsonl", "minimap_life_v1.jsonl"}) {
+        std::istringstream lines(read_file(recording / name).value_or(""));
+        std::uint64_t number = 0;
+        for (std::string line; std::getline(lines, line);) {
+            const auto record = parse_json(line);
+            ASSERT_TRUE(record) << name << ": " << line;
+            ++number;
+            if (record->contains("sampleIndex")) {
+                EXPECT_EQ((*record)["sampleIndex"], Json(number));
+            }
+        }
+    }
+    EXPECT_EQ(manifest(recording)["sampleCount"], Json(samples(recording)));
+    EXPECT_THAT(folders(), SizeIs(1));
 }
 
 TEST_F(Recordings, AKilledProgramLosesNothing) {

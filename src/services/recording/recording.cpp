@@ -112,9 +112,11 @@ Result<> RecordingRuntime::shut_down(const Scope& scope, std::string_view reason
     recorder_->ending = true;
     const std::unique_lock tick(recorder_->tick, std::min<Duration>(scope.remaining(), 1h));
     if (!tick.owns_lock()) return fail(std::string(timed_out));
+    // The recording's last documents say which of its files there are, so those are completed first.
+    const Result<> completed = recorder_->side_files.finish(scope.within(3s));
     const Result<> ended = recorder_->has_session() ? finalize_session(*recorder_, reason) : Result<>();
-    TRY(recorder_->side_files.finish(scope));
     emit_recording_state(*recorder_);
+    TRY(completed);
     return ended;
 }
 

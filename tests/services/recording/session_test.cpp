@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <sys/stat.h>
 #include <fstream>
 #include <future>
 #include <numeric>
@@ -193,6 +194,21 @@ TEST_F(RunningRecorder, DecisionsAreCountedWhileSamplesAreTaken) {
               Json(recording.filename().string()));
     EXPECT_EQ(manifest(recording)["runtimeDecisionEventCount"], Json(2));
     EXPECT_EQ(manifest(recording)["stopReason"], Json("exit"));
+}
+
+TEST_F(RunningRecorder, TheLastDocumentsAreWrittenWhenAllElseIs) {
+    play_on(1);
+    const fs::path recording = folders().front(), events = recording / session_files::decision_events;
+    ASSERT_EQ(::mkfifo(events.c_str(), 0600), 0);  // who writes it waits for a reader
+    runtime.append_runtime_decision_event(Json::object({{"action", "recall"}}));
+    auto ended = std::async(std::launch::async, [&] { return runtime.shut_down(Scope().within(10s), "exit"); });
+    ended.wait_for(100ms);  // long enough to write them too early
+    EXPECT_EQ(manifest(recording)["lifecycleStatus"], Json("recording"));
+    std::string line;
+    std::getline(std::ifstream(events), line);
+    EXPECT_EQ(parsed(line)["action"], Json("recall"));
+    EXPECT_TRUE(ended.get());
+    EXPECT_EQ(manifest(recording)["lifecycleStatus"], Json("finished"));
 }
 
 // A copy of the recording, as a killed program leaves it
