@@ -1,6 +1,7 @@
 #include "app/client_followers.hpp"
 #include "coach/context/realtime_coach_trace.hpp"
 #include "platform/web_view/application.hpp"
+#include "services/bridge/gameflow.hpp"
 #include "services/companion/window_shell.hpp"
 #include "services/lcu/client_link.hpp"
 #include "services/mayhem/fullscreen_notice.hpp"
@@ -8,6 +9,18 @@
 #include "services/voice/voice_input.hpp"
 
 namespace tarnivel::app {
+
+namespace {
+
+// Beside the others that hear of a phase: a microphone may be opening at that moment, which takes as long as it takes.
+void follow_with_voice(const bridge::ServiceContext& context) {
+    context.tasks.start("game voice", [context](const Scope&) {
+        auto& voice = context.application.managed().get<voice::VoiceInput>();
+        voice.game.sync_game_voice_with_phase(bridge::current_gameflow_phase(context.bridge));
+    });
+}
+
+}
 
 void connect_client_followers(const bridge::ServiceContext& context) {
     lcu::ClientObservers& client = context.application.managed().get<lcu::ClientLink>().observers;
@@ -19,7 +32,7 @@ void connect_client_followers(const bridge::ServiceContext& context) {
     client.phase_reported.add([context](const lcu::PhaseReport& report) {
         mayhem::release_fullscreen_notice(context, report);
         companion::show_game_phase(context, report.effective_phase, report.in_game);
-        context.application.managed().get<voice::VoiceInput>().game.sync_game_voice_with_phase(report.effective_phase);
+        follow_with_voice(context);
         telemetry::observe_training_coverage(context, report.phase);
         telemetry::schedule_growth_sync(context);
     });

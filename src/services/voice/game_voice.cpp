@@ -22,7 +22,7 @@ bool GameVoice::is_game_running() const { return bridge::is_game_running_phase(p
 
 void GameVoice::sync_game_voice_with_phase(std::string_view phase) {
     const auto state = state_.lock();
-    apply_game_voice_phase(*state, phase, is_overlay_ready(*state));
+    apply_game_voice_phase(*state, phase, is_overlay_ready());
 }
 
 void GameVoice::resync_game_voice(bool is_mounted) {
@@ -30,9 +30,9 @@ void GameVoice::resync_game_voice(bool is_mounted) {
     apply_game_voice_phase(*state, parts_.phase(), is_mounted);
 }
 
-void GameVoice::apply_game_voice_phase(State& state, std::string_view phase, bool is_ready) const {
+void GameVoice::apply_game_voice_phase(State& state, std::string_view phase, bool is_ready) {
     const bool runs = bridge::is_game_running_phase(phase);
-    const bool was_mounted = std::exchange(state.is_mounted, is_ready);
+    const bool was_mounted = is_mounted_.exchange(is_ready);
     const bool was_in_game = std::exchange(state.in_game, runs);
     if ((was_in_game && !runs) || (was_mounted && !is_ready)) return release(state);
     const bool is_news = is_ready ? !was_mounted || !was_in_game : !was_in_game;
@@ -82,7 +82,7 @@ Result<GameVoice::Hold> GameVoice::acquire_game_voice_input() {
     Hold state = state_.lock();
     TRY(refuse_if(parts_.ports.is_voice_room_recording(), "voice_input_busy"));
     TRY(refuse_if(!parts_.is_signed_in(), signed_out));
-    TRY(refuse_if(!is_game_running() || !is_overlay_ready(*state), game_left));
+    TRY(refuse_if(!is_game_running() || !is_overlay_ready(), game_left));
     return state;
 }
 
@@ -96,9 +96,8 @@ Result<> GameVoice::check_outside_game() const {
     return refuse_if(is_game_running(), "game_voice_active");
 }
 
-bool GameVoice::asr_prewarm_allowed() {
-    const Hold state = state_.lock();
-    return parts_.phase() == "InProgress" && is_overlay_ready(*state) && parts_.is_signed_in();
+bool GameVoice::asr_prewarm_allowed() const {
+    return parts_.phase() == "InProgress" && is_overlay_ready() && parts_.is_signed_in();
 }
 
 Result<GameVoice::Hold> GameVoice::acquire_for_companion(std::string_view window, MicrophoneUse use) {
@@ -107,7 +106,7 @@ Result<GameVoice::Hold> GameVoice::acquire_for_companion(std::string_view window
     TRY(refuse_if(parts_.ports.is_voice_room_recording(), "voice_input_busy"));
     if (window == main_window) TRY(check_outside_game());
     const std::string phase = parts_.phase();
-    apply_game_voice_phase(*state, phase, is_overlay_ready(*state));
+    apply_game_voice_phase(*state, phase, is_overlay_ready());
     const CompanionListening companion = parts_.ports.companion();
     const bool runs = bridge::is_game_running_phase(phase);
     if (window == overlay) {
@@ -119,7 +118,7 @@ Result<GameVoice::Hold> GameVoice::acquire_for_companion(std::string_view window
         TRY(refuse_if(companion.is_muted, "麦克风已静音，请先开启语音输入"));
     } else if (one_of(window, {"companion-pet", "companion-input"})) {
         TRY(refuse_if(listens && companion.is_capturing, "voice_input_busy"));
-        TRY(refuse_if(runs && is_overlay_ready(*state), "game_voice_active"));
+        TRY(refuse_if(runs && is_overlay_ready(), "game_voice_active"));
         TRY(refuse_if(companion.is_blocked || (listens && companion.holds_back),
                       listens ? "当前陪伴状态暂时不能自动听" : "当前陪伴状态暂时不能录音"));
         TRY(refuse_if(companion.is_muted, listens ? "安静陪伴时不会自动听" : "安静陪伴时不会录音"));

@@ -1,4 +1,5 @@
 #pragma once
+#include <atomic>
 #include <functional>
 #include <string>
 #include <string_view>
@@ -17,7 +18,6 @@ class GameVoice {
     struct State {
         std::string turn_id, session_id;  // what game voice records, or has recorded, and listens to
         bool turn_is_recorded = false;    // and waits to be turned into text
-        bool is_mounted = false;          // the page can record
         bool in_game = false;
     };
 
@@ -49,7 +49,7 @@ public:
     // Whether the window may ask about microphones and the recognition of speech
     Result<> check_voice_surface(std::string_view window) const;
     Result<> check_outside_game() const;
-    bool asr_prewarm_allowed();  // a match runs, and its player can speak
+    bool asr_prewarm_allowed() const;  // a match runs, and its player can speak. Never waits
 
     // What the overlay asks for. The replies are what its page gets.
     Result<Json> begin_game_voice_turn(std::string_view turn_id, std::string_view device_key);
@@ -66,16 +66,17 @@ public:
     Result<> check_session(std::string_view session_id);
 
 private:
-    bool is_overlay_ready(const State& state) const { return state.is_mounted && parts_.has_overlay(); }
+    bool is_overlay_ready() const { return is_mounted_ && parts_.has_overlay(); }
     bool is_game_running() const;
-    void apply_game_voice_phase(State& state, std::string_view phase, bool is_ready) const;
+    void apply_game_voice_phase(State& state, std::string_view phase, bool is_ready);
     void take_microphone(State& state) const;
     void release(State& state) const;
     void stop_game_voice_workers(State& state, std::string_view reason) const;
     void emit_voice_input_recheck(bool is_active, std::string_view reason) const;
 
     const Parts parts_;
-    Guarded<State> state_;
+    Guarded<State> state_;                  // held while a microphone opens
+    std::atomic<bool> is_mounted_ = false;  // the page can record
 };
 
 }

@@ -1,5 +1,6 @@
 #include "services/voice/game_voice.hpp"
 #include <gmock/gmock.h>
+#include <future>
 #include "services/voice/scripted_sound.hpp"
 
 namespace tarnivel::voice {
@@ -53,6 +54,19 @@ protected:
          .release_key = [this](std::string_view reason) { news.push_back(fmt::format("key up {}", reason)); },
          .tell_companion = [this](const Json& notice) { news.push_back(notice.to_text()); }}};
 };
+
+TEST_F(GameVoiceTest, NobodyWaitsForAMicrophoneToAskWhetherThereIsVoice) {
+    play();
+    std::future<bool> answer;
+    bool is_answered = false;
+    room.opening = [&] {
+        answer = std::async(std::launch::async, [this] { return game.asr_prewarm_allowed(); });
+        is_answered = answer.wait_for(5s) == std::future_status::ready;
+    };
+    ASSERT_TRUE(game.begin_game_voice_turn("a", ""));
+    EXPECT_TRUE(is_answered);
+    EXPECT_TRUE(answer.get());
+}
 
 TEST_F(GameVoiceTest, TakesTheMicrophoneForAMatchAndGivesItBack) {
     companion.turn_id = "pet";

@@ -74,6 +74,20 @@ TEST_F(LocalAsrEngineTest, TakesADamagedModelForNone) {
     EXPECT_EQ(read(said(test::low_tone)), "对面中单没闪");
 }
 
+TEST_F(LocalAsrEngineTest, LoadsAModelAgainOnlyForOtherWords) {
+    ASSERT_EQ(install(), "ready");
+    std::vector<std::string> loaded;
+    RecognizerLoaders loaders;
+    loaders.funasr = [&](const fs::path& files, const std::string& words) {
+        loaded.push_back(words);
+        return load_funasr_recognizer(files, words);
+    };
+    LocalAsrEngine counted(folder.path(), asr_file_manifest(Json::object({{"recognition", model.manifest()}})), clock,
+                           loaders);
+    for (const char* words : {"Ahri", "", "Ahri", "Vi"}) ASSERT_TRUE(counted.prepare(words, "zh")) << words;
+    EXPECT_THAT(loaded, testing::ElementsAre("Ahri", "Vi"));
+}
+
 TEST_F(LocalAsrEngineTest, RefusesWhatIsNoSpeech) {
     const auto wav = [](std::size_t samples, std::uint32_t rate, std::int16_t loudness = 1000) {
         return CapturedSpeech{.audio_base64 = to_base64(mono_wav(std::vector<std::int16_t>(samples, loudness), rate))};

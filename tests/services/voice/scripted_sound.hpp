@@ -17,6 +17,7 @@ public:
         .record = [this](const std::string& id,
                          MicrophoneListener listener) -> Result<std::unique_ptr<MicrophoneRecording>> {
             if (refuses) return fail("microphone_unavailable");
+            if (opening) opening();
             order.push_back("open " + id);
             const auto all = open_.lock();
             return std::make_unique<Recording>(*this, all->emplace(id, std::move(listener)));
@@ -31,6 +32,7 @@ public:
     std::size_t open() { return open_.lock()->size(); }
 
     bool refuses = false;
+    std::function<void()> opening;   // what happens meanwhile
     std::vector<std::string> order;  // in which they were opened and closed
 
 private:
