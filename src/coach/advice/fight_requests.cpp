@@ -115,7 +115,11 @@ std::optional<Json> settle_taskbar_request(FightTaskbar& taskbar, const std::str
     const auto& episode = taskbar.fights.episode;
     const bool is_current =
         episode && episode->episode_id == key && ms_since(taskbar.fights.updated_at_ms, now_ms) <= fight_holds_ms;
-    if (!is_current || schema_of(*answer) != taskbar_schema) {
+    if (!is_current) {
+        log::info(target, "teamfight taskbar response ignored: the fight is over", {{"key", key}});
+        return {};
+    }
+    if (schema_of(*answer) != taskbar_schema) {
         log_refused_schema("teamfight taskbar", *answer);
         return {};
     }

@@ -30,7 +30,7 @@ struct FightTaskbar {
     std::uint64_t shown_at_ms = 0;
 };
 
-// The context is build_quest_knowledge_context().
+// The context is build_quest_match_up().
 std::string teamfight_profile_key(const Json& context);
 bool is_usable_teamfight_profile(const Json& profile);
 // Marks the request as running when it is due.

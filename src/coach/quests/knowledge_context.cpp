@@ -47,21 +47,28 @@ public:
         return fight;
     }
 
+    Json match_up() const {
+        return Json::object(
+            {{"gameId", game_id_},
+             {"role", tick_.role},
+             {"champion", own_champion_},
+             {"assignments",
+              Json::object(
+                  {{"ally", first_present_key(context_, {"myLaneAssignments", "my_lane_assignments"})},
+                   {"enemy", first_present_key(context_, {"enemyLaneAssignments", "enemy_lane_assignments"})}})}});
+    }
+
     Json record(const Json& fight_context) const {
         auto line_up = [&](Keys keys) {
             const Json& team = first_present_key(context_, keys);
             return team.is_array() ? team : Json::array();
         };
-        Json record = Json::object(
-            {{"lineup", Json::object({{"ally", line_up({"myTeam"})}, {"enemy", line_up({"enemyTeam", "theirTeam"})}})},
-             {"assignments",
-              Json::object(
-                  {{"ally", first_present_key(context_, {"myLaneAssignments", "my_lane_assignments"})},
-                   {"enemy", first_present_key(context_, {"enemyLaneAssignments", "enemy_lane_assignments"})}})}});
-        for (const char* key : {"role", "userRole", "user_role"}) record.set(key, tick_.role);
-        for (const char* key : {"champion", "userChampion", "user_champion", "myHero", "my_hero"})
-            record.set(key, own_champion_);
-        set_both(record, "gameId", "game_id", game_id_);
+        Json record = match_up();
+        record.set("lineup",
+                   Json::object({{"ally", line_up({"myTeam"})}, {"enemy", line_up({"enemyTeam", "theirTeam"})}}));
+        for (const char* key : {"userRole", "user_role"}) record.set(key, tick_.role);
+        for (const char* key : {"userChampion", "user_champion", "myHero", "my_hero"}) record.set(key, own_champion_);
+        record.set("game_id", game_id_);
         set_both(record, "enemyHero", "enemy_hero",
                  champion_in("enemyLaneAssignments", "enemy_lane_assignments", "enemyHero"));
         set_both(record, "teamfightContext", "teamfight_context", fight_context);
@@ -111,6 +118,10 @@ std::string_view fight_type(const TeamfightWindow& window) {
 
 double confidence(std::int64_t kills) { return kills >= 5 ? 0.9 : kills == 4 ? 0.84 : kills == 3 ? 0.78 : 0.65; }
 
+}
+
+Json build_quest_match_up(const TickView& tick, std::optional<std::int64_t> game_id) {
+    return MatchKnowledge(tick, game_id).match_up();
 }
 
 Json build_quest_knowledge_context(const TickView& tick, std::optional<std::int64_t> game_id) {

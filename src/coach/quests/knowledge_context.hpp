@@ -8,6 +8,8 @@
 namespace tarnivel::coach {
 
 Json build_quest_knowledge_context(const TickView& tick, std::optional<std::int64_t> game_id);
+// Of that, what hardly changes in a match: {gameId, role, champion, assignments}
+Json build_quest_match_up(const TickView& tick, std::optional<std::int64_t> game_id);
 
 // A moment in which several players come together, or fight already
 struct TeamfightWindow {

@@ -1,5 +1,6 @@
 #include "coach/advice/fight_requests.hpp"
 #include <gtest/gtest.h>
+#include "support/captured.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::coach {
@@ -55,8 +56,10 @@ TEST(FightTaskbar, TakesOnlyWhatBelongsToTheFight) {
         return settle_taskbar_request(taskbar, key, record, {}, at).has_value();
     };
     EXPECT_TRUE(takes("f1", answer, now + 1'500));
+    const test::CapturedLog log;
     EXPECT_FALSE(takes("f1", answer, now + 1'501)) << "nobody has seen the fight since";
     EXPECT_FALSE(takes("f2", answer, now));
+    EXPECT_EQ(log.count("schema mismatch"), 0) << "it only came late";
     EXPECT_FALSE(takes("f1", changed(answer, R"({"schemaVersion": "teamfight_taskbar_v2"})"), now));
 }
 

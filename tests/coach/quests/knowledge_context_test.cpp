@@ -21,6 +21,10 @@ TEST(KnowledgeContext, NamesThePlayersAndCountsTheLiving) {
     EXPECT_EQ(record["lineup"], parsed(R"({"ally": [], "enemy": ["Syndra"]})"));
     EXPECT_EQ(record["teamfightContext"]["teamState"], parsed(R"({"allyAlive": 1, "enemyAlive": 2, "goldDiff": 900})"));
 
+    const Json match_up = build_quest_match_up({snapshot, context, "MID", 300, 0, ""}, 0);
+    for (const auto& [key, value] : match_up.members()) EXPECT_EQ(record[key], value) << key;
+    EXPECT_EQ(match_up.size(), 4u);
+
     const Json known = parsed(R"({"myHero": {"championKey": "Ahri"}})");
     EXPECT_EQ(build_quest_knowledge_context({snapshot, known, "MID", 300, 0, ""}, 123)["gameId"], Json("123"));
     EXPECT_EQ(build_quest_knowledge_context({snapshot, known, "MID", 300, 0, ""}, 123)["champion"], Json("Ahri"));

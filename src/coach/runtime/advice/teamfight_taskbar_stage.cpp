@@ -181,22 +181,22 @@ void run_teamfight_profile_stage(const CoachServices& services, GuardedLiveState
         log::debug(target, "teamfight profile request blocked", {{"role", tick.role}, {"reason", *reason}});
         return;
     }
-    Json context = build_quest_knowledge_context(tick, bridge::current_game_id(services.bridge));
-    const std::string key = teamfight_profile_key(context);
+    const auto game_id = bridge::current_game_id(services.bridge);
+    const std::string key = teamfight_profile_key(build_quest_match_up(tick, game_id));
     {
         const auto state = live.lock();
         if (!admit_profile_request(state->profile_requests, key, state->quests.teamfight_role_profile, tick.now_ms))
             return;
     }
-    services.tasks.start("teamfight profile",
-                         [services, &live, key, context = std::move(context)](const Scope& scope) mutable {
-                             auto answer = request_teamfight_profile(services, scope, std::move(context));
-                             if (scope.stopping()) return;
-                             const auto state = live.lock();
-                             auto profile = settle_profile_request(state->profile_requests, key, std::move(answer));
-                             if (profile && !profile->is_null())
-                                 state->quests.teamfight_role_profile = *std::move(profile);
-                         });
+    services.tasks.start(
+        "teamfight profile",
+        [services, &live, key, context = build_quest_knowledge_context(tick, game_id)](const Scope& scope) mutable {
+            auto answer = request_teamfight_profile(services, scope, std::move(context));
+            if (scope.stopping()) return;
+            const auto state = live.lock();
+            auto profile = settle_profile_request(state->profile_requests, key, std::move(answer));
+            if (profile && !profile->is_null()) state->quests.teamfight_role_profile = *std::move(profile);
+        });
 }
 
 void run_teamfight_taskbar_stage(const CoachServices& services, GuardedLiveState& live, const TickView& tick) {
