@@ -41,7 +41,9 @@ public:
     }
 
     std::optional<StrategicTrigger> plan() const {
-        if (auto trigger = level_six()) return trigger;
+        // The pilot for supports never asks about their own level 6, so that mustn't hide what it does ask about.
+        if (tick_.role != "SUPPORT")
+            if (auto trigger = level_six()) return trigger;
         if (level_ == 3 && is_lane_role(tick_.role)) return level_three();
         const auto objective =
             next_objective_window(tick_.game_time, build_live_roster_context(tick_.snapshot, player_));

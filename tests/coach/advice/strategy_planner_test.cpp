@@ -17,7 +17,8 @@ struct Support {
     std::optional<StatusLightEntry> status;
 
     explicit Support(int level) { snapshot.set("activePlayer", Json::object({{"level", level}})); }
-    TickView tick() const { return {snapshot, client_context, "SUPPORT", game_time, 50'000, "7"}; }
+    std::string_view role = "SUPPORT";
+    TickView tick() const { return {snapshot, client_context, role, game_time, 50'000, "7"}; }
     std::optional<StrategicTrigger> planned() const {
         return plan_strategic_trigger(tick(), {policy, plan, none, quest_state, status});
     }
@@ -30,11 +31,12 @@ struct Support {
 TEST(StrategyPlanner, LevelsComeBeforeObjectivesAndObjectivesBeforeTheStatus) {
     Support support(6);
     support.plan = parsed(R"({"focus": "等大招"})");
-    support.client_context = parsed(R"({"myLaneAssignments": {"SUPPORT": "Thresh"}})");
-    EXPECT_EQ(support.key(), "strategic:SUPPORT:own_level_6:thresh");
+    support.client_context = parsed(R"({"myLaneAssignments": {"SUPPORT": "Thresh", "MID": "Ahri"}})");
+    support.role = "MID";
+    EXPECT_EQ(support.key(), "strategic:MID:own_level_6:ahri");
     EXPECT_EQ(support.planned()->strong6_gate["sources"][0], Json("coachPlan.focus"));
-    support.plan = Json::object();
-    EXPECT_EQ(support.key(), "") << "nothing says that this level matters to him";
+    support.role = "SUPPORT";
+    EXPECT_EQ(support.key(), "") << "nobody asks about a support's own level 6";
 
     support.game_time = 260;
     support.quest_state = bound_task;
