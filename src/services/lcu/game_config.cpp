@@ -83,16 +83,32 @@ std::string with_general_setting(std::string_view text, std::string_view name, s
     return fmt::format("{}{}", fmt::join(lines, ending), text.ends_with('\n') ? ending : "");
 }
 
+namespace {
+
+// The name tells when; never that of an older backup.
+Result<std::filesystem::path> back_up(const std::filesystem::path& file, std::string_view writer, std::int64_t at_ms) {
+    for (;; ++at_ms) {
+        auto backup =
+            file.parent_path() / fmt::format("{}.tarnivel-{}-{}.bak", file.filename().string(), writer, at_ms);
+        std::error_code failed, ignored;
+        if (std::filesystem::copy_file(file, backup, failed)) return backup;
+        if (failed == std::errc::file_exists) continue;
+        std::filesystem::remove(backup, ignored);
+        return fail(failed.message());
+    }
+}
+
+}
+
 Result<std::filesystem::path> write_game_cfg(const std::filesystem::path& file, const GameConfigText& content,
                                              std::string_view writer, const Clock& clock) {
-    const auto backup =
-        file.parent_path() / fmt::format("{}.tarnivel-{}-{}.bak", file.filename().string(), writer, clock.unix_ms());
-    std::error_code failed;
-    std::filesystem::copy_file(file, backup, failed);
-    if (!failed && replace_file(file, (content.has_byte_order_mark ? std::string(mark) : "") + content.text))
-        return backup;
-    std::filesystem::remove(backup, failed);
-    return fail("replay_api_config_write_failed");
+    constexpr std::string_view failure = "replay_api_config_write_failed";
+    const auto backup = back_up(file, writer, clock.unix_ms());
+    if (!backup) return fail(std::string(failure));
+    if (replace_file(file, (content.has_byte_order_mark ? std::string(mark) : "") + content.text)) return backup;
+    std::error_code ignored;
+    std::filesystem::remove(*backup, ignored);
+    return fail(std::string(failure));
 }
 
 }

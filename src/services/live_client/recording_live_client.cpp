@@ -27,17 +27,25 @@ std::string_view kind_of(const Error& error) {
     return "request";
 }
 
-}
-
-Result<CertificateRule> live_client_certificates(const settings::Settings& settings) {
+Result<std::filesystem::path> authority_file(const settings::Settings& settings) {
     std::string path = env_or("TARNIVEL_LIVE_CLIENT_CA", "");
     if (path.empty()) {
         const auto setting = settings.read_setting_value("liveClientAuthority");
         path = setting->as_text().value_or("");
     }
     if (path.empty()) return fail("live_client_authority_missing");
-    std::string authority = TRY(in("live_client_authority_unreadable", read_file(path, 1 << 20)));
+    return path;
+}
+
+Result<CertificateRule> read_authority(const std::filesystem::path& file) {
+    std::string authority = TRY(in("live_client_authority_unreadable", read_file(file, 1 << 20)));
     return CertificateRule{CertificateRule::Kind::only, std::move(authority)};
+}
+
+}
+
+Result<CertificateRule> live_client_certificates(const settings::Settings& settings) {
+    return read_authority(TRY(authority_file(settings)));
 }
 
 bool is_live_client_readable(const settings::Settings& settings) {
@@ -75,9 +83,19 @@ Result<SharedSnapshot> LiveClientPoll::fetch_live_client_snapshot(const Scope& s
     return result;
 }
 
+Result<CertificateRule> LiveClientPoll::current_certificates() {
+    const std::filesystem::path file = TRY(authority_file(settings_));
+    std::error_code unreadable;
+    const auto written_at = std::filesystem::last_write_time(file, unreadable);
+    if (!authority_ || authority_->file != file || authority_->written_at != written_at) authority_ = Authority {
+            file, written_at, TRY(read_authority(file))
+        };
+    return authority_->rule;
+}
+
 Result<SharedSnapshot> LiveClientPoll::fetch(const Scope& scope, const LiveMatchIdentity& identity) {
     // Without it the game isn't asked, which says nothing about the game.
-    const CertificateRule certificates = TRY(live_client_certificates(settings_));
+    const CertificateRule certificates = TRY(current_certificates());
     auto snapshot = std::make_shared<LiveClientSnapshot>();
     snapshot->identity = identity;
     snapshot->request_started_at_ms = scope.clock().unix_ms_u64();

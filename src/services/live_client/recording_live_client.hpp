@@ -1,4 +1,5 @@
 #pragma once
+#include <filesystem>
 #include <memory>
 #include <string>
 #include "platform/net/http.hpp"
@@ -42,6 +43,12 @@ private:
         TimePoint completed;
         LiveMatchIdentity identity;
     };
+    struct Authority {
+        std::filesystem::path file;
+        std::filesystem::file_time_type written_at;
+        CertificateRule rule;
+    };
+    Result<CertificateRule> current_certificates();  // read again when the file has changed
     Result<SharedSnapshot> fetch(const Scope& scope, const LiveMatchIdentity& identity);
     Result<Json> fetch_document(const Scope& scope, std::string_view name, const CertificateRule& certificates);
     LiveMatchIdentity identity_now() const;
@@ -52,6 +59,7 @@ private:
     const std::string base_;
     Semaphore turn_{1};  // held across the requests: whoever comes meanwhile takes their result
     std::optional<Entry> last_;
+    std::optional<Authority> authority_;
 };
 
 }

@@ -31,6 +31,11 @@ TEST(GameConfig, KeepsTheOldFile) {
     EXPECT_EQ(read_file(file).value(), "\xEF\xBB\xBF[General]\na=1\n");
     EXPECT_EQ(read_file(backup).value(), "\xEF\xBB\xBF[General]\n");
     EXPECT_TRUE(backup.filename().string().starts_with("game.cfg.tarnivel-window-mode-"));
+
+    const ManualClock standing;
+    const auto first = write_game_cfg(file, config, "window-mode", standing).value();
+    EXPECT_NE(write_game_cfg(file, config, "window-mode", standing).value(), first) << "within one millisecond";
+    EXPECT_TRUE(std::filesystem::exists(first));
     EXPECT_EQ(read_game_cfg_text(folder.path() / "other").error().text(), "replay_api_config_unreadable");
 }
 

@@ -81,6 +81,22 @@ TEST_F(Poll, ReadsNothingWithoutTheGamesAuthority) {
     EXPECT_EQ(http.times_seen(data), 0);
 }
 
+TEST_F(Poll, ReadsTheAuthorityAgainWhenItHasChanged) {
+    const auto file = folder.path() / "ca.pem";
+    const auto trusted = [&] {
+        clock.advance(2s);
+        EXPECT_TRUE(read());
+        return http.seen().back().certificates.authority;
+    };
+    ASSERT_EQ(trusted(), "PEM");
+    const auto written_at = std::filesystem::last_write_time(file);
+    folder.write("ca.pem", "another");
+    std::filesystem::last_write_time(file, written_at);
+    EXPECT_EQ(trusted(), "PEM") << "nothing says that it has changed, so it isn't read";
+    std::filesystem::last_write_time(file, written_at + 1s);
+    EXPECT_EQ(trusted(), "another");
+}
+
 TEST(LiveMatchIdentity, KnowsARosterInAnyOrder) {
     struct Case {
         const char* players;

@@ -85,6 +85,17 @@ TEST_F(MayhemLedger, WritesEachLookAtAnOfferOnce) {
     EXPECT_THAT(rows("SELECT recognized_complete || '' FROM choices ORDER BY episode"), ElementsAre("1", "1", "1"));
 }
 
+TEST_F(MayhemLedger, AFileThatCannotBeWrittenIsLeftAloneForAWhile) {
+    const test::CapturedLog log;
+    std::filesystem::create_directories(file);  // a folder is no database
+    for (int i = 0; i < 5; ++i) see({11, 12, 13});
+    EXPECT_EQ(log.count("local sighting record unavailable"), 1);
+    std::filesystem::remove(file);
+    around.clock.advance(5s);
+    see({11, 12, 13});
+    EXPECT_THAT(rows("SELECT slot2 || '' FROM sightings"), ElementsAre("13"));
+}
+
 TEST_F(MayhemLedger, AdviceReplacesTheBareLook) {
     see({11, 12, 13}, true);
     EXPECT_THAT(rows("SELECT json_extract(payload,'$.recommendation_count') || json_extract(payload,"

@@ -136,13 +136,14 @@ std::optional<MayhemOfferObservation> MayhemChoiceRecorder::observe_offer(bool v
     return last;
 }
 
-bool MayhemChoiceRecorder::State::is_pending(Kind kind, const MayhemOfferObservation& observation) const {
-    return offer_active && identity && last == observation && recorded[kind] < observation.revision;
+bool MayhemChoiceRecorder::State::is_pending(Kind kind, const MayhemOfferObservation& observation,
+                                             std::uint64_t now_ms) const {
+    return offer_active && identity && last == observation && recorded[kind] < observation.revision &&
+           now_ms >= retry_at_ms;
 }
 
 bool MayhemChoiceRecorder::is_still_shown(const MayhemOfferObservation& observation) const {
-    const Json panel =
-        apply_panel_staleness(current_mayhem_ocr_panel(context_.bridge), context_.bridge.clock().unix_ms_u64());
+    const Json panel = apply_panel_staleness(current_mayhem_ocr_panel(context_.bridge), now_ms());
     const std::uint64_t slot_count = mayhem_offer_slot_count(panel);
     return current_ledger_identity() == observation.identity && panel_status(panel) != "hidden" &&
            slot_count == observation.slot_count &&
@@ -150,7 +151,7 @@ bool MayhemChoiceRecorder::is_still_shown(const MayhemOfferObservation& observat
 }
 
 void MayhemChoiceRecorder::record_sighting(const std::optional<MayhemOfferObservation>& observation) {
-    if (!observation || !state_.lock()->is_pending(sighting, *observation)) return;
+    if (!observation || !state_.lock()->is_pending(sighting, *observation, now_ms())) return;
     if (std::ranges::any_of(observation->slots, [](const auto& id) { return id.has_value(); }))
         record(sighting, *observation, payload_of(*observation, {}));
 }
@@ -173,7 +174,7 @@ void MayhemChoiceRecorder::record(Kind kind, const MayhemOfferObservation& obser
     if (!is_still_shown(observation)) return;
     {
         const auto state = state_.lock();
-        if (!state->is_pending(kind, observation)) return;
+        if (!state->is_pending(kind, observation, now_ms())) return;
         state->recorded[kind] = observation.revision;
     }
     context_.tasks.start("Mayhem ledger", [this, kind, observation, payload = std::move(payload)](const Scope&) {
@@ -193,7 +194,9 @@ void MayhemChoiceRecorder::write(Kind kind, const MayhemOfferObservation& observ
     log::warn(target,
               is_sighting ? "mayhem: local sighting record unavailable" : "mayhem: local choice record unavailable",
               {{"err", stored.error().text()}});
-    const auto state = state_.lock();  // a later look tries again
+    constexpr std::uint64_t pause_ms = 5000;  // offers are looked at many times a second
+    const auto state = state_.lock();
+    state->retry_at_ms = now_ms() + pause_ms;
     if (state->identity == observation.identity && state->last.episode == observation.episode &&
         state->last.revision == observation.revision)
         state->recorded[kind] = 0;

@@ -47,11 +47,13 @@ private:
         OfferedAugments episode_slots;
         std::optional<MayhemLedgerIdentity> identity;
         std::array<std::uint64_t, 2> recorded{};  // the last revision written of each kind, in this episode
+        std::uint64_t retry_at_ms = 0;            // after a failure; until then nothing is written
         bool offer_active = false;
 
-        bool is_pending(Kind kind, const MayhemOfferObservation& observation) const;
+        bool is_pending(Kind kind, const MayhemOfferObservation& observation, std::uint64_t now_ms) const;
     };
 
+    std::uint64_t now_ms() const { return context_.bridge.clock().unix_ms_u64(); }
     std::optional<MayhemLedgerIdentity> current_ledger_identity() const;
     bool is_still_shown(const MayhemOfferObservation& observation) const;
     void record(Kind kind, const MayhemOfferObservation& observation, Json payload);
