@@ -135,13 +135,14 @@ void OfficialArchive::look_for_pending() {
 // Whose record is to be asked for now; nothing for a recording that lacks none, isn't due or isn't this player's.
 std::optional<RecordedMatch> OfficialArchive::due_match(const fs::path& folder, std::uint64_t now_ms) {
     if (complete_.lock()->contains(folder)) return {};
-    const auto receipt = read_json(folder / session_files::official_evidence);
-    if (!receipt) return {};
-    const Json& known = *receipt;
-    if (known["status"].as_text() != "pending") {
-        complete_.lock()->insert(folder);  // these are large, and stay as they are
+    const auto text = read_file(folder / session_files::official_evidence);
+    if (!text) return {};
+    // Most are complete and large. So they are only looked through, and once.
+    if (!text->contains("\n  \"status\": \"pending\"")) {
+        complete_.lock()->insert(folder);
         return {};
     }
+    const Json known = parse_json(*text).value_or(Json());
     const RecordedMatch match = match_of_current_player(known["gameId"].as_i64().value_or(0));
     if (match.game_id < 1 || !is_bound_to(known, match) || now_ms < known["nextRetryAtUnixMs"].as_u64().value_or(0))
         return {};
