@@ -78,12 +78,13 @@ struct BackfilledMatch : RunningRecorder {
     }
     static inline const std::string input_id = std::string(63, 'a') + "F";
     const fs::path worker = folder.path() / "ostrel" / "ostrel.exe";
+    const Scope limit = Scope().within(test::patience);
 };
 
 TEST_F(BackfilledMatch, GetsAJobOnce) {
     const fs::path recording = record();
     std::set<fs::path> skipped;
-    const auto job = prepare_minimap_backfill_job(search(), skipped);
+    const auto job = prepare_minimap_backfill_job(limit, search(), skipped);
     ASSERT_TRUE(job);
     EXPECT_EQ(job->game_id, 7001);
     const Json told = read_json(job->file).value();
@@ -94,7 +95,7 @@ TEST_F(BackfilledMatch, GetsAJobOnce) {
     EXPECT_THAT(skipped, IsEmpty()) << "it is tried until there is a result";
 
     write_result(recording);
-    EXPECT_FALSE(prepare_minimap_backfill_job(search(), skipped));
+    EXPECT_FALSE(prepare_minimap_backfill_job(limit, search(), skipped));
     EXPECT_THAT(skipped, ElementsAre(recording));
 }
 
@@ -103,7 +104,7 @@ TEST_F(BackfilledMatch, MustBeOfThisUserAndItsVideoForThis) {
     const Json good = manifest(recording);
     const auto is_taken = [&](const BackfillSearch& wanted) {
         std::set<fs::path> skipped;
-        return prepare_minimap_backfill_job(wanted, skipped).has_value();
+        return prepare_minimap_backfill_job(limit, wanted, skipped).has_value();
     };
     BackfillSearch other_user = search(), system_drive = search();
     other_user.user_scope = "tarnivel:mia";
@@ -163,7 +164,6 @@ struct BackfillWorker : BackfilledMatch {
     MinimapBackfill backfill{{.is_allowed = [this] { return is_away.load(); },
                               .user_scope = settings::current_user_scope_key,
                               .search = [this](const std::string&) { return search(); }}};
-    const Scope limit = Scope().within(test::patience);
 };
 
 TEST_F(BackfillWorker, RunsWhileThePlayerIsAway) {

@@ -156,9 +156,10 @@ Json describe_job(const Candidate& candidate, const BackfillSearch& search) {
 
 }
 
-std::optional<MinimapBackfillJob> prepare_minimap_backfill_job(const BackfillSearch& search,
+std::optional<MinimapBackfillJob> prepare_minimap_backfill_job(const Scope& scope, const BackfillSearch& search,
                                                                std::set<fs::path>& skipped) {
     for (const Candidate& candidate : find_candidates(search, skipped)) {
+        if (!scope.check()) return {};  // each takes a moment, and the program may be ending
         const Json job = describe_job(candidate, search);
         const fs::path file = candidate.folder / session_files::minimap_backfill_job;
         if (!job.is_null() && write_recording_json(file, job)) return MinimapBackfillJob{candidate.game_id, file};

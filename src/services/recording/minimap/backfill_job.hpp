@@ -5,7 +5,7 @@
 #include <set>
 #include <string>
 #include <vector>
-#include "base/core/json.hpp"
+#include "base/core/async.hpp"
 
 namespace tarnivel::recording {
 
@@ -23,7 +23,7 @@ struct BackfillSearch {
     std::function<bool(const std::filesystem::path&)> is_on_system_drive;
 };
 // The next of this user's recordings, its job written. What is unsuitable goes to the folders to skip.
-std::optional<MinimapBackfillJob> prepare_minimap_backfill_job(const BackfillSearch& search,
+std::optional<MinimapBackfillJob> prepare_minimap_backfill_job(const Scope& scope, const BackfillSearch& search,
                                                                std::set<std::filesystem::path>& skipped);
 
 }

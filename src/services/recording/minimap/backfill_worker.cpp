@@ -48,7 +48,7 @@ void MinimapBackfill::work_once(const Scope& scope) {
     const BackfillSearch search = around_.search(user_scope_);
     std::error_code none;
     if (!std::filesystem::exists(search.worker, none)) return;
-    const auto job = prepare_minimap_backfill_job(search, skipped_);
+    const auto job = prepare_minimap_backfill_job(scope, search, skipped_);
     if (job && may_go_on()) supervise(scope, search.worker, job->game_id, job->file);
 }
 
