@@ -68,7 +68,7 @@ void sample_of_a_match(benchmark::State& state) {
     RecordedMatch match;
     match.tick();
     for (auto _ : state) match.tick();
-    const std::uint64_t samples = match.runtime.recorder().session()->sample_count;
+    const auto samples = static_cast<benchmark::IterationCount>(match.runtime.recorder().session()->sample_count);
     if (samples != state.iterations() + 1) state.SkipWithError("a sample is missing");
 }
 BENCHMARK(sample_of_a_match)->Unit(benchmark::kMillisecond);
