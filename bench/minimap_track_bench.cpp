@@ -1,9 +1,9 @@
 #include <benchmark/benchmark.h>
 #include "base/core/atomic_file.hpp"
+#include "data_folder.hpp"
 #include "services/recording/minimap/review_track.hpp"
 #include "services/recording/minimap/track_lines.hpp"
 #include "services/recording/session/recording_session.hpp"
-#include "support/surroundings.hpp"
 
 // What it costs to keep the minimap of a match, four times a second beside a running game, and to read it again.
 namespace tarnivel::recording {
@@ -43,7 +43,7 @@ void minimap_frame_seen(benchmark::State& state) {
 }
 
 void minimap_frame_written(benchmark::State& state) {
-    const test::TemporaryFolder folder;
+    const DataFolder folder;
     const auto frame = SeenMinimap().frame();
     for (auto _ : state)
         if (!append_line(folder.path() / "track", track_line(*frame, "a:segment:1")))
@@ -52,7 +52,7 @@ void minimap_frame_written(benchmark::State& state) {
 
 // Forty minutes
 void minimap_track_read(benchmark::State& state) {
-    const test::TemporaryFolder folder;
+    const DataFolder folder;
     auto frame = SeenMinimap().frame();
     std::string lines;
     for (int i = 0; i < 9600; ++i) {

@@ -1,11 +1,11 @@
 #include <benchmark/benchmark.h>
 #include <sys/resource.h>
+#include "data_folder.hpp"
 #include "platform/recorder/mp4_validation.hpp"
 #include "platform/recorder/recording_session.hpp"
 #include "platform/system/child_process.hpp"
 #include "platform/system/windows.hpp"
 #include "support/display.hpp"
-#include "support/surroundings.hpp"
 
 // What a picture of a recorded match costs the processor, beside the same picture recorded by the encoder's own
 // program.
@@ -51,7 +51,7 @@ private:
 
 void recorded_picture(benchmark::State& state) {
     const MovingGame game;
-    const test::TemporaryFolder folder;
+    const DataFolder folder;
     const StartRequest request{.target_hwnd = game.window(),
                                .output_path = folder.path() / "video.mp4",
                                .output_width = width,
@@ -86,7 +86,7 @@ void recorded_picture(benchmark::State& state) {
 
 void picture_of_the_encoders_program(benchmark::State& state) {
     const MovingGame game;
-    const test::TemporaryFolder folder;
+    const DataFolder folder;
     const std::string file = folder.path() / "video.mp4";
     const std::vector<std::string> arguments = {"-v",
                                                 "error",
