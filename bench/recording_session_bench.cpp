@@ -8,6 +8,7 @@
 #include "game_snapshot.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/gameflow.hpp"
+#include "services/bridge/match_documents.hpp"
 #include "services/recording/recording.hpp"
 #include "services/recording/session/recorder.hpp"
 #include "services/settings/account_identity.hpp"
@@ -17,6 +18,17 @@
 // What a recording takes from the game that it records.
 namespace tarnivel::recording {
 namespace {
+
+// A document as large as the plan of a match
+Json match_plan() {
+    Json phases = Json::array();
+    for (int i = 0; i < 200; ++i)
+        phases.push(Json::object({{"id", fmt::format("phase_{}", i)},
+                                  {"title", "What to do next, and why it matters now"},
+                                  {"gameTime", 30.5 * i},
+                                  {"evidence", Json::object({{"lane", "mid"}, {"confidence", 0.75}})}}));
+    return Json::object({{"phases", std::move(phases)}});
+}
 
 struct RecordedMatch {
     const DataFolder data;
@@ -45,6 +57,7 @@ struct RecordedMatch {
                                      parse_json(R"({"gameData": {"gameId": 7001, "queue": {"id": 420}}})").value());
         application.managed().manage(std::shared_ptr<coach::CoachRuntime>(std::shared_ptr<void>(), &coach));
         *runtime.recorder().annotator.lock() = coach::sample_annotator(context);
+        bridge.area<bridge::MatchDocuments>().lock()->coach_plan = match_plan();
         play(900);
     }
     ~RecordedMatch() { tasks.stop_all(); }

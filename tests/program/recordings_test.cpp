@@ -43,6 +43,7 @@ struct Recordings : CoachedMatch {
         for (const Json& sample : whole) {
             const Json& context = sample["replayContext"];
             EXPECT_EQ(context["snapshotId"], archive["lastSnapshotId"]);
+            EXPECT_TRUE(context["references"].contains("questPlan")) << "what the coach knew";
             EXPECT_EQ(context["identity"]["queueId"], Json(420));
         }
         for (const Json& catalogue : archive["snapshots"][text_of(archive["lastSnapshotId"])]["catalogs"].items())
