@@ -9,6 +9,7 @@
 #include "coach/reminders/library/coach_reminder_library_runtime.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/bridge_state.hpp"
+#include "services/recording/moments/highlight_kind.hpp"
 #include "services/recording/recording.hpp"
 #include "services/settings/account_identity.hpp"
 

@@ -22,4 +22,10 @@ struct PhysicalSize {
     bool operator==(const PhysicalSize&) const = default;
 };
 
+// A part of a page, in the page's own pixels
+struct PageArea {
+    double x = 0, y = 0, width = 0, height = 0;
+    bool operator==(const PageArea&) const = default;
+};
+
 }

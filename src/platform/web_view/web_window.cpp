@@ -223,9 +223,10 @@ Result<> WebWindow::evaluate(std::string script, std::function<void(Result<Json>
         window.page().evaluate(script, std::move(answer));
     });
 }
-Result<> WebWindow::take_picture(std::function<void(Result<std::string>)> answered) const {
+Result<> WebWindow::take_picture(std::function<void(Result<std::string>)> answered,
+                                 std::optional<PageArea> part) const {
     return request_answer(state_, std::move(answered),
-                          [](auto& window, auto answer) { window.page().take_picture(std::move(answer)); });
+                          [part](auto& window, auto answer) { window.page().take_picture(part, std::move(answer)); });
 }
 
 void WebWindow::on_event(WindowEventHandler handler) const {

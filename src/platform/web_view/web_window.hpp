@@ -130,7 +130,8 @@ public:
     Result<> evaluate(std::string script) const;
     // The answers come on the user-interface thread, also when the window goes away before.
     Result<> evaluate(std::string script, std::function<void(Result<Json>)> answered) const;
-    Result<> take_picture(std::function<void(Result<std::string>)> answered) const;  // the page as a PNG
+    // The page as a PNG, or a part of it; only what is on the screen of it.
+    Result<> take_picture(std::function<void(Result<std::string>)> answered, std::optional<PageArea> part = {}) const;
 
     void on_event(WindowEventHandler handler) const;
 

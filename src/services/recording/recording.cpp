@@ -1,5 +1,7 @@
 #include "services/recording/recording.hpp"
 #include "base/core/missing.hpp"
+#include "base/core/monotonic.hpp"
+#include "base/core/text.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/recording/documents/recording_paths.hpp"
 #include "services/recording/lookup/source_index.hpp"
@@ -7,6 +9,7 @@
 #include "services/recording/minimap/candidate_capture.hpp"
 #include "services/recording/minimap/native_feed.hpp"
 #include "services/recording/minimap/track_writer.hpp"
+#include "services/recording/moments/reminder_capture.hpp"
 #include "services/recording/session/recorder.hpp"
 #include "services/recording/storage/maintenance.hpp"
 #include "services/sidecar/ostrel.hpp"
@@ -87,11 +90,16 @@ void RecordingRuntime::apply_smooth_mode() {
     });
 }
 
-bool RecordingRuntime::record_live_reminder_delivery(std::string_view, const Json&) {
-    return missing<"recording: moments of reminders", bool>();
+bool RecordingRuntime::record_live_reminder_delivery(std::string_view game_key, const Json& reminder) {
+    const auto key = live_moment_key(reminder);
+    const auto moments = key ? live_moments_of_game(*recorder_, parse_i64(game_key).value_or(0)) : SharedLiveMoments();
+    return moments && moments->lock()->add(*key, reminder, monotonic_ms(recorder_->clock()));
 }
-void RecordingRuntime::record_live_reminder_moment(std::uint64_t, const Json&, const Json&) {
-    missing<"recording: moments of reminders">();
+
+void RecordingRuntime::record_live_reminder_moment(std::int64_t game_id, const Json& notice, const Json& rule) {
+    const auto key = live_moment_key(notice);
+    if (!key || notice["ruleId"] != rule["id"] || rule["sessionOnly"].as_bool() == true) return;
+    if (const auto moments = live_moments_of_game(*recorder_, game_id)) moments->lock()->keep_rule(*key, rule);
 }
 
 void RecordingRuntime::append_runtime_decision_event(Json event) {
@@ -121,9 +129,5 @@ Result<> RecordingRuntime::shut_down(const Scope& scope, std::string_view reason
 }
 
 Json run_recording_retention(const Json& options) { return run_storage_maintenance(options, ""); }
-
-std::optional<std::string> highlight_kind_for_conditions(const Json&) {
-    return missing<"recording: highlights of reminders", std::optional<std::string>>();
-}
 
 }

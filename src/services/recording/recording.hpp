@@ -25,9 +25,9 @@ public:
 
     void apply_smooth_mode();  // to a recording that is under way; never waits
 
-    // Keeps the moment of a reminder. False when nothing is recorded, or the moment was kept before.
+    // Begins to collect how a reminder looks and sounds. False when that isn't wanted, or was begun before.
     bool record_live_reminder_delivery(std::string_view game_key, const Json& reminder);
-    void record_live_reminder_moment(std::uint64_t game_id, const Json& notice, const Json& rule);
+    void record_live_reminder_moment(std::int64_t game_id, const Json& notice, const Json& rule);  // which rule it was
 
     // These go to the recording of the running match, once, and never wait.
     void append_runtime_decision_event(Json event);
@@ -46,8 +46,5 @@ private:
 
 // Deletes old recordings, and the oldest beyond a size. Returns its report.
 Json run_recording_retention(const Json& options);
-
-// What kind of highlight a reminder's conditions stand for; none when they don't for any.
-std::optional<std::string> highlight_kind_for_conditions(const Json& rule);
 
 }

@@ -1,4 +1,6 @@
 #include "platform/web_view/linux/page_view.hpp"
+#include <algorithm>
+#include <cmath>
 #include "base/core/codecs.hpp"
 #include "base/core/hashing.hpp"
 #include "base/core/log.hpp"
@@ -38,6 +40,35 @@ void finish(void* kept, Finish read) {
         g_error_free(error);
     }
     guarded([&] { (*answered)(std::move(result)); });
+}
+
+using Surface = std::unique_ptr<cairo_surface_t, decltype(&cairo_surface_destroy)>;
+
+// Shares the picture's memory, so it must not outlast it. Empty when none of it lies in the picture.
+Surface part_of(cairo_surface_t* picture, const PageArea& part, double scale) {
+    const auto pixel = [&](double place, int limit) {
+        return static_cast<int>(std::clamp(std::round(place * scale), 0.0, static_cast<double>(limit)));
+    };
+    cairo_surface_flush(picture);
+    const int width = cairo_image_surface_get_width(picture), height = cairo_image_surface_get_height(picture),
+              stride = cairo_image_surface_get_stride(picture);
+    const int left = pixel(part.x, width), top = pixel(part.y, height);
+    return {cairo_image_surface_create_for_data(
+                cairo_image_surface_get_data(picture) + static_cast<std::ptrdiff_t>(top) * stride + left * 4,
+                cairo_image_surface_get_format(picture), pixel(part.x + part.width, width) - left,
+                pixel(part.y + part.height, height) - top, stride),
+            cairo_surface_destroy};
+}
+
+Result<std::string> png_of(cairo_surface_t* picture) {
+    std::string png;
+    const auto append = [](void* text, const unsigned char* data, unsigned length) {
+        static_cast<std::string*>(text)->append(reinterpret_cast<const char*>(data), length);
+        return CAIRO_STATUS_SUCCESS;
+    };
+    const auto status = cairo_surface_write_to_png_stream(picture, append, &png);
+    if (status != CAIRO_STATUS_SUCCESS) return fail(cairo_status_to_string(status));
+    return png;
 }
 }
 
@@ -150,24 +181,25 @@ void PageView::evaluate(const std::string& script, Answered<Json> answered) {
                                         keep(std::move(answered)));
 }
 
-void PageView::take_picture(Answered<std::string> answered) {
-    auto done = [](GObject* view, GAsyncResult* result, void* kept) {
-        finish<std::string>(kept, [&](GError** error) -> Result<std::string> {
-            cairo_surface_t* surface = webkit_web_view_get_snapshot_finish(WEBKIT_WEB_VIEW(view), result, error);
-            if (!surface) return fail("no picture");
-            std::string png;
-            auto append = [](void* text, const unsigned char* data, unsigned length) {
-                static_cast<std::string*>(text)->append(reinterpret_cast<const char*>(data), length);
-                return CAIRO_STATUS_SUCCESS;
-            };
-            auto status = cairo_surface_write_to_png_stream(surface, append, &png);
-            cairo_surface_destroy(surface);
-            if (status != CAIRO_STATUS_SUCCESS) return fail(cairo_status_to_string(status));
-            return png;
+void PageView::take_picture(std::optional<PageArea> part, Answered<std::string> answered) {
+    struct Asked {
+        std::optional<PageArea> part;
+        Answered<std::string> answered;
+    };
+    auto done = [](GObject* object, GAsyncResult* result, void* kept) {
+        const std::unique_ptr<Asked> asked(static_cast<Asked*>(kept));
+        auto* view = WEBKIT_WEB_VIEW(object);
+        finish<std::string>(keep(std::move(asked->answered)), [&](GError** error) -> Result<std::string> {
+            const Surface picture(webkit_web_view_get_snapshot_finish(view, result, error), cairo_surface_destroy);
+            if (!picture) return fail("no picture");
+            if (!asked->part) return png_of(picture.get());
+            const double scale = webkit_web_view_get_zoom_level(view) * cairo_image_surface_get_width(picture.get()) /
+                                 gtk_widget_get_allocated_width(GTK_WIDGET(view));
+            return png_of(part_of(picture.get(), *asked->part, scale).get());
         });
     };
     webkit_web_view_get_snapshot(view_, WEBKIT_SNAPSHOT_REGION_VISIBLE, WEBKIT_SNAPSHOT_OPTIONS_TRANSPARENT_BACKGROUND,
-                                 nullptr, done, keep(std::move(answered)));
+                                 nullptr, done, new Asked{part, std::move(answered)});
 }
 
 gboolean PageView::on_message(JSCValue* message, WebKitScriptMessageReply* reply) {

@@ -22,7 +22,7 @@ public:
     void set_zoom(double factor) { webkit_web_view_set_zoom_level(view_, factor); }
     void deliver(const std::string& event, const std::string& payload);
     void evaluate(const std::string& script, std::function<void(Result<Json>)> answered);
-    void take_picture(std::function<void(Result<std::string>)> answered);
+    void take_picture(std::optional<PageArea> part, std::function<void(Result<std::string>)> answered);
 
 private:
     void add_scripts();

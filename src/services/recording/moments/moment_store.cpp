@@ -174,6 +174,13 @@ Result<> remove_moment(const StoredMoment& stored) {
     return remove(record_path(stored.folder, stored.moment));
 }
 
+void remove_dead_moments(std::span<const fs::path> roots, std::string_view owner) {
+    const std::lock_guard alone(moments_lock());
+    for (const StoredMoment& stored : list_stored_moments(roots, owner))
+        if (!has_moment_clip(stored) && !locate_moment_playback(stored, owner))
+            static_cast<void>(remove_moment(stored));
+}
+
 bool is_recorder_session_name(std::string_view name) {
     return name.size() <= longest_session_name && name.ends_with(session_suffix) &&
            std::ranges::all_of(name,

@@ -45,6 +45,10 @@ void remove_moment_tracks_pack(const std::filesystem::path& folder, const Moment
 Result<> save_moment(const StoredMoment& stored);    // a new one, or in the place of the old
 Result<> remove_moment(const StoredMoment& stored);  // with its clip and its pack
 
+// Clean-up deletes videos, and a moment that has neither clip nor video shows nothing any more: it only takes the place
+// of others. Holds moments_lock() itself.
+void remove_dead_moments(std::span<const std::filesystem::path> roots, std::string_view owner);
+
 bool is_recorder_session_name(std::string_view name);
 
 }

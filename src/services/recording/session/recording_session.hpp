@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 #include <vector>
-#include "base/core/json.hpp"
+#include "base/core/async.hpp"
 #include "services/recording/replay/context_references.hpp"
 #include "services/recording/session/session_identity.hpp"
 #include "services/recording/video/playback_video.hpp"
@@ -15,6 +15,9 @@
 // The recording of one match, or of a part of it, while it runs. All times are Unix milliseconds unless they say
 // otherwise; game times are in seconds.
 namespace tarnivel::recording {
+
+class LiveMoments;
+using SharedLiveMoments = std::shared_ptr<Guarded<LiveMoments>>;
 
 enum class CollectionMode { video_and_telemetry, telemetry_only };
 
@@ -133,6 +136,7 @@ struct RecordingSession {
     std::uint32_t video_attempts = 0;
     bool game_left = false;  // while the match went on: its window wasn't closed by the end
     SceneState scenes;
+    SharedLiveMoments live_moments;  // none without a video
 
     bool telemetry_only() const { return mode == CollectionMode::telemetry_only; }
     std::filesystem::path file(std::string_view name) const { return folder / name; }

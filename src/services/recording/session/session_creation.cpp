@@ -4,6 +4,7 @@
 #include "services/bridge/gameflow.hpp"
 #include "services/recording/documents/recording_paths.hpp"
 #include "services/recording/documents/session_documents.hpp"
+#include "services/recording/moments/live_moments.hpp"
 #include "services/recording/replay/replay_archive.hpp"
 #include "services/recording/session/collection.hpp"
 #include "services/recording/session/recorder.hpp"
@@ -132,8 +133,12 @@ Result<> SessionCreation::write_first_documents() {
     session_.queue_id = snapshot_queue_id_for_game(bridge::current_gameflow_session(recorder_.context.bridge),
                                                    session_.identity.game_id);
     session_.video = planned_playback_video(session_.folder, setup_.quality);
-    if (session_.telemetry_only()) set_video_unavailable(session_.video, "telemetry_only", session_.started_at_ms);
-    if (!session_.telemetry_only()) recorder_.free_space.refresh(session_.folder);
+    if (session_.telemetry_only()) {
+        set_video_unavailable(session_.video, "telemetry_only", session_.started_at_ms);
+    } else {
+        recorder_.free_space.refresh(session_.folder);
+        session_.live_moments = std::make_shared<Guarded<LiveMoments>>();
+    }
     session_.replay_archive_ready = has_replay_archive(session_);
 
     const std::string phase = recorder_.phase();

@@ -6,6 +6,7 @@
 #include "services/recording/documents/recording_paths.hpp"
 #include "services/recording/documents/session_documents.hpp"
 #include "services/recording/lookup/source_index.hpp"
+#include "services/recording/moments/moments_job.hpp"
 #include "services/recording/session/collection.hpp"
 #include "services/recording/session/notices.hpp"
 #include "services/recording/session/recorder.hpp"
@@ -103,7 +104,7 @@ Result<> finalize_session(Recorder& recorder, std::string_view reason) {
             recorder.official.schedule_official_archive_fetch(session->folder,
                                                               {*whose.game_id, whose.account, whose.user_scope});
         if (playback_video_ready(session->video)) {
-            missing<"recording: moments of reminders">();
+            start_moments_job(recorder, *session);
             raise_notice(recorder.context, settings::RecordingNotice::first_recording);
         }
     }

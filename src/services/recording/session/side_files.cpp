@@ -66,7 +66,12 @@ bool repeats_last_signature(RecordingSession& session, const Json& hints) {
 }
 
 void SideFileWriter::offer(SideFileRecord record, const SideFileStream& stream) {
+    {
+        const std::lock_guard lock(waiting_lock_);
+        ++waiting_;
+    }
     if (queue_.offer(std::move(record))) return;
+    no_longer_waiting(1);
     if (const auto held_back = admit_recording_diagnostic_log(stream.fingerprint, clock_.unix_ms_u64()))
         log::warn(target, stream.dropped, {{"error_code", "queue_full"}, {"suppressed_since_last", *held_back}});
 }
@@ -82,7 +87,21 @@ void SideFileWriter::run(const Scope& scope) {
             batch.push_back(std::move(*next));
         }
         write(batch);
+        no_longer_waiting(batch.size());
     }
+}
+
+void SideFileWriter::no_longer_waiting(std::size_t count) {
+    {
+        const std::lock_guard lock(waiting_lock_);
+        waiting_ -= count;
+    }
+    written_.notify_all();
+}
+
+Result<> SideFileWriter::wait_until_written(const Scope& scope) const {
+    std::unique_lock lock(waiting_lock_);
+    return scope.wait(lock, written_, [&] { return waiting_ == 0; });
 }
 
 void SideFileWriter::write(std::span<const SideFileRecord> batch) {

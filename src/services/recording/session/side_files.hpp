@@ -25,14 +25,19 @@ public:
 
     void offer(SideFileRecord record, const SideFileStream& stream);
 
-    void run(const Scope& scope);         // until it was closed and all is written
-    Result<> finish(const Scope& scope);  // takes no more, and waits for what is there
+    void run(const Scope& scope);                           // until it was closed and all is written
+    Result<> finish(const Scope& scope);                    // takes no more, and waits for what is there
+    Result<> wait_until_written(const Scope& scope) const;  // until nothing waits to be written
 
 private:
     void write(std::span<const SideFileRecord> batch);
+    void no_longer_waiting(std::size_t count);
 
     Clock& clock_;
     Queue<SideFileRecord> queue_{128};
+    mutable std::mutex waiting_lock_;
+    mutable std::condition_variable_any written_;
+    std::size_t waiting_ = 0;  // handed over and not written yet
     Latest<bool> done_;
 };
 

@@ -1,0 +1,71 @@
+#include "services/recording/moments/overlay_screenshot.hpp"
+#include <png.h>
+#include <algorithm>
+#include <cmath>
+#include <vector>
+#include "base/core/codecs.hpp"
+
+namespace tarnivel::recording {
+
+namespace {
+
+constexpr std::size_t longest_text = 300'000;
+constexpr int fewest_bright_pixels = 12;
+
+struct Pixel {
+    std::uint8_t red, green, blue, alpha;
+    bool is_bright() const { return alpha > 100 && std::min({red, green, blue}) >= 141; }
+    bool shines_through() const { return alpha <= 244; }
+};
+
+template <class T>
+bool within(T value, T least, T most) {
+    return value >= least && value <= most;
+}
+
+std::vector<Pixel> read_pixels(std::string_view png) {
+    png_image image{.version = PNG_IMAGE_VERSION};
+    std::vector<Pixel> pixels;
+    if (!png_image_begin_read_from_memory(&image, png.data(), png.size())) return pixels;
+    if (image.format == PNG_FORMAT_RGBA && within(image.width, 48u, 3000u) && within(image.height, 16u, 1080u)) {
+        pixels.resize(std::size_t{image.width} * image.height);
+        if (!png_image_finish_read(&image, nullptr, pixels.data(), 0, nullptr)) pixels.clear();
+    }
+    png_image_free(&image);
+    return pixels;
+}
+
+}
+
+std::optional<OverlayScreenshot> capture_overlay_screenshot(const Json& element, const OverlayPlace& overlay,
+                                                            const Bounds& game) {
+    const auto vw = element["vw"].as_f64(), vh = element["vh"].as_f64(), x = element["x"].as_f64(),
+               y = element["y"].as_f64(), width = element["width"].as_f64(), height = element["height"].as_f64();
+    if (!vw || !vh || !x || !y || !width || !height || game.width < 320 || game.height < 200 || !(*vw >= 64) ||
+        !(*vh >= 32) || !(*x >= 0) || !(*y >= 0) || !(*x + *width <= *vw) || !(*y + *height <= *vh) ||
+        !within(*width, 48.0, 1000.0) || !within(*height, 16.0, 360.0))
+        return {};
+
+    const double across = overlay.size.width / *vw, down = overlay.size.height / *vh;
+    if (!within(across, 0.5, 4.0) || !(std::abs(across - down) <= 0.05)) return {};
+    const GameRect rect{(*x * across + (overlay.position.x - game.x)) / game.width,
+                        (*y * down + (overlay.position.y - game.y)) / game.height, *width * across / game.width,
+                        *height * down / game.height};
+    const auto& [left, top, share_across, share_down] = rect;
+    if (share_across * share_down > 0.26 || left < 0 || top < 0 || left + share_across > 1.001 ||
+        top + share_down > 1.001)
+        return {};
+    return OverlayScreenshot{rect, {*x, *y, *width, *height}};
+}
+
+std::optional<std::string> decode_overlay_screenshot(std::string_view png) {
+    std::string text = to_base64(png);
+    if (text.size() > longest_text) return {};
+    const std::vector<Pixel> pixels = read_pixels(png);
+    if (std::ranges::count_if(pixels, &Pixel::is_bright) < fewest_bright_pixels ||
+        std::ranges::none_of(pixels, &Pixel::shines_through))
+        return {};
+    return text;
+}
+
+}
