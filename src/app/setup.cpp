@@ -5,6 +5,7 @@
 #include "app/sidecar_ports.hpp"
 #include "app/voice_ports.hpp"
 #include "base/core/log.hpp"
+#include "coach/reminders/packs/highlight_pack.hpp"
 #include "coach/runtime/realtime_coach.hpp"
 #include "coach/runtime/sample_annotator.hpp"
 #include "coach/runtime/voice_control_runtime.hpp"
@@ -71,6 +72,7 @@
 #include "services/overlays/windows/window_factory.hpp"
 #include "services/recording/lookup/recorded_sessions.hpp"
 #include "services/recording/recording.hpp"
+#include "services/recording/session/recorder.hpp"
 #include "services/rooms/coach_room.hpp"
 #include "services/settings/account_identity.hpp"
 #include "services/settings/client_locale.hpp"
@@ -268,6 +270,7 @@ void Program::start_components() {
     // Before the coach, whose decisions it keeps
     auto recording =
         std::make_shared<recording::RecordingRuntime>(context_, managed.get<live_client::LiveClientPoll>());
+    *recording->recorder().rule_packer.lock() = coach::rule_highlight_pack;
     managed.manage(recording);
     if (runs(components::realtime_coach)) coach::start_realtime_coach(context_);
     *recording->recorder().annotator.lock() = coach::sample_annotator(context_);

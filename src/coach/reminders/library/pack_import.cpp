@@ -9,6 +9,7 @@
 #include "coach/reminders/library/library_queries.hpp"
 #include "coach/reminders/library/pack_installation.hpp"
 #include "coach/reminders/library/pack_succession.hpp"
+#include "coach/reminders/packs/highlight_pack.hpp"
 #include "coach/reminders/packs/pack_document.hpp"
 #include "coach/reminders/packs/share_codes.hpp"
 
@@ -33,7 +34,7 @@ std::optional<std::string_view> clip_of(const Json& pack, const Json& request) {
     constexpr std::size_t id_length = 24;
     const std::string_view clip = text_of(request["clipEntryId"]);
     const bool is_highlight =
-        text_of(pack["description"]) == "来自 Tarnivel 精彩提醒" && pack["rules"].items().size() == 1;
+        text_of(pack["description"]) == highlight_pack_description && pack["rules"].items().size() == 1;
     return is_highlight && clip.size() == id_length && from_hex(clip) ? std::optional(clip) : std::nullopt;
 }
 

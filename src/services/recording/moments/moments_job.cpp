@@ -38,8 +38,8 @@ public:
         anchor_candidates_to_live_evidence(candidates, job_.live, job_.clock);
         if (candidates.empty() || !find_video() || !wait_for_official_record()) return;
         rank_highlight_candidates(
-            candidates,
-            load_official_truth_for_highlights(job_.folder, manifest_, job_.game_id, job_.started_at_ms), job_.live);
+            candidates, load_official_truth_for_highlights(job_.folder, manifest_, job_.game_id, job_.started_at_ms),
+            job_.live);
         if (candidates.empty()) return;
         for (const PlannedClip& clip : plan_moment_clips(candidates, segments_))
             if (!keep(clip)) break;
