@@ -1,6 +1,6 @@
 #include "services/recording/moments/moments_job.hpp"
-#include "running_recorder.hpp"
 #include "services/recording/moments/moment_store.hpp"
+#include "services/recording/running_recorder.hpp"
 #include "support/recording/made_video.hpp"
 
 namespace tarnivel::recording {

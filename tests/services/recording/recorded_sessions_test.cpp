@@ -5,6 +5,7 @@
 #include "services/recording/lookup/recorded_segments.hpp"
 #include "services/recording/lookup/source_index.hpp"
 #include "services/recording/running_recorder.hpp"
+#include "support/patience.hpp"
 
 namespace tarnivel::recording {
 namespace {
@@ -132,6 +133,18 @@ TEST_F(RecordedSessions, GiveBackTheirSamplesInTheOrderOfTheMatch) {
     EXPECT_EQ(summary["sample_count"], Json(3));
     EXPECT_EQ(summary.at_pointer("/timeline/0/status_light"), Json::object({{"tone", "red"}}));
     EXPECT_EQ(recording_review_runtime_summary(8)["reason"], Json("recording_source_index_missing"));
+}
+
+TEST_F(RecordedSessions, GiveBackWhatTheCoachDecided) {
+    play_on(5);
+    for (const char* kind : {"one", "two"})
+        runtime.append_runtime_decision_event(Json::object({{"eventKind", kind}, {"gameId", 7001}}));
+    ASSERT_TRUE(recorder().side_files.wait_until_written(Scope().within(test::patience)));
+    end_match();
+    ASSERT_TRUE(tick());
+    EXPECT_THAT(runtime_decision_event_sources(7001, 10), SizeIs(2));
+    EXPECT_THAT(runtime_decision_event_sources(7001, 1), SizeIs(1));
+    EXPECT_THAT(runtime_decision_event_sources(7002, 10), IsEmpty());
 }
 
 TEST_F(RecordedSessions, SayWhatLiesBetweenThem) {

@@ -1,9 +1,9 @@
 #include "services/recording/moments/reminder_capture.hpp"
 #include <png.h>
 #include "base/core/monotonic.hpp"
-#include "running_recorder.hpp"
 #include "services/bridge/game_window.hpp"
 #include "services/recording/moments/moments_owner.hpp"
+#include "services/recording/running_recorder.hpp"
 
 namespace tarnivel::recording {
 namespace {

@@ -116,6 +116,12 @@ std::vector<Json> live_client_samples_for_game(std::int64_t game_id, std::size_t
     return find_live_client_samples(match_of_current_player(game_id), limit);
 }
 
+std::vector<Json> runtime_decision_event_sources(std::int64_t game_id, std::size_t limit) {
+    if (game_id < 1 || limit == 0) return {};
+    return recording_session_sources(find_recording_source_index(game_id),
+                                     {.key = "runtimeDecisionEventsPath", .game_id = game_id, .limit = limit});
+}
+
 Json recording_review_runtime_summary(std::int64_t game_id) {
     constexpr std::size_t most_samples = 1200;
     Json summary = Json::object({{"available", false}, {"schemaVersion", "recording_review_runtime_summary_v1"}});

@@ -18,7 +18,7 @@ TEST(HighlightPacks, HoldTheOneRuleAndComeOutTheSameAgain) {
     EXPECT_EQ(rule_highlight_pack((*pack)["rules"][0]), pack);
 
     const auto roaming = rule_highlight_pack(changed(lane_rule, R"({"conditions": [{"kind": "enemy_role_unseen",
-        "team": "enemy", "mode": "roam", "position": "MID", "value": 10}]})"));
+        "team": "enemy", "mode": "roam", "position": "MID"}]})"));
     ASSERT_TRUE(roaming);
     EXPECT_EQ((*roaming)["name"], "游走提醒");
 }
