@@ -8,7 +8,7 @@ namespace tarnivel::recording {
 
 namespace {
 
-constexpr std::size_t most_moments = 48, most_frames = 58, longest_id = 128, longest_audio = 240'000;
+constexpr std::size_t most_collected = 48, most_frames = 58, longest_id = 128, longest_audio = 240'000;
 constexpr std::uint64_t most_bytes = 16'777'216;
 constexpr std::uint64_t taking_ms = 26'000;  // after the delivery
 constexpr std::string_view webm_signature = "\x1A\x45\xDF\xA3";
@@ -29,7 +29,7 @@ const LiveAudio* LiveMoment::audio_of(bool speech) const {
 std::uint64_t LiveMoments::room() const { return most_bytes - bytes_; }
 
 bool LiveMoments::add(const LiveMomentKey& key, const Json& delivery, std::uint64_t now_ms) {
-    if (moments_.size() >= most_moments || room() == 0) return false;
+    if (moments_.size() >= most_collected || room() == 0) return false;
     const auto [entry, is_new] = moments_.try_emplace(key);
     if (is_new) {
         entry->second.delivered_at_ms = now_ms;

@@ -11,6 +11,8 @@
 // there is left out.
 namespace tarnivel::recording {
 
+inline constexpr std::size_t most_stored_moments = 12;  // then no new ones are made until the user deletes some
+
 // Held by whoever changes stored moments. It comes before the lock of the recorder's state.
 std::mutex& moments_lock();
 

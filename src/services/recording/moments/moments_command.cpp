@@ -14,8 +14,6 @@ namespace tarnivel::recording {
 
 namespace {
 
-constexpr std::size_t most_moments = 12;
-
 Result<> require(bool holds, const char* code) {
     if (!holds) return fail(code);
     return {};
@@ -54,7 +52,7 @@ private:
         return Json::object({{"scope", owner_},
                              {"enabled", moments_consent_since(settings(), owner_).enabled},
                              {"recording", should_record_video(settings())},
-                             {"limit", most_moments},
+                             {"limit", most_stored_moments},
                              {"items", std::move(items)}});
     }
 

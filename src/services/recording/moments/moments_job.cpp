@@ -21,7 +21,6 @@ namespace {
 
 constexpr log::Target target{"tarnivel_app_lib::recording"};
 constexpr std::uint64_t least_free_space = 1'073'741'824;
-constexpr std::size_t most_moments = 12;
 constexpr std::ptrdiff_t most_of_a_match = 2;
 
 class MomentsWork {
@@ -89,7 +88,7 @@ private:
         const std::lock_guard alone(moments_lock());
         const auto stored = list_stored_moments(roots_, job_.owner);
         const auto of_this_match = [&](const StoredMoment& other) { return other.moment.game == job_.game_id; };
-        if (stored.size() >= most_moments || std::ranges::count_if(stored, of_this_match) >= most_of_a_match)
+        if (stored.size() >= most_stored_moments || std::ranges::count_if(stored, of_this_match) >= most_of_a_match)
             return false;
         if (std::ranges::any_of(stored, [&](const StoredMoment& other) {
                 return of_this_match(other) && (other.moment.session != job_.session ||
