@@ -5,9 +5,11 @@
 #include "services/recording/moments/moments_owner.hpp"
 #include "services/recording/session/recording_session.hpp"
 #include "services/settings/account_identity.hpp"
+#include "support/game_window/scripted_game_window.hpp"
 #include "support/patience.hpp"
 #include "support/program/coached_match.hpp"
 #include "support/recording/made_video.hpp"
+#include "support/stored_reminders.hpp"
 
 namespace tarnivel::test {
 namespace {
@@ -124,6 +126,47 @@ TEST_F(Moments, AClipShowsTheReminderAsItWasSeenAndHeard) {
     program.evaluate("main", "location.hash = '/matches/moments'");
     const Json length = program.wait_until("main", "document.querySelector('video')?.duration || null");
     EXPECT_NEAR(length.as_f64().value_or(0), 12, 0.2) << "the page plays it";
+}
+
+TEST_F(CoachedMatch, AReminderOfARecordedMatchIsKeptAsItIsSeenAndHeard) {
+    const std::string owner = recording::moments_owner_digest(settings::account_key_for_puuid("p-1"),
+                                                              settings::user_scope_key_for_identity("lena"));
+    Json settings = reminder_settings(stored_rule("r1", R"({"sound": "ding", "showText": true, "speak": false})"),
+                                      R"({"activeVisualConfig": {"coachVoiceEnabled": true, "volume": 50}})");
+    settings.set(recording::moments_consent_setting(owner), 1);
+    StartedProgram program = start(settings);
+    program.wait_for_main_window();
+    const Json chosen = Json::object({{"quality", "480p20"},
+                                      {"audioEnabled", false},
+                                      {"directory", (folder.path() / "Tarnivel").string()},
+                                      {"autoCleanup", true},
+                                      {"maxStorageGiB", 20}});
+    program.invoke("main", "recording_save_setup",
+                   Json::object({{"payload", Json::object({{"preferences", chosen}, {"enabled", true}})}}));
+
+    setenv("DISPLAY", display.name().c_str(), 1);
+    const ScriptedGameWindow window(Bounds{0, 0, 1280, 720}, display.name());
+    begin_match();
+    play(story_at(200));
+    ASSERT_TRUE(
+        eventually([&] { return program.invoke("main", "recording_get_state")["status"].as_text() == "recording"; }));
+    // What the page asks and is answered; its own functions can't be replaced.
+    program.wait_until("overlay-main", R"((() => {
+        if (window.taken || !window.webkit) return window.taken;
+        window.taken = [];
+        const channel = Object.getPrototypeOf(webkit.messageHandlers.tarnivel);
+        const { postMessage } = channel;
+        channel.postMessage = async function (...asked) {
+            const answer = await postMessage.apply(this, asked);
+            const said = JSON.stringify(asked);
+            const isTaken = said.includes("reminder_capture") && String(answer).endsWith("true");
+            if (isTaken) taken.push(said.includes("tick") ? "picture" : said.includes("elapsed") ? "sound" : "");
+            return answer;
+        };
+        return taken;
+    })())");
+    play(story_at(301));
+    program.wait_until("overlay-main", "taken.includes('picture') && taken.includes('sound')");
 }
 
 }
