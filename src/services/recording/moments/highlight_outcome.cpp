@@ -77,10 +77,10 @@ struct ClipTarget {
     std::string_view role;  // of the enemy whom it was about
     std::optional<std::string> lane;
 };
-std::optional<ClipTarget> read_target(const std::optional<std::string>& target) {
-    if (!target) return {};
-    if (is_lane_highlight(*target)) return ClipTarget{"JUNGLE", *target};
-    if (is_roam_highlight(*target)) return ClipTarget{*target, {}};
+std::optional<ClipTarget> read_target(const std::optional<std::string>& warned_of) {
+    if (!warned_of) return {};
+    if (is_lane_highlight(*warned_of)) return ClipTarget{"JUNGLE", *warned_of};
+    if (is_roam_highlight(*warned_of)) return ClipTarget{*warned_of, {}};
     return {};
 }
 
@@ -110,10 +110,10 @@ std::vector<KillEvent> kills_after(const Json& official, const Teams& teams, std
     return kills;
 }
 
-bool begins_the_fight(const KillEvent& kill, const ClipTarget& target, std::uint64_t enemy, std::uint64_t at) {
-    const std::uint64_t after = kill.time_ms - at, latest = target.lane ? latest_lane_kill_ms : latest_roam_kill_ms;
+bool begins_the_fight(const KillEvent& kill, const ClipTarget& warned_of, std::uint64_t enemy, std::uint64_t at) {
+    const std::uint64_t after = kill.time_ms - at, latest = warned_of.lane ? latest_lane_kill_ms : latest_roam_kill_ms;
     return after >= earliest_kill_ms && after <= latest && kill.involves(enemy) &&
-           (!target.lane || classify_map_lane(kill.place) == *target.lane);
+           (!warned_of.lane || classify_map_lane(kill.place) == *warned_of.lane);
 }
 
 // Goes on from kill to kill as long as they are near each other, and until the player dies.
@@ -142,15 +142,15 @@ auto highlight_order(const MomentCandidate& candidate, const LiveMoments& moment
 }
 
 std::optional<HighlightOutcome> compute_highlight_outcome(const Json& official, const MomentCandidate& candidate) {
-    const auto target = read_target(candidate.clip_target);
+    const auto warned_of = read_target(candidate.clip_target);
     const auto player = participant(official["focusParticipantId"]);
     const auto teams = Teams::read(official["participants"]);
-    if (!target || !player || !teams) return {};
-    const auto enemy = followed_enemy(official["participants"], *teams, *player, target->role);
+    if (!warned_of || !player || !teams) return {};
+    const auto enemy = followed_enemy(official["participants"], *teams, *player, warned_of->role);
     const auto kills = kills_after(official, *teams, *player, candidate.at);
-    if (!enemy || kills.empty() || !begins_the_fight(kills.front(), *target, *enemy, candidate.at)) return {};
+    if (!enemy || kills.empty() || !begins_the_fight(kills.front(), *warned_of, *enemy, candidate.at)) return {};
     HighlightOutcome outcome = outcome_of_fight(kills, *player, candidate.at);
-    outcome.lane = target->lane;
+    outcome.lane = warned_of->lane;
     return outcome;
 }
 

@@ -46,9 +46,9 @@ private:
 };
 
 std::string kind_of(const Json& fired) {
-    const std::string_view target = text_of(fired["clipTarget"]);
-    if (is_lane_highlight(target)) return "cover";
-    if (is_roam_highlight(target)) return "roam";
+    const std::string_view warned_of = text_of(fired["clipTarget"]);
+    if (is_lane_highlight(warned_of)) return "cover";
+    if (is_roam_highlight(warned_of)) return "roam";
     const std::vector<std::string> conditions = texts_of(fired["conditionKinds"]);
     const auto has = [&](std::string_view kind) { return std::ranges::find(conditions, kind) != conditions.end(); };
     if (std::ranges::any_of(conditions, [](const auto& kind) { return kind.starts_with("enemy_role_unseen:roam:"); }))

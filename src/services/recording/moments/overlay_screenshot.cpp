@@ -9,7 +9,7 @@ namespace tarnivel::recording {
 
 namespace {
 
-constexpr std::size_t longest_picture = 300'000;
+constexpr std::size_t longest_png_text = 300'000;
 constexpr int fewest_bright_pixels = 12;
 
 struct Pixel {
@@ -60,7 +60,7 @@ std::optional<OverlayScreenshot> capture_overlay_screenshot(const Json& element,
 
 std::optional<std::string> decode_overlay_screenshot(std::string_view png) {
     std::string text = to_base64(png);
-    if (text.size() > longest_picture) return {};
+    if (text.size() > longest_png_text) return {};
     const std::vector<Pixel> pixels = read_pixels(png);
     if (std::ranges::count_if(pixels, &Pixel::is_bright) < fewest_bright_pixels ||
         std::ranges::none_of(pixels, &Pixel::shines_through))
