@@ -2,7 +2,9 @@
 #include <gmock/gmock.h>
 #include "services/recording/replay/replay_archive.hpp"
 #include "services/recording/running_recorder.hpp"
+#include "services/recording/storage/stored_recordings.hpp"
 #include "support/patience.hpp"
+#include "support/recording/older_files.hpp"
 
 namespace tarnivel::recording {
 namespace {
@@ -120,6 +122,19 @@ TEST_F(OfficialRecords, KeepCleanUpAwayWhileTheyAreAskedFor) {
     EXPECT_EQ(skipped(), "active_session");
     wait_for(folder);
     EXPECT_EQ(skipped(), Json());
+}
+
+// Nobody ever has the record of some matches, and those recordings go with the others of their time.
+TEST_F(OfficialRecords, LeaveTheAgeOfARecordingAsItIs) {
+    const fs::path folder = recording(7);
+    test::make_older(folder, 40);
+    const auto age = [&] { return read_stored_session(folder.parent_path(), folder).modified_ms; };
+    const std::uint64_t before = age();
+    available_from["timeline"] = 9;
+    archive.schedule_official_archive_fetch(folder, match_of_current_player(7));
+    wait_for(folder);
+    EXPECT_EQ(receipt(folder)["attempts"], 3);
+    EXPECT_EQ(age(), before);
 }
 
 TEST_F(OfficialRecords, AreAskedForLaterTwoAtATime) {

@@ -164,6 +164,12 @@ TEST_F(RecordedSessions, SayWhatLiesBetweenThem) {
     EXPECT_EQ(gap["basis"], Json("gameTime"));
     EXPECT_EQ(gap["startMs"], found.segments[0]["lastGameTimeMs"]);
     EXPECT_EQ(gap["endMs"], found.segments[1]["firstGameTimeMs"]);
+
+    const auto entries = find_recording_source_index(7001);
+    std::ofstream(std::string(text_of(entries[0]["liveClientSamplesPath"])), std::ios::app)
+        << R"({"game_id": 7001, "game_time_ms": "77"})"
+        << "\n";
+    EXPECT_EQ(build_session_segments(entries).segments[0]["lastGameTimeMs"], Json(77)) << "named as in older samples";
 }
 
 TEST_F(RecordedSessions, GiveBackTheOfficialDataOfTheirMatch) {

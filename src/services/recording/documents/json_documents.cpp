@@ -13,6 +13,16 @@ Result<> write_recording_json(const std::filesystem::path& path, const Json& val
     return in(fmt::format("replace JSON {}", path.string()), replace_file(path, value.to_pretty_text()));
 }
 
+Result<> write_late_recording_json(const std::filesystem::path& path, const Json& value) {
+    std::error_code unknown, ignored;
+    const std::filesystem::path folder = path.parent_path();
+    const auto age = std::filesystem::last_write_time(folder, unknown);
+    TRY(write_recording_json(path, value));
+    if (!unknown)
+        for (const auto& each : {path, folder}) std::filesystem::last_write_time(each, age, ignored);
+    return {};
+}
+
 Result<> append_json_lines(const std::filesystem::path& path, std::span<const Json> values, std::string_view label) {
     if (values.empty()) return {};
     std::string lines;

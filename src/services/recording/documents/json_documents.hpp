@@ -9,6 +9,9 @@
 namespace tarnivel::recording {
 
 Result<> write_recording_json(const std::filesystem::path& path, const Json& value);  // whole or not at all
+// For what comes into a recording after its match. Clean-up goes by the age of the folder and of all in it, so neither
+// becomes any younger.
+Result<> write_late_recording_json(const std::filesystem::path& path, const Json& value);
 // One line each. What didn't fit leaves no part of a line.
 Result<> append_json_lines(const std::filesystem::path& path, std::span<const Json> values, std::string_view label);
 

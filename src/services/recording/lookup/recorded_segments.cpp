@@ -17,8 +17,13 @@ struct SampleBounds {
     Time first_game_ms, last_game_ms, last_observed_ms;
 };
 
+Time whole_number(const Json& row, Keys keys) {
+    const Json* value = first_member(row, keys);
+    return value ? json_i64_or_text(*value) : Time();
+}
+
 Time game_time_ms(const Json& row) {
-    Time time = json_i64_or_text(row["gameTimeMs"]);
+    Time time = whole_number(row, {"gameTimeMs", "game_time_ms"});
     const auto seconds = row["gameTime"].as_f64();
     if (!time && seconds && *seconds >= 0) time = rounded_i64(*seconds * 1000);
     return time && *time >= 0 ? time : Time();
@@ -32,7 +37,7 @@ SampleBounds segment_sample_bounds(const Json& record, const fs::path& folder) {
     std::ifstream lines(file, std::ios::binary);
     for (std::string line; std::getline(lines, line);) {
         const Json row = parse_json(line).value_or(Json());
-        const bool is_own = json_i64_or_text(row["gameId"]) == json_i64_or_text(record["gameId"]) &&
+        const bool is_own = whole_number(row, {"gameId", "game_id"}) == json_i64_or_text(record["gameId"]) &&
                             (!row["accountKey"].is_text() || row["accountKey"] == record["accountKey"]) &&
                             (!row["sessionId"].is_text() || row["sessionId"] == record["sessionId"]);
         if (!is_own) continue;

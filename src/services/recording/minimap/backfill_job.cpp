@@ -162,7 +162,7 @@ std::optional<MinimapBackfillJob> prepare_minimap_backfill_job(const Scope& scop
         if (!scope.check()) return {};  // each takes a moment, and the program may be ending
         const Json job = describe_job(candidate, search);
         const fs::path file = candidate.folder / session_files::minimap_backfill_job;
-        if (!job.is_null() && write_recording_json(file, job)) return MinimapBackfillJob{candidate.game_id, file};
+        if (!job.is_null() && write_late_recording_json(file, job)) return MinimapBackfillJob{candidate.game_id, file};
         skipped.insert(candidate.folder);
     }
     return {};

@@ -104,7 +104,7 @@ Result<> OfficialArchive::run_official_archive_fetch(const Scope& scope, const f
         // Somebody else may have come while we asked.
         if (!is_current_player(match)) return {};
         note_attempt(receipt, scope.clock().unix_ms_u64());
-        TRY(write_recording_json(file, receipt));
+        TRY(write_late_recording_json(file, receipt));
         if (is_available(receipt, "detail")) missing<"telemetry: invitation after a match">();
     }
     return {};
@@ -117,14 +117,15 @@ void OfficialArchive::retry_pending_official_archives() {
         if (*last && now - **last < between_sweeps) return;
         *last = now;
     }
-    tasks_.start("recording: pending official records", [this](Scope&) { look_for_pending(); });
+    tasks_.start("recording: pending official records", [this](Scope& scope) { look_for_pending(scope); });
 }
 
-void OfficialArchive::look_for_pending() {
+void OfficialArchive::look_for_pending(const Scope& scope) {
     const std::uint64_t now_ms = tasks_.clock().unix_ms_u64();
     int started = 0;
     for (const fs::path& root : recording_root_directories())
         for (const fs::path& folder : list_recorder_session_dirs(root)) {
+            if (scope.stopping()) return;
             const auto match = due_match(folder, now_ms);
             if (!match) continue;
             schedule_official_archive_fetch(folder, *match);

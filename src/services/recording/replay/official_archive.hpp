@@ -38,7 +38,7 @@ public:
 private:
     Result<> run_official_archive_fetch(const Scope& scope, const std::filesystem::path& folder,
                                         const RecordedMatch& match) const;
-    void look_for_pending();
+    void look_for_pending(const Scope& scope);
     std::optional<RecordedMatch> due_match(const std::filesystem::path& folder, std::uint64_t now_ms);
 
     const Sources sources_;

@@ -30,7 +30,8 @@ std::string session_id(const SessionIdentity& identity, CollectionMode mode, std
 Result<> choose_folder(RecordingSession& session, const fs::path& root) {
     std::error_code error;
     session.folder = root / session.id;
-    if (!fs::exists(session.folder, error)) return {};
+    // A disk that can't tell may have one all the same.
+    if (fs::status(session.folder, error).type() == fs::file_type::not_found) return {};
     const Json manifest = read_json(session.file(session_files::manifest)).value_or(Json());
     const auto account = manifest["accountKey"].as_text(), user = manifest["userScopeKey"].as_text();
     if (account && *account != session.identity.account) return fail("recording_account_binding_changed");
