@@ -159,6 +159,7 @@ TEST_F(OfficialRecords, AreAskedForLaterTwoAtATime) {
         }));
     };
     sweep_until(2);
+    EXPECT_EQ(receipt(due.front())["attempts"], 0) << "the oldest comes last";
     clock.advance(30s);
     sweep_until(3);
     tasks.stop_all();

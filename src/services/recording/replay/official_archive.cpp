@@ -1,5 +1,6 @@
 #include "services/recording/replay/official_archive.hpp"
 #include <limits>
+#include <ranges>
 #include "base/core/atomic_file.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
@@ -123,8 +124,9 @@ void OfficialArchive::retry_pending_official_archives() {
 void OfficialArchive::look_for_pending(const Scope& scope) {
     const std::uint64_t now_ms = tasks_.clock().unix_ms_u64();
     int started = 0;
+    // The newest first: nobody ever has the record of some matches, and those mustn't keep the others waiting.
     for (const fs::path& root : recording_root_directories())
-        for (const fs::path& folder : list_recorder_session_dirs(root)) {
+        for (const fs::path& folder : list_recorder_session_dirs(root) | std::views::reverse) {
             if (scope.stopping()) return;
             const auto match = due_match(folder, now_ms);
             if (!match) continue;
