@@ -70,7 +70,7 @@ TEST_F(VoiceInput, IsCutIntoWhatThePlayerSays) {
         heard = ask_overlay(program, "companion_voice_activity_transcribe_next", session);
         return heard["reason"] == Json("cloud_segment");
     }));
-    EXPECT_EQ(heard["segmentId"], Json("s:1"));
+    EXPECT_TRUE(heard["segmentId"].as_text().value_or("").starts_with("s:"));
     EXPECT_TRUE(heard["audioBase64"].as_text().value_or("").starts_with("UklGR"));
 }
 

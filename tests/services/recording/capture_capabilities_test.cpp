@@ -42,7 +42,7 @@ TEST(CaptureCapabilities, SayWhetherTheGameCanBeRecordedNow) {
     };
     const auto expect = [](const Case& c) {
         const Json report = capture_capability_report(c.window);
-        EXPECT_EQ(report["reason"], c.reason);
+        EXPECT_EQ(report["reason"], c.reason) << report.to_text();
         EXPECT_EQ(report["canStart"], c.reason.is_null());
         EXPECT_EQ(report["selectedBackend"].as_text(), c.backend);
         EXPECT_EQ(report["supported"], true);

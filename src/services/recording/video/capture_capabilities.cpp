@@ -19,7 +19,8 @@ CaptureCapabilities recent_capabilities() {
     static Guarded<std::optional<Answer>> last;
     const auto answer = last.lock();  // whoever comes meanwhile waits for the same answer
     const TimePoint now = system_clock().now();
-    if (!*answer || now - (*answer)->at >= reused_for) *answer = {now, recorder::probe_capture_capabilities(false)};
+    const bool is_good = *answer && (*answer)->capabilities.wgc_supported;  // a missing screen may just have come
+    if (!is_good || now - (*answer)->at >= reused_for) *answer = {now, recorder::probe_capture_capabilities(false)};
     return (*answer)->capabilities;
 }
 
