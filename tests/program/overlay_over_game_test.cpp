@@ -192,13 +192,13 @@ TEST_P(OverTheGame, TheMiddleButtonMovesAPanelAndTheWheelScalesIt) {
     constexpr Bounds game_place{100, 50, 1280, 720};
     ASSERT_TRUE(comes_to(game_place));
     grip_of_a_reminder(game_place);
-    const PhysicalPosition before = place_of_the_reminder(),
-                           held{game_place.x + before.x + 12, game_place.y + before.y + 12};
+    const PhysicalPosition before = place_of_the_reminder();
     constexpr const char* letters = "getComputedStyle(document.querySelector('.guidance')).fontSize";
     const Json size = program->evaluate("overlay-main", letters);
-    // The program may not have heard yet where the panel is.
+    // The program may not have heard yet where the panel is, and a busy one follows the pointer part of the way.
     ASSERT_TRUE(eventually([&] {
         display.release(2);
+        const PhysicalPosition at = place_of_the_reminder(), held{game_place.x + at.x + 12, game_place.y + at.y + 12};
         display.move_pointer(held.x, held.y);
         display.press(2);
         static_cast<void>(Scope().sleep(100ms));

@@ -104,7 +104,7 @@ TEST_F(OpeningLesson, GetsItsSupplementOnceBothLanersAreKnown) {
     http.answer(supplements, parsed(R"({"status": "accepted", "cardId": "c1", "revision": "r1", "gameId": 7001,
         "paragraph": {"id": "s", "source": "admin_match_supplement", "minimumLevel": 3, "stage": "3级",
                       "text": "She has Ignite."}})"));
-    see_match(30, true);
+    see_match(30, false);
     ASSERT_TRUE(test::eventually([&] { return delivered().has_value(); }));
     see_match(32, false);
     EXPECT_EQ(http.times_seen(supplements), 0);
