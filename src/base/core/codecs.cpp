@@ -128,6 +128,8 @@ Result<std::string> from_hex(std::string_view text) {
     return data;
 }
 
+bool is_hex(std::string_view text, std::size_t length) { return text.size() == length && from_hex(text); }
+
 std::string to_base64(std::string_view data, Base64 alphabet, bool padded) {
     std::string text(sodium_base64_encoded_len(data.size(), variant(alphabet, padded)), '\0');
     sodium_bin2base64(text.data(), text.size(), bytes(data), data.size(), variant(alphabet, padded));

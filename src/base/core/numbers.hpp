@@ -34,6 +34,7 @@ inline std::int64_t saturating_add(std::int64_t a, std::int64_t b) {
 inline std::uint64_t ms_since(std::uint64_t then_ms, std::uint64_t now_ms) {
     return now_ms > then_ms ? now_ms - then_ms : 0;
 }
+inline std::uint64_t ms_apart(std::uint64_t a, std::uint64_t b) { return a > b ? a - b : b - a; }
 
 // Of seconds; what is beyond the range gives its limit, and what is no number 0.
 inline std::uint64_t whole_ms(double seconds) {

@@ -48,6 +48,18 @@ std::uint32_t RecordReader::u32(std::string_view name) {
     return static_cast<std::uint32_t>(found);
 }
 
+std::uint8_t RecordReader::u8(std::string_view name) {
+    const std::uint64_t found = u64(name);
+    if (found > std::numeric_limits<std::uint8_t>::max()) refuse(name);
+    return static_cast<std::uint8_t>(found);
+}
+
+double RecordReader::f64(std::string_view name) {
+    const auto found = value(name).as_f64();
+    if (!found) refuse(name);
+    return found.value_or(0);
+}
+
 bool RecordReader::boolean(std::string_view name) {
     const auto found = value(name).as_bool();
     if (!found) refuse(name);

@@ -24,6 +24,8 @@ public:
     std::int64_t i64(std::string_view name);
     std::uint64_t u64(std::string_view name);
     std::uint32_t u32(std::string_view name);
+    std::uint8_t u8(std::string_view name);
+    double f64(std::string_view name);
     bool boolean(std::string_view name);
     std::vector<std::string> texts(std::string_view name);
     const Json& value(std::string_view name);  // any kind

@@ -104,7 +104,7 @@ std::string event_line(const Json& event) {
 
 Result<fs::path> teaching_archive_path(const TaughtMatch& match) {
     if (match.game_id <= 0 || match.account != settings::current_scope_account_key() ||
-        !settings::current_user_scope_key().starts_with("tarnivel:") ||
+        !settings::current_user_scope_key().starts_with(settings::signed_in_scope) ||
         settings::current_account_key() == settings::unbound_account)
         return fail("teaching_account_unavailable");
     const fs::path folder = TRY(app_data_dir());

@@ -16,9 +16,7 @@ Result<HistoryScope> resolve_history_scope(const settings::Settings& settings, c
     if (window.label() != "main") return fail("history_main_window_only");
     if (!settings::is_runtime_authenticated(settings)) return fail("auth_required");
     HistoryScope scope{settings::current_account_key(), settings::current_user_scope_key()};
-    if (scope.account == settings::unbound_account || !scope.account.starts_with("riot:") ||
-        !scope.user.starts_with("tarnivel:"))
-        return fail("history_account_unavailable");
+    if (!settings::is_known_player(scope.account, scope.user)) return fail("history_account_unavailable");
     return scope;
 }
 

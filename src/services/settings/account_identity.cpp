@@ -63,6 +63,11 @@ void IdentityChange::announce() {
 }
 
 std::uint64_t account_binding_generation() { return binding_generation; }
+bool is_known_player(std::string_view account_key, std::string_view user_scope_key) {
+    return account_key.starts_with("riot:") && account_key != unbound_account &&
+           user_scope_key.starts_with(signed_in_scope);
+}
+
 std::string current_account_key() { return account_key().get(); }
 std::string current_user_scope_key() { return scope_key().get(); }
 std::string current_scope_account_key() { return current_user_scope_key() + separator + current_account_key(); }
@@ -82,7 +87,7 @@ std::string_view puuid_of_account(std::string_view key) {
 
 std::string user_scope_key_for_identity(std::string_view identity) {
     const std::string normalised = to_lower(trim(identity));
-    return normalised.empty() ? std::string(guest_scope) : "tarnivel:" + sha1_hex(normalised);
+    return normalised.empty() ? std::string(guest_scope) : std::string(signed_in_scope) + sha1_hex(normalised);
 }
 
 std::string account_scope_hash(std::string_view scope, std::string_view account) {

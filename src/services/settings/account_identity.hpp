@@ -12,6 +12,10 @@ namespace tarnivel::settings {
 
 inline constexpr std::string_view unbound_account = "riot:unbound";
 inline constexpr std::string_view guest_scope = "guest:local";
+inline constexpr std::string_view signed_in_scope = "tarnivel:";  // begins the scope of everybody who is signed in
+
+// Whether these name a real account of somebody who is signed in
+bool is_known_player(std::string_view account_key, std::string_view user_scope_key);
 
 std::string current_account_key();     // "riot:" and the player's puuid
 std::string current_user_scope_key();  // "tarnivel:" and a digest of the sign-in identity

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <set>
 #include "base/core/json_fields.hpp"
+#include "base/core/numbers.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "services/sidecar/observation_values.hpp"
 
@@ -127,7 +128,7 @@ Result<std::span<const Json>> check_official_alignment(const Json& document, con
     if (!observed.as_u64()) return fail("missing_official_clock");
     if (context["active"].as_bool() != true || document["degraded"].as_bool() == true ||
         !is_recent(captured, now_ms, stale_after_ms) || !is_recent(observed, now_ms, stale_after_ms) ||
-        difference(*captured.as_u64(), *observed.as_u64()) > max_skew_ms)
+        ms_apart(*captured.as_u64(), *observed.as_u64()) > max_skew_ms)
         return fail(std::string(too_far_apart));
     if (document["captureClockSource"].as_text() == "offline_image_load")
         return fail("offline_pixels_without_aligned_official_recording");

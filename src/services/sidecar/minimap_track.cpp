@@ -42,7 +42,7 @@ bool is_of_match(const Json& told, const WatchedMatch& match) {
 std::optional<std::uint64_t> frame_game_time_ms(const Json& context, std::uint64_t captured_at_ms) {
     const auto observed = context["observedAtMs"].as_u64();
     const auto game_time = context["gameTime"].as_f64();
-    if (!observed || difference(*observed, captured_at_ms) > clocks_apart_ms || !game_time || *game_time < 0 ||
+    if (!observed || ms_apart(*observed, captured_at_ms) > clocks_apart_ms || !game_time || *game_time < 0 ||
         *game_time > double(last_game_ms / 1000))
         return {};
     const auto time_ms = static_cast<std::uint64_t>(rounded_i64(*game_time * 1000)) + captured_at_ms;

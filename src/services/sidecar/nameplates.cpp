@@ -1,6 +1,7 @@
 #include "services/sidecar/nameplates.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/core/numbers.hpp"
 #include "base/core/words.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
@@ -140,7 +141,7 @@ std::string_view bound_nameplate_identity_champion(const Json& document, const J
                         identity["team"].as_text() == "enemy" && identity["contextId"] == match["contextId"] &&
                         identity["gameId"] == match["gameId"] && document["degraded"].as_bool() != true &&
                         is_recent(identity["capturedAtMs"], now_ms, recognition_holds_ms) && now_ms >= *observed &&
-                        difference(*captured, *observed) <= recognition_holds_ms;
+                        ms_apart(*captured, *observed) <= recognition_holds_ms;
     return counts ? text_of(identity["champion"]) : "";
 }
 

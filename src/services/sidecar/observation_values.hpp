@@ -24,7 +24,6 @@ bool captured_since(const Json& document, std::uint64_t time_ms);
 // Whether this time, in Unix milliseconds, is not ahead of now and at most so long ago
 bool is_recent(const Json& time_ms, std::uint64_t now_ms, std::uint64_t limit_ms);
 
-inline std::uint64_t difference(std::uint64_t a, std::uint64_t b) { return a > b ? a - b : b - a; }
 bool lies_between(const Json& number, double least, double most);
 
 }

@@ -11,6 +11,7 @@
 #include "coach/reminders/rules/champion_books.hpp"
 #include "coach/reminders/rules/rule_branches.hpp"
 #include "coach/reminders/rules/rule_check.hpp"
+#include "services/settings/account_identity.hpp"
 #include "services/settings/setting_readers.hpp"
 
 namespace tarnivel::coach {
@@ -21,7 +22,6 @@ constexpr std::size_t most_disabled_books = 256, most_disabled_cards = 1024, lar
                       most_mastered_rules = 200, digest_length = 64, card_digest_length = 24;
 constexpr std::array<std::string_view, 6> rank_presets{"silver", "gold", "platinum", "emerald", "diamond", "master"};
 
-bool is_hex(std::string_view text, std::size_t length) { return text.size() == length && from_hex(text); }
 bool is_digest(std::string_view text) { return is_hex(text, digest_length); }
 
 bool holds_nothing_twice(const std::vector<std::string>& texts) {
@@ -55,8 +55,7 @@ bool teaching_is_valid(const ReminderLibrary& library) {
 
 bool is_review_source(const ReviewSource& source) {
     return is_rule_id(source.rule_id) && parse_u64(source.game_id).value_or(0) != 0 &&
-           source.account_key.starts_with("riot:") && source.account_key != "riot:unbound" &&
-           source.user_scope_key.starts_with("tarnivel:");
+           settings::is_known_player(source.account_key, source.user_scope_key);
 }
 
 bool document_is_valid(const ReminderLibrary& library) {

@@ -35,7 +35,7 @@ std::optional<std::string_view> clip_of(const Json& pack, const Json& request) {
     const std::string_view clip = text_of(request["clipEntryId"]);
     const bool is_highlight =
         text_of(pack["description"]) == highlight_pack_description && pack["rules"].items().size() == 1;
-    return is_highlight && clip.size() == id_length && from_hex(clip) ? std::optional(clip) : std::nullopt;
+    return is_highlight && is_hex(clip, id_length) ? std::optional(clip) : std::nullopt;
 }
 
 Provenance provenance(std::string_view kind, const Json& pack) {

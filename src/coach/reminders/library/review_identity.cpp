@@ -20,11 +20,10 @@ std::optional<ReviewIdentity> review_identity(const settings::Settings& settings
     const auto session = settings.read_setting_value("authSession");
     ReviewIdentity identity{settings::current_account_key(), settings::current_user_scope_key()};
     const bool is_signed_in =
-        !settings::auth_session_token(*session).empty() && identity.user_scope_key.starts_with("tarnivel:") &&
+        !settings::auth_session_token(*session).empty() &&
         identity.user_scope_key == settings::user_scope_key_for_identity(settings::session_identity(*session));
-    const bool has_account =
-        identity.account_key.starts_with("riot:") && identity.account_key != settings::unbound_account;
-    return is_signed_in && has_account ? std::optional(std::move(identity)) : std::nullopt;
+    const bool is_known = settings::is_known_player(identity.account_key, identity.user_scope_key);
+    return is_signed_in && is_known ? std::optional(std::move(identity)) : std::nullopt;
 }
 
 Result<ReviewSource> reminder_review_source(const settings::Settings& settings, const Json& request,

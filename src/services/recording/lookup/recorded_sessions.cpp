@@ -101,11 +101,11 @@ bool Admission::admit(Json& record) {
 bool Admission::names_others(const Json& record) const {
     const std::string_view account = text_of(record["accountKey"]), user = text_of(record["userScopeKey"]);
     return (!account.empty() && account != settings::unbound_account && account != match_.account) ||
-           (user.starts_with(signed_in_scope) && user != match_.user_scope);
+           (user.starts_with(settings::signed_in_scope) && user != match_.user_scope);
 }
 
 bool Admission::is_signed_players(const Json& subject) const {
-    return match_.user_scope.starts_with(signed_in_scope) &&
+    return match_.user_scope.starts_with(settings::signed_in_scope) &&
            is_bound_to_player(subject, match_.account, match_.user_scope);
 }
 
@@ -132,7 +132,7 @@ bool is_bound_to_player(const Json& document, std::string_view account, std::str
 RecordingScope check_recording_scope(const Json& document, const RecordedMatch& match) {
     const std::string_view user = text_of(document["userScopeKey"]), account = text_of(document["accountKey"]);
     if (json_i64_or_text(document["gameId"]) != match.game_id) return RecordingScope::other;
-    if (user.starts_with(signed_in_scope) && user != match.user_scope) return RecordingScope::other;
+    if (user.starts_with(settings::signed_in_scope) && user != match.user_scope) return RecordingScope::other;
     if (account.empty() || account == settings::unbound_account) return RecordingScope::needs_proof;
     return account == match.account ? RecordingScope::recorded_account : RecordingScope::other;
 }

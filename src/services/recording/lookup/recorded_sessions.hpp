@@ -18,8 +18,7 @@ struct RecordedMatch {
     std::string user_scope;  // and who is signed in
 };
 RecordedMatch match_of_current_player(std::int64_t game_id);
-inline constexpr std::string_view signed_in_scope = "tarnivel:";  // begins the scope of everybody who is signed in
-bool is_current_player(const RecordedMatch& match);               // who asked is still there; never when nobody plays
+bool is_current_player(const RecordedMatch& match);  // who asked is still there; never when nobody plays
 bool is_bound_to_player(const Json& document, std::string_view account, std::string_view user_scope);
 
 // One record for each recording, the oldest first: its entry in the index, or what its own documents say. Reads files.

@@ -1,6 +1,7 @@
 #include "services/recording/minimap/backfill_results.hpp"
 #include <algorithm>
 #include "base/core/atomic_file.hpp"
+#include "base/core/codecs.hpp"
 #include "base/core/json_fields.hpp"
 #include "services/recording/documents/recording_paths.hpp"
 #include "services/recording/files/safe_files.hpp"
@@ -11,12 +12,6 @@ namespace tarnivel::recording {
 namespace {
 
 constexpr std::size_t largest_result = 100'663'296, most_observations = 28'801;
-
-bool is_input_id(std::string_view text) {
-    return text.size() == 64 && std::ranges::all_of(text, [](char c) {
-               return is_ascii_digit(static_cast<unsigned char>(c)) || (c >= 'a' && c <= 'f') || (c >= 'A' && c <= 'F');
-           });
-}
 
 // A result can be large, so it is read only once.
 struct BackfillResult {
@@ -35,7 +30,7 @@ std::optional<BackfillResult> read_result(const fs::path& folder, std::int64_t g
     const std::string_view input_id = text_of(read["input_id"]);
     if (read["schema_version"].as_text() != "postgame_minimap_backfill_v1" ||
         read["source"].as_text() != "postgame_video_minimap" || read["game_id"].as_i64() != game_id ||
-        !is_input_id(input_id))
+        !is_hex(input_id, 64))
         return {};
     return BackfillResult{{std::string(input_id), file}, std::move(document)};
 }

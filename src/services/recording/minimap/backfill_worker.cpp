@@ -41,7 +41,7 @@ void MinimapBackfill::run(const Scope& scope) {
 void MinimapBackfill::work_once(const Scope& scope) {
     if (!around_.is_allowed()) return;
     std::string user_scope = around_.user_scope();
-    if (!user_scope.starts_with(signed_in_scope)) return;
+    if (!user_scope.starts_with(settings::signed_in_scope)) return;
     if (user_scope != user_scope_) skipped_.clear();
     user_scope_ = std::move(user_scope);
 

@@ -18,7 +18,7 @@ MinimapCandidateWriter::MinimapCandidateWriter(std::string session_id, const fs:
 bool MinimapCandidateWriter::follow_source(const Json& answer) {
     const std::string_view instance = text_of(answer["sourceInstanceId"]);
     const auto epoch = answer["bufferEpoch"].as_u64();
-    if (instance.size() != 32 || !from_hex(instance) || !epoch) return false;
+    if (!is_hex(instance, 32) || !epoch) return false;
     std::string key = fmt::format("{}:{}", instance, *epoch);
     const bool is_new = key != source_key_;
     if (is_new) ++source_epoch_;

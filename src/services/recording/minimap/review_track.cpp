@@ -3,6 +3,7 @@
 #include <deque>
 #include <map>
 #include "base/core/json_fields.hpp"
+#include "base/core/numbers.hpp"
 #include "services/recording/minimap/session_lines.hpp"
 #include "services/recording/minimap/track_lines.hpp"
 #include "services/recording/session/recording_session.hpp"
@@ -30,8 +31,6 @@ struct Segment {
     std::map<std::uint64_t, Frame::Settlement> settled;  // by the game time of the row
 };
 
-std::uint64_t apart(std::uint64_t a, std::uint64_t b) { return a > b ? a - b : b - a; }
-
 // Only what goes on in time counts.
 bool follows(const Frame& frame, const Frame& previous) {
     const bool same_source = frame.source == previous.source && frame.generation == previous.generation;
@@ -44,7 +43,7 @@ bool continues(const Frame& frame, const Frame& previous) {
     const std::uint64_t gap = frame.captured_at_ms - previous.captured_at_ms;
     return frame.bounds == previous.bounds && frame.source == previous.source &&
            frame.generation == previous.generation && frame.sequence - previous.sequence == 1 &&
-           gap <= longest_gap_ms && apart(gap, frame.game_time_ms - previous.game_time_ms) <= most_apart_ms;
+           gap <= longest_gap_ms && ms_apart(gap, frame.game_time_ms - previous.game_time_ms) <= most_apart_ms;
 }
 
 bool settled_position_admissible(const Frame::SettledPosition& position, const Row& row,

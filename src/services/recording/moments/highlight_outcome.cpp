@@ -6,6 +6,7 @@
 #include "base/game/map_geometry.hpp"
 #include "services/recording/moments/highlight_kind.hpp"
 #include "services/recording/moments/live_evidence.hpp"
+#include "services/recording/replay/official_truth.hpp"
 
 namespace tarnivel::recording {
 
@@ -16,19 +17,13 @@ constexpr std::uint64_t earliest_kill_ms = 1'500, latest_lane_kill_ms = 25'000, 
 constexpr double farthest_kill = 3'000;
 constexpr std::size_t most_players = 10, team_size = 5;
 
-// A participant's id, 1 to 10
-std::optional<std::uint64_t> participant(const Json& id) {
-    const auto number = id.as_u64();
-    return number && *number >= 1 && *number <= most_players ? number : std::nullopt;
-}
-
 class Teams {
 public:
     // Nothing unless these are ten players in two teams of five.
     static std::optional<Teams> read(const Json& participants) {
         Teams teams;
         for (const Json& player : participants.items()) {
-            const auto id = participant(player["participantId"]);
+            const auto id = participant_id_in_range(player["participantId"]);
             const auto team = player["teamId"].as_u64();
             if (!id || teams.of(*id) != 0 || (team != 100 && team != 200)) return {};
             teams.teams_[*id] = *team;
@@ -55,7 +50,7 @@ struct KillEvent {
     bool involves(std::uint64_t id) const { return killer == id || victim == id || is_assisted_by(id); }
     bool is_between(const Teams& teams) const {
         return teams.of(killer) != teams.of(victim) && std::ranges::all_of(assistants->items(), [&](const Json& one) {
-                   const auto id = participant(one);
+                   const auto id = participant_id_in_range(one);
                    return id && teams.of(*id) == teams.of(killer);
                });
     }
@@ -63,7 +58,8 @@ struct KillEvent {
 
 std::optional<KillEvent> parse_kill_event(const Json& record) {
     const auto time = record["timestamp"].as_u64();
-    const auto killer = participant(record["killerId"]), victim = participant(record["victimId"]);
+    const auto killer = participant_id_in_range(record["killerId"]),
+               victim = participant_id_in_range(record["victimId"]);
     const auto x = record["x"].as_f64(), y = record["y"].as_f64();
     const Json& assistants = record["assistingParticipantIds"];
     if (!time || !killer || !victim || killer == victim || !assistants.is_array() || !x || !y) return {};
@@ -89,7 +85,7 @@ std::optional<std::uint64_t> followed_enemy(const Json& participants, const Team
                                             std::string_view role) {
     std::optional<std::uint64_t> found;
     for (const Json& each : participants.items()) {
-        const std::uint64_t id = *participant(each["participantId"]);
+        const std::uint64_t id = *participant_id_in_range(each["participantId"]);
         if (teams.of(id) == teams.of(player) || each["teamPosition"].as_text() != role) continue;
         if (found) return {};
         found = id;
@@ -143,7 +139,7 @@ auto highlight_order(const MomentCandidate& candidate, const LiveMoments& moment
 
 std::optional<HighlightOutcome> compute_highlight_outcome(const Json& official, const MomentCandidate& candidate) {
     const auto warned_of = read_target(candidate.clip_target);
-    const auto player = participant(official["focusParticipantId"]);
+    const auto player = participant_id_in_range(official["focusParticipantId"]);
     const auto teams = Teams::read(official["participants"]);
     if (!warned_of || !player || !teams) return {};
     const auto enemy = followed_enemy(official["participants"], *teams, *player, warned_of->role);

@@ -57,9 +57,7 @@ void anchor_candidates_to_live_evidence(std::vector<MomentCandidate>& candidates
     std::erase_if(candidates, [&](MomentCandidate& candidate) {
         const LiveMoment* moment = moments.find(candidate.key);
         const auto seen = moment ? live_evidence_game_ms(*moment, clock) : std::nullopt;
-        if (!seen || !candidate.clip_target ||
-            std::max(*seen, candidate.at) - std::min(*seen, candidate.at) > farthest_evidence_ms)
-            return true;
+        if (!seen || !candidate.clip_target || ms_apart(*seen, candidate.at) > farthest_evidence_ms) return true;
         candidate.at = *seen;
         return false;
     });

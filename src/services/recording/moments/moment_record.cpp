@@ -1,54 +1,7 @@
 #include "services/recording/moments/moment_record.hpp"
-#include <limits>
+#include "base/core/record_reader.hpp"
 
 namespace tarnivel::recording {
-
-namespace {
-
-// Takes one member after the other; false once one is missing or of another kind.
-class MomentFields {
-public:
-    explicit MomentFields(const Json& record) : record_(record), all_(record.is_object()) {}
-
-    MomentFields& required(const char* key, auto& into) {
-        all_ = all_ && take(record_[key], into);
-        return *this;
-    }
-    MomentFields& optional(const char* key, auto& into) {
-        all_ = all_ && (!record_.contains(key) || take(record_[key], into));
-        return *this;
-    }
-    explicit operator bool() const { return all_; }
-
-private:
-    template <class T>
-    static bool keep(const std::optional<T>& value, auto& into) {
-        if (value) into = *value;
-        return value.has_value();
-    }
-    static bool take(const Json& value, std::string& into) { return keep(value.as_text(), into); }
-    static bool take(const Json& value, bool& into) { return keep(value.as_bool(), into); }
-    static bool take(const Json& value, double& into) { return keep(value.as_f64(), into); }
-    static bool take(const Json& value, std::int64_t& into) { return keep(value.as_i64(), into); }
-    static bool take(const Json& value, std::uint64_t& into) { return keep(value.as_u64(), into); }
-    static bool take(const Json& value, std::uint8_t& into) {
-        const auto number = value.as_u64();
-        if (!number || *number > std::numeric_limits<std::uint8_t>::max()) return false;
-        into = static_cast<std::uint8_t>(*number);
-        return true;
-    }
-    static bool take(const Json& value, std::optional<std::string>& into) {
-        return value.is_null() || keep(value.as_text(), into);
-    }
-    static bool take(const Json& value, std::optional<HighlightOutcome>& into) {
-        return value.is_null() || keep(HighlightOutcome::read(value), into);
-    }
-
-    const Json& record_;
-    bool all_;
-};
-
-}
 
 Json HighlightOutcome::to_json() const {
     return Json::object({{"firstMs", first_ms},
@@ -61,16 +14,15 @@ Json HighlightOutcome::to_json() const {
 }
 
 std::optional<HighlightOutcome> HighlightOutcome::read(const Json& record) {
-    HighlightOutcome read;
-    const bool whole(MomentFields(record)
-                         .required("firstMs", read.first_ms)
-                         .required("lastMs", read.last_ms)
-                         .required("kills", read.kills)
-                         .required("assists", read.assists)
-                         .required("died", read.died)
-                         .optional("lane", read.lane)
-                         .required("cueSec", read.cue_sec));
-    return whole ? std::optional(read) : std::nullopt;
+    RecordReader read(record);
+    HighlightOutcome outcome{.first_ms = read.u64("firstMs"),
+                             .last_ms = read.u64("lastMs"),
+                             .kills = read.u8("kills"),
+                             .assists = read.u8("assists"),
+                             .died = read.boolean("died"),
+                             .lane = read.find_text("lane"),
+                             .cue_sec = read.f64("cueSec")};
+    return read.result() ? std::optional(std::move(outcome)) : std::nullopt;
 }
 
 std::string Moment::document() const {
@@ -97,26 +49,27 @@ std::string Moment::document() const {
 }
 
 std::optional<Moment> Moment::read(const Json& record) {
-    Moment read;
-    const bool whole(MomentFields(record)
-                         .required("id", read.id)
-                         .required("session", read.session)
-                         .required("game", read.game)
-                         .required("date", read.date)
-                         .required("at", read.at)
-                         .required("start", read.start)
-                         .required("end", read.end)
-                         .required("played", read.played)
-                         .required("review", read.review)
-                         .required("kind", read.kind)
-                         .required("standalone", read.standalone)
-                         .optional("tracks", read.tracks)
-                         .optional("outcome", read.outcome)
-                         .optional("portable", read.portable)
-                         .optional("pending", read.pending));
-    if (!whole) return {};
-    read.share = record["share"];
-    return read;
+    RecordReader read(record);
+    const auto flag_if_any = [&](const char* name) { return record.contains(name) && read.boolean(name); };
+    const Json& outcome = record["outcome"];
+    Moment moment{.id = read.text("id"),
+                  .session = read.text("session"),
+                  .game = read.i64("game"),
+                  .date = read.u64("date"),
+                  .at = read.u64("at"),
+                  .start = read.f64("start"),
+                  .end = read.f64("end"),
+                  .played = read.boolean("played"),
+                  .review = read.boolean("review"),
+                  .kind = read.text("kind"),
+                  .standalone = read.boolean("standalone"),
+                  .tracks = record.contains("tracks") ? read.u8("tracks") : std::uint8_t{0},
+                  .share = record["share"],
+                  .outcome = HighlightOutcome::read(outcome),
+                  .portable = flag_if_any("portable"),
+                  .pending = flag_if_any("pending")};
+    if (!moment.outcome && !outcome.is_null()) read.refuse("outcome");
+    return read.result() ? std::optional(std::move(moment)) : std::nullopt;
 }
 
 }

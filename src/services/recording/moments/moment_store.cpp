@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <tuple>
 #include "base/core/atomic_file.hpp"
+#include "base/core/codecs.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "services/recording/documents/json_documents.hpp"
@@ -19,8 +20,6 @@ constexpr std::uintmax_t largest_record = 32'767, largest_tracks_pack = 18'874'3
 constexpr std::size_t longest_session_name = 139, id_digits = 32;
 constexpr double shortest_clip = 1, longest_clip = 50;
 
-bool is_hexadecimal(std::string_view text) { return text.find_first_not_of("0123456789abcdefABCDEF") == text.npos; }
-
 fs::path record_path(const fs::path& folder, const Moment& moment) { return folder / (moment.id + ".json"); }
 
 bool is_sound(const Moment& moment) {
@@ -34,8 +33,7 @@ std::optional<Moment> read_moment(const fs::path& folder, const fs::path& file) 
     const auto text = read_file(file, largest_record);
     const auto document = text ? parse_json(*text) : Result<Json>();
     auto moment = document ? Moment::read(*document) : std::nullopt;
-    if (!moment || moment->id.size() != id_digits || !is_hexadecimal(moment->id) ||
-        record_path(folder, *moment) != file || !is_sound(*moment))
+    if (!moment || !is_hex(moment->id, id_digits) || record_path(folder, *moment) != file || !is_sound(*moment))
         return {};
     return moment;
 }

@@ -9,9 +9,7 @@ namespace tarnivel::recording {
 
 std::optional<std::string> moments_owner_key(const settings::Settings& settings) {
     const std::string account = settings::current_account_key(), user = settings::current_user_scope_key();
-    if (!settings::is_runtime_authenticated(settings) || account == settings::unbound_account ||
-        !account.starts_with("riot:") || !user.starts_with("tarnivel:"))
-        return {};
+    if (!settings::is_runtime_authenticated(settings) || !settings::is_known_player(account, user)) return {};
     return moments_owner_digest(account, user);
 }
 

@@ -1,18 +1,17 @@
 #include "services/recording/replay/official_truth.hpp"
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <limits>
 #include "base/core/json_fields.hpp"
 #include "services/recording/lookup/recorded_sessions.hpp"
 #include "services/recording/replay/focus_participant.hpp"
 #include "services/recording/replay/replay_archive.hpp"
+#include "services/sidecar/match_state.hpp"
 
 namespace tarnivel::recording {
 
 namespace {
 
-constexpr std::array<std::uint64_t, 5> eligible_queues = {400, 420, 430, 440, 490};
 constexpr std::size_t players_of_match = 10;
 constexpr double longest_match_sec = 86'400;
 constexpr std::uint64_t latest_ms = 86'400'000, map_edge = 14'820;
@@ -21,9 +20,8 @@ constexpr std::uint64_t latest_ms = 86'400'000, map_edge = 14'820;
 
 bool has_eligible_length_and_queue(const Json& detail) {
     const auto duration = detail["gameDuration"].as_f64();
-    const auto queue = detail["queueId"].as_u64();
-    return duration && *duration > 0 && *duration <= longest_match_sec && queue &&
-           std::ranges::find(eligible_queues, *queue) != eligible_queues.end();
+    return duration && *duration > 0 && *duration <= longest_match_sec &&
+           sidecar::is_classic_queue(detail["queueId"].as_i64());
 }
 
 bool may_be_people(const Json& players) {

@@ -6,6 +6,7 @@
 #include "base/core/json_fields.hpp"
 #include "services/recording/documents/recording_paths.hpp"
 #include "services/recording/files/safe_files.hpp"
+#include "services/settings/account_identity.hpp"
 
 namespace tarnivel::recording {
 
@@ -37,7 +38,7 @@ void add_session(ReminderSources& sources, const Json& entry) {
 }
 
 bool is_signed_in(const RecordedMatch& match) {
-    return match.user_scope.starts_with(signed_in_scope) && is_current_player(match);
+    return match.user_scope.starts_with(settings::signed_in_scope) && is_current_player(match);
 }
 
 // When each of the player's matches began. One that lies in several recordings has several times, of which one counts.

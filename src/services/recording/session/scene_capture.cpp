@@ -1,5 +1,6 @@
 #include <chrono>
 #include "base/core/log.hpp"
+#include "base/core/numbers.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "platform/capture/capture.hpp"
 #include "platform/capture/frame_file.hpp"
@@ -18,8 +19,6 @@ namespace {
 
 constexpr log::Target performance{"tarnivel_performance"};
 constexpr std::uint64_t capture_every_ms = 3000, oldest_answer_ms = 5000, ring_ms = 40'000;
-
-std::uint64_t since(std::uint64_t then, std::uint64_t now) { return now - std::min(then, now); }
 
 void remove_file(const fs::path& file) {
     std::error_code ignored;
@@ -44,7 +43,7 @@ public:
 
 private:
     bool is_due(const std::optional<std::uint64_t>& last) const {
-        return !last || since(*last, now_ms_) >= capture_every_ms;
+        return !last || ms_since(*last, now_ms_) >= capture_every_ms;
     }
 
     // Takes what the recorder has, and asks for the next one.
@@ -52,7 +51,7 @@ private:
         const auto video = recorder_.video.running();
         if (!video) return {};
         SceneAnswer answer = video->take_scene();
-        if (answer.snapshot && since(answer.snapshot->captured_at_ms, now_ms_) > oldest_answer_ms) {
+        if (answer.snapshot && ms_since(answer.snapshot->captured_at_ms, now_ms_) > oldest_answer_ms) {
             remove_file(answer.snapshot->file);
             answer.snapshot.reset();
         }
@@ -113,9 +112,9 @@ private:
     bool recorder_will_answer(const SceneAnswer& answer) const {
         const PlaybackVideoState& video = session_.video;
         if (answer.snapshot) return false;
-        if (video.status == "starting") return since(video.started_at_ms.value_or(0), now_ms_) < oldest_answer_ms;
+        if (video.status == "starting") return ms_since(video.started_at_ms.value_or(0), now_ms_) < oldest_answer_ms;
         return video.status == "recording" &&
-               !(answer.asked_at_ms && since(*answer.asked_at_ms, now_ms_) >= oldest_answer_ms);
+               !(answer.asked_at_ms && ms_since(*answer.asked_at_ms, now_ms_) >= oldest_answer_ms);
     }
 
     Result<> capture_window(FrameRingEntry& frame) const {
@@ -156,7 +155,7 @@ private:
         scenes_.last_error.reset();
         scenes_.ring.push_back(std::move(frame));
         std::erase_if(scenes_.ring, [&](const FrameRingEntry& old) {
-            const bool is_old = since(old.observed_at_ms, now_ms_) > ring_ms;
+            const bool is_old = ms_since(old.observed_at_ms, now_ms_) > ring_ms;
             if (is_old) remove_file(old.file);
             return is_old;
         });

@@ -9,6 +9,7 @@
 #include "services/recording/session/collection.hpp"
 #include "services/recording/session/recorder.hpp"
 #include "services/recording/setup/recording_setup.hpp"
+#include "services/settings/account_identity.hpp"
 #include "services/sidecar/ostrel.hpp"
 
 namespace tarnivel::recording {
@@ -35,7 +36,7 @@ Result<> choose_folder(RecordingSession& session, const fs::path& root) {
     const Json manifest = read_json(session.file(session_files::manifest)).value_or(Json());
     const auto account = manifest["accountKey"].as_text(), user = manifest["userScopeKey"].as_text();
     if (account && *account != session.identity.account) return fail("recording_account_binding_changed");
-    if (user && user->starts_with(signed_in_scope) && *user != session.identity.user_scope)
+    if (user && user->starts_with(settings::signed_in_scope) && *user != session.identity.user_scope)
         return fail("recording_user_binding_changed");
     session.id = fmt::format("{}_resume_{}{}", without_suffix(session.id), session.started_at_ms, session_suffix);
     session.folder = root / session.id;

@@ -10,7 +10,8 @@ namespace {
 using recorder::CaptureCapabilities;
 using recorder::CaptureRouteMode;
 
-CaptureCapabilities recent_capabilities() {
+// Without a game nobody is about to record, and the display and the sound server are left in peace.
+CaptureCapabilities recent_capabilities(bool has_game) {
     constexpr Duration reused_for = 30s;
     struct Answer {
         TimePoint at;
@@ -20,7 +21,8 @@ CaptureCapabilities recent_capabilities() {
     const auto answer = last.lock();  // whoever comes meanwhile waits for the same answer
     const TimePoint now = system_clock().now();
     const bool is_good = *answer && (*answer)->capabilities.wgc_supported;  // a missing screen may just have come
-    if (!is_good || now - (*answer)->at >= reused_for) *answer = {now, recorder::probe_capture_capabilities(false)};
+    if (!is_good || (has_game && now - (*answer)->at >= reused_for))
+        *answer = {now, recorder::probe_capture_capabilities(false)};
     return (*answer)->capabilities;
 }
 
@@ -54,7 +56,7 @@ Json window_capture_report(const CaptureCapabilities& machine) {
 }
 
 Json capture_capability_report(std::optional<std::string_view> window) {
-    const CaptureCapabilities machine = recent_capabilities();
+    const CaptureCapabilities machine = recent_capabilities(window.has_value());
     const auto routes = plan_capture_routes(machine);
     const auto target = window ? resolve_target_window(*window) : fail("target_window_unavailable");
     const bool in_sight = target && target->visible && !target->minimized;

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include "base/core/numbers.hpp"
 
 namespace tarnivel::recording {
 
@@ -22,11 +23,9 @@ void begin_segment(VideoClock& clock, std::string_view tag) {
     add_unknown(clock, tag);
 }
 
-std::uint64_t distance(std::uint64_t a, std::uint64_t b) { return a > b ? a - b : b - a; }
-
 const CaptureFrame& nearest_frame(const std::vector<CaptureFrame>& frames, std::uint64_t moment) {
     return *std::ranges::min_element(frames, {},
-                                     [&](const CaptureFrame& frame) { return distance(frame.monotonic_ms, moment); });
+                                     [&](const CaptureFrame& frame) { return ms_apart(frame.monotonic_ms, moment); });
 }
 
 // Why game and video didn't go on together between two anchors; nothing when they did.
@@ -61,7 +60,7 @@ void observe_capture_frame(VideoClock& clock, const CaptureFrame& frame) {
         }
     }
     std::erase_if(clock.recent_frames, [&](const CaptureFrame& old) {
-        return distance(old.monotonic_ms, frame.monotonic_ms) > kept_pictures_ms;
+        return ms_apart(old.monotonic_ms, frame.monotonic_ms) > kept_pictures_ms;
     });
     clock.recent_frames.push_back(frame);
 }
@@ -77,7 +76,7 @@ void add_clock_anchor(VideoClock& clock, double game_time, std::uint64_t started
         return begin_segment(clock, "clock_anchor_invalid");
     if (clock.recent_frames.empty()) return;
     const CaptureFrame& frame = nearest_frame(clock.recent_frames, finished);
-    const std::uint64_t took = finished - started, apart = distance(finished, frame.monotonic_ms);
+    const std::uint64_t took = finished - started, apart = ms_apart(finished, frame.monotonic_ms);
     if (took > longest_request_ms || apart > furthest_picture_ms) return begin_segment(clock, "clock_anchor_stale");
 
     const std::uint64_t moment = started + took / 2;

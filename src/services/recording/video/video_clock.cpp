@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include "base/core/json_fields.hpp"
+#include "base/core/record_reader.hpp"
 
 namespace tarnivel::recording {
 
@@ -12,47 +13,17 @@ constexpr std::size_t longest_list = 30'000;
 constexpr double same_moment = 0.000001;
 constexpr std::string_view clock_source = "live_client_with_qpc_wgc";
 
-// Reads one member of each record after the other; false once one is missing or of another kind.
-class Fields {
-public:
-    explicit Fields(const Json& record) : record_(record) {}
-    Fields& whole(const char* key, auto& into) {
-        const auto value = record_[key].as_u64();
-        all_ = all_ && value && *value <= std::numeric_limits<std::remove_reference_t<decltype(into)>>::max();
-        if (all_) into = static_cast<std::remove_reference_t<decltype(into)>>(*value);
-        return *this;
-    }
-    Fields& real(const char* key, double& into) {
-        const auto value = record_[key].as_f64();
-        all_ = all_ && value;
-        if (all_) into = *value;
-        return *this;
-    }
-    bool all() const { return all_; }
-
-private:
-    const Json& record_;
-    bool all_ = true;
-};
-
 bool read(const Json& record, ClockAnchor& anchor) {
-    return Fields(record)
-        .whole("game_time_ms", anchor.game_time_ms)
-        .real("media_time_sec", anchor.media_time_sec)
-        .whole("monotonic_ms", anchor.monotonic_ms)
-        .whole("uncertainty_ms", anchor.uncertainty_ms)
-        .whole("capture_segment", anchor.capture_segment)
-        .all();
+    RecordReader reader(record);
+    anchor = {reader.u64("game_time_ms"), reader.f64("media_time_sec"), reader.u64("monotonic_ms"),
+              reader.u64("uncertainty_ms"), reader.u32("capture_segment")};
+    return reader.result().has_value();
 }
 bool read(const Json& record, CalibratedInterval& interval) {
-    return Fields(record)
-        .whole("game_start_ms", interval.game_start_ms)
-        .whole("game_end_ms", interval.game_end_ms)
-        .real("media_start_sec", interval.media_start_sec)
-        .real("media_end_sec", interval.media_end_sec)
-        .whole("uncertainty_ms", interval.uncertainty_ms)
-        .whole("capture_segment", interval.capture_segment)
-        .all();
+    RecordReader reader(record);
+    interval = {reader.u64("game_start_ms"), reader.u64("game_end_ms"),    reader.f64("media_start_sec"),
+                reader.f64("media_end_sec"), reader.u64("uncertainty_ms"), reader.u32("capture_segment")};
+    return reader.result().has_value();
 }
 
 template <class T>
