@@ -9,8 +9,8 @@
 #include "coach/advice/role_policies.hpp"
 #include "coach/facts/live_roster_context.hpp"
 #include "coach/facts/team_power.hpp"
+#include "coach/notices/short_reminder.hpp"
 #include "coach/quests/bound_task_context.hpp"
-#include "coach/reminders/library/short_reminder.hpp"
 
 namespace tarnivel::coach {
 

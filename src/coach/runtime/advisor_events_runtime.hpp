@@ -1,6 +1,6 @@
 #pragma once
 #include "coach/context/tick_view.hpp"
-#include "coach/reminders/library/advisor_events.hpp"
+#include "coach/notices/advisor_events.hpp"
 #include "coach/runtime/live_state_lock.hpp"
 
 // Great monsters: every window is told when they appear, and the player hears of it ahead.

@@ -1,7 +1,7 @@
 #pragma once
 #include <cstdint>
 #include "coach/context/tick_view.hpp"
-#include "coach/reminders/library/lineup_cues.hpp"
+#include "coach/notices/lineup_cues.hpp"
 #include "coach/runtime/live_state_lock.hpp"
 
 // Shows and speaks what the plan for this line-up has to say at this moment.

@@ -1,4 +1,4 @@
-#include "coach/reminders/library/advisor_events.hpp"
+#include "coach/notices/advisor_events.hpp"
 #include <algorithm>
 #include <cmath>
 #include "base/core/json_fields.hpp"

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 #include "coach/context/tick_view.hpp"
-#include "coach/reminders/library/mayhem_companion.hpp"
+#include "coach/notices/mayhem_companion.hpp"
 
 // Which short lines the companion has for what the player has just lived through.
 namespace tarnivel::coach {

@@ -1,4 +1,4 @@
-#include "coach/reminders/library/reminder_capsules.hpp"
+#include "coach/notices/reminder_capsules.hpp"
 #include <gtest/gtest.h>
 #include "base/core/json_fields.hpp"
 

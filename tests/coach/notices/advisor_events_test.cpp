@@ -1,4 +1,4 @@
-#include "coach/reminders/library/advisor_events.hpp"
+#include "coach/notices/advisor_events.hpp"
 #include <gmock/gmock.h>
 
 namespace tarnivel::coach {

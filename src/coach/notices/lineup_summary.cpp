@@ -2,8 +2,8 @@
 #include "base/core/json_fields.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/structures.hpp"
+#include "coach/notices/lineup_cues.hpp"
 #include "coach/reminders/conditions/event_conditions.hpp"
-#include "coach/reminders/library/lineup_cues.hpp"
 
 namespace tarnivel::coach {
 

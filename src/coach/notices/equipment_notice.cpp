@@ -1,7 +1,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/game/live_snapshot.hpp"
-#include "coach/reminders/library/match_notices.hpp"
+#include "coach/notices/match_notices.hpp"
 #include "coach/reminders/rules/item_catalogue.hpp"
 
 namespace tarnivel::coach {

@@ -1,4 +1,4 @@
-#include "coach/reminders/library/reminder_lights.hpp"
+#include "coach/notices/reminder_lights.hpp"
 #include <gtest/gtest.h>
 #include "support/parsed.hpp"
 

@@ -1,4 +1,4 @@
-#include "coach/reminders/library/mayhem_companion.hpp"
+#include "coach/notices/mayhem_companion.hpp"
 #include <cmath>
 #include <set>
 #include "base/core/json_fields.hpp"

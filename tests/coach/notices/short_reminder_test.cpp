@@ -1,4 +1,4 @@
-#include "coach/reminders/library/short_reminder.hpp"
+#include "coach/notices/short_reminder.hpp"
 #include <gmock/gmock.h>
 #include "base/core/json_fields.hpp"
 

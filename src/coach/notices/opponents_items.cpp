@@ -1,4 +1,4 @@
-#include "coach/reminders/library/opponents_items.hpp"
+#include "coach/notices/opponents_items.hpp"
 #include <algorithm>
 #include <cmath>
 #include "base/core/json_fields.hpp"

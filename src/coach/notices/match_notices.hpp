@@ -3,10 +3,10 @@
 #include <string_view>
 #include <vector>
 #include "coach/context/tick_view.hpp"
-#include "coach/reminders/library/lineup_cues.hpp"
-#include "coach/reminders/library/opponents_items.hpp"
-#include "coach/reminders/library/reminder_capsules.hpp"
-#include "coach/reminders/library/reminder_lights.hpp"
+#include "coach/notices/lineup_cues.hpp"
+#include "coach/notices/opponents_items.hpp"
+#include "coach/notices/reminder_capsules.hpp"
+#include "coach/notices/reminder_lights.hpp"
 
 // What the player is told about opponents without asking: an important item bought, a control ward used up.
 namespace tarnivel::coach {

@@ -1,4 +1,4 @@
-#include "coach/reminders/library/match_notices.hpp"
+#include "coach/notices/match_notices.hpp"
 #include <gmock/gmock.h>
 #include "base/core/json_fields.hpp"
 #include "support/parsed.hpp"

@@ -1,4 +1,4 @@
-#include "coach/reminders/library/short_reminder.hpp"
+#include "coach/notices/short_reminder.hpp"
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"

@@ -1,4 +1,4 @@
-#include "coach/reminders/library/lineup_cues.hpp"
+#include "coach/notices/lineup_cues.hpp"
 #include <gmock/gmock.h>
 #include "base/core/json_fields.hpp"
 #include "support/parsed.hpp"

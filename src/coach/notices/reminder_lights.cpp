@@ -1,4 +1,4 @@
-#include "coach/reminders/library/reminder_lights.hpp"
+#include "coach/notices/reminder_lights.hpp"
 #include <algorithm>
 #include <tuple>
 #include "base/core/json_fields.hpp"

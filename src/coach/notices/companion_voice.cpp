@@ -1,4 +1,4 @@
-#include "coach/reminders/library/companion_voice.hpp"
+#include "coach/notices/companion_voice.hpp"
 #include <algorithm>
 #include <cmath>
 #include "base/core/json_fields.hpp"

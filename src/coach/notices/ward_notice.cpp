@@ -2,7 +2,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/structures.hpp"
-#include "coach/reminders/library/match_notices.hpp"
+#include "coach/notices/match_notices.hpp"
 
 namespace tarnivel::coach {
 

@@ -1,4 +1,4 @@
-#include "coach/reminders/library/reminder_capsules.hpp"
+#include "coach/notices/reminder_capsules.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 

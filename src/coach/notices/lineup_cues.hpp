@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 #include "coach/context/tick_view.hpp"
-#include "coach/reminders/library/opponents_items.hpp"
+#include "coach/notices/opponents_items.hpp"
 #include "coach/speech/coach_voice.hpp"
 
 // The plan for a line-up brings lines for certain moments of the match. Each is told once, when its moment comes.
