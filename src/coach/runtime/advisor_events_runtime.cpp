@@ -26,7 +26,7 @@ bool resources_are_told(const CoachServices& services) {
 
 void deliver_advisor_notice(const CoachServices& services, GuardedLiveState& live, const Json& card) {
     if (!resources_are_told(services)) return record_coach_voice_receipt(services, card, "system_reminder_disabled");
-    if (const auto reason = voice_surface_check(services, live, card))
+    if (const auto reason = refusal_to_show(services, live, card))
         return record_coach_voice_receipt(services, card, *reason);
     log::info(target, "objective notice emitted", {{"decision", card["advisorNoticeDecision"]}});
     show_live_guidance(services, card);

@@ -19,7 +19,7 @@ struct NoticeJob {
 };
 
 LiveGuidanceGate voice_gate(const CoachServices& services, GuardedLiveState& live) {
-    return {.refusal = [&](const Json& card) { return voice_surface_check(services, live, card); },
+    return {.refusal = [&](const Json& card) { return refusal_to_show(services, live, card); },
             .record_skipped = [&](const Json& card,
                                   std::string_view reason) { record_coach_voice_receipt(services, card, reason); }};
 }

@@ -12,8 +12,8 @@ namespace tarnivel::coach {
 std::uint64_t RunningLineSource::now_ms() const { return services_.bridge.clock().unix_ms_u64(); }
 
 bool RunningLineSource::may_speak(const Json& card, Asked asked) const {
-    return asked == Asked::while_it_plays ? renew_voice_lease(services_, live_, card)
-                                          : arbitrate_live_question_voice(services_, live_, card);
+    return asked == Asked::while_it_plays ? line_may_go_on(services_, live_, card)
+                                          : line_may_begin(services_, live_, card);
 }
 
 bool RunningLineSource::phase_notice_may_speak(const Json& notice, Asked asked) const {

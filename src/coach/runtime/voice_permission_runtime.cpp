@@ -157,8 +157,8 @@ std::string_view refusal_by_owner(const CoachLiveState& state, const Json& envel
 }
 
 // Why the line may not be spoken; nothing when it may.
-std::string_view claim_voice_lease(const CoachServices& services, const GuardedLiveState& live, const Json& envelope,
-                                   Asked asked) {
+std::string_view refusal_to_speak(const CoachServices& services, const GuardedLiveState& live, const Json& envelope,
+                                  Asked asked) {
     const Json& question = envelope["liveQuestionDecision"];
     if (mayhem_identity_generation(question) && !mayhem_question_state(services, question)) return "mayhem_generation";
     if (is_loading_narration(envelope) && !game_is_loading(services, live)) return "loading";
@@ -198,14 +198,14 @@ bool game_still_loading(const GameClock& clock, std::string_view phase, std::opt
            !clock.clock_started;
 }
 
-bool arbitrate_live_question_voice(const CoachServices& services, const GuardedLiveState& live, const Json& envelope) {
-    const std::string_view reason = claim_voice_lease(services, live, envelope, Asked::before_it_begins);
+bool line_may_begin(const CoachServices& services, const GuardedLiveState& live, const Json& envelope) {
+    const std::string_view reason = refusal_to_speak(services, live, envelope, Asked::before_it_begins);
     if (!reason.empty()) log_denial(envelope, reason);
     return reason.empty();
 }
 
-bool renew_voice_lease(const CoachServices& services, const GuardedLiveState& live, const Json& envelope) {
-    if (claim_voice_lease(services, live, envelope, Asked::while_it_plays).empty()) return true;
+bool line_may_go_on(const CoachServices& services, const GuardedLiveState& live, const Json& envelope) {
+    if (refusal_to_speak(services, live, envelope, Asked::while_it_plays).empty()) return true;
     // What is said of the line-ups begins on the loading screen and may end after it.
     return envelope["loading"].as_bool() == true && text_of(envelope["paragraph"]["id"]) == "lineup-voice" &&
            bridge::current_gameflow_phase(services.bridge) == "InProgress" && is_for_current_game(services, envelope) &&
@@ -213,14 +213,14 @@ bool renew_voice_lease(const CoachServices& services, const GuardedLiveState& li
            settings::coach_voice_enabled(services.settings) && loading_narration_current(services, live, envelope);
 }
 
-std::optional<std::string> voice_surface_check(const CoachServices& services, const GuardedLiveState& live,
-                                               const Json& envelope) {
+std::optional<std::string> refusal_to_show(const CoachServices& services, const GuardedLiveState& live,
+                                           const Json& envelope) {
     const Obstacle obstacle = find_obstacle(services, live, envelope);
     if (!obstacle.for_receipt.empty()) return std::string(obstacle.for_receipt);
     const Json& call = envelope["coachNoticeDecision"]["jungleCall"];
     const std::uint64_t now = services.bridge.clock().unix_ms_u64();
     if (call.is_object() && !match_jungle_call_event(live.lock()->jungle.call, call, now)) return "source_changed";
-    if (!arbitrate_live_question_voice(services, live, envelope)) return "source_invalid";
+    if (!line_may_begin(services, live, envelope)) return "source_invalid";
     return {};
 }
 

@@ -25,12 +25,12 @@ struct VoicePlan {
 };
 
 // Before a line begins, and while it is being spoken
-bool arbitrate_live_question_voice(const CoachServices& services, const GuardedLiveState& live, const Json& envelope);
-bool renew_voice_lease(const CoachServices& services, const GuardedLiveState& live, const Json& envelope);
+bool line_may_begin(const CoachServices& services, const GuardedLiveState& live, const Json& envelope);
+bool line_may_go_on(const CoachServices& services, const GuardedLiveState& live, const Json& envelope);
 
 // Why a card with a line can't be shown any more; nothing when it can.
-std::optional<std::string> voice_surface_check(const CoachServices& services, const GuardedLiveState& live,
-                                               const Json& envelope);
+std::optional<std::string> refusal_to_show(const CoachServices& services, const GuardedLiveState& live,
+                                           const Json& envelope);
 
 // Whether any line may be spoken in the running game.
 bool voice_allowed_for_current_game(const CoachServices& services, const GuardedLiveState& live);

@@ -24,10 +24,8 @@ struct SpeakingCoach : RunningCoach {
         state->status_authority.last_payload = line;
     }
     std::uint64_t later() const { return clock.unix_ms_u64() + 3000; }
-    bool asks(const Json& envelope) { return arbitrate_live_question_voice(services, live, envelope); }
-    std::string surface(const Json& envelope) {
-        return voice_surface_check(services, live, envelope).value_or("shown");
-    }
+    bool asks(const Json& envelope) { return line_may_begin(services, live, envelope); }
+    std::string surface(const Json& envelope) { return refusal_to_show(services, live, envelope).value_or("shown"); }
 
     Json line;
 };
@@ -36,7 +34,7 @@ TEST(VoicePermission, AskingChangesNothing) {
     SpeakingCoach coach;
     EXPECT_EQ(coach.surface(coach.line), "shown");
     EXPECT_TRUE(coach.asks(coach.line)) << "the overlay asks again after the card was delivered";
-    EXPECT_TRUE(renew_voice_lease(coach.services, coach.live, coach.line));
+    EXPECT_TRUE(line_may_go_on(coach.services, coach.live, coach.line));
     coach.clock.advance(3s);
     EXPECT_FALSE(coach.asks(coach.line));
     EXPECT_EQ(coach.surface(coach.line), "source_invalid");
