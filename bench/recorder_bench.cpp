@@ -58,7 +58,7 @@ void recorded_picture(benchmark::State& state) {
                                .output_height = height,
                                .fps = fps,
                                .bitrate_bps = bitrate,
-                               .preferred_routes = {CaptureRouteMode::wgc_window_borderless},
+                               .preferred_routes = {CaptureRouteMode::own_pictures},
                                .audio_preference = AudioCapturePreference::disabled};
     for (auto _ : state) {
         Queue<HostCommand> commands;

@@ -82,9 +82,9 @@ Captured<BgrFrame> capture_display(const Bounds& part) {
     if (part.width <= 0 || part.height <= 0)
         return refuse(CaptureStatus::client_rect_empty, "display bounds are empty");
     const auto screen = pictures_of_screen();
-    if (!screen) return refuse(CaptureStatus::bitblt_failed, screen.error().text());
+    if (!screen) return refuse(CaptureStatus::visible_picture_failed, screen.error().text());
     const auto picture = (*screen)->take(part);
-    if (!picture) return refuse(CaptureStatus::bitblt_failed, picture.error().text());
+    if (!picture) return refuse(CaptureStatus::visible_picture_failed, picture.error().text());
     BgrFrame frame = frame_of(*picture);
     draw_pointer(frame, part);
     if (is_black_frame(frame)) return refuse(CaptureStatus::black_frame, "display capture returned a black frame");
@@ -93,7 +93,7 @@ Captured<BgrFrame> capture_display(const Bounds& part) {
 
 Captured<BgrFrame> capture_primary_display() {
     const auto monitors = list_monitors();
-    if (!monitors) return refuse(CaptureStatus::bitblt_failed, monitors.error().text());
+    if (!monitors) return refuse(CaptureStatus::visible_picture_failed, monitors.error().text());
     return capture_display(monitors->front().bounds);
 }
 

@@ -8,7 +8,7 @@ namespace tarnivel {
 
 // The way that captures take when the caller leaves it to them. This system has no duplicated desktop, and its overlays
 // can't be kept out of pictures of the screen, so only the first and the third are ever chosen here.
-enum class CaptureRoute : std::uint8_t { wgc_borderless, dda_roi, gdi_roi, unavailable };
+enum class CaptureRoute : std::uint8_t { own_picture, duplicated_desktop, visible_picture, unavailable };
 std::string_view capture_route_text(CaptureRoute route);
 
 struct CaptureDiagnostics {

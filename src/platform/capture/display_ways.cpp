@@ -10,9 +10,9 @@ std::unexpected<CaptureFailure> refuse(CaptureStatus status, std::string message
 }
 
 Captured<BgrFrame> copy(const Result<std::unique_ptr<PictureSource>>& source, const Bounds& part) {
-    if (!source) return refuse(CaptureStatus::bitblt_failed, source.error().text());
+    if (!source) return refuse(CaptureStatus::visible_picture_failed, source.error().text());
     const auto picture = (*source)->take(part);
-    if (!picture) return refuse(CaptureStatus::bitblt_failed, picture.error().text());
+    if (!picture) return refuse(CaptureStatus::visible_picture_failed, picture.error().text());
     BgrFrame frame = frame_of(*picture);
     if (is_black_frame(frame)) return refuse(CaptureStatus::black_frame, "BitBlt returned a black frame");
     return frame;
@@ -53,9 +53,9 @@ Captured<BgrFrame> DisplayWays::capture_client(const CaptureTarget& target, cons
 
 Captured<BgrFrame> DisplayWays::capture(std::string_view way, const CaptureTarget& target, const ClientRegion& region,
                                         CaptureReport& report) {
-    if (way == ways::wgc_window) return session_.capture(target, region, report);
-    if (way == ways::bitblt_client_dc) return capture_client(target, region);
-    if (way == ways::bitblt_screen_dc) return capture_from_screen(target, region);
+    if (way == ways::own_picture) return session_.capture(target, region, report);
+    if (way == ways::visible_picture) return capture_client(target, region);
+    if (way == ways::part_of_screen) return capture_from_screen(target, region);
     return refuse(CaptureStatus::print_window_failed, "PrintWindow returned false");  // nobody can ask a window for it
 }
 

@@ -47,18 +47,18 @@ Captured<BgrFrame> OwnPictureSession::capture(const CaptureTarget& target, const
     }
     const TimePoint end = state->last_used = clock.now();
     if (state->open) {
-        report.wgc_session = Json::object({{"generation", state->open->generation},
-                                           {"action", renewed  ? "recreated"
-                                                      : reused ? "reused"
-                                                               : "created"},
-                                           {"invalidated", renewed},
-                                           {"contextAgeMs", ms_between(state->open->created_at, end)}});
-        if (renewed) report.wgc_session.set("invalidateReason", "session_closed_object");
+        report.own_picture_session = Json::object({{"generation", state->open->generation},
+                                                   {"action", renewed  ? "recreated"
+                                                              : reused ? "reused"
+                                                                       : "created"},
+                                                   {"invalidated", renewed},
+                                                   {"contextAgeMs", ms_between(state->open->created_at, end)}});
+        if (renewed) report.own_picture_session.set("invalidateReason", "session_closed_object");
         if (!std::exchange(state->watched, true))
             tasks_.start("idle window pictures", [this](Scope& scope) { close_when_idle(scope); });
     }
     const double total = ms_between(start, end), waited = ms_between(start, locked);
-    report.wgc_call =
+    report.own_picture_call =
         Json::object({{"contextAttempts", pass.contexts},
                       {"total", total},
                       {"contextResolve", pass.resolve_ms},
@@ -81,7 +81,7 @@ Captured<BgrFrame> OwnPictureSession::take(State& state, const CaptureTarget& ta
         state.open.reset();
         ++pass.contexts;
         auto pictures = own_pictures_of(target.hwnd);
-        if (!pictures) return refuse(CaptureStatus::wgc_failed, pictures.error().text());
+        if (!pictures) return refuse(CaptureStatus::own_picture_failed, pictures.error().text());
         state.open = Open{*std::move(pictures), target, ++state.generation, start};
     }
     const TimePoint resolved = clock.now();
@@ -90,9 +90,9 @@ Captured<BgrFrame> OwnPictureSession::take(State& state, const CaptureTarget& ta
     const TimePoint acquired = clock.now();
     pass.acquire_ms += ms_between(resolved, acquired);
     if (!picture)
-        return refuse(
-            picture.error().cause() == nothing_shown ? CaptureStatus::capture_not_ready : CaptureStatus::wgc_failed,
-            "Windows Graphics Capture frame unavailable: " + picture.error().text());
+        return refuse(picture.error().cause() == nothing_shown ? CaptureStatus::capture_not_ready
+                                                               : CaptureStatus::own_picture_failed,
+                      "Windows Graphics Capture frame unavailable: " + picture.error().text());
     pass.taken_at_100ns = monotonic_100ns(acquired);
     BgrFrame frame = frame_of(*picture);
     const bool black = is_black_frame(frame);

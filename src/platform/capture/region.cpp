@@ -27,14 +27,14 @@ struct BackendName {
 // The first of each is the one that it is called by.
 constexpr BackendName backend_names[] = {
     {"auto", CaptureBackend::any},
-    {"bitblt_first", CaptureBackend::bitblt_first},
-    {"gdi_first", CaptureBackend::bitblt_first},
-    {"safe_auto", CaptureBackend::bitblt_first},
-    {"wgc_window", CaptureBackend::wgc_window},
-    {"wgc", CaptureBackend::wgc_window},
-    {"bitblt_client_dc", CaptureBackend::bitblt_client_dc},
-    {"gdi", CaptureBackend::bitblt_client_dc},
-    {"bitblt", CaptureBackend::bitblt_client_dc},
+    {"bitblt_first", CaptureBackend::visible_picture_first},
+    {"gdi_first", CaptureBackend::visible_picture_first},
+    {"safe_auto", CaptureBackend::visible_picture_first},
+    {"wgc_window", CaptureBackend::own_picture},
+    {"wgc", CaptureBackend::own_picture},
+    {"bitblt_client_dc", CaptureBackend::visible_picture},
+    {"gdi", CaptureBackend::visible_picture},
+    {"bitblt", CaptureBackend::visible_picture},
     {"print_window", CaptureBackend::print_window},
     {"printwindow", CaptureBackend::print_window},
 };

@@ -17,12 +17,12 @@ enum class CaptureStatus : std::uint8_t {
     window_minimized,
     client_rect_empty,
     internal_panic,
-    wgc_failed,
+    own_picture_failed,
     capture_unavailable,
     capture_not_ready,
     capture_retry_cooldown,
     print_window_failed,
-    bitblt_failed,
+    visible_picture_failed,
     black_frame,
     fullscreen_or_protected_capture,
 };
@@ -30,7 +30,7 @@ std::string_view capture_status_text(CaptureStatus status);  // its name, which 
 bool is_soft_status(CaptureStatus status);                   // it tells of the window or of a wait, not of a broken way
 
 // The ways that a caller or the environment can prefer
-enum class CaptureBackend : std::uint8_t { any, bitblt_first, wgc_window, bitblt_client_dc, print_window };
+enum class CaptureBackend : std::uint8_t { any, visible_picture_first, own_picture, visible_picture, print_window };
 std::string_view capture_backend_text(CaptureBackend backend);
 std::optional<CaptureBackend> parse_capture_backend(std::string_view text);
 
@@ -59,7 +59,7 @@ struct CaptureReport {
     std::vector<CaptureAttempt> attempts;  // in their order
     double validate_ms = 0, capture_ms = 0, total_ms = 0;
     std::optional<std::int64_t> frame_time_100ns;
-    Json wgc_session, wgc_call;  // of the last attempt by "wgc_window"; null without one
+    Json own_picture_session, own_picture_call;  // of the last attempt by "wgc_window"; null without one
 };
 std::optional<std::string_view> last_successful_backend(const CaptureReport& report);
 bool used_fallback(const CaptureReport& report);  // something had failed before the attempt that succeeded

@@ -57,7 +57,7 @@ Captured<CaptureSuccess> RegionCapture::capture(const CaptureTarget& target, con
     const auto part = prepare_client_region(target, region);
     if (!part) return std::unexpected(part.error());
     Call call{target, *part, report};
-    if (backend == CaptureBackend::any || backend == CaptureBackend::wgc_window) return capture_best(call);
+    if (backend == CaptureBackend::any || backend == CaptureBackend::own_picture) return capture_best(call);
     return compatible_.run(target, report.requested_backend,
                            [&] { return compatibility_capture(call, backend, allows_print_window()); });
 }
@@ -68,24 +68,24 @@ void RegionCapture::reset() {
 
 CaptureRoute RegionCapture::choose_route() {
     const bool own = ways_.has_own_pictures();
-    const CaptureRoute route = own ? CaptureRoute::wgc_borderless : CaptureRoute::gdi_roi;
+    const CaptureRoute route = own ? CaptureRoute::own_picture : CaptureRoute::visible_picture;
     *diagnostics_.lock() = {own, route, own ? "wgc_supported" : "dda_unavailable"};
     return route;
 }
 
 Captured<CaptureSuccess> RegionCapture::capture_best(Call& call) {
-    if (choose_route() == CaptureRoute::wgc_borderless) {
-        auto own = own_.run(call.target, "wgc_borderless", [&] { return attempt(call, ways::wgc_window); });
+    if (choose_route() == CaptureRoute::own_picture) {
+        auto own = own_.run(call.target, "wgc_borderless", [&] { return attempt(call, ways::own_picture); });
         if (own) return own;
         const CaptureStatus failure = own.error().status;
         if (is_soft_status(failure) && failure != CaptureStatus::capture_retry_cooldown) return own;
-        if (failure == CaptureStatus::capture_retry_cooldown || choose_route() == CaptureRoute::wgc_borderless) {
+        if (failure == CaptureStatus::capture_retry_cooldown || choose_route() == CaptureRoute::own_picture) {
             auto fallback =
-                own_fallback_.run(call.target, "wgc_client_dc", [&] { return attempt(call, ways::bitblt_client_dc); });
+                own_fallback_.run(call.target, "wgc_client_dc", [&] { return attempt(call, ways::visible_picture); });
             return fallback ? std::move(fallback) : std::move(own);
         }
     }
-    constexpr CaptureBackend compatible = CaptureBackend::bitblt_client_dc;
+    constexpr CaptureBackend compatible = CaptureBackend::visible_picture;
     return compatible_.run(call.target, capture_backend_text(compatible),
                            [&] { return compatibility_capture(call, compatible, false); });
 }
@@ -100,7 +100,7 @@ Captured<CaptureSuccess> RegionCapture::attempt(Call& call, std::string_view way
 }
 
 Captured<CaptureSuccess> RegionCapture::attempt_client_dc(Call& call, RetryCooldown::Black black) {
-    auto captured = attempt(call, ways::bitblt_client_dc);
+    auto captured = attempt(call, ways::visible_picture);
     if (black != RetryCooldown::Black::unknown)
         compatible_.note_black_frame(call.target, !captured && captured.error().status == CaptureStatus::black_frame);
     return captured;
@@ -111,19 +111,19 @@ Captured<CaptureSuccess> RegionCapture::compatibility_capture(Call& call, Captur
     using Black = RetryCooldown::Black;
     std::optional<CaptureFailure> own, bitblt, printed;  // the last failure of each kind
     const Black black =
-        backend == CaptureBackend::bitblt_client_dc ? compatible_.black_frames_of(call.target) : Black::unknown;
+        backend == CaptureBackend::visible_picture ? compatible_.black_frames_of(call.target) : Black::unknown;
     if (backend != CaptureBackend::print_window && black != Black::cooling) {
         auto captured = attempt_client_dc(call, black);
         if (captured) return captured;
         bitblt = std::move(captured).error();
     }
-    if (backend == CaptureBackend::bitblt_first) {
-        auto captured = attempt(call, ways::wgc_window);
+    if (backend == CaptureBackend::visible_picture_first) {
+        auto captured = attempt(call, ways::own_picture);
         if (captured || captured.error().status == CaptureStatus::capture_not_ready) return captured;
         own = std::move(captured).error();
     }
-    if (backend == CaptureBackend::bitblt_client_dc) {
-        auto screen = attempt(call, ways::bitblt_screen_dc);
+    if (backend == CaptureBackend::visible_picture) {
+        auto screen = attempt(call, ways::part_of_screen);
         if (screen) return screen;
         if (black == Black::cooling) {
             auto captured = attempt_client_dc(call, black);

@@ -41,13 +41,13 @@ void RetryCooldown::end(std::uint64_t generation, std::optional<CaptureStatus> f
 
 RetryCooldown::Black RetryCooldown::black_frames_of(const CaptureTarget& target) const {
     const auto state = state_.lock();
-    if (state->key != key_of(target, capture_backend_text(CaptureBackend::bitblt_client_dc))) return Black::unknown;
+    if (state->key != key_of(target, capture_backend_text(CaptureBackend::visible_picture))) return Black::unknown;
     return state->black_retry_at && clock_.now() < *state->black_retry_at ? Black::cooling : Black::usable;
 }
 
 void RetryCooldown::note_black_frame(const CaptureTarget& target, bool black) {
     const auto state = state_.lock();
-    if (state->key != key_of(target, capture_backend_text(CaptureBackend::bitblt_client_dc))) return;
+    if (state->key != key_of(target, capture_backend_text(CaptureBackend::visible_picture))) return;
     state->black_frames = black ? std::min(state->black_frames + 1, tolerated_failures) : 0;
     if (state->black_frames == tolerated_failures)
         state->black_retry_at = clock_.now() + 30s;

@@ -9,15 +9,15 @@ namespace tarnivel::recorder {
 struct CaptureCapabilities {
     bool has_encoder = false;           // videos can be made
     bool has_hardware_encoder = false;  // and without much of the processor's time
-    bool wgc_supported = false;         // windows can be recorded as the screen has them
-    bool borderless_allowed = false;    // and as their programs draw them, without what lies over them
-    bool desktop_duplication_wanted = false;
-    bool process_loopback_supported = false;  // the game's sound can be told from that of others
+    bool can_see_windows = false;       // windows can be recorded as the screen has them
+    bool has_own_pictures = false;      // and as their programs draw them, without what lies over them
+    bool part_of_screen_wanted = false;
+    bool game_sound_alone = false;  // the game's sound can be told from that of others
 };
 
 // Asks the display and the sound server anew each time.
-CaptureCapabilities probe_capture_capabilities(bool desktop_duplication_wanted);
-bool is_process_loopback_supported();  // this part alone
+CaptureCapabilities probe_capture_capabilities(bool part_of_screen_wanted);
+bool can_record_game_sound_alone();  // this part alone
 
 std::vector<CaptureRouteMode> plan_capture_routes(const CaptureCapabilities& capabilities);  // the best first
 

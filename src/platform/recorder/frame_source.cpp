@@ -54,10 +54,9 @@ private:
 
 Result<std::unique_ptr<FrameSource>> start_capture_route(CaptureRouteMode route, WindowId window) {
     if (!find_window(window)) return fail("wgc_create_for_window_failed:the window has gone");
-    if (route == CaptureRouteMode::dda_client_roi)
+    if (route == CaptureRouteMode::part_of_screen)
         return std::make_unique<ScreenFrames>(TRY(in("dda_duplicate_output_failed", pictures_of_screen())), window);
-    auto pictures =
-        route == CaptureRouteMode::wgc_window_borderless ? own_pictures_of(window) : visible_pictures_of(window);
+    auto pictures = route == CaptureRouteMode::own_pictures ? own_pictures_of(window) : visible_pictures_of(window);
     return std::make_unique<WindowFrames>(TRY(in("wgc_create_session_failed", std::move(pictures))));
 }
 

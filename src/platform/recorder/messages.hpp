@@ -13,12 +13,12 @@
 namespace tarnivel::recorder {
 
 // The ways to the game's pictures: its window's own, its part of the screen, its window as the screen has it
-enum class CaptureRouteMode : std::uint8_t { wgc_window_borderless, dda_client_roi, wgc_window_compat };
+enum class CaptureRouteMode : std::uint8_t { own_pictures, part_of_screen, visible_pictures };
 std::string_view route_display_name(CaptureRouteMode route);    // "WgcWindowBorderless"
 std::string_view capture_backend_name(CaptureRouteMode route);  // "windows_graphics_capture_game_window"
 
 enum class AudioCapturePreference : std::uint8_t { game_audio, disabled };
-enum class AudioCaptureBackend : std::uint8_t { wasapi_process_loopback, wasapi_system_loopback, disabled };
+enum class AudioCaptureBackend : std::uint8_t { game_alone, whole_system, disabled };
 
 struct StartRequest {
     std::string session_id;

@@ -194,14 +194,14 @@ private:
     Result<> source_closed() {
         if (frame_count_ > 0)
             ended_ = {"partial_source_interrupted", true};
-        else if (route() == CaptureRouteMode::dda_client_roi ||
+        else if (route() == CaptureRouteMode::part_of_screen ||
                  !change_route("wgc_closed_before_first_frame", Later::next_alone))
             ended_ = {"capture_closed_unexpectedly", true};
         return {};
     }
 
     Result<> source_failed(const std::string& why) {
-        if (route() != CaptureRouteMode::dda_client_roi) return fatal("wgc_capture_failed", why);
+        if (route() != CaptureRouteMode::part_of_screen) return fatal("wgc_capture_failed", why);
         if (frame_count_ > 0 || !change_route("dda_failed_before_first_frame:" + why))
             return fatal("dda_capture_failed", why);
         return {};
@@ -320,7 +320,7 @@ SessionSettings normalised(const StartRequest& request) {
             .fps = std::clamp<std::uint32_t>(request.fps, 15, 60),
             .bitrate_bps = std::max<std::uint32_t>(request.bitrate_bps, 500'000),
             .first_frame_timeout = milliseconds(patience),
-            .routes = request.preferred_routes.empty() ? std::vector{CaptureRouteMode::wgc_window_compat}
+            .routes = request.preferred_routes.empty() ? std::vector{CaptureRouteMode::visible_pictures}
                                                        : request.preferred_routes};
 }
 

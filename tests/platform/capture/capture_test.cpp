@@ -105,7 +105,7 @@ TEST_F(CaptureTest, CutsRegionsToTheContent) {
 TEST_F(CaptureTest, FollowsTheWindow) {
     const auto session = [&] {
         const auto captured = capture_window_region(handle);
-        return captured ? captured->report.wgc_session["action"] : Json(captured.error().message);
+        return captured ? captured->report.own_picture_session["action"] : Json(captured.error().message);
     };
     EXPECT_EQ(session(), "created");
     EXPECT_EQ(session(), "reused");
@@ -137,7 +137,7 @@ TEST_F(CaptureTest, CostsTheGameNothingOnceNobodyLooks) {
     clock.advance(1s);
     EXPECT_TRUE(eventually([&] { return !session.is_open(); }));
     EXPECT_TRUE(session.capture(target, {0, 0, 100, 100}, report));
-    EXPECT_EQ(report.wgc_session["generation"], 2);
+    EXPECT_EQ(report.own_picture_session["generation"], 2);
 }
 
 TEST(OwnPictures, EndWithTheirWindow) {

@@ -56,19 +56,19 @@ TEST_F(RegionCaptureTest, FallsBackInItsOrder) {
     const Case cases[] = {
         {"the best way", any, {}, "wgc_window ok"},
         {"black under a panel", any, {{"wgc_window", black_frame}}, "-wgc_window bitblt_client_dc ok"},
-        {"nothing to see yet", wgc_window, {{"wgc_window", capture_not_ready}}, "-wgc_window capture_not_ready"},
+        {"nothing to see yet", own_picture, {{"wgc_window", capture_not_ready}}, "-wgc_window capture_not_ready"},
         {"its own failure is told",
          any,
-         {{"wgc_window", wgc_failed}, {"bitblt_client_dc", black_frame}},
+         {{"wgc_window", own_picture_failed}, {"bitblt_client_dc", black_frame}},
          "-wgc_window -bitblt_client_dc wgc_failed"},
         {"no own pictures", any, {{"bitblt_client_dc", black_frame}}, "-bitblt_client_dc bitblt_screen_dc ok", false},
         {"not in front",
-         bitblt_client_dc,
-         {{"bitblt_client_dc", bitblt_failed}, {"bitblt_screen_dc", capture_not_ready}},
+         visible_picture,
+         {{"bitblt_client_dc", visible_picture_failed}, {"bitblt_screen_dc", capture_not_ready}},
          "-bitblt_client_dc -bitblt_screen_dc capture_not_ready"},
         {"the screen doesn't help a caller who wants the window first",
-         bitblt_first,
-         {{"bitblt_client_dc", black_frame}, {"wgc_window", wgc_failed}},
+         visible_picture_first,
+         {{"bitblt_client_dc", black_frame}, {"wgc_window", own_picture_failed}},
          "-bitblt_client_dc -wgc_window fullscreen_or_protected_capture"},
         {"not allowed", print_window, {}, "fullscreen_or_protected_capture"},
     };
@@ -82,15 +82,16 @@ TEST_F(RegionCaptureTest, FallsBackInItsOrder) {
 
     const test::Variable allowed("TARNIVEL_MAYHEM_CAPTURE_ALLOW_PRINTWINDOW", " TRUE ");
     ways.failures = {
-        {"bitblt_client_dc", black_frame}, {"wgc_window", wgc_failed}, {"print_window", print_window_failed}};
-    EXPECT_EQ(outcome(bitblt_first), "-bitblt_client_dc -wgc_window -print_window fullscreen_or_protected_capture");
+        {"bitblt_client_dc", black_frame}, {"wgc_window", own_picture_failed}, {"print_window", print_window_failed}};
+    EXPECT_EQ(outcome(visible_picture_first),
+              "-bitblt_client_dc -wgc_window -print_window fullscreen_or_protected_capture");
     EXPECT_EQ(message,
               "WGC wgc_failed/on demand; BitBlt black_frame/on demand; PrintWindow print_window_failed/on demand. This "
               "usually indicates exclusive fullscreen, protected capture, or a black frame.");
 }
 
 TEST_F(RegionCaptureTest, LeavesAFailingWayAloneForLongerAndLonger) {
-    ways.failures = {{"wgc_window", wgc_failed}};
+    ways.failures = {{"wgc_window", own_picture_failed}};
     const std::string tried = "-wgc_window bitblt_client_dc ok", spared = "bitblt_client_dc ok";
     for (int i = 0; i < 3; ++i) EXPECT_EQ(outcome(), tried);
     for (const Duration wait : {500ms, 1000ms, 2000ms, 2000ms}) {
@@ -105,12 +106,12 @@ TEST_F(RegionCaptureTest, LeavesAFailingWayAloneForLongerAndLonger) {
     EXPECT_EQ(message, "capture hard-failure retry waits 1900ms before probing again");
 
     target.client.width = 200;
-    ways.failures = {{"wgc_window", wgc_failed}};
+    ways.failures = {{"wgc_window", own_picture_failed}};
     EXPECT_EQ(outcome(), tried) << "another size is another window";
     EXPECT_EQ(outcome(), tried);
     ways.failures = {{"wgc_window", capture_not_ready}};
     EXPECT_EQ(outcome(), "-wgc_window capture_not_ready");
-    ways.failures = {{"wgc_window", wgc_failed}};
+    ways.failures = {{"wgc_window", own_picture_failed}};
     for (int i = 0; i < 3; ++i) EXPECT_EQ(outcome(), tried) << "counted anew after a wait for the window";
     EXPECT_EQ(outcome(), spared);
     regions.reset();
@@ -121,7 +122,7 @@ TEST_F(RegionCaptureTest, LeavesAFailingWayAloneForLongerAndLonger) {
 }
 
 TEST_F(RegionCaptureTest, LooksAtTheScreenFirstWhereTheWindowStaysBlack) {
-    constexpr CaptureBackend client = CaptureBackend::bitblt_client_dc;
+    constexpr CaptureBackend client = CaptureBackend::visible_picture;
     ways.failures = {{"bitblt_client_dc", black_frame}};
     for (int i = 0; i < 3; ++i) EXPECT_EQ(outcome(client), "-bitblt_client_dc bitblt_screen_dc ok");
     EXPECT_EQ(outcome(client), "bitblt_screen_dc ok");
@@ -137,12 +138,12 @@ TEST_F(RegionCaptureTest, LooksAtTheScreenFirstWhereTheWindowStaysBlack) {
 }
 
 TEST(CaptureBackends, ComeFromTheCallerOrTheEnvironment) {
-    EXPECT_EQ(resolve_capture_backend(" GDI "), CaptureBackend::bitblt_client_dc);
+    EXPECT_EQ(resolve_capture_backend(" GDI "), CaptureBackend::visible_picture);
     EXPECT_EQ(resolve_capture_backend("magic"), CaptureBackend::any);
     const test::Variable old("DOVRANE_MAYHEM_CAPTURE_BACKEND", "print_window");
     EXPECT_EQ(resolve_capture_backend(""), CaptureBackend::print_window);
     const test::Variable configured("TARNIVEL_MAYHEM_CAPTURE_BACKEND", "wgc");
-    EXPECT_EQ(resolve_capture_backend("magic"), CaptureBackend::wgc_window);
+    EXPECT_EQ(resolve_capture_backend("magic"), CaptureBackend::own_picture);
 }
 
 TEST(CaptureStatistics, CountsByTheMinute) {

@@ -11,16 +11,16 @@ TEST(CaptureCapabilities, DecideTheOrderOfRoutes) {
         std::vector<CaptureRouteMode> routes;
     };
     const Case cases[] = {
-        {true, true, true, {wgc_window_borderless, dda_client_roi, wgc_window_compat}},
-        {true, true, false, {wgc_window_borderless, wgc_window_compat}},
-        {true, false, false, {wgc_window_compat}},
+        {true, true, true, {own_pictures, part_of_screen, visible_pictures}},
+        {true, true, false, {own_pictures, visible_pictures}},
+        {true, false, false, {visible_pictures}},
         {false, false, true, {}},
     };
     for (const auto& [windows, own_pictures, duplication, routes] : cases)
-        EXPECT_EQ(plan_capture_routes({.wgc_supported = windows,
-                                       .borderless_allowed = own_pictures,
-                                       .desktop_duplication_wanted = duplication}),
-                  routes);
+        EXPECT_EQ(
+            plan_capture_routes(
+                {.can_see_windows = windows, .has_own_pictures = own_pictures, .part_of_screen_wanted = duplication}),
+            routes);
 }
 
 }

@@ -21,7 +21,7 @@ struct RecordedGame : testing::Test {
         StartRequest request{
             .session_id = "s", .output_path = video, .output_width = 320, .output_height = 240, .fps = 30};
         request.audio_preference = AudioCapturePreference::disabled;
-        request.preferred_routes = {CaptureRouteMode::wgc_window_borderless};
+        request.preferred_routes = {CaptureRouteMode::own_pictures};
         // The window manager lists a window a little after it was shown.
         EXPECT_TRUE(test::eventually([&] {
             const auto windows = list_windows().value();

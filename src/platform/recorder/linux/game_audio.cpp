@@ -190,7 +190,7 @@ std::unique_ptr<GameAudio> GameAudio::start(const StartRequest& request, Mp4Sink
     return audio;
 }
 
-bool is_process_loopback_supported() {
+bool can_record_game_sound_alone() {
     constexpr Duration patience = 1s;  // a server that runs answers at once
     return SoundServer().connect(Scope().within(patience)).has_value();
 }
@@ -201,7 +201,7 @@ void GameAudio::resume() {
 }
 
 AudioCaptureBackend GameAudio::backend() const {
-    return open_ ? AudioCaptureBackend::wasapi_process_loopback : AudioCaptureBackend::disabled;
+    return open_ ? AudioCaptureBackend::game_alone : AudioCaptureBackend::disabled;
 }
 
 std::optional<std::string> GameAudio::warning() const {

@@ -61,7 +61,7 @@ RecordingPreferences unchosen_preferences(const settings::Settings& settings) {
     const auto notices = settings::recording_default_on_setting(settings.document()).value_or(settings::NoticeState());
     RecordingPreferences preferences;
     preferences.audio =
-        !notices.upgrade_pending && !notices.legacy_silent_audio_default && recorder::is_process_loopback_supported();
+        !notices.upgrade_pending && !notices.legacy_silent_audio_default && recorder::can_record_game_sound_alone();
     if (const auto videos = videos_folder()) preferences.directory = managed_directory_for_parent(*videos).value_or("");
     return preferences;
 }

@@ -20,16 +20,16 @@ CaptureCapabilities recent_capabilities(bool has_game) {
     static Guarded<std::optional<Answer>> last;
     const auto answer = last.lock();  // whoever comes meanwhile waits for the same answer
     const TimePoint now = system_clock().now();
-    const bool is_good = *answer && (*answer)->capabilities.wgc_supported;  // a missing screen may just have come
+    const bool is_good = *answer && (*answer)->capabilities.can_see_windows;  // a missing screen may just have come
     if (!is_good || (has_game && now - (*answer)->at >= reused_for))
         *answer = {now, recorder::probe_capture_capabilities(false)};
     return (*answer)->capabilities;
 }
 
 std::string_view preferred_backend(const CaptureCapabilities& machine) {
-    return capture_backend_name(machine.borderless_allowed ? CaptureRouteMode::wgc_window_borderless
-                                : machine.wgc_supported    ? CaptureRouteMode::dda_client_roi
-                                                           : CaptureRouteMode::wgc_window_compat);
+    return capture_backend_name(machine.has_own_pictures  ? CaptureRouteMode::own_pictures
+                                : machine.can_see_windows ? CaptureRouteMode::part_of_screen
+                                                          : CaptureRouteMode::visible_pictures);
 }
 
 Json encoder_report(const CaptureCapabilities& machine) {
@@ -43,13 +43,13 @@ Json encoder_report(const CaptureCapabilities& machine) {
 }
 
 Json window_capture_report(const CaptureCapabilities& machine) {
-    const bool own = machine.borderless_allowed;
-    return Json::object({{"available", machine.wgc_supported},
+    const bool own = machine.has_own_pictures;
+    return Json::object({{"available", machine.can_see_windows},
                          {"backend", "windows_graphics_capture_api"},
                          {"borderControlSupported", own},
                          {"borderlessAccessAllowed", own},
                          {"cursorControlSupported", own},
-                         {"minUpdateIntervalSupported", machine.wgc_supported},
+                         {"minUpdateIntervalSupported", machine.can_see_windows},
                          {"secondaryWindowsSupported", own}});
 }
 
@@ -60,27 +60,26 @@ Json capture_capability_report(std::optional<std::string_view> window) {
     const auto routes = plan_capture_routes(machine);
     const auto target = window ? resolve_target_window(*window) : fail("target_window_unavailable");
     const bool in_sight = target && target->visible && !target->minimized;
-    const bool supported = machine.has_encoder && machine.wgc_supported;
+    const bool supported = machine.has_encoder && machine.can_see_windows;
     const bool can_start = supported && in_sight && !routes.empty();
 
     const auto reason = [&]() -> Json {
         if (!machine.has_encoder) return "hardware_encoder_unavailable";
-        if (!machine.wgc_supported) return "graphics_capture_api_unsupported";
+        if (!machine.can_see_windows) return "graphics_capture_api_unsupported";
         if (can_start) return {};
         if (!target) return target.error().text();
         return target->minimized ? "target_window_minimized" : "capture_backend_unavailable";
     };
     return Json::object({
-        {"audio",
-         Json::object({{"audioCodec", "aac"}, {"processLoopbackSupported", machine.process_loopback_supported}})},
+        {"audio", Json::object({{"audioCodec", "aac"}, {"processLoopbackSupported", machine.game_sound_alone}})},
         {"canStart", can_start},
-        {"degraded", can_start && routes.front() != CaptureRouteMode::wgc_window_borderless},
-        {"desktopDuplication", Json::object({{"available", machine.wgc_supported},
-                                             {"backend", capture_backend_name(CaptureRouteMode::dda_client_roi)},
+        {"degraded", can_start && routes.front() != CaptureRouteMode::own_pictures},
+        {"desktopDuplication", Json::object({{"available", machine.can_see_windows},
+                                             {"backend", capture_backend_name(CaptureRouteMode::part_of_screen)},
                                              {"foregroundPrivacyGate", true}})},
         {"encoder", encoder_report(machine)},
-        {"gameCapture", Json::object({{"available", in_sight && machine.wgc_supported},
-                                      {"backend", capture_backend_name(CaptureRouteMode::wgc_window_borderless)},
+        {"gameCapture", Json::object({{"available", in_sight && machine.can_see_windows},
+                                      {"backend", capture_backend_name(CaptureRouteMode::own_pictures)},
                                       {"targetMinimized", target && target->minimized},
                                       {"targetVisible", target && target->visible}})},
         {"graphicsCaptureApi", window_capture_report(machine)},
@@ -93,7 +92,7 @@ Json capture_capability_report(std::optional<std::string_view> window) {
         {"reason", reason()},
         {"schemaVersion", "tarnivel_recording_capture_capabilities_v1"},
         {"screenCapture",
-         Json::object({{"available", target && machine.wgc_supported},
+         Json::object({{"available", target && machine.can_see_windows},
                        {"backend", "windows_graphics_capture_primary_monitor_fallback"},
                        {"monitorSelection", target ? "target_window_monitor" : "primary_monitor_candidate"}})},
         {"selectedBackend", can_start ? capture_backend_name(routes.front()) : "unselected"},

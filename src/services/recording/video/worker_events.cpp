@@ -14,9 +14,9 @@ using diagnostics::DiagnosticClass;
 
 std::string_view audio_backend_name(recorder::AudioCaptureBackend backend) {
     switch (backend) {
-        case recorder::AudioCaptureBackend::wasapi_process_loopback:
+        case recorder::AudioCaptureBackend::game_alone:
             return "wasapi_process_loopback";
-        case recorder::AudioCaptureBackend::wasapi_system_loopback:
+        case recorder::AudioCaptureBackend::whole_system:
             return "wasapi_system_loopback";
         case recorder::AudioCaptureBackend::disabled:
             break;
