@@ -11,7 +11,7 @@
 #include "platform/web_view/application.hpp"
 #include "services/bridge/bridge_inner.hpp"
 #include "services/draft/build_plan/plan_runtime.hpp"
-#include "services/sidecar/ostrel.hpp"
+#include "services/sidecar/sidecar_manager.hpp"
 #include "support/net/scripted_http.hpp"
 
 // What a tick of the coach costs over a late match of ten players, without the waits for the game.

@@ -12,7 +12,7 @@
 #include "services/recording/recording.hpp"
 #include "services/recording/session/recorder.hpp"
 #include "services/settings/account_identity.hpp"
-#include "services/sidecar/ostrel.hpp"
+#include "services/sidecar/sidecar_manager.hpp"
 #include "support/net/scripted_http.hpp"
 
 // What a recording takes from the game that it records.

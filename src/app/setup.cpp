@@ -77,7 +77,7 @@
 #include "services/settings/account_identity.hpp"
 #include "services/settings/client_locale.hpp"
 #include "services/settings/release_channel.hpp"
-#include "services/sidecar/ostrel.hpp"
+#include "services/sidecar/sidecar_manager.hpp"
 #include "services/telemetry/telemetry_runtimes.hpp"
 #include "services/updates/self_update.hpp"
 #include "services/voice/voice_input.hpp"

@@ -4,7 +4,7 @@
 #include "services/evidence/visual_source_health.hpp"
 #include "services/settings/runtime_auth.hpp"
 #include "services/settings/runtime_load_policy.hpp"
-#include "services/sidecar/ostrel.hpp"
+#include "services/sidecar/sidecar_manager.hpp"
 
 namespace tarnivel::coach {
 

@@ -34,7 +34,7 @@
 #include "services/settings/runtime_auth.hpp"
 #include "services/settings/runtime_load_policy.hpp"
 #include "services/sidecar/auto_calibration.hpp"
-#include "services/sidecar/ostrel.hpp"
+#include "services/sidecar/sidecar_manager.hpp"
 #include "services/telemetry/growth.hpp"
 #include "services/voice/voice_input.hpp"
 

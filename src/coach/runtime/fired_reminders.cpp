@@ -6,7 +6,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/core/text.hpp"
-#include "coach/reminders/library/coach_reminder_library_runtime.hpp"
+#include "coach/reminders/library/stored_library.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/bridge_state.hpp"
 #include "services/recording/moments/highlight_kind.hpp"

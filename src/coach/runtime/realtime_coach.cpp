@@ -7,7 +7,7 @@
 #include "platform/net/http.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/lcu_payload.hpp"
-#include "services/sidecar/ostrel.hpp"
+#include "services/sidecar/sidecar_manager.hpp"
 
 namespace tarnivel::coach {
 

@@ -4,7 +4,7 @@
 #include "services/bridge/gameflow.hpp"
 #include "services/evidence/minimap_binding.hpp"
 #include "services/evidence/visual_evidence.hpp"
-#include "services/sidecar/ostrel.hpp"
+#include "services/sidecar/sidecar_manager.hpp"
 
 namespace tarnivel::coach {
 

@@ -10,7 +10,7 @@
 #include "services/live_client/recording_live_client.hpp"
 #include "services/settings/runtime_auth.hpp"
 #include "services/settings/runtime_load_policy.hpp"
-#include "services/sidecar/ostrel.hpp"
+#include "services/sidecar/sidecar_manager.hpp"
 
 namespace tarnivel::coach {
 

@@ -1,6 +1,6 @@
 #include "commands/overlay/main_bootstrap.hpp"
 #include "coach/quests/training_challenge/prompt.hpp"
-#include "coach/reminders/library/overlay_readiness.hpp"
+#include "coach/reminders/library/lesson_overlay.hpp"
 #include "coach/runtime/advice/told_plan.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/champ_select.hpp"
@@ -150,7 +150,7 @@ void add_overlay_events(bridge::WebviewEvents& events, const ServiceContext& con
     events.add("fetch-overlay-main-bootstrap", [send](const Json&, const Json::Items&) { send(); });
     events.add("overlay-main-ready", [send, context](const Json&, const Json::Items&) {
         send();
-        coach::mark_overlay_main_ready(context);
+        coach::show_lessons_on_main_overlay(context);
     });
     events.add("lane-correction", [context](const Json& event, const Json::Items&) {
         const auto correction = draft::apply_lane_corrections(event);

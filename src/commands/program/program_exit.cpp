@@ -4,7 +4,7 @@
 #include "services/diagnostics/checkpoints.hpp"
 #include "services/diagnostics/health_telemetry.hpp"
 #include "services/recording/recording.hpp"
-#include "services/sidecar/ostrel.hpp"
+#include "services/sidecar/sidecar_manager.hpp"
 
 namespace tarnivel::commands {
 

@@ -1,5 +1,5 @@
 #include "commands/program/sidecar_commands.hpp"
-#include "services/sidecar/ostrel.hpp"
+#include "services/sidecar/sidecar_manager.hpp"
 
 namespace tarnivel::commands {
 

@@ -4,7 +4,7 @@
 #include "services/mayhem/fullscreen_notice.hpp"
 #include "services/mayhem/recognition_status.hpp"
 #include "services/recording/recording.hpp"
-#include "services/sidecar/ostrel.hpp"
+#include "services/sidecar/sidecar_manager.hpp"
 
 namespace tarnivel::commands {
 

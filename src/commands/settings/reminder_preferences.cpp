@@ -1,8 +1,8 @@
 #include "commands/settings/reminder_preferences.hpp"
 #include <algorithm>
 #include <mutex>
-#include "coach/reminders/library/coach_reminder_library_runtime.hpp"
 #include "coach/reminders/library/reminder_rules_runtime.hpp"
+#include "coach/reminders/library/stored_library.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/settings/setting_readers.hpp"
 

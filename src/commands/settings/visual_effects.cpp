@@ -5,7 +5,7 @@
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/runtime_evidence.hpp"
 #include "services/recording/recording.hpp"
-#include "services/sidecar/ostrel.hpp"
+#include "services/sidecar/sidecar_manager.hpp"
 
 namespace tarnivel::commands {
 

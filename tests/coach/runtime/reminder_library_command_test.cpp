@@ -1,9 +1,9 @@
 #include <gmock/gmock.h>
 #include "base/core/json_fields.hpp"
-#include "coach/reminders/library/coach_reminder_library_runtime.hpp"
 #include "coach/reminders/library/game_rules.hpp"
 #include "coach/reminders/library/library_command.hpp"
 #include "coach/reminders/library/reminder_session_runtime.hpp"
+#include "coach/reminders/library/stored_library.hpp"
 #include "coach/runtime/running_coach.hpp"
 #include "coach/voice/voice_control.hpp"
 #include "services/bridge/bridge_inner.hpp"

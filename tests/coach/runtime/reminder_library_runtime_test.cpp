@@ -1,10 +1,10 @@
 #include <gmock/gmock.h>
 #include <thread>
 #include "coach/reminders/engine/state.hpp"
-#include "coach/reminders/library/coach_reminder_library_runtime.hpp"
 #include "coach/reminders/library/game_rules.hpp"
 #include "coach/reminders/library/reminder_rules_runtime.hpp"
 #include "coach/reminders/library/reminder_session_runtime.hpp"
+#include "coach/reminders/library/stored_library.hpp"
 #include "coach/runtime/running_coach.hpp"
 #include "services/bridge/bridge_inner.hpp"
 #include "support/stored_reminders.hpp"

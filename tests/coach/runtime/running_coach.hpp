@@ -7,7 +7,7 @@
 #include "platform/web_view/application.hpp"
 #include "services/live_client/recording_live_client.hpp"
 #include "services/settings/settings.hpp"
-#include "services/sidecar/ostrel.hpp"
+#include "services/sidecar/sidecar_manager.hpp"
 #include "support/captured.hpp"
 #include "support/net/scripted_http.hpp"
 #include "support/parsed.hpp"

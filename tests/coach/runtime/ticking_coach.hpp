@@ -6,7 +6,7 @@
 #include "platform/web_view/application.hpp"
 #include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/ws_messages.hpp"
-#include "services/sidecar/ostrel.hpp"
+#include "services/sidecar/sidecar_manager.hpp"
 #include "support/captured.hpp"
 #include "support/certificates.hpp"
 #include "support/net/scripted_http.hpp"

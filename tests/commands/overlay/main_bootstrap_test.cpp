@@ -1,6 +1,6 @@
 #include "commands/overlay/main_bootstrap.hpp"
 #include <gmock/gmock.h>
-#include "coach/reminders/library/overlay_readiness.hpp"
+#include "coach/reminders/library/lesson_overlay.hpp"
 #include "coach/reminders/library/reminder_runtime.hpp"
 #include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/bridge_state.hpp"
@@ -90,11 +90,11 @@ TEST_F(MainBootstrap, LessonsAreGivenWhileTheirPageIsThere) {
     pages["overlay"] = page("invoke('ready');");
     const auto reminders = std::make_shared<coach::ReminderRuntime>();
     application->managed().manage(reminders);
-    coach::mark_overlay_main_ready(context);
+    coach::show_lessons_on_main_overlay(context);
     EXPECT_FALSE(reminders->shows_lessons) << "there is no window";
     WebWindow overlay;
     commands["ready"] = [&](const Invocation&) {
-        coach::mark_overlay_main_ready(context);
+        coach::show_lessons_on_main_overlay(context);
         EXPECT_TRUE(reminders->shows_lessons);
         EXPECT_TRUE(overlay.destroy());
         application->post([&] { finish(reminders->shows_lessons.load()); });

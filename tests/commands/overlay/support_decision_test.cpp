@@ -3,7 +3,7 @@
 #include "coach/runtime/coach_runtime.hpp"
 #include "services/bridge/bridge_inner.hpp"
 #include "services/settings/account_identity.hpp"
-#include "services/sidecar/ostrel.hpp"
+#include "services/sidecar/sidecar_manager.hpp"
 #include "support/commands/command_test.hpp"
 #include "support/net/scripted_http.hpp"
 #include "support/parsed.hpp"

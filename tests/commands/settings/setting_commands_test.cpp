@@ -1,6 +1,6 @@
 #include "commands/settings/setting_commands.hpp"
 #include <gmock/gmock.h>
-#include "coach/reminders/library/coach_reminder_library_runtime.hpp"
+#include "coach/reminders/library/stored_library.hpp"
 #include "commands/settings/reminder_preferences.hpp"
 #include "services/bridge/draft_choices.hpp"
 #include "support/commands/command_test.hpp"

@@ -2,10 +2,10 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
-#include "coach/reminders/library/coach_reminder_library_runtime.hpp"
 #include "coach/reminders/library/game_rules.hpp"
 #include "coach/reminders/library/reminder_session_runtime.hpp"
 #include "coach/reminders/library/session_saving.hpp"
+#include "coach/reminders/library/stored_library.hpp"
 #include "coach/reminders/packs/official_packs.hpp"
 #include "coach/reminders/rules/rule_bounds.hpp"
 #include "coach/reminders/rules/rule_check.hpp"

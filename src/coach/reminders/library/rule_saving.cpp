@@ -2,12 +2,12 @@
 #include <algorithm>
 #include <set>
 #include "base/core/json_fields.hpp"
-#include "coach/reminders/library/coach_reminder_library_runtime.hpp"
 #include "coach/reminders/library/library_edits.hpp"
 #include "coach/reminders/library/reminder_rules_runtime.hpp"
 #include "coach/reminders/library/reminder_session_runtime.hpp"
 #include "coach/reminders/library/review_identity.hpp"
 #include "coach/reminders/library/session_saving.hpp"
+#include "coach/reminders/library/stored_library.hpp"
 #include "coach/reminders/rules/rule_bounds.hpp"
 #include "coach/reminders/rules/rule_check.hpp"
 #include "services/bridge/gameflow.hpp"

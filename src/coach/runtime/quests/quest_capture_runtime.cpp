@@ -8,7 +8,7 @@
 #include "coach/runtime/live_state.hpp"
 #include "services/settings/beta_coach_features.hpp"
 #include "services/settings/runtime_load_policy.hpp"
-#include "services/sidecar/ostrel.hpp"
+#include "services/sidecar/sidecar_manager.hpp"
 
 namespace tarnivel::coach {
 

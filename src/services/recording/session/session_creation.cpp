@@ -10,7 +10,7 @@
 #include "services/recording/session/recorder.hpp"
 #include "services/recording/setup/recording_setup.hpp"
 #include "services/settings/account_identity.hpp"
-#include "services/sidecar/ostrel.hpp"
+#include "services/sidecar/sidecar_manager.hpp"
 
 namespace tarnivel::recording {
 

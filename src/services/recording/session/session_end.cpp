@@ -12,7 +12,7 @@
 #include "services/recording/session/recorder.hpp"
 #include "services/recording/storage/maintenance.hpp"
 #include "services/recording/video/video_publication.hpp"
-#include "services/sidecar/ostrel.hpp"
+#include "services/sidecar/sidecar_manager.hpp"
 
 namespace tarnivel::recording {
 

@@ -13,7 +13,7 @@
 #include "services/recording/session/sample_cadence.hpp"
 #include "services/recording/storage/storage_report.hpp"
 #include "services/settings/runtime_load_policy.hpp"
-#include "services/sidecar/ostrel.hpp"
+#include "services/sidecar/sidecar_manager.hpp"
 
 // One sample of the running match. All of it is worked out on a copy of the recording, so that a pass which ends early
 // leaves nothing behind.

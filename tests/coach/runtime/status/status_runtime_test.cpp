@@ -8,7 +8,7 @@
 #include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/draft_choices.hpp"
 #include "services/live_client/recording_live_client.hpp"
-#include "services/sidecar/ostrel.hpp"
+#include "services/sidecar/sidecar_manager.hpp"
 #include "support/net/scripted_http.hpp"
 #include "support/parsed.hpp"
 

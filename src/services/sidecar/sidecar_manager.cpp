@@ -1,4 +1,4 @@
-#include "services/sidecar/ostrel.hpp"
+#include "services/sidecar/sidecar_manager.hpp"
 #include "base/core/log.hpp"
 #include "base/core/numbers.hpp"
 #include "platform/system/process_load.hpp"

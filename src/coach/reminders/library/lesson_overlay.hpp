@@ -4,6 +4,6 @@
 namespace tarnivel::coach {
 
 // The program's own lessons stand on the main overlay: they are given from here until its window is closed.
-void mark_overlay_main_ready(const bridge::ServiceContext& context);
+void show_lessons_on_main_overlay(const bridge::ServiceContext& context);
 
 }

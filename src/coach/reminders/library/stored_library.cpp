@@ -1,4 +1,4 @@
-#include "coach/reminders/library/coach_reminder_library_runtime.hpp"
+#include "coach/reminders/library/stored_library.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"

@@ -1,10 +1,10 @@
-#include "coach/reminders/library/overlay_readiness.hpp"
+#include "coach/reminders/library/lesson_overlay.hpp"
 #include "coach/reminders/library/reminder_runtime.hpp"
 #include "platform/web_view/application.hpp"
 
 namespace tarnivel::coach {
 
-void mark_overlay_main_ready(const bridge::ServiceContext& context) {
+void show_lessons_on_main_overlay(const bridge::ServiceContext& context) {
     const auto window = context.application.window("overlay-main");
     const auto reminders = context.application.managed().find<ReminderRuntime>();
     if (!window || !reminders || reminders->shows_lessons.exchange(true)) return;
