@@ -1,6 +1,7 @@
 #include "app/client_followers.hpp"
 #include "coach/context/realtime_coach_trace.hpp"
 #include "platform/web_view/application.hpp"
+#include "services/backend/service.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/companion/window_shell.hpp"
 #include "services/lcu/client_link.hpp"
@@ -20,6 +21,8 @@ void follow_with_voice(const bridge::ServiceContext& context) {
     });
 }
 
+bool belongs_to_match(std::string_view phase) { return phase == "ChampSelect" || bridge::is_game_running_phase(phase); }
+
 }
 
 void connect_client_followers(const bridge::ServiceContext& context) {
@@ -28,6 +31,8 @@ void connect_client_followers(const bridge::ServiceContext& context) {
     client.account_bound.add([context](const Json&) { telemetry::refresh_review_invites(context); });
     client.phase_changing.add([context](const lcu::PhaseChange& change) {
         telemetry::note_growth_phase(context, change.old_phase, change.phase);
+        if (belongs_to_match(change.phase) && !belongs_to_match(change.old_phase))
+            context.application.managed().get<backend::Service>().start_afresh();
     });
     client.phase_reported.add([context](const lcu::PhaseReport& report) {
         mayhem::release_fullscreen_notice(context, report);

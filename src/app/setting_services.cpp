@@ -11,6 +11,7 @@
 #include "commands/settings/reminder_preferences.hpp"
 #include "commands/settings/setting_commands.hpp"
 #include "commands/settings/visual_effects.hpp"
+#include "services/backend/service.hpp"
 #include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/ws_messages.hpp"
@@ -70,6 +71,7 @@ void SettingServices::follow_sign_in(const std::function<void()>& sync_tray_menu
     session_.shell.add([sync_tray_menu](const settings::AuthChange&) { sync_tray_menu(); });
     session_.user_changed.add([this] { remember_connected_account(context_); });
     session_.changed.add([this](const settings::AuthChange& change) {
+        if (auto* service = context_.application.managed().find<backend::Service>()) service->start_afresh();
         if (change.token) {
             rooms::voice_room_on_auth_token_changed(context_, *change.token);
             commands::retry_pending_debrief_after_auth(context_);

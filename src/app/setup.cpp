@@ -39,6 +39,7 @@
 #include "commands/program/window_commands.hpp"
 #include "commands/settings/client_locale_commands.hpp"
 #include "platform/system/runtime_env.hpp"
+#include "services/backend/service.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/gameflow.hpp"
@@ -234,6 +235,9 @@ void Program::start_match_data(const Scope& scope) {
 
 void Program::start_components() {
     auto runs = [](const RuntimeComponent& component) { return !component_disabled_by_env(component); };
+    auto& managed = application_.managed();
+    managed.manage(std::shared_ptr<HttpClient>(make_http_client()));
+    managed.manage(std::make_shared<backend::Service>(managed.get<HttpClient>(), settings_));
 
     tasks_.start("match data hub", [this](Scope& scope) { start_match_data(scope); });
     lcu::refresh_sgp_config(context_);
@@ -253,8 +257,6 @@ void Program::start_components() {
         application_.managed().get<input::InputHook>().start();
         overlays::start_passive_overlay_pointer(context_);
     }
-    auto& managed = application_.managed();
-    managed.manage(std::shared_ptr<HttpClient>(make_http_client()));
     auto sidecar = std::make_shared<sidecar::SidecarManager>(context_, managed.get<HttpClient>(), sidecar_ports());
     sidecar->start();
     managed.manage(std::move(sidecar));

@@ -55,12 +55,12 @@ Result<HttpResponse> ScriptedHttp::exchange(const Scope& scope, std::shared_ptr<
         response = TRY(Result<HttpResponse>(**answer));
     }
     response.url = request->url;
-    if (response.body.size() > request->limits.body) return tarnivel::fail(std::string(http_failure::too_large));
     if (request->answered && !request->follows(response.status)) {
         HttpResponse head = response;
         head.body.clear();
         TRY(request->answered(head));
     }
+    if (response.body.size() > request->limits.body) return tarnivel::fail(std::string(http_failure::too_large));
     if (request->receive && response.ok()) TRY(request->receive(std::exchange(response.body, {})));
     return response;
 }

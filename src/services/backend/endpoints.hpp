@@ -1,0 +1,63 @@
+#pragma once
+#include <cstddef>
+#include <string_view>
+
+// Everything that the program asks of the service. When, and what must be in the answers, stands in docs/service.md: a
+// test compares the two, and finds who asks for something that isn't here.
+namespace tarnivel::backend {
+
+struct Endpoint {
+    std::string_view name;  // as the log calls it
+    std::string_view method;
+    std::string_view path;          // what stands in braces differs from question to question
+    std::size_t longest_answer;     // bytes: no page and no memory has to bear more than fits such an answer
+    bool also_without_api = false;  // older services have it without "/api": those are asked after the present ones
+};
+
+// The error in the answer of a service that doesn't have what it is asked for: {"error": "not_offered"}, with the
+// status 404. Any other 404 only says that this address has nothing.
+inline constexpr std::string_view not_offered = "not_offered";
+
+namespace endpoint {
+
+// What fits a few values, a card with its texts, a document with many of them, and the texts of all champions
+inline constexpr std::size_t small = 16 << 10, card = 128 << 10, document = 1 << 20, catalogue = 4 << 20;
+
+// The coach in a match
+inline constexpr Endpoint mainline{"mainline update", "POST", "/api/coach/mainline", document};
+inline constexpr Endpoint teaching{"mainline teaching", "POST", "/api/coach/mainline/teaching", document};
+inline constexpr Endpoint supplement{"mainline supplement", "POST", "/api/coach/mainline/supplement", small};
+inline constexpr Endpoint lesson_books{"teaching books", "GET", "/api/coach/mainline/teaching/books", catalogue};
+inline constexpr Endpoint quest_plan{"quest plan", "POST", "/api/coach/quest-plan", document};
+inline constexpr Endpoint realtime_tip{"realtime tip", "POST", "/api/coach/realtime-tip", card, true};
+inline constexpr Endpoint strategic_tip{"strategic tip", "POST", "/api/coach/strategic-tip", card, true};
+inline constexpr Endpoint prepare_tips{"strategic tip prewarm", "POST", "/api/coach/strategic-tip/prepare", card};
+inline constexpr Endpoint tip_events{"strategic tip event", "POST", "/api/coach/strategic-tip/events", small};
+inline constexpr Endpoint tip_capabilities{"strategic tip capabilities", "GET", "/api/coach/strategic-tip/capabilities",
+                                           small};
+inline constexpr Endpoint teamfight_profile{"teamfight profile", "POST", "/api/coach/teamfight-profile", card};
+inline constexpr Endpoint teamfight_taskbar{"teamfight taskbar", "POST", "/api/coach/teamfight-taskbar", card};
+inline constexpr Endpoint feature_policy{"feature policy", "GET", "/api/ai-feature-policy", small};
+inline constexpr Endpoint rune_reference{"rune reference", "POST", "/api/champions/rune-reference", small};
+inline constexpr Endpoint item_prices{"item prices", "GET", "/api/coach/item-prices", card};
+inline constexpr Endpoint build_plan{"build plan", "POST", "/api/coach/build-plan", document};
+
+// Draft and pool
+inline constexpr Endpoint draft_advice{"draft advice", "POST", "/api/algo/realtime", document, true};
+inline constexpr Endpoint draft_analysis{"draft analysis", "POST", "/api/analyze", document, true};
+inline constexpr Endpoint lineup_strategy{"line-up strategy", "POST", "/api/algo/lineup-strategy", document, true};
+inline constexpr Endpoint pool_preview{"pool preview", "POST", "/bp/pool-preview", document};
+inline constexpr Endpoint pool_health{"pool health", "POST", "/bp/pool-health", document};
+inline constexpr Endpoint pool_explanation{"pool explanation", "POST", "/bp/pool-health/explain", document};
+inline constexpr Endpoint ranked_build{"ranked build", "GET", "/api/champions/ranked/by-hero/{champion}", document};
+
+// The mode "Mayhem"
+inline constexpr Endpoint augment_choice{"augment choice", "POST", "/api/aram/overlay/choice", document};
+inline constexpr Endpoint champion_detail{"champion detail", "GET", "/api/aram/champions/{champion}/full", catalogue};
+inline constexpr Endpoint champion_grades{"champion grades", "POST", "/api/aram/recommend/heroes", document};
+inline constexpr Endpoint catalogue_version{"augment catalogue's version", "GET", "/api/aram/cache/manifest", card};
+inline constexpr Endpoint augment_catalogue{"augment catalogue", "GET", "/api/aram/augments/catalog", catalogue};
+
+}
+
+}

@@ -1,0 +1,206 @@
+#include "services/backend/service.hpp"
+#include <algorithm>
+#include "base/core/log.hpp"
+#include "base/core/numbers.hpp"
+#include "base/core/text.hpp"
+#include "services/settings/client_locale.hpp"
+#include "services/settings/release_channel.hpp"
+#include "services/settings/runtime_auth.hpp"
+
+namespace tarnivel::backend {
+
+namespace {
+
+constexpr log::Target target{"tarnivel_app_lib::backend"};
+constexpr std::size_t logged_characters = 512;
+constexpr std::string_view api = "/api";
+constexpr Duration longest_pause = 10min;
+
+std::vector<std::string> bases(const settings::Settings& settings, const Question& question) {
+    return question.addresses == Addresses::of_run
+               ? settings::runtime_api_bases(settings)
+               : settings::candidate_api_bases(Json::object({{"apiBase", question.first_base}}), settings);
+}
+
+std::string filled(std::string_view pattern, const std::vector<std::string>& parts) {
+    std::string path;
+    for (const std::string& part : parts) {
+        const std::size_t open = pattern.find('{'), close = pattern.find('}');
+        path.append(pattern.substr(0, open)).append(encode_segment(part));
+        pattern.remove_prefix(close + 1);
+    }
+    return path.append(pattern);
+}
+
+std::string query_text(const Question& question) {
+    std::string text;
+    for (const auto& [key, value] : question.query)
+        text += fmt::format("{}{}={}", text.empty() ? '?' : '&', encode_segment(key), encode_segment(value));
+    return text;
+}
+
+bool says_not_offered(const HttpResponse& response) {
+    constexpr int not_found = 404;
+    if (response.status != not_found) return false;
+    const auto answer = parse_json(response.body);
+    return answer && (*answer)["error"].as_text() == not_offered;
+}
+
+bool is_not_offered(const Attempt& attempt) { return attempt.error && attempt.error->cause() == not_offered; }
+
+}
+
+// A question as every address gets it, and where it goes
+struct Service::Road {
+    const Endpoint& endpoint;
+    std::vector<std::string> urls;
+    HttpRequest request;
+    std::string token;
+    Duration pause;
+};
+
+Result<Json> Attempt::json() const {
+    if (error) return std::unexpected(*error);
+    return is_successful() ? parse_json(body) : fail(fmt::format("status {}", status));
+}
+
+std::string_view Attempt::logged_body() const { return first_characters(body, logged_characters); }
+
+bool is_news(const Error& failure) { return failure.cause() != not_offered && failure.cause() != unavailable; }
+
+std::optional<Result<Json>> judge_attempt(std::string_view name, const Attempt& attempt) {
+    if (attempt.is_successful()) return attempt.json();
+    if (attempt.status != 0)
+        log::warn(target, fmt::format("{} returned non-success", name),
+                  {{"status", attempt.status},
+                   {"url", attempt.url},
+                   {"body", attempt.logged_body()},
+                   {"payload_bytes", attempt.payload_bytes},
+                   {"stage_latency_ms", attempt.latency_ms}});
+    else
+        log::warn(target, fmt::format("{} request failed", name),
+                  {{"err", attempt.error->text()},
+                   {"url", attempt.url},
+                   {"payload_bytes", attempt.payload_bytes},
+                   {"stage_latency_ms", attempt.latency_ms}});
+    return {};
+}
+
+Result<Service::Road> Service::find_road(const Scope& scope, Question& question) const {
+    TRY(scope.check());
+    const Endpoint& endpoint = question.endpoint;
+    if (!question.by_player) TRY(check_memory(endpoint, scope.clock().now()));
+    Road road{.endpoint = endpoint, .pause = question.pause};
+    if (question.token != Token::none) road.token = settings::runtime_auth_token(settings_).value_or("");
+    if (question.token == Token::needed && road.token.empty()) return fail(std::string(missing_token));
+
+    const std::string path = filled(endpoint.path, question.parts), query = query_text(question);
+    for (const std::string& base : bases(settings_, question)) {
+        road.urls.push_back(base + path + query);
+        if (endpoint.also_without_api) road.urls.push_back(base + path.substr(api.size()) + query);
+    }
+    if (question.only_first_address && road.urls.size() > 1) road.urls.resize(1);
+
+    HttpRequest& request = road.request;
+    request.method = endpoint.method;
+    request.headers = std::move(question.headers);
+    request.limits = {.total = question.limit, .body = endpoint.longest_answer};
+    request.redirects = question.redirects;
+    if (!road.token.empty()) request.headers.emplace_back("Authorization", "Bearer " + road.token);
+    const std::string_view locale = settings::client_locale_from_settings(settings_);
+    if (question.tells_language) request.headers.emplace_back("Accept-Language", locale);
+    if (question.body) {
+        if (question.tells_language && question.body->is_object()) question.body->set("locale", locale);
+        request.json(*question.body);
+    }
+    return road;
+}
+
+bool Service::may_answer(const Endpoint& endpoint, TimePoint now) const {
+    return check_memory(endpoint, now).has_value();
+}
+
+Result<> Service::check_memory(const Endpoint& endpoint, TimePoint now) const {
+    const auto memory = memory_.lock();
+    if (memory->not_offered.contains(&endpoint)) return fail(std::string(not_offered));
+    const auto silence = memory->silent.find(&endpoint);
+    return silence == memory->silent.end() || now >= silence->second.until ? Result<>()
+                                                                           : fail(std::string(unavailable));
+}
+
+void Service::remember_refusal(const Endpoint& endpoint) {
+    if (!memory_.lock()->not_offered.insert(&endpoint).second) return;
+    log::info(target, "the service doesn't have this; it isn't asked again before the next match",
+              {{"question", endpoint.name}, {"path", endpoint.path}});
+}
+
+void Service::remember_silence(const Road& road, TimePoint now) {
+    constexpr int most_doublings = 16;
+    const auto memory = memory_.lock();
+    Silence& silence = memory->silent[&road.endpoint];
+    const Duration pause = road.pause * (1 << std::min(silence.times++, most_doublings));
+    silence.until = now + std::min(pause, std::max(longest_pause, road.pause));
+}
+
+Attempt Service::send(const Scope& scope, const Road& road, std::string url) {
+    HttpRequest request = road.request;
+    request.url = url;
+    Attempt attempt{
+        .url = std::move(url), .started_at_ms = scope.clock().unix_ms_u64(), .payload_bytes = road.request.body.size()};
+    request.answered = [&](const HttpResponse& head) -> Result<> {
+        attempt.status = head.status;
+        return {};
+    };
+    auto response = http_.send(scope, std::move(request));
+    attempt.latency_ms = ms_since(attempt.started_at_ms, scope.clock().unix_ms_u64());
+    if (response) {
+        if (says_not_offered(*response)) {
+            attempt.error = Error(std::string(not_offered));
+            remember_refusal(road.endpoint);
+        }
+        attempt.status = response->status;
+        attempt.headers = std::move(response->headers);
+        attempt.body = std::move(response->body);
+        // What a server sends back of a question must not bring the token into the log.
+        if (!attempt.is_successful() && !road.token.empty())
+            attempt.body = replace_all(repair_utf8(attempt.body), road.token, "...");
+    } else {
+        attempt.error = std::move(response).error();
+    }
+    if (attempt.status != 0) memory_.lock()->silent.clear();
+    return attempt;
+}
+
+Result<Json> Service::ask(const Scope& parent, Question question) {
+    Cancellable running(parent);
+    const std::stop_callback forward(question.cancelled, [&] { running.cancel(); });
+    const Scope& scope = running.scope();
+    Road road = TRY(find_road(scope, question));
+
+    bool is_silent = true;
+    for (std::string& url : road.urls) {
+        if (question.before) TRY(question.before(url));
+        const Attempt attempt = send(scope, road, std::move(url));
+        TRY(scope.check());  // what was ended on purpose is no failure of the service
+        if (is_not_offered(attempt)) return fail(std::string(not_offered));
+        is_silent &= attempt.status == 0;
+        auto outcome = question.judge ? question.judge(attempt) : judge_attempt(road.endpoint.name, attempt);
+        if (outcome) return *std::move(outcome);
+    }
+    if (is_silent) remember_silence(road, scope.clock().now());
+    return fail(std::string(unavailable));
+}
+
+Attempt Service::ask_once(const Scope& parent, Question question) {
+    Cancellable running(parent);
+    const std::stop_callback forward(question.cancelled, [&] { running.cancel(); });
+    const Scope& scope = running.scope();
+    auto road = find_road(scope, question);
+    if (!road) return {.error = std::move(road).error()};
+    if (road->urls.empty()) return {.error = Error(std::string(unavailable))};
+    Attempt attempt = send(scope, *road, std::move(road->urls.front()));
+    if (attempt.status == 0 && !scope.stopping()) remember_silence(*road, scope.clock().now());
+    return attempt;
+}
+
+}

@@ -1,0 +1,117 @@
+#pragma once
+#include <functional>
+#include <map>
+#include <optional>
+#include <set>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+#include "base/core/async.hpp"
+#include "platform/net/http.hpp"
+#include "services/backend/endpoints.hpp"
+#include "services/settings/settings.hpp"
+
+// The makers' service, or whatever answers in its place. Who asks says what and for how long, and what an answer is
+// worth; where it goes, on whose behalf, in which language and how long the answer may be is known here alone:
+//
+//     const auto plan = services.backend.ask(
+//         scope, {.endpoint = backend::endpoint::quest_plan, .body = context, .limit = 20s, .tells_language = true});
+namespace tarnivel::backend {
+
+// Why there is no answer; compare with error.cause(), beside `not_offered`, `cancelled` and what is wrong with an
+// answer that was to count.
+inline constexpr std::string_view missing_token = "missing_auth_token", unavailable = "backend_unavailable";
+
+// What became of a question at one address
+struct Attempt {
+    std::string url;
+    int status = 0;  // 0: no answer came, and the error says why
+    HttpHeaders headers;
+    std::string body;            // of a refusal in readable form, without the token
+    std::optional<Error> error;  // a successful answer may have one, too: its body couldn't be read
+    std::uint64_t started_at_ms = 0, latency_ms = 0;
+    std::size_t payload_bytes = 0;
+
+    bool is_successful() const { return status >= 200 && status < 300; }
+    Result<Json> json() const;             // of a successful one; any other fails with its error or "status 503"
+    std::string_view logged_body() const;  // its beginning
+};
+
+enum class Token { needed, if_signed_in, none };
+enum class Addresses {
+    of_run,      // this run's, then the build's
+    of_session,  // the one where the player signed in comes before those
+};
+
+struct Question {
+    const Endpoint& endpoint;
+    std::vector<std::string> parts = {};  // for what stands in braces in the path
+    std::vector<std::pair<std::string, std::string>> query = {};
+    std::optional<Json> body = {};
+    HttpHeaders headers = {};        // beside those for token and language
+    Duration limit = 30s;            // for each address
+    std::stop_token cancelled = {};  // ends the question at once
+
+    Token token = Token::needed;
+    Addresses addresses = Addresses::of_run;
+    std::string first_base = {};  // with `of_session`: comes before all others, if the token may go there
+    bool only_first_address = false;
+    bool tells_language = false;  // in a header, and as the body's `locale`
+    int redirects = 0;
+
+    bool by_player = false;  // his own click: asked in any case
+    // When nobody has answered, it isn't asked again for so long; then for twice as long, up to ten minutes.
+    Duration pause = 5s;
+
+    // Before each address. An error ends the question.
+    std::function<Result<>(const std::string& url)> before = {};
+    // What an answer is worth; nothing leads to the next address. Does the logging, too.
+    std::function<std::optional<Result<Json>>(const Attempt&)> judge = {};
+};
+
+class Service {
+public:
+    Service(HttpClient& http, const settings::Settings& settings) : http_(http), settings_(settings) {}
+
+    // The answer's JSON, or what the judge made of it.
+    Result<Json> ask(const Scope& scope, Question question);
+    // At the first address alone, for who reads the answer himself. Where none came, the error is one of the above, or
+    // one of http_failure.
+    Attempt ask_once(const Scope& scope, Question question);
+
+    // False for what would be refused without being asked: before much is done for a question.
+    bool may_answer(const Endpoint& endpoint, TimePoint now) const;
+    // With another match or player: what wasn't offered, and what nobody answered, may be asked for again.
+    void start_afresh() { *memory_.lock() = {}; }
+
+private:
+    struct Road;
+    struct Silence {
+        int times = 0;
+        TimePoint until;
+    };
+    struct Memory {
+        std::set<const Endpoint*> not_offered;
+        std::map<const Endpoint*, Silence> silent;
+    };
+
+    Result<> check_memory(const Endpoint& endpoint, TimePoint now) const;
+    Result<Road> find_road(const Scope& scope, Question& question) const;
+    Attempt send(const Scope& scope, const Road& road, std::string url);
+    void remember_refusal(const Endpoint& endpoint);
+    void remember_silence(const Road& road, TimePoint now);
+
+    HttpClient& http_;
+    const settings::Settings& settings_;
+    Guarded<Memory> memory_;
+};
+
+// Whether a failure is worth a line in the log: what the service doesn't have, and that nobody answers, has been told
+// by then.
+bool is_news(const Error& failure);
+
+// How an answer is judged where the question doesn't say otherwise: failures are logged and lead to the next address.
+std::optional<Result<Json>> judge_attempt(std::string_view name, const Attempt& attempt);
+
+}
