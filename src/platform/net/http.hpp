@@ -99,7 +99,8 @@ protected:
 
 std::optional<int> status_of(const Error& error);  // of "status 404"
 
-// All requests of the program run on the one thread of this client.
+// All requests of the program run on the one thread of this client. On this machine it speaks to the player's own
+// programs alone; where another user listens, it finds nobody ("connect").
 std::unique_ptr<HttpClient> make_http_client();
 
 std::string reason_phrase(int status);  // "Not Found"; "<unknown status code>"

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/text.hpp"
 #include "platform/net/http.hpp"
+#include "platform/system/users.hpp"
 
 namespace tarnivel {
 
@@ -93,6 +94,7 @@ std::string_view failure_kind(CURLcode code) {
         case CURLE_COULDNT_CONNECT:
         case CURLE_COULDNT_RESOLVE_HOST:
         case CURLE_COULDNT_RESOLVE_PROXY:
+        case CURLE_ABORTED_BY_CALLBACK:  // a stranger listens there
             return http_failure::connect;
         case CURLE_SSL_CONNECT_ERROR:
         case CURLE_PEER_FAILED_VERIFICATION:
@@ -104,6 +106,13 @@ std::string_view failure_kind(CURLcode code) {
         default:
             return http_failure::broken;
     }
+}
+
+// Any user of this machine can listen on its ports, and some requests carry secrets.
+int refuse_strangers(void*, char* address, char* own_address, int port, int own_port) {
+    const auto user = answering_user({address, static_cast<std::uint16_t>(port)},
+                                     {own_address, static_cast<std::uint16_t>(own_port)});
+    return user && is_player(*user) ? CURL_PREREQFUNC_OK : CURL_PREREQFUNC_ABORT;
 }
 
 void prepare(Transfer& transfer) {
@@ -139,7 +148,9 @@ void prepare(Transfer& transfer) {
         set(CURLOPT_LOW_SPEED_TIME, (milliseconds(*request.limits.idle) + 999) / 1000);
     }
     const auto url = Url::parse(request.url);
-    if (!request.system_proxy || (url && url->is_loopback())) set(CURLOPT_PROXY, "");
+    const bool stays_here = url && url->is_loopback();
+    if (stays_here) set(CURLOPT_PREREQFUNCTION, refuse_strangers);
+    if (!request.system_proxy || stays_here) set(CURLOPT_PROXY, "");
     if (request.decoded) set(CURLOPT_ACCEPT_ENCODING, "");
     if (request.http_1) set(CURLOPT_HTTP_VERSION, static_cast<long>(CURL_HTTP_VERSION_1_1));
 

@@ -11,7 +11,7 @@ namespace {
 constexpr int threads = 4;
 constexpr auto accept_again_after = 100ms;
 
-SocketEnd end_of(const tcp::endpoint& end) { return {end.address().to_v4().to_bytes(), end.port()}; }
+SocketEnd end_of(const tcp::endpoint& end) { return {end.address().to_string(), end.port()}; }
 
 // Every user of the machine can reach its local ports.
 bool is_from_player(const tcp::socket& socket) {

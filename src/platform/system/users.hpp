@@ -1,7 +1,7 @@
 #pragma once
-#include <array>
 #include <cstdint>
 #include <optional>
+#include <string>
 
 // Other people's programs on this machine aren't the player's, whatever they call themselves.
 namespace tarnivel {
@@ -17,11 +17,14 @@ bool is_player(UserId user);
 std::optional<UserId> process_user(std::uint32_t pid);  // who started it; nothing when it has gone
 
 struct SocketEnd {
-    std::array<std::uint8_t, 4> address;
+    std::string address;  // "127.0.0.1" or "::1"
     std::uint16_t port;
 };
 
 // Who holds one end of a connection within this machine; nothing once it has been let go.
 std::optional<UserId> socket_user(const SocketEnd& end, const SocketEnd& other_end);
+
+// Who will read what is sent to such an end: whoever took the connection or, until somebody has, whoever listens there.
+std::optional<UserId> answering_user(const SocketEnd& end, const SocketEnd& own_end);
 
 }

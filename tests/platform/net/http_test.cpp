@@ -1,16 +1,22 @@
 #include "platform/net/http.hpp"
 #include <gmock/gmock.h>
+#include <unistd.h>
+#include <filesystem>
 #include "base/core/codecs.hpp"
+#include "base/core/text.hpp"
 #include "platform/net/loopback_server.hpp"
 #include "support/certificates.hpp"
 #include "support/net/raw_socket.hpp"
 #include "support/net/scripted_http.hpp"
+#include "support/ordinary_user.hpp"
+#include "support/patience.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel {
 namespace {
 
 using namespace std::chrono_literals;
+namespace fs = std::filesystem;
 
 struct Http : testing::Test {
     std::unique_ptr<HttpClient> client = make_http_client();
@@ -143,6 +149,29 @@ TEST_F(Http, TellsFailuresApart) {
     EXPECT_EQ(client->get_json(Scope(), {.url = base}).error().text(), "status 404");
     server.reset();
     EXPECT_EQ(outcome({.url = base}), "connect");
+}
+
+// Whoever listens first on a port that the program knows would learn what it says there.
+TEST_F(Http, SpeaksOnThisMachineToThePlayersOwnProgramsAlone) {
+    const auto ask = [&](const char* host, const char* address, bool stranger) {
+        const std::string script = fmt::format(
+            "require('http').createServer((_, answer) => answer.end('hi'))"
+            ".listen(0, '{}', function () {{ console.log(this.address().port) }})",
+            address);
+        Program listener{.path = "node", .arguments = {"-e", script}};
+        auto running = ChildProcess::start(stranger ? test::as_another_user(listener) : listener).value();
+        const std::string port = running.read_output(Scope().within(test::patience)).value();
+        return outcome({.url = fmt::format("http://{}:{}/", host, trim(port))});
+    };
+    EXPECT_EQ(ask("127.0.0.1", "127.0.0.1", false), "200 hi");
+    EXPECT_EQ(ask("127.0.0.1", "0.0.0.0", false), "200 hi");
+    if (fs::exists("/proc/net/if_inet6")) {
+        EXPECT_EQ(ask("127.0.0.1", "::", false), "200 hi") << "for both kinds of address";
+        EXPECT_EQ(ask("[::1]", "::1", false), "200 hi");
+    }
+    if (::getuid() != 0) GTEST_SKIP() << "only root can act as somebody else";
+    EXPECT_EQ(ask("127.0.0.1", "127.0.0.1", true), "connect");
+    EXPECT_EQ(ask("localhost", "0.0.0.0", true), "connect");
 }
 
 TEST_F(Http, TheServerAnswersWhenItCan) {

@@ -5,7 +5,6 @@
 #include <linux/sock_diag.h>
 #include <sys/socket.h>
 #include <unistd.h>
-#include <cstring>
 #include "base/core/atomic_file.hpp"
 #include "base/core/env_flags.hpp"
 #include "base/core/file_streams.hpp"
@@ -41,14 +40,16 @@ std::optional<UserId> socket_user(const SocketEnd& end, const SocketEnd& other_e
                       .nlmsg_pid = 0};
         inet_diag_req_v2 wanted{};
     } question;
-    question.wanted.sdiag_family = AF_INET;
+    const bool v6 = end.address.contains(':');
+    question.wanted.sdiag_family = v6 ? AF_INET6 : AF_INET;
     question.wanted.sdiag_protocol = IPPROTO_TCP;
     question.wanted.idiag_states = ~0u;
     inet_diag_sockid& id = question.wanted.id;
     id.idiag_sport = htons(end.port);
     id.idiag_dport = htons(other_end.port);
-    std::memcpy(id.idiag_src, end.address.data(), end.address.size());
-    std::memcpy(id.idiag_dst, other_end.address.data(), other_end.address.size());
+    if (::inet_pton(question.wanted.sdiag_family, end.address.c_str(), id.idiag_src) != 1 ||
+        ::inet_pton(question.wanted.sdiag_family, other_end.address.c_str(), id.idiag_dst) != 1)
+        return {};
     id.idiag_cookie[0] = id.idiag_cookie[1] = INET_DIAG_NOCOOKIE;
 
     const OpenFile kernel(::socket(AF_NETLINK, SOCK_RAW | SOCK_CLOEXEC, NETLINK_SOCK_DIAG));
@@ -64,6 +65,11 @@ std::optional<UserId> socket_user(const SocketEnd& end, const SocketEnd& other_e
     // What is left of a closed socket belongs to nobody, and the system calls that nobody root.
     if (!is_found || answer.found.idiag_inode == 0) return {};
     return answer.found.idiag_uid;
+}
+
+std::optional<UserId> answering_user(const SocketEnd& end, const SocketEnd& own_end) {
+    if (const auto user = socket_user(end, own_end)) return user;
+    return socket_user(end, {end.address.contains(':') ? "::" : "0.0.0.0", 0});
 }
 
 }
