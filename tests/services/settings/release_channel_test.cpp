@@ -33,21 +33,22 @@ TEST(ReleaseChannel, TheBuildDecidesTheBase) {
 TEST(ReleaseChannel, OnlyDevelopmentBuildsTakeAnOverride) {
     test::Variable variable("TARN_API_BASE_URL", " https://variable/ ");
     test::CapturedLog log;
-    EXPECT_EQ(resolve_api_base_url(with("{}")), "");
+    EXPECT_EQ(resolve_api_base_url(with("{}"), build("beta")), "");
     EXPECT_EQ(log.count("INFO production API endpoint: ignored runtime override; using compiled release channel"), 1);
-    EXPECT_EQ(effective_api_base_url(with("{}")), compiled_api_base_url());
+    EXPECT_EQ(effective_api_base_url(with("{}")), "https://variable") << "as one from these sources is";
 
     const ReleaseBuild development = build("beta", false);
     EXPECT_EQ(resolve_api_base_url(with(R"({"apiBaseOverride": " http://localhost:1// "})"), development),
               "http://localhost:1");
     EXPECT_EQ(resolve_api_base_url(with(R"({"apiBaseOverride": " "})"), development), "https://variable");
-    EXPECT_EQ(normalize_api_base_override("http://localhost:1/"), "") << "in a production build";
+    EXPECT_EQ(normalize_api_base_override("http://localhost:1/", build("beta")), "");
 }
 
 TEST(ReleaseChannel, OffersEachBaseOnceAndNoneThatWouldGiveTheTokenAway) {
     const std::string own = compiled_api_base_url();
-    ReleaseBuild development = ReleaseBuild::current();
+    ReleaseBuild development = ReleaseBuild::current(), production = development;
     development.production = false;
+    production.production = true;
     struct Case {
         const char* name;
         std::string request, session_base, variable;
@@ -74,7 +75,8 @@ TEST(ReleaseChannel, OffersEachBaseOnceAndNoneThatWouldGiveTheTokenAway) {
         Settings settings(
             "unused", SettingsDocument(Json::object({{"authSession", Json::object({{"apiBase", c.session_base}})}})));
         EXPECT_EQ(candidate_api_bases(parse_json(c.request).value(), settings, development), c.bases) << c.name;
-        EXPECT_THAT(candidate_api_bases(parse_json(c.request).value(), settings), ElementsAre(own)) << c.name;
+        EXPECT_THAT(candidate_api_bases(parse_json(c.request).value(), settings, production), ElementsAre(own))
+            << c.name;
         EXPECT_THAT(candidate_api_bases(parse_json(c.request).value(), settings, build("stable")),
                     ElementsAre("https://world"))
             << c.name;

@@ -1,0 +1,65 @@
+#include "service/answers.hpp"
+#include <algorithm>
+#include "base/core/log.hpp"
+#include "base/core/text.hpp"
+
+namespace tarnivel::service {
+
+namespace {
+
+constexpr log::Target target{"tarnivel_service"};
+constexpr std::string_view own_pages = "tarnivel://localhost";
+
+HttpResponse answer(int status, const Json& content) {
+    return {.status = status, .headers = {{"Content-Type", "application/json"}}, .body = content.to_text()};
+}
+
+HttpResponse refusal(int status, std::string_view code) { return answer(status, Json::object({{"error", code}})); }
+
+Json user(std::string_view name) { return Json::object({{"role", "user"}, {"username", name}}); }
+
+}
+
+const Answers::Route Answers::routes[] = {
+    {"POST", "/api/auth/login", &Answers::sign_in},
+    {"GET", "/api/users/me", &Answers::who_am_i},
+};
+
+HttpResponse Answers::not_offered() { return refusal(404, "not_offered"); }
+
+// The program itself names no origin; a browser names that of the page, whatever the page does.
+HttpResponse Answers::to(const ServerRequest& request) const {
+    const auto origin = request.header("origin");
+    if (origin && origin != own_pages) return refusal(403, "foreign_origin");
+
+    const auto route = std::ranges::find_if(
+        routes, [&](const Route& r) { return r.method == request.method && r.path == request.path(); });
+    HttpResponse response = origin && request.method == "OPTIONS" ? HttpResponse{.status = 204}
+                            : route == std::end(routes)           ? not_offered()
+                                                                  : (this->*route->answer)(request);
+    if (origin)
+        response.headers.insert(response.headers.end(),
+                                {{"Access-Control-Allow-Origin", std::string(own_pages)},
+                                 {"Access-Control-Allow-Headers", "authorization, content-type"},
+                                 {"Vary", "Origin"}});
+    return response;
+}
+
+HttpResponse Answers::sign_in(const ServerRequest& request) const {
+    const Json asked = parse_json(request.body).value_or(Json());
+    const auto account = accounts_.sign_in(asked["identifier"].as_text().value_or(""));
+    if (account) return answer(200, Json::object({{"token", account->token}, {"user", user(account->name)}}));
+    if (account.error().cause() == "invalid_identifier") return refusal(401, "invalid_identifier");
+    log::error(target, "the accounts can't be read or written", {{"error", account.error().text()}});
+    return refusal(500, "accounts_unavailable");
+}
+
+HttpResponse Answers::who_am_i(const ServerRequest& request) const {
+    constexpr std::string_view scheme = "Bearer ";
+    const std::string_view credentials = request.header("authorization").value_or("");
+    const auto name =
+        credentials.starts_with(scheme) ? accounts_.name_of(credentials.substr(scheme.size())) : std::nullopt;
+    return name ? answer(200, user(*name)) : refusal(401, "invalid_token");
+}
+
+}

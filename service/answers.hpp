@@ -1,0 +1,28 @@
+#pragma once
+#include "platform/net/loopback_server.hpp"
+#include "service/accounts.hpp"
+
+namespace tarnivel::service {
+
+// All that this service knows: see README.md beside this file.
+class Answers {
+public:
+    explicit Answers(Accounts& accounts) : accounts_(accounts) {}
+
+    HttpResponse to(const ServerRequest& request) const;
+    static HttpResponse not_offered();
+
+private:
+    struct Route {
+        std::string_view method, path;
+        HttpResponse (Answers::*answer)(const ServerRequest&) const;
+    };
+    static const Route routes[];
+
+    HttpResponse sign_in(const ServerRequest& request) const;
+    HttpResponse who_am_i(const ServerRequest& request) const;
+
+    Accounts& accounts_;
+};
+
+}

@@ -1,0 +1,93 @@
+#include "service/answers.hpp"
+#include <gmock/gmock.h>
+#include "support/parsed.hpp"
+#include "support/surroundings.hpp"
+
+namespace tarnivel::service {
+namespace {
+
+struct ServiceAnswers : testing::Test {
+    test::TemporaryFolder folder;
+    const fs::path file = folder.path() / "service" / "accounts.json";
+    Accounts accounts{file};
+    const Answers answers{accounts};
+
+    HttpResponse sign_in(const Json& identifier) const {
+        return answers.to({.method = "POST",
+                           .target = "/api/auth/login",
+                           .body = Json::object({{"identifier", identifier}, {"password", ""}}).to_text()});
+    }
+    HttpResponse ask_who(const std::string& credentials) const {
+        return answers.to({.method = "GET",
+                           .target = "/api/users/me?scope=client_shell",
+                           .headers = {{"Authorization", credentials}}});
+    }
+};
+
+TEST_F(ServiceAnswers, ANameAloneSignsInAndIsKnownAfterARestart) {
+    const Json first = parsed(sign_in(" Ada ").body);
+    EXPECT_EQ(first["user"], parsed(R"({"role":"user","username":"Ada"})"));
+    const std::string token(first["token"].as_text().value());
+    EXPECT_GE(token.size(), 43U);
+    EXPECT_EQ(parsed(sign_in("ADA").body), first) << "her matches belong to the name in any case";
+    EXPECT_NE(parsed(sign_in("Åsa").body)["token"], first["token"]);
+
+    Accounts later(file);
+    EXPECT_EQ(Answers(later)
+                  .to({.method = "GET", .target = "/api/users/me", .headers = {{"authorization", "Bearer " + token}}})
+                  .body,
+              first["user"].to_text());
+    EXPECT_EQ(fs::status(file).permissions(), fs::perms(0600));
+}
+
+TEST_F(ServiceAnswers, RefusesWithACode) {
+    const std::string longest(64, 'x');
+    EXPECT_EQ(sign_in(longest).status, 200);
+    for (const Json& name : {Json(""), Json(" \n"), Json("a\nb"), Json(longest + "x"), Json(7), Json()}) {
+        const HttpResponse refused = sign_in(name);
+        EXPECT_EQ(refused.status, 401) << name.to_text();
+        EXPECT_EQ(refused.body, R"({"error":"invalid_identifier"})");
+    }
+    const std::string token(parsed(sign_in("Ada").body)["token"].as_text().value());
+    for (const std::string& credentials : {"Bearer " + token + "x", "Basic " + token, std::string("Bearer ")}) {
+        EXPECT_EQ(ask_who(credentials).status, 401);
+        EXPECT_EQ(ask_who(credentials).body, R"({"error":"invalid_token"})");
+    }
+    for (const char* target : {"/api/coach/mainline", "/api/users/me/", "/"}) {
+        const HttpResponse unknown = answers.to({.method = "GET", .target = target});
+        EXPECT_EQ(unknown.status, 404);
+        EXPECT_EQ(unknown.body, R"({"error":"not_offered"})");
+    }
+}
+
+TEST_F(ServiceAnswers, ADamagedFileKeepsNobodyOutAndAnUnreadableOneIsLeftAlone) {
+    folder.write("service/accounts.json", R"({"ada":)");
+    EXPECT_EQ(sign_in("Ada").status, 200);
+    fs::remove(file);
+    fs::create_directory(file);
+    EXPECT_EQ(sign_in("Ada").status, 500);
+}
+
+TEST_F(ServiceAnswers, OnlyThePagesOfTheProgramMayAsk) {
+    const auto from = [&](const char* method, const char* origin) {
+        return answers.to({.method = method,
+                           .target = "/api/auth/login",
+                           .headers = {{"Origin", origin}},
+                           .body = R"({"identifier":"Ada"})"});
+    };
+    for (const char* method : {"OPTIONS", "POST"}) {
+        const HttpResponse own = from(method, "tarnivel://localhost");
+        EXPECT_TRUE(own.ok());
+        EXPECT_EQ(own.header("access-control-allow-origin"), "tarnivel://localhost");
+        EXPECT_EQ(own.header("access-control-allow-headers"), "authorization, content-type");
+        for (const char* origin :
+             {"https://example.com", "null", "http://127.0.0.1:29160", "tarnivel://localhost.evil"}) {
+            const HttpResponse other = from(method, origin);
+            EXPECT_EQ(other.status, 403) << origin;
+            EXPECT_FALSE(other.header("access-control-allow-origin"));
+        }
+    }
+}
+
+}
+}
