@@ -2,8 +2,8 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
 #include "base/core/numbers.hpp"
-#include "coach/backend/coach_request.hpp"
 #include "coach/facts/teamfight_facts.hpp"
+#include "services/backend/service.hpp"
 
 namespace tarnivel::coach {
 
@@ -22,10 +22,9 @@ Json member_of(const Json& document, Keys keys) {
     return found ? *found : Json();
 }
 
-Result<Json> ask(const CoachServices& services, const Scope& scope, std::string_view name, std::string path,
-                 Json context) {
-    return send_coach_request(services, scope,
-                              {.name = name, .paths = {std::move(path)}, .limit = 12s, .payload = std::move(context)});
+Result<Json> ask(const CoachServices& services, const Scope& scope, const backend::Endpoint& endpoint, Json context) {
+    return services.backend.ask(
+        scope, {.endpoint = endpoint, .body = std::move(context), .limit = 12s, .tells_language = true});
 }
 
 void log_refused_schema(std::string_view name, const Json& answer) {
@@ -68,7 +67,7 @@ bool admit_profile_request(TeamfightProfileRequests& requests, const std::string
 }
 
 Result<Json> request_teamfight_profile(const CoachServices& services, const Scope& scope, Json context) {
-    return ask(services, scope, "teamfight profile", "/api/coach/teamfight-profile", std::move(context));
+    return ask(services, scope, backend::endpoint::teamfight_profile, std::move(context));
 }
 
 std::optional<Json> settle_profile_request(TeamfightProfileRequests& requests, const std::string& key,
@@ -101,7 +100,7 @@ bool admit_taskbar_request(FightTaskbar& taskbar, const std::string& key, std::u
 }
 
 Result<Json> request_fight_taskbar(const CoachServices& services, const Scope& scope, Json context) {
-    return ask(services, scope, "teamfight taskbar", "/api/coach/teamfight-taskbar", std::move(context));
+    return ask(services, scope, backend::endpoint::teamfight_taskbar, std::move(context));
 }
 
 std::optional<Json> settle_taskbar_request(FightTaskbar& taskbar, const std::string& key, Result<Json> answer,

@@ -1,8 +1,8 @@
 #include "coach/advice/plan_request.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
-#include "coach/backend/coach_request.hpp"
 #include "coach/context/runtime_features.hpp"
+#include "services/backend/service.hpp"
 #include "services/bridge/bridge_state.hpp"
 
 namespace tarnivel::coach {
@@ -41,28 +41,28 @@ public:
           payload_bytes_(payload.to_text().size()) {}
 
     PlanReply run(const Scope& scope, Json payload) {
-        CoachRequest request{.name = "mainline update",
-                             .paths = {"/api/coach/mainline"},
-                             .limit = 180s,
-                             .payload = std::move(payload),
-                             .before = [this](const std::string& url) -> Result<> {
-                                 log::info(target, "mainline update request sent",
-                                           {{"url", url},
-                                            {"phase", phase_},
-                                            {"role", role_},
-                                            {"generation_phase", generation_phase_},
-                                            {"payload_bytes", payload_bytes_}});
-                                 return {};
-                             },
-                             .judge = [this](const CoachAttempt& attempt) { return judge(attempt); }};
-        reply_.answer = send_coach_request(services_, scope, std::move(request));
-        if (!reply_.answer && reply_.answer.error().cause() == "backend_unavailable" && reply_.blocked_until_ms == 0)
+        backend::Question question{.endpoint = backend::endpoint::mainline,
+                                   .body = std::move(payload),
+                                   .limit = 180s,
+                                   .tells_language = true,
+                                   .before = [this](const std::string& url) -> Result<> {
+                                       log::info(target, "mainline update request sent",
+                                                 {{"url", url},
+                                                  {"phase", phase_},
+                                                  {"role", role_},
+                                                  {"generation_phase", generation_phase_},
+                                                  {"payload_bytes", payload_bytes_}});
+                                       return {};
+                                   },
+                                   .judge = [this](const backend::Attempt& attempt) { return judge(attempt); }};
+        reply_.answer = services_.backend.ask(scope, std::move(question));
+        if (!reply_.answer && reply_.answer.error().cause() == backend::unavailable && reply_.blocked_until_ms == 0)
             log::warn(target, "mainline update failed across all candidate endpoints", {{"phase", phase_}});
         return std::move(reply_);
     }
 
 private:
-    std::optional<Result<Json>> judge(const CoachAttempt& attempt) {
+    std::optional<Result<Json>> judge(const backend::Attempt& attempt) {
         if (attempt.status == 0) {
             log::warn(target, "mainline update request failed",
                       {{"err", attempt.error->text()},
@@ -83,7 +83,7 @@ private:
         return take(*std::move(answer), attempt);
     }
 
-    Result<Json> refuse(const CoachAttempt& attempt) {
+    Result<Json> refuse(const backend::Attempt& attempt) {
         constexpr std::uint64_t pause_ms = 30'000;
         log::warn(target, "mainline update returned non-success",
                   {{"status", attempt.status},
@@ -99,7 +99,7 @@ private:
         return fail(is_rejected ? "auth_required" : "backend_unavailable");
     }
 
-    std::optional<Result<Json>> take(Json answer, const CoachAttempt& attempt) {
+    std::optional<Result<Json>> take(Json answer, const backend::Attempt& attempt) {
         const PlanStatus status(answer);
         const bool is_usable = is_plan_usable(answer);
         log::info(target, "mainline update response received",

@@ -3,10 +3,10 @@
 #include "base/core/log.hpp"
 #include "coach/advice/strategic_payload.hpp"
 #include "coach/advice/tip_payload.hpp"
-#include "coach/backend/coach_request.hpp"
 #include "coach/backend/sidecar_observation.hpp"
 #include "coach/context/runtime_features.hpp"
 #include "coach/guidance/guidance_card.hpp"
+#include "services/backend/service.hpp"
 #include "services/bridge/bridge_state.hpp"
 
 namespace tarnivel::coach {
@@ -16,7 +16,7 @@ namespace {
 constexpr log::Target target{"tarnivel_app_lib::realtime_coach"};
 
 // What the answer is worth: a tip, or null for none. One without anything to show leads to the next address.
-std::optional<Result<Json>> judge(const CoachAttempt& attempt, const std::string& trigger, std::uint64_t now_ms) {
+std::optional<Result<Json>> judge(const backend::Attempt& attempt, const std::string& trigger, std::uint64_t now_ms) {
     if (attempt.status == 0) {
         log::warn(target, "realtime tip request failed",
                   {{"err", attempt.error->text()}, {"url", attempt.url}, {"trigger", trigger}});
@@ -68,16 +68,15 @@ Result<Json> request_realtime_tip(const CoachServices& services, const Scope& sc
                    {"live_policy_context_bytes", sizes.live_policy_context}});
         return {};
     };
-    return send_coach_request(services, scope,
-                              {.name = "realtime tip",
-                               .paths = {"/api/coach/realtime-tip", "/coach/realtime-tip"},
-                               .limit = 5s,
-                               .payload = std::move(payload),
-                               .cancelled = std::move(cancelled),
-                               .before = tell_of_request,
-                               .judge = [&](const CoachAttempt& attempt) {
-                                   return judge(attempt, trigger, services.bridge.clock().unix_ms_u64());
-                               }});
+    return services.backend.ask(scope, {.endpoint = backend::endpoint::realtime_tip,
+                                        .body = std::move(payload),
+                                        .limit = 5s,
+                                        .cancelled = std::move(cancelled),
+                                        .tells_language = true,
+                                        .before = tell_of_request,
+                                        .judge = [&](const backend::Attempt& attempt) {
+                                            return judge(attempt, trigger, services.bridge.clock().unix_ms_u64());
+                                        }});
 }
 
 }

@@ -2,7 +2,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "coach/guidance/decision_records.hpp"
-#include "platform/net/http.hpp"
+#include "services/backend/service.hpp"
 
 namespace tarnivel::coach {
 
@@ -47,17 +47,12 @@ Json delivered_decision_event(const Json& decision, std::uint64_t game_time_ms) 
     return event;
 }
 
-std::string support_pilot_events_url(std::string_view tip_url) { return std::string(tip_url) + "/events"; }
-
-Result<> post_support_pilot_event(const CoachServices& services, const Scope& scope, const std::string& url,
-                                  std::string_view token, const Json& event) {
-    HttpRequest request{.method = "POST",
-                        .url = url,
-                        .headers = {{"Authorization", fmt::format("Bearer {}", token)}},
-                        .limits = {.total = 2s}};
-    const auto answer = services.backend.send(scope, std::move(request.json(event)));
-    if (!answer) return fail("support_pilot_event_unavailable");
-    if (!answer->ok()) return fail("support_pilot_event_not_accepted");
+Result<> post_support_pilot_event(const CoachServices& services, const Scope& scope, const std::string& token,
+                                  const Json& event) {
+    const auto answer = services.backend.ask_once(
+        scope, {.endpoint = backend::endpoint::tip_events, .body = event, .limit = 2s, .on_behalf_of = token});
+    if (answer.status == 0) return fail("support_pilot_event_unavailable");
+    if (!answer.is_successful()) return fail("support_pilot_event_not_accepted");
     return {};
 }
 

@@ -18,11 +18,9 @@ Json discarded_decision_event(const Json& decision);
 // "delivered": the player sees it.
 Json delivered_decision_event(const Json& decision, std::uint64_t game_time_ms);
 
-// Where a strategic tip's address hears of it
-std::string support_pilot_events_url(std::string_view tip_url);
-// Once, within two seconds. Fails with "support_pilot_event_unavailable" or "support_pilot_event_not_accepted"; who
-// reports in passing may ignore that.
-Result<> post_support_pilot_event(const CoachServices& services, const Scope& scope, const std::string& url,
-                                  std::string_view token, const Json& event);
+// Once, within two seconds, for the player whom the decision was made for. Fails with "support_pilot_event_unavailable"
+// or "support_pilot_event_not_accepted"; who reports in passing may ignore that.
+Result<> post_support_pilot_event(const CoachServices& services, const Scope& scope, const std::string& token,
+                                  const Json& event);
 
 }

@@ -2,7 +2,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
-#include "coach/backend/coach_request.hpp"
+#include "services/backend/service.hpp"
 
 namespace tarnivel::coach {
 
@@ -30,7 +30,7 @@ Json teaching_delivery_context(const Json& payload) {
     return request;
 }
 
-std::optional<Result<Json>> judge(const CoachAttempt& attempt, TeachingReply& reply) {
+std::optional<Result<Json>> judge(const backend::Attempt& attempt, TeachingReply& reply) {
     reply.status = attempt.status;
     reply.elapsed_ms = attempt.latency_ms;
     if (attempt.status == 0) {
@@ -42,7 +42,7 @@ std::optional<Result<Json>> judge(const CoachAttempt& attempt, TeachingReply& re
         reply.log_outcome("http_status");
         return {};
     }
-    Result<Json> answer = attempt.error ? std::unexpected(*attempt.error) : parse_json(attempt.body);
+    Result<Json> answer = attempt.json();
     if (!answer) reply.log_outcome("invalid_json");
     return answer;
 }
@@ -74,13 +74,13 @@ void TeachingReply::log_outcome(std::string_view result, std::string_view reason
 
 Result<TeachingReply> request_teaching(const CoachServices& services, const Scope& scope, const Json& payload) {
     TeachingReply reply;
-    auto answer = send_coach_request(services, scope,
-                                     {.name = "mainline teaching",
-                                      .paths = {"/api/coach/mainline/teaching"},
-                                      .limit = 8s,
-                                      .payload = teaching_delivery_context(payload),
-                                      .judge = [&](const CoachAttempt& attempt) { return judge(attempt, reply); }});
-    if (!answer && answer.error().cause() == "backend_unavailable") return fail("teaching_backend_unavailable");
+    auto answer =
+        services.backend.ask(scope, {.endpoint = backend::endpoint::teaching,
+                                     .body = teaching_delivery_context(payload),
+                                     .limit = 8s,
+                                     .tells_language = true,
+                                     .judge = [&](const backend::Attempt& attempt) { return judge(attempt, reply); }});
+    if (!answer && answer.error().cause() == backend::unavailable) return fail("teaching_backend_unavailable");
     reply.response = TRY(std::move(answer));
     const Json& response = reply.response;
     if (response["source"].as_text() != "reviewed_lane") {
@@ -94,19 +94,16 @@ Result<TeachingReply> request_teaching(const CoachServices& services, const Scop
 }
 
 Result<Json> request_supplement(const CoachServices& services, const Scope& scope, Json payload) {
-    const auto any_answer = [](const CoachAttempt& attempt) -> std::optional<Result<Json>> {
+    const auto any_answer = [](const backend::Attempt& attempt) -> std::optional<Result<Json>> {
         if (attempt.error) return std::unexpected(*attempt.error);
         return parse_json(attempt.body);
     };
-    auto answer = send_coach_request(services, scope,
-                                     {.name = "mainline supplement",
-                                      .paths = {"/api/coach/mainline/supplement"},
-                                      .limit = 22s,
-                                      .payload = std::move(payload),
-                                      .only_first_address = true,
-                                      .tells_locale = false,
-                                      .judge = any_answer});
-    if (!answer && answer.error().cause() == "backend_unavailable") return fail("supplement_backend_unavailable");
+    auto answer = services.backend.ask(scope, {.endpoint = backend::endpoint::supplement,
+                                               .body = std::move(payload),
+                                               .limit = 22s,
+                                               .only_first_address = true,
+                                               .judge = any_answer});
+    if (!answer && answer.error().cause() == backend::unavailable) return fail("supplement_backend_unavailable");
     return answer;
 }
 

@@ -6,8 +6,8 @@
 #include "base/core/shared_json.hpp"
 #include "services/bridge/service_context.hpp"
 
-namespace tarnivel {
-class HttpClient;
+namespace tarnivel::backend {
+class Service;
 }
 namespace tarnivel::live_client {
 class LiveClientPoll;
@@ -41,7 +41,7 @@ struct TickView {
 struct CoachServices : bridge::ServiceContext {
     sidecar::SidecarManager& sidecar;
     live_client::LiveClientPoll& live_client;
-    HttpClient& backend;
+    backend::Service& backend;
     CoachJobQueue& jobs;
 };
 

@@ -1,11 +1,9 @@
 #include "coach/facts/item_price_refresh.hpp"
 #include <algorithm>
-#include "base/core/hashing.hpp"
 #include "base/core/log.hpp"
 #include "base/game/patch_version.hpp"
-#include "platform/net/http.hpp"
+#include "services/backend/service.hpp"
 #include "services/bridge/bridge_state.hpp"
-#include "services/settings/release_channel.hpp"
 #include "services/settings/runtime_auth.hpp"
 
 namespace tarnivel::coach {
@@ -15,15 +13,20 @@ namespace {
 constexpr log::Target target{"tarnivel_app_lib::realtime_coach"};
 constexpr Duration first_delay = 60s, longest_delay = 600s, between_logs = 60s;
 
-Result<ItemPriceCatalog> fetch_item_price_catalog(HttpClient& backend, const Scope& scope, HttpRequest request,
-                                                  std::string_view patch) {
-    request.limits = {.connect = 2s, .total = 4s, .body = 131'072};
-    const auto answer = backend.send(scope, std::move(request));
-    if (!answer)
-        return fail(answer.error().cause() == http_failure::too_large ? "catalog_response_too_large"
-                                                                      : "backend_unavailable");
-    if (answer->status != 200) return fail("unexpected_http_status");
-    return parse_item_price_catalog(answer->body, patch);
+Result<ItemPriceCatalog> fetch_item_price_catalog(const CoachServices& services, const Scope& scope,
+                                                  const std::string& version, std::string_view patch) {
+    const auto answer = services.backend.ask_once(scope, {.endpoint = backend::endpoint::item_prices,
+                                                          .query = {{"gameVersion", version}},
+                                                          .limit = 4s,
+                                                          .connect_limit = 2s,
+                                                          .addresses = backend::Addresses::of_session});
+    if (answer.error) {
+        const std::string& cause = answer.error->cause();
+        if (cause == backend::not_offered) return std::unexpected(*answer.error);
+        return fail(cause == http_failure::too_large ? "catalog_response_too_large" : "backend_unavailable");
+    }
+    if (answer.status != 200) return fail("unexpected_http_status");
+    return parse_item_price_catalog(answer.body, patch);
 }
 
 }
@@ -45,7 +48,7 @@ void ItemPriceRuntime::State::request_patch(const std::string& patch, TimePoint 
 
 ItemPrices ItemPriceRuntime::State::cached(std::string_view patch) const {
     if (!endpoint || requested_patch != patch) return {};
-    const auto known = cache.find(endpoint->base_address);
+    const auto known = cache.find(endpoint->address);
     if (known == cache.end()) return {};
     const auto catalog = known->second.find(patch);
     return catalog == known->second.end() ? nullptr : catalog->second;
@@ -56,7 +59,7 @@ std::optional<Error> ItemPriceRuntime::State::finish(std::uint64_t of_generation
     if (of_generation != generation || !endpoint || !requested_patch) return {};
     if (fetched) {
         auto catalog = std::make_shared<const ItemPriceCatalog>(std::move(*fetched));
-        cache[endpoint->base_address][catalog->patch] = std::move(catalog);
+        cache[endpoint->address][catalog->patch] = std::move(catalog);
         return {};
     }
     next_attempt_at = now + retry_delay;
@@ -66,11 +69,10 @@ std::optional<Error> ItemPriceRuntime::State::finish(std::uint64_t of_generation
     return std::move(fetched).error();
 }
 
-std::optional<ItemPriceRuntime::Endpoint> ItemPriceRuntime::endpoint_of(const settings::Settings& settings,
-                                                                        const std::optional<std::string>& token) {
-    const auto bases = settings::candidate_api_bases({}, settings);
-    if (!token || bases.empty()) return {};
-    return Endpoint{bases.front(), sha256_hex(*token)};
+std::optional<ItemPriceRuntime::Endpoint> ItemPriceRuntime::endpoint_of(const CoachServices& services) {
+    if (!settings::is_runtime_authenticated(services.settings)) return {};
+    return Endpoint{services.backend.first_address(backend::Addresses::of_session),
+                    settings::auth_token_scope_hash(services.settings)};
 }
 
 void ItemPriceRuntime::refresh_item_price_catalog(const CoachServices& services, const Json& snapshot,
@@ -78,8 +80,7 @@ void ItemPriceRuntime::refresh_item_price_catalog(const CoachServices& services,
     const Json& client_version = client_context["lcuRuntime"]["gameVersion"];
     const auto patch = game_patch_version(snapshot, client_version);
     if (patch && embedded_price_catalog_matches(*patch)) return;
-    const auto token = settings::runtime_auth_token(services.settings);
-    auto endpoint = endpoint_of(services.settings, token);
+    auto endpoint = endpoint_of(services);
     const TimePoint now = services.bridge.clock().now();
     Request request;
     {
@@ -89,7 +90,7 @@ void ItemPriceRuntime::refresh_item_price_catalog(const CoachServices& services,
         state->request_patch(*patch, now);
         if (state->in_flight || state->cached(*patch) || now < state->next_attempt_at) return;
         state->in_flight = true;
-        request = {state->generation, *patch, "", state->endpoint->base_address, *token};
+        request = {state->generation, *patch, ""};
     }
     request.version = extract_game_version(snapshot, client_version).value_or(std::nullopt).value_or(*patch);
     services.tasks.start("item prices", [this, &services, request = std::move(request)](Scope& scope) {
@@ -99,21 +100,17 @@ void ItemPriceRuntime::refresh_item_price_catalog(const CoachServices& services,
 
 void ItemPriceRuntime::fetch(const CoachServices& services, const Scope& scope, const Request& request) {
     const AtExit ended([&] { state_.lock()->in_flight = false; });
-    auto fetched = fetch_item_price_catalog(
-        services.backend, scope,
-        {.url = url(request.base_address, {"api", "coach", "item-prices"}, {{"gameVersion", request.version}}),
-         .headers = {{"Authorization", "Bearer " + request.token}}},
-        request.patch);
+    auto fetched = fetch_item_price_catalog(services, scope, request.version, request.patch);
     if (scope.stopping()) return;
     // The user may have signed out meanwhile.
-    auto endpoint = endpoint_of(services.settings, settings::runtime_auth_token(services.settings));
+    auto endpoint = endpoint_of(services);
     std::optional<Error> failure;
     {
         const auto state = state_.lock();
         state->set_endpoint(std::move(endpoint));
         failure = state->finish(request.generation, std::move(fetched), services.bridge.clock().now());
     }
-    if (!failure) return;
+    if (!failure || failure->cause() == backend::not_offered) return;
     const ItemPrices& bundled = embedded_item_price_catalog();
     log::warn(target, "item price catalog request failed",
               {{"reason", failure->cause()},

@@ -20,12 +20,12 @@ public:
 
 private:
     struct Endpoint {
-        std::string base_address, token_digest;
+        std::string address, user;
         bool operator==(const Endpoint&) const = default;
     };
     struct Request {
         std::uint64_t generation = 0;
-        std::string patch, version, base_address, token;
+        std::string patch, version;
     };
     struct State {
         std::optional<Endpoint> endpoint;
@@ -44,8 +44,7 @@ private:
         std::optional<Error> finish(std::uint64_t of_generation, Result<ItemPriceCatalog> fetched, TimePoint now);
     };
 
-    static std::optional<Endpoint> endpoint_of(const settings::Settings& settings,
-                                               const std::optional<std::string>& token);
+    static std::optional<Endpoint> endpoint_of(const CoachServices& services);  // none while nobody is signed in
     void fetch(const CoachServices& services, const Scope& scope, const Request& request);
 
     Guarded<State> state_;

@@ -1,9 +1,9 @@
 #include "coach/quests/plan_request.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
-#include "coach/backend/coach_request.hpp"
 #include "coach/quests/opening_task_brief.hpp"
 #include "coach/quests/quest_plan.hpp"
+#include "services/backend/service.hpp"
 
 namespace tarnivel::coach {
 
@@ -33,12 +33,11 @@ std::optional<QuestPlanTicket> admit_quest_plan_request(QuestsState& quests, con
 
 Result<Json> request_quest_plan(const CoachServices& services, const Scope& scope, const QuestPlanTicket& ticket,
                                 Json context) {
-    return send_coach_request(services, scope,
-                              {.name = "quest plan",
-                               .paths = {"/api/coach/quest-plan"},
-                               .limit = 20s,
-                               .payload = std::move(context),
-                               .cancelled = ticket.handle.get_token()});
+    return services.backend.ask(scope, {.endpoint = backend::endpoint::quest_plan,
+                                        .body = std::move(context),
+                                        .limit = 20s,
+                                        .cancelled = ticket.handle.get_token(),
+                                        .tells_language = true});
 }
 
 std::optional<Json> settle_quest_plan_request(QuestsState& quests, const QuestPlanTicket& ticket, Result<Json> answer,

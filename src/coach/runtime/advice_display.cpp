@@ -74,9 +74,9 @@ void begin_pilot(CoachRuntime& coach, const StrategicTip& advice) {
     }
     if (!seen_at_ms) seen_at_ms = game_time_ms(decision["observedAtGameTime"].as_f64().value_or(0));
     coach.services.tasks.start(
-        "support decision", [&services = coach.services, url = advice.events_url, token = advice.token,
+        "support decision", [&services = coach.services, token = advice.token,
                              event = delivered_decision_event(decision, *seen_at_ms)](const Scope& scope) {
-            (void)post_support_pilot_event(services, scope, url, token, event);  // nobody waits for this report
+            (void)post_support_pilot_event(services, scope, token, event);  // nobody waits for this report
         });
 }
 

@@ -14,7 +14,7 @@ struct StrategicTip {
     Json tip;
     std::string trigger;
     std::string voice_opportunity_key;  // what it answers, such as "dragon:300"
-    std::string events_url, token;      // for the backend, which hears what becomes of a decision
+    std::string token;                  // for the backend, which hears what becomes of a decision
     std::function<void(std::string_view status, const Json& tip)> record_response;  // "displayed" or "not_emitted"
 };
 void display_advice(CoachRuntime& coach, StrategicTip advice);

@@ -1,11 +1,9 @@
 #include "coach/runtime/ai_feature_policy.hpp"
 #include "base/core/log.hpp"
 #include "coach/context/runtime_features.hpp"
-#include "platform/net/http.hpp"
+#include "services/backend/service.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/bridge_state.hpp"
-#include "services/settings/release_channel.hpp"
-#include "services/settings/runtime_auth.hpp"
 #include "services/settings/setting_readers.hpp"
 
 namespace tarnivel::coach {
@@ -39,35 +37,33 @@ void AiFeaturePolicy::refresh_ai_feature_policy() {
 
 void AiFeaturePolicy::fetch(const Scope& scope) {
     const AtExit ended([&] { state_.lock()->in_flight = false; });
-    HttpRequest request;
-    if (auto token = settings::runtime_auth_token(services_.settings))
-        request.headers.emplace_back("Authorization", "Bearer " + *token);
-    if (auto policy = fetch_policy(scope, request)) adopt(std::move(*policy));
-
-    const auto pilot = fetch_support_pilot(scope, std::move(request));
+    if (auto policy = fetch_policy(scope)) adopt(std::move(*policy));
+    const auto pilot = fetch_support_pilot(scope);
     if (!pilot) return;  // nothing new is known
     observers_.support_pilot(*pilot ? services_.bridge.clock().unix_ms_u64() + pilot_holds_ms : 0);
 }
 
-std::optional<Json> AiFeaturePolicy::fetch_policy(const Scope& scope, const HttpRequest& prepared) const {
-    for (const std::string& base : settings::candidate_api_bases(Json(), services_.settings)) {
-        HttpRequest request = prepared;
-        request.url = base + "/api/ai-feature-policy";
-        request.limits.total = 2500ms;
-        auto policy = services_.backend.get_json(scope, std::move(request));
-        // Anything but an object would switch every feature back on.
-        if (policy && policy->is_object()) return std::move(*policy);
-        if (scope.stopping()) break;
-    }
-    return {};
+std::optional<Json> AiFeaturePolicy::fetch_policy(const Scope& scope) const {
+    // Anything but an object would switch every feature back on.
+    const auto judge = [](const backend::Attempt& attempt) -> std::optional<Result<Json>> {
+        auto policy = attempt.json();
+        return policy && policy->is_object() ? std::optional(std::move(policy)) : std::nullopt;
+    };
+    auto policy = services_.backend.ask(scope, {.endpoint = backend::endpoint::feature_policy,
+                                                .limit = 2500ms,
+                                                .token = backend::Token::if_signed_in,
+                                                .addresses = backend::Addresses::of_session,
+                                                .judge = judge});
+    return policy ? std::optional(*std::move(policy)) : std::nullopt;
 }
 
-std::optional<bool> AiFeaturePolicy::fetch_support_pilot(const Scope& scope, HttpRequest request) const {
-    const auto bases = settings::candidate_api_bases(Json(), services_.settings);
-    if (bases.empty()) return {};
-    request.url = bases.front() + "/api/coach/strategic-tip/capabilities";
-    request.limits.total = 2s;
-    auto answer = services_.backend.get_json(scope, std::move(request));
+std::optional<bool> AiFeaturePolicy::fetch_support_pilot(const Scope& scope) const {
+    const auto answer = services_.backend
+                            .ask_once(scope, {.endpoint = backend::endpoint::tip_capabilities,
+                                              .limit = 2s,
+                                              .token = backend::Token::if_signed_in,
+                                              .addresses = backend::Addresses::of_session})
+                            .json();
     if (!answer) return {};
     return answer->at_pointer("/supportDecisionPilot/enabled").as_bool() == true &&
            answer->at_pointer("/supportDecisionPilot/capability").as_text() == "support_decision_pilot_v1";

@@ -2,7 +2,6 @@
 #include <functional>
 #include "base/core/async.hpp"
 #include "coach/context/tick_view.hpp"
-#include "platform/net/http.hpp"
 
 namespace tarnivel::coach {
 
@@ -26,8 +25,8 @@ private:
         bool in_flight = false;
     };
     void fetch(const Scope& scope);
-    std::optional<Json> fetch_policy(const Scope& scope, const HttpRequest& prepared) const;
-    std::optional<bool> fetch_support_pilot(const Scope& scope, HttpRequest request) const;
+    std::optional<Json> fetch_policy(const Scope& scope) const;
+    std::optional<bool> fetch_support_pilot(const Scope& scope) const;
     void adopt(Json policy) const;
 
     const CoachServices& services_;

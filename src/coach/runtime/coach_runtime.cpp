@@ -4,7 +4,6 @@
 #include "coach/runtime/coach_tick.hpp"
 #include "coach/runtime/sighting_forwarder.hpp"
 #include "coach/runtime/sighting_pass.hpp"
-#include "platform/net/http.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/sidecar/sidecar_manager.hpp"
@@ -12,7 +11,7 @@
 namespace tarnivel::coach {
 
 CoachRuntime::CoachRuntime(const bridge::ServiceContext& context, sidecar::SidecarManager& sidecar,
-                           live_client::LiveClientPoll& live_client, HttpClient& backend)
+                           live_client::LiveClientPoll& live_client, backend::Service& backend)
     : jobs_(context.tasks),
       services{context, sidecar, live_client, backend, jobs_},
       feature_policy(services,

@@ -20,7 +20,7 @@ namespace tarnivel::coach {
 class CoachRuntime {
 public:
     CoachRuntime(const bridge::ServiceContext& context, sidecar::SidecarManager& sidecar,
-                 live_client::LiveClientPoll& live_client, HttpClient& backend);
+                 live_client::LiveClientPoll& live_client, backend::Service& backend);
     void start();  // ticks from now on
 
     std::uint64_t now_ms() const { return services.bridge.clock().unix_ms_u64(); }

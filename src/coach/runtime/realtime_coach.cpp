@@ -4,7 +4,7 @@
 #include "coach/runtime/coach_runtime.hpp"
 #include "coach/runtime/reminder_rules_change.hpp"
 #include "coach/runtime/request_upkeep.hpp"
-#include "platform/net/http.hpp"
+#include "services/backend/service.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/lcu_payload.hpp"
 #include "services/sidecar/sidecar_manager.hpp"
@@ -16,8 +16,9 @@ void start_realtime_coach(const bridge::ServiceContext& context) {
     managed.manage(std::make_shared<ReminderRuntime>([&managed](const Json& rules) {
         if (auto* coach = managed.find<CoachRuntime>()) change_reminder_rules(coach->services, coach->live, rules);
     }));
-    auto coach = std::make_shared<CoachRuntime>(context, managed.get<sidecar::SidecarManager>(),
-                                                managed.get<live_client::LiveClientPoll>(), managed.get<HttpClient>());
+    auto coach =
+        std::make_shared<CoachRuntime>(context, managed.get<sidecar::SidecarManager>(),
+                                       managed.get<live_client::LiveClientPoll>(), managed.get<backend::Service>());
     if (!managed.manage(coach)) return;
     managed.manage(std::shared_ptr<GuardedLiveState>(coach, &coach->live));
     managed.manage(std::shared_ptr<LineSource>(coach, &coach->line_source));

@@ -2,12 +2,10 @@
 #include "base/core/log.hpp"
 #include "base/game/lane_champions.hpp"
 #include "base/game/live_snapshot.hpp"
-#include "coach/backend/realtime_coach_backend_auth.hpp"
 #include "coach/runtime/live_state.hpp"
 #include "coach/voice/flash/flash_timers.hpp"
-#include "platform/net/http.hpp"
+#include "services/backend/service.hpp"
 #include "services/bridge/gameflow.hpp"
-#include "services/settings/release_channel.hpp"
 #include "services/settings/runtime_auth.hpp"
 
 namespace tarnivel::coach {
@@ -15,10 +13,8 @@ namespace tarnivel::coach {
 namespace {
 
 constexpr log::Target target{"tarnivel_app_lib::realtime_coach::rune_reference_runtime"};
-constexpr std::string_view path = "/api/champions/rune-reference";
 constexpr std::uint8_t most_attempts = 3;
 constexpr std::uint64_t between_attempts_ms = 30'000;
-constexpr std::size_t longest_answer = 16'384;
 
 struct RuneRequest {
     std::string game_key, scope_hash;
@@ -59,29 +55,22 @@ bool is_reference(const Json& answer) {
            answer["references"].size() <= team_size;
 }
 
+std::optional<Result<Json>> judge(const backend::Attempt& attempt) {
+    if (attempt.error && attempt.error->cause() == http_failure::too_large) return fail("rune_reference_too_large");
+    if (!attempt.is_successful()) return {};
+    if (attempt.error) return fail("rune_reference_body");
+    auto answer = attempt.json();
+    return answer && is_reference(*answer) ? std::move(answer) : fail("rune_reference_shape");
+}
+
 Result<Json> ask_backend(const Scope& scope, const CoachServices& services, const Json& assignments) {
-    const std::string token = TRY(resolve_backend_bearer_token(services.settings));
-    for (const std::string& base : settings::candidate_api_bases(Json(), services.settings)) {
-        bool has_answered = false;
-        HttpRequest request{.method = "POST",
-                            .url = fmt::format("{}{}", base, path),
-                            .headers = {{"Authorization", "Bearer " + token}},
-                            .limits = {.total = 8s, .body = longest_answer},
-                            .answered = [&](const HttpResponse& head) -> Result<> {
-                                if (!head.ok()) return fail("status");
-                                has_answered = true;
-                                return {};
-                            }};
-        request.json(Json::object({{"assignments", assignments}}));
-        const auto response = services.backend.send(scope, std::move(request));
-        if (!response && response.error().cause() == http_failure::too_large) return fail("rune_reference_too_large");
-        if (!has_answered) continue;
-        if (!response) return fail("rune_reference_body");
-        auto answer = parse_json(response->body);
-        if (!answer || !is_reference(*answer)) return fail("rune_reference_shape");
-        return answer;
-    }
-    return fail("rune_reference_backend_unavailable");
+    auto answer = services.backend.ask(scope, {.endpoint = backend::endpoint::rune_reference,
+                                               .body = Json::object({{"assignments", assignments}}),
+                                               .limit = 8s,
+                                               .addresses = backend::Addresses::of_session,
+                                               .judge = judge});
+    if (!answer && answer.error().cause() == backend::unavailable) return fail("rune_reference_backend_unavailable");
+    return answer;
 }
 
 bool is_current(const CoachServices& services, const RuneRequest& request) {

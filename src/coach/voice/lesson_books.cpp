@@ -1,10 +1,8 @@
 #include "coach/voice/lesson_books.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
-#include "base/core/urls.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/player_champion.hpp"
-#include "coach/backend/realtime_coach_backend_auth.hpp"
 #include "coach/context/runtime_features.hpp"
 #include "coach/reminders/library/champion_lessons.hpp"
 #include "coach/reminders/library/library_queries.hpp"
@@ -12,9 +10,8 @@
 #include "coach/reminders/packs/official_lessons.hpp"
 #include "coach/reminders/rules/reminder_books.hpp"
 #include "coach/reminders/rules/rule_branches.hpp"
-#include "platform/net/http.hpp"
+#include "services/backend/service.hpp"
 #include "services/settings/client_locale.hpp"
-#include "services/settings/release_channel.hpp"
 #include "services/settings/runtime_auth.hpp"
 #include "services/settings/setting_readers.hpp"
 
@@ -29,34 +26,31 @@ struct MatchUp {
     std::string champion, opponent;
 };
 
-std::string books_address(std::string_view base, const settings::Settings& settings, const MatchUp* match_up) {
-    const bool has_openings = role_feature_enabled(settings, "MID", "openingMainline");
-    std::string address = url(
-        base, {"api", "coach", "mainline", "teaching", "books"},
-        {{"locale", settings::client_locale_from_settings(settings)}, {"opening", has_openings ? "true" : "false"}});
-    if (match_up)
-        address += fmt::format("&champion={}&opponent={}", encode_segment(match_up->champion),
-                               encode_segment(match_up->opponent));
-    return address;
-}
-
 // The program's own lessons, all of them or those for a match-up; an empty object when nobody is signed in.
-Result<Json> fetch_teaching_books(const VoiceCall& call, HttpClient& backend, const MatchUp* match_up = nullptr) {
-    constexpr int not_found = 404;
+Result<Json> fetch_teaching_books(const VoiceCall& call, backend::Service& backend, const MatchUp* match_up = nullptr) {
     const settings::Settings& settings = call.context.settings;
-    if (!settings::runtime_auth_token(settings)) return Json::object();
-    const std::string token = TRY(resolve_backend_bearer_token(settings));
-    for (const std::string& base : settings::candidate_api_bases(Json(), settings)) {
-        const auto response = backend.send(call.scope, {.url = books_address(base, settings, match_up),
-                                                        .headers = {{"Authorization", "Bearer " + token}},
-                                                        .limits = {.total = 6s}});
-        if (!response || response->status == not_found) continue;
-        auto books = response->ok() ? parse_json(response->body) : fail(no_books);
-        if (!books) return fail(no_books);
-        if (settings::runtime_auth_token(settings) != token) return fail(other_user);
-        return books;
+    const auto token = settings::runtime_auth_token(settings);
+    if (!token) return Json::object();
+    const bool has_openings = role_feature_enabled(settings, "MID", "openingMainline");
+    backend::Question question{.endpoint = backend::endpoint::lesson_books,
+                               .query = {{"locale", std::string(settings::client_locale_from_settings(settings))},
+                                         {"opening", has_openings ? "true" : "false"}},
+                               .limit = 6s,
+                               .addresses = backend::Addresses::of_session,
+                               .insists = true,
+                               .judge = [](const backend::Attempt& attempt) -> std::optional<Result<Json>> {
+                                   constexpr int not_found = 404;
+                                   if (attempt.status == 0 || attempt.status == not_found) return {};
+                                   return attempt.json();
+                               }};
+    if (match_up) {
+        question.query.emplace_back("champion", match_up->champion);
+        question.query.emplace_back("opponent", match_up->opponent);
     }
-    return fail(no_books);
+    auto books = backend.ask(call.scope, std::move(question));
+    if (!books) return fail(no_books);
+    if (settings::runtime_auth_token(settings) != token) return fail(other_user);
+    return books;
 }
 
 // Every reminder of the player's library, as it counts
@@ -75,7 +69,7 @@ bool is_switched_off(const ReminderLibrary& library, const Json& lesson) {
            library.disabled_builtin_teaching_cards.end();
 }
 
-Result<Json> catalog(const VoiceCall& call, HttpClient& backend) {
+Result<Json> catalog(const VoiceCall& call, backend::Service& backend) {
     const SharedLibrary library = TRY(current_reminder_library(call.context));
     const auto books = fetch_teaching_books(call, backend);
     const Json none = Json::object();
@@ -116,7 +110,7 @@ Json lines_of_lessons(const ReminderLibrary& library, const Json& published, boo
     return lines;
 }
 
-Result<Json> preview(const VoiceCall& call, HttpClient& backend) {
+Result<Json> preview(const VoiceCall& call, backend::Service& backend) {
     const Json& request = call.payload;
     const std::string_view book = text_of(request["bookId"]), given_role = trim(text_of(request["role"]));
     const MatchUp match_up{book == general ? general : champion_key_from_alias(book),
@@ -146,7 +140,7 @@ Result<Json> preview(const VoiceCall& call, HttpClient& backend) {
 
 }
 
-Result<Json> read_lesson_books(const VoiceCall& call, HttpClient& backend) {
+Result<Json> read_lesson_books(const VoiceCall& call, backend::Service& backend) {
     const std::string_view action = text_of(call.payload["action"]);
     if (action == "catalog") return catalog(call, backend);
     return action == "preview" ? preview(call, backend) : fail(bad_request);

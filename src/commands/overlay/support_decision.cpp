@@ -1,6 +1,5 @@
 #include "commands/overlay/support_decision.hpp"
 #include "coach/advice/support_pilot_events.hpp"
-#include "coach/backend/coach_request.hpp"
 #include "coach/runtime/coach_runtime.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/settings/account_identity.hpp"
@@ -22,10 +21,7 @@ Result<Json> report_decision_viewed(const bridge::ServiceContext& context, Comma
 
     const auto token = settings::runtime_auth_token(context.settings);
     if (!token) return fail("support_pilot_auth_required");
-    const auto urls = coach::coach_backend_urls(context.settings, {"/api/coach/strategic-tip"});
-    if (urls.empty()) return fail("support_pilot_backend_unavailable");
-    TRY(coach::post_support_pilot_event(coach->services, call.scope, coach::support_pilot_events_url(urls.front()),
-                                        *token, *event));
+    TRY(coach::post_support_pilot_event(coach->services, call.scope, *token, *event));
     return Json::object({{"ok", true}});
 }
 

@@ -14,12 +14,13 @@ namespace {
 constexpr log::Target target{"tarnivel_app_lib::backend"};
 constexpr std::size_t logged_characters = 512;
 constexpr std::string_view api = "/api";
-constexpr Duration longest_pause = 10min;
+constexpr Duration first_pause = 5s, longest_pause = 10min;
 
-std::vector<std::string> bases(const settings::Settings& settings, const Question& question) {
-    return question.addresses == Addresses::of_run
+std::vector<std::string> bases(const settings::Settings& settings, Addresses addresses,
+                               std::string_view first_base = "") {
+    return addresses == Addresses::of_run
                ? settings::runtime_api_bases(settings)
-               : settings::candidate_api_bases(Json::object({{"apiBase", question.first_base}}), settings);
+               : settings::candidate_api_bases(Json::object({{"apiBase", first_base}}), settings);
 }
 
 std::string filled(std::string_view pattern, const std::vector<std::string>& parts) {
@@ -56,7 +57,6 @@ struct Service::Road {
     std::vector<std::string> urls;
     HttpRequest request;
     std::string token;
-    Duration pause;
 };
 
 Result<Json> Attempt::json() const {
@@ -89,13 +89,14 @@ std::optional<Result<Json>> judge_attempt(std::string_view name, const Attempt& 
 Result<Service::Road> Service::find_road(const Scope& scope, Question& question) const {
     TRY(scope.check());
     const Endpoint& endpoint = question.endpoint;
-    if (!question.by_player) TRY(check_memory(endpoint, scope.clock().now()));
-    Road road{.endpoint = endpoint, .pause = question.pause};
-    if (question.token != Token::none) road.token = settings::runtime_auth_token(settings_).value_or("");
+    if (!question.insists) TRY(check_memory(endpoint, scope.clock().now()));
+    Road road{.endpoint = endpoint, .token = std::move(question.on_behalf_of)};
+    if (question.token != Token::none && road.token.empty())
+        road.token = settings::runtime_auth_token(settings_).value_or("");
     if (question.token == Token::needed && road.token.empty()) return fail(std::string(missing_token));
 
     const std::string path = filled(endpoint.path, question.parts), query = query_text(question);
-    for (const std::string& base : bases(settings_, question)) {
+    for (const std::string& base : bases(settings_, question.addresses, question.first_base)) {
         road.urls.push_back(base + path + query);
         if (endpoint.also_without_api) road.urls.push_back(base + path.substr(api.size()) + query);
     }
@@ -104,7 +105,7 @@ Result<Service::Road> Service::find_road(const Scope& scope, Question& question)
     HttpRequest& request = road.request;
     request.method = endpoint.method;
     request.headers = std::move(question.headers);
-    request.limits = {.total = question.limit, .body = endpoint.longest_answer};
+    request.limits = {.connect = question.connect_limit, .total = question.limit, .body = endpoint.longest_answer};
     request.redirects = question.redirects;
     if (!road.token.empty()) request.headers.emplace_back("Authorization", "Bearer " + road.token);
     const std::string_view locale = settings::client_locale_from_settings(settings_);
@@ -114,6 +115,11 @@ Result<Service::Road> Service::find_road(const Scope& scope, Question& question)
         request.json(*question.body);
     }
     return road;
+}
+
+std::string Service::first_address(Addresses addresses) const {
+    const auto all = bases(settings_, addresses);
+    return all.empty() ? "" : all.front();
 }
 
 bool Service::may_answer(const Endpoint& endpoint, TimePoint now) const {
@@ -134,12 +140,12 @@ void Service::remember_refusal(const Endpoint& endpoint) {
               {{"question", endpoint.name}, {"path", endpoint.path}});
 }
 
-void Service::remember_silence(const Road& road, TimePoint now) {
-    constexpr int most_doublings = 16;
+void Service::remember_silence(const Endpoint& endpoint, TimePoint now) {
     const auto memory = memory_.lock();
-    Silence& silence = memory->silent[&road.endpoint];
-    const Duration pause = road.pause * (1 << std::min(silence.times++, most_doublings));
-    silence.until = now + std::min(pause, std::max(longest_pause, road.pause));
+    Silence& silence = memory->silent[&endpoint];
+    if (now < silence.until) return;  // somebody insisted
+    silence.pause = std::clamp<Duration>(2 * silence.pause, first_pause, longest_pause);
+    silence.until = now + silence.pause;
 }
 
 Attempt Service::send(const Scope& scope, const Road& road, std::string url) {
@@ -187,7 +193,7 @@ Result<Json> Service::ask(const Scope& parent, Question question) {
         auto outcome = question.judge ? question.judge(attempt) : judge_attempt(road.endpoint.name, attempt);
         if (outcome) return *std::move(outcome);
     }
-    if (is_silent) remember_silence(road, scope.clock().now());
+    if (is_silent) remember_silence(road.endpoint, scope.clock().now());
     return fail(std::string(unavailable));
 }
 
@@ -199,7 +205,7 @@ Attempt Service::ask_once(const Scope& parent, Question question) {
     if (!road) return {.error = std::move(road).error()};
     if (road->urls.empty()) return {.error = Error(std::string(unavailable))};
     Attempt attempt = send(scope, *road, std::move(road->urls.front()));
-    if (attempt.status == 0 && !scope.stopping()) remember_silence(*road, scope.clock().now());
+    if (attempt.status == 0 && !scope.stopping()) remember_silence(road->endpoint, scope.clock().now());
     return attempt;
 }
 

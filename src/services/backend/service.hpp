@@ -17,6 +17,9 @@
 //
 //     const auto plan = services.backend.ask(
 //         scope, {.endpoint = backend::endpoint::quest_plan, .body = context, .limit = 20s, .tells_language = true});
+//
+// What a service doesn't have isn't asked for again in the same match, and where nobody answers the pauses double: who
+// asks may ask as often as he likes.
 namespace tarnivel::backend {
 
 // Why there is no answer; compare with error.cause(), beside `not_offered`, `cancelled` and what is wrong with an
@@ -51,18 +54,18 @@ struct Question {
     std::optional<Json> body = {};
     HttpHeaders headers = {};        // beside those for token and language
     Duration limit = 30s;            // for each address
+    Duration connect_limit = 10s;    // as part of it
     std::stop_token cancelled = {};  // ends the question at once
 
     Token token = Token::needed;
+    std::string on_behalf_of = {};  // this token, where somebody else may have signed in meanwhile
     Addresses addresses = Addresses::of_run;
     std::string first_base = {};  // with `of_session`: comes before all others, if the token may go there
     bool only_first_address = false;
     bool tells_language = false;  // in a header, and as the body's `locale`
     int redirects = 0;
 
-    bool by_player = false;  // his own click: asked in any case
-    // When nobody has answered, it isn't asked again for so long; then for twice as long, up to ten minutes.
-    Duration pause = 5s;
+    bool insists = false;  // asked in any case: the player's own click, or another try of the same question
 
     // Before each address. An error ends the question.
     std::function<Result<>(const std::string& url)> before = {};
@@ -80,15 +83,17 @@ public:
     // one of http_failure.
     Attempt ask_once(const Scope& scope, Question question);
 
+    // Where questions go first: what one service answered may not hold for another.
+    std::string first_address(Addresses addresses = Addresses::of_run) const;
     // False for what would be refused without being asked: before much is done for a question.
     bool may_answer(const Endpoint& endpoint, TimePoint now) const;
-    // With another match or player: what wasn't offered, and what nobody answered, may be asked for again.
+    // With another match or player. What wasn't offered, and what nobody answered, may be asked for again.
     void start_afresh() { *memory_.lock() = {}; }
 
 private:
     struct Road;
     struct Silence {
-        int times = 0;
+        Duration pause{};
         TimePoint until;
     };
     struct Memory {
@@ -100,7 +105,7 @@ private:
     Result<Road> find_road(const Scope& scope, Question& question) const;
     Attempt send(const Scope& scope, const Road& road, std::string url);
     void remember_refusal(const Endpoint& endpoint);
-    void remember_silence(const Road& road, TimePoint now);
+    void remember_silence(const Endpoint& endpoint, TimePoint now);
 
     HttpClient& http_;
     const settings::Settings& settings_;

@@ -18,7 +18,7 @@ struct LessonsPage : testing::Test {
 
     Result<Json> ask(std::string_view payload) {
         const Json asked = parsed(payload);
-        return read_lesson_books({coach.services, {}, "main", asked, Scope(coach.clock)}, coach.http);
+        return read_lesson_books({coach.services, {}, "main", asked, Scope(coach.clock)}, coach.services.backend);
     }
     std::string error_of(std::string_view payload) {
         const auto answer = ask(payload);

@@ -5,6 +5,7 @@
 #include "coach/context/job_queue.hpp"
 #include "coach/runtime/live_state.hpp"
 #include "platform/web_view/application.hpp"
+#include "services/backend/service.hpp"
 #include "services/live_client/recording_live_client.hpp"
 #include "services/settings/settings.hpp"
 #include "services/sidecar/sidecar_manager.hpp"
@@ -27,6 +28,10 @@ public:
     // What all windows and local clients were told since the last time, after all jobs and tasks have ended:
     // "live-guidance-update {…}" and "LIVE_GUIDANCE_UPDATE {…}".
     std::vector<std::string> news();
+    // What the service is asked by this path, as `http` names it
+    std::string question(std::string_view path) const {
+        return fmt::format("POST {}{}", services.backend.first_address(), path);
+    }
     void finish_tasks();  // those that were started beside the jobs
 
     ManualClock clock;
@@ -50,10 +55,11 @@ private:
     const bridge::ServiceContext context_{application, bridge, settings, tasks_};
     live_client::LiveClientPoll poll_{http, bridge, settings};
     sidecar::SidecarManager sidecar_{context_, http};
+    backend::Service backend_{http, settings};
     CoachJobQueue jobs_{job_tasks_};
 
 public:
-    const CoachServices services{context_, sidecar_, poll_, http, jobs_};
+    const CoachServices services{context_, sidecar_, poll_, backend_, jobs_};
 };
 
 }

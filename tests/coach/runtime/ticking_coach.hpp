@@ -4,6 +4,7 @@
 #include "coach/reminders/library/reminder_runtime.hpp"
 #include "coach/runtime/coach_tick.hpp"
 #include "platform/web_view/application.hpp"
+#include "services/backend/service.hpp"
 #include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/ws_messages.hpp"
 #include "services/sidecar/sidecar_manager.hpp"
@@ -30,7 +31,8 @@ struct CoachTickTest : testing::Test {
     const bridge::ServiceContext context{application, bridge, settings, tasks};
     live_client::LiveClientPoll poll{http, bridge, settings};
     sidecar::SidecarManager sidecar{context, http};
-    CoachRuntime coach{context, sidecar, poll, http};
+    backend::Service backend{http, settings};
+    CoachRuntime coach{context, sidecar, poll, backend};
     CoachTickStageTracker tracker;
     Guarded<std::vector<Json>> told;  // to local clients
 
@@ -51,6 +53,10 @@ struct CoachTickTest : testing::Test {
     }
     ~CoachTickTest() override { tasks.stop_all(); }
 
+    // What the service is asked by this path, as `http` names it
+    std::string question(std::string_view path) const {
+        return fmt::format("POST {}{}", backend.first_address(), path);
+    }
     void sign_in() { settings.store_setting_value("authSession", Json::object({{"token", "t"}})).value(); }
     void show_match(double game_time) {
         http.answer(

@@ -1,6 +1,6 @@
 #include "commands/overlay/support_decision.hpp"
-#include "coach/backend/coach_request.hpp"
 #include "coach/runtime/coach_runtime.hpp"
+#include "services/backend/service.hpp"
 #include "services/bridge/bridge_inner.hpp"
 #include "services/settings/account_identity.hpp"
 #include "services/sidecar/sidecar_manager.hpp"
@@ -26,7 +26,8 @@ TEST_F(SupportDecision, TheBackendHearsWhatASupportThinksOfADecision) {
     test::ScriptedHttp http;
     sidecar::SidecarManager sidecar(context, http);
     live_client::LiveClientPoll poll(http, state, settings);
-    const auto coach = std::make_shared<coach::CoachRuntime>(context, sidecar, poll, http);
+    backend::Service backend(http, settings);
+    const auto coach = std::make_shared<coach::CoachRuntime>(context, sidecar, poll, backend);
     application.managed().manage(coach);
     EXPECT_EQ(report(), "support_pilot_game_unavailable");
 
@@ -43,8 +44,7 @@ TEST_F(SupportDecision, TheBackendHearsWhatASupportThinksOfADecision) {
     settings.store_setting_value("authSession", parsed(R"({"token": "t"})")).value();
     EXPECT_EQ(report(), "support_pilot_event_unavailable");
 
-    const std::string events =
-        "POST " + coach::coach_backend_urls(settings, {"/api/coach/strategic-tip/events"}).front();
+    const std::string events = "POST " + backend.first_address() + "/api/coach/strategic-tip/events";
     http.answer(events, HttpResponse{.status = 500});
     EXPECT_EQ(report(), "support_pilot_event_not_accepted");
     http.answer(events, HttpResponse{.status = 204});

@@ -120,7 +120,7 @@ TEST_F(ServiceTest, WhatIsNotOfferedIsAskedForOnceInAMatch) {
     EXPECT_TRUE(service.may_answer(detail, clock.now()));
 
     Question click = question();
-    click.by_player = true;
+    click.insists = true;
     EXPECT_EQ(result(click), not_offered);
     EXPECT_EQ(times_asked(), 2);
     EXPECT_EQ(log.count("the service doesn't have this"), 1);
@@ -141,7 +141,7 @@ TEST_F(ServiceTest, PausesDoubleWhileNobodyAnswers) {
 
     http.answer(first, HttpResponse{.status = 503});
     Question click = question();
-    click.by_player = true;
+    click.insists = true;
     EXPECT_EQ(result(click), unavailable);
     http.answer(first, parsed("1"));
     EXPECT_EQ(result(question()), "1") << "somebody is there again";

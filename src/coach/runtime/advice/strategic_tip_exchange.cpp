@@ -5,11 +5,11 @@
 #include "coach/advice/strategic_payload.hpp"
 #include "coach/advice/support_pilot_events.hpp"
 #include "coach/advice/tip_payload.hpp"
-#include "coach/backend/coach_request.hpp"
-#include "coach/backend/realtime_coach_backend_auth.hpp"
 #include "coach/backend/sidecar_observation.hpp"
 #include "coach/context/runtime_features.hpp"
+#include "services/backend/service.hpp"
 #include "services/settings/account_identity.hpp"
+#include "services/settings/runtime_auth.hpp"
 
 namespace tarnivel::coach {
 
@@ -30,9 +30,9 @@ public:
         Json payload = with_locale_field(services_.settings, request_.payload);
         if (ostrel_payload_block(services_)["availability"]["status"].as_text() != "ready")
             strip_visual_evidence(payload);
-        const auto token = resolve_backend_bearer_token(services_.settings);
+        const auto token = settings::runtime_auth_token(services_.settings);
         if (!token) {
-            record("auth_unavailable", {.error = token.error().text()});
+            record("auth_unavailable", {.error = std::string(backend::missing_token)});
             return not_asked;
         }
         sizes_ = strategic_tip_payload_sizes(payload);
@@ -46,7 +46,7 @@ public:
         }
         auto tip = ask(scope, std::move(payload));
         if (tip) return judge(*std::move(tip), *token);
-        if (tip.error().text() == "backend_unavailable") record("backend_unavailable", {.error = last_error_});
+        if (tip.error().text() == backend::unavailable) record("backend_unavailable", {.error = last_error_});
         return std::unexpected(tip.error());
     }
 
@@ -61,15 +61,15 @@ private:
     }
 
     Result<Json> ask(const Scope& scope, Json payload) {
-        return send_coach_request(services_, scope,
-                                  {.name = "strategic tip",
-                                   .paths = {std::string(strategic_tip_path), "/coach/strategic-tip"},
-                                   .limit = limit(),
-                                   .payload = std::move(payload),
-                                   .cancelled = request_.handle.cancelled,
-                                   .only_first_address = is_pilot(),
-                                   .before = [this](const std::string& url) { return begin(url); },
-                                   .judge = [this](const CoachAttempt& attempt) { return read(attempt); }});
+        return services_.backend.ask(scope,
+                                     {.endpoint = backend::endpoint::strategic_tip,
+                                      .body = std::move(payload),
+                                      .limit = limit(),
+                                      .cancelled = request_.handle.cancelled,
+                                      .only_first_address = is_pilot(),
+                                      .tells_language = true,
+                                      .before = [this](const std::string& url) { return begin(url); },
+                                      .judge = [this](const backend::Attempt& attempt) { return read(attempt); }});
     }
 
     // The match may have moved on since the last address.
@@ -91,8 +91,7 @@ private:
     }
 
     // Nothing leads to the next address.
-    std::optional<Result<Json>> read(const CoachAttempt& attempt) {
-        address_ = attempt.url;
+    std::optional<Result<Json>> read(const backend::Attempt& attempt) {
         if (attempt.status == 0) {
             log::warn(target, "strategic tip request failed",
                       {{"err", attempt.error->text()}, {"url", attempt.url}, {"trigger", request_.trigger}});
@@ -136,7 +135,6 @@ private:
         reply.tip = StrategicTip{.tip = std::move(tip),
                                  .trigger = request_.trigger,
                                  .voice_opportunity_key = request_.key,
-                                 .events_url = support_pilot_events_url(address_),
                                  .token = token,
                                  .record_response = [&services = services_, capture = request_.capture](
                                                         std::string_view outcome, const Json& shown) {
@@ -153,11 +151,10 @@ private:
 
     void tell_discarded(const Json& decision, const std::string& token) const {
         if (!has_pilot_record_id(decision)) return;
-        services_.tasks.start(
-            "support decision", [&services = services_, url = support_pilot_events_url(address_), token,
-                                 event = discarded_decision_event(decision)](const Scope& scope) {
-                static_cast<void>(post_support_pilot_event(services, scope, url, token, event));  // nobody waits for it
-            });
+        services_.tasks.start("support decision", [&services = services_, token,
+                                                   event = discarded_decision_event(decision)](const Scope& scope) {
+            static_cast<void>(post_support_pilot_event(services, scope, token, event));  // nobody waits for it
+        });
     }
 
     void mark_delivered(Json& tip) const {
@@ -177,7 +174,7 @@ private:
     const Json& pilot_;
     const std::uint64_t requested_at_ms_ = coach_.now_ms();
     StrategicTipSizes sizes_;
-    std::string last_error_, address_;
+    std::string last_error_;
 };
 
 }

@@ -6,8 +6,6 @@
 
 namespace tarnivel::coach {
 
-inline constexpr std::string_view strategic_tip_path = "/api/coach/strategic-tip";
-
 struct StrategicRequest {
     std::string trigger, key;
     Json payload;

@@ -1,7 +1,7 @@
 #include "coach/runtime/advice/strategic_tip_request.hpp"
 #include "base/core/log.hpp"
-#include "coach/backend/coach_request.hpp"
 #include "coach/runtime/advice/strategic_tip_exchange.hpp"
+#include "services/backend/service.hpp"
 #include "services/settings/account_identity.hpp"
 
 namespace tarnivel::coach {
@@ -103,15 +103,8 @@ void prepare_strategic_tip(CoachRuntime& coach, const TickView& tick, Json block
                                                  payload = pilot_payload(coach, tick, trigger, memory, std::move(block),
                                                                          account)](const Scope& scope) {
         // Whatever the backend says to it
-        static_cast<void>(
-            send_coach_request(services, scope,
-                               {.name = "strategic tip",
-                                .paths = {std::string(strategic_tip_path) + "/prepare"},
-                                .limit = 3s,
-                                .payload = payload,
-                                .only_first_address = true,
-                                .tells_locale = false,
-                                .judge = [](const CoachAttempt&) { return std::optional(Result<Json>()); }}));
+        static_cast<void>(services.backend.ask_once(
+            scope, {.endpoint = backend::endpoint::prepare_tips, .body = payload, .limit = 3s}));
     });
 }
 

@@ -1,6 +1,5 @@
 #include "coach/runtime/advice/mainline_stage.hpp"
 #include <gmock/gmock.h>
-#include "coach/backend/coach_request.hpp"
 #include "coach/runtime/ticking_coach.hpp"
 #include "services/bridge/match_documents.hpp"
 #include "support/net/match_story.hpp"
@@ -12,7 +11,7 @@ namespace {
 using testing::ElementsAre;
 
 struct MatchPlan : CoachTickTest {
-    const std::string plans = "POST " + coach_backend_urls(settings, {"/api/coach/mainline"}).front();
+    const std::string plans = question("/api/coach/mainline");
 
     MatchPlan() {
         sign_in();

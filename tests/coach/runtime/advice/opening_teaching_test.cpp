@@ -1,6 +1,5 @@
 #include "coach/runtime/advice/opening_teaching.hpp"
 #include <gmock/gmock.h>
-#include "coach/backend/coach_request.hpp"
 #include "coach/runtime/ticking_coach.hpp"
 #include "coach/speech/teaching_archive.hpp"
 #include "services/settings/account_identity.hpp"
@@ -23,8 +22,8 @@ const Json lesson = parsed(R"({"cardId": "c1", "revision": "r1", "role": "MID", 
 // From the first look at the match to what the player is told
 struct OpeningLesson : CoachTickTest {
     test::Variable roaming{"APPDATA", folder.path().string()};
-    const std::string lessons = address("/api/coach/mainline/teaching");
-    const std::string supplements = address("/api/coach/mainline/supplement");
+    const std::string lessons = question("/api/coach/mainline/teaching");
+    const std::string supplements = question("/api/coach/mainline/supplement");
 
     OpeningLesson() {
         sign_in();
@@ -39,7 +38,6 @@ struct OpeningLesson : CoachTickTest {
         settings::set_current_account_puuid("");
         settings::set_current_user_scope("");
     }
-    std::string address(const char* path) const { return "POST " + coach_backend_urls(settings, {path}).front(); }
 
     // With what the backend must know of both laners for the supplement
     void see_match(double game_time, bool has_runes) {

@@ -1,6 +1,5 @@
 #include "coach/advice/realtime_tip.hpp"
 #include <gmock/gmock.h>
-#include "coach/backend/coach_request.hpp"
 #include "coach/runtime/running_coach.hpp"
 
 namespace tarnivel::coach {
@@ -8,13 +7,8 @@ namespace {
 
 struct RealtimeTip : testing::Test {
     RunningCoach coach;
-    std::vector<std::string> addresses;
+    const std::string addresses[2] = {coach.question("/api/coach/realtime-tip"), coach.question("/coach/realtime-tip")};
 
-    RealtimeTip() {
-        for (const std::string& url :
-             coach_backend_urls(coach.settings, {"/api/coach/realtime-tip", "/coach/realtime-tip"}))
-            addresses.push_back("POST " + url);
-    }
     std::string ask() {
         const Json payload = parsed(R"({"game_time": 300, "context": {"lanePressure": 1, "gold": 500}})");
         const auto tip = request_realtime_tip(coach.services, Scope(coach.clock), payload, "supply", {});

@@ -1,7 +1,6 @@
 #include "coach/runtime/advice/strategic_tip_request.hpp"
 #include <gmock/gmock.h>
 #include <algorithm>
-#include "coach/backend/coach_request.hpp"
 #include "coach/runtime/ticking_coach.hpp"
 #include "services/settings/account_identity.hpp"
 #include "support/patience.hpp"
@@ -17,7 +16,7 @@ const StrategicTrigger objective =
 
 // A support who may be advised now, in a match that has one strategy left
 struct StrategicTipRequest : CoachTickTest {
-    const std::string tips = "POST " + coach_backend_urls(settings, {"/api/coach/strategic-tip"}).front();
+    const std::string tips = question("/api/coach/strategic-tip");
 
     StrategicTipRequest() {
         sign_in();

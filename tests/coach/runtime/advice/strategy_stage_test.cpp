@@ -1,6 +1,5 @@
 #include "coach/runtime/advice/strategy_stage.hpp"
 #include <gtest/gtest.h>
-#include "coach/backend/coach_request.hpp"
 #include "coach/runtime/ticking_coach.hpp"
 #include "services/bridge/match_documents.hpp"
 #include "services/settings/account_identity.hpp"
@@ -11,8 +10,7 @@ namespace tarnivel::coach {
 namespace {
 
 struct StrategyStage : CoachTickTest {
-    const std::string tips = "POST " + coach_backend_urls(settings, {"/api/coach/strategic-tip"}).front(),
-                      preparation = tips + "/prepare";
+    const std::string tips = question("/api/coach/strategic-tip"), preparation = tips + "/prepare";
 
     StrategyStage() {
         sign_in();

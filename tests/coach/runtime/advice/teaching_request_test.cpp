@@ -1,6 +1,5 @@
 #include "coach/advice/teaching_request.hpp"
 #include <gmock/gmock.h>
-#include "coach/backend/coach_request.hpp"
 #include "coach/runtime/running_coach.hpp"
 
 namespace tarnivel::coach {
@@ -13,9 +12,7 @@ const Json supplement = parsed(R"({"status": "accepted", "cardId": "c1", "revisi
 
 struct TeachingRequest : testing::Test {
     RunningCoach coach;
-    std::string address(const std::string& path) const {
-        return "POST " + coach_backend_urls(coach.settings, {path}).front();
-    }
+    std::string address(std::string_view path) const { return coach.question(path); }
 };
 
 TEST_F(TeachingRequest, TellsOnlyWhatALessonDependsOn) {

@@ -1,6 +1,5 @@
 #include "coach/runtime/advice/teamfight_taskbar_stage.hpp"
 #include <gmock/gmock.h>
-#include "coach/backend/coach_request.hpp"
 #include "coach/context/lcu_cycle.hpp"
 #include "coach/runtime/running_coach.hpp"
 #include "support/net/match_story.hpp"
@@ -42,7 +41,7 @@ TEST(CoachReference, ComesWithEveryTickThatKnowsTheLanes) {
 
 TEST(FightTasks, AreAskedForAndTakenAwayWithTheFight) {
     Fighting coach;
-    const std::string tasks = "POST " + coach_backend_urls(coach.settings, {"/api/coach/teamfight-taskbar"}).front();
+    const std::string tasks = coach.question("/api/coach/teamfight-taskbar");
     coach.http.answer(tasks, parsed(R"({"schemaVersion": "teamfight_taskbar_v1", "state": "available", "gameId": "7",
                                         "activeTaskIds": ["t"], "tasksById": {"t": {"goalText": "Peel"}}})"));
     const auto taskbar_at = [&](double time) {
@@ -78,7 +77,7 @@ TEST(FightTasks, AreAskedForAndTakenAwayWithTheFight) {
 
 TEST(TeamfightProfile, IsKeptForTheMatch) {
     Fighting coach;
-    const std::string profiles = "POST " + coach_backend_urls(coach.settings, {"/api/coach/teamfight-profile"}).front();
+    const std::string profiles = coach.question("/api/coach/teamfight-profile");
     const Json profile = parsed(R"({"schemaVersion": "teamfight_role_profile_v1", "state": "available"})");
     coach.http.answer(profiles, profile);
     coach.at(100);

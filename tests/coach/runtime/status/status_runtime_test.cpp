@@ -4,6 +4,7 @@
 #include "coach/reminders/library/reminder_runtime.hpp"
 #include "coach/runtime/status/status_delivery.hpp"
 #include "platform/web_view/application.hpp"
+#include "services/backend/service.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/draft_choices.hpp"
@@ -181,8 +182,9 @@ TEST(StatusRuntime, TheStageRunsOnARealMatch) {
     test::ScriptedHttp http;
     live_client::LiveClientPoll poll(http, bridge, settings);
     sidecar::SidecarManager sidecar(context, http);
+    backend::Service backend(http, settings);
     CoachJobQueue jobs(tasks);
-    const CoachServices services{context, sidecar, poll, http, jobs};
+    const CoachServices services{context, sidecar, poll, backend, jobs};
 
     GuardedLiveState live;
     const Json snapshot = parsed(
