@@ -60,7 +60,7 @@ Result<Json> recording_setup(const settings::Settings& settings) {
     const auto preferences = recording::load_recording_preferences(settings);
     if (!preferences) return fail("recording_preferences_unavailable");
     const auto automatic = settings.read_setting_value("autoTriggerConfig");
-    const bool has_sound = recorder::is_process_loopback_supported();
+    const bool has_sound = recorder::can_record_game_sound_alone();
     return Json::object(
         {{"success", true},
          {"shortcuts", setup_shortcuts(settings)},
