@@ -49,8 +49,11 @@ Json delivered_decision_event(const Json& decision, std::uint64_t game_time_ms) 
 
 Result<> post_support_pilot_event(const CoachServices& services, const Scope& scope, const std::string& token,
                                   const Json& event) {
-    const auto answer = services.backend.ask_once(
-        scope, {.endpoint = backend::endpoint::tip_events, .body = event, .limit = 2s, .on_behalf_of = token});
+    const auto answer = services.backend.ask_once(scope, {.endpoint = backend::endpoint::tip_events,
+                                                          .body = event,
+                                                          .limit = 2s,
+                                                          .on_behalf_of = token,
+                                                          .insists = true});
     if (answer.status == 0) return fail("support_pilot_event_unavailable");
     if (!answer.is_successful()) return fail("support_pilot_event_not_accepted");
     return {};
