@@ -1,32 +1,42 @@
 #include <algorithm>
 #include <charconv>
 #include "base/core/json.hpp"
+#include "base/core/json_selection.hpp"
 #include "base/core/json_special.hpp"
 #include "base/core/text.hpp"
 
 namespace tarnivel {
 
-namespace {
-
 // Reads the text once from front to back. Functions that fail say why and return false.
-class Parser {
+class JsonParser {
 public:
-    Parser(std::string_view text, JsonOptions options)
+    using KeyTest = std::function<bool(std::string_view)>;
+
+    JsonParser(std::string_view text, JsonOptions options)
         : begin_(text.data()), at_(begin_), end_(begin_ + text.size()), options_(options) {}
 
-    Result<Json> document() {
-        if (value(0)) {
-            next();
-            if (at_ == end_) return std::move(values_.back());
-            fail("trailing characters");
-        }
-        return tarnivel::fail("invalid JSON: " + failure_ + " at byte " + std::to_string(at_ - begin_));
+    Result<Json> document() { return finished(value(0)); }
+
+    Result<Json> selected_document(const JsonSelection& selection, const KeyTest& unwanted) {
+        if (unwanted) unwanted_ = &unwanted;
+        Result<Json> document = finished(selected(selection, 0));
+        if (document && has_unwanted_) return tarnivel::fail(unwanted_member);
+        return document;
     }
 
 private:
     using Key = std::pair<std::string_view, std::size_t>;  // with the place of its value on the stack
 
     static constexpr char end_of_text = '\0';  // no JSON has this byte, so it equals nothing that is looked for
+
+    Result<Json> finished(bool read) {
+        if (read) {
+            next();
+            if (at_ == end_) return std::move(values_.back());
+            fail("trailing characters");
+        }
+        return tarnivel::fail("invalid JSON: " + failure_ + " at byte " + std::to_string(at_ - begin_));
+    }
 
     bool fail(std::string why) {
         failure_ = std::move(why);
@@ -77,16 +87,38 @@ private:
         return true;
     }
 
-    bool array(int depth) {
+    // Hands each element to the reader, which moves behind it.
+    bool elements(int depth, auto read) {
         if (depth == options_.nesting) return fail("nested too deeply");
         ++at_;
+        if (take(']')) return true;
+        do {
+            if (!read()) return false;
+        } while (take(','));
+        return take(']') || fail("expected , or ]");
+    }
+
+    bool fields(int depth, auto read) {
+        if (depth == options_.nesting) return fail("nested too deeply");
+        ++at_;
+        if (take('}')) return true;
+        do {
+            std::string_view key;
+            if (next() != '"') return fail("expected a key");
+            if (!text(key)) return false;
+            if (!take(':')) return fail("expected :");
+            if (!read(key)) return false;
+        } while (take(','));
+        return take('}') || fail("expected , or }");
+    }
+
+    bool array(int depth) {
+        return array_of(depth, [&] { return value(depth + 1); });
+    }
+
+    bool array_of(int depth, auto read) {
         const std::size_t first = values_.size();
-        if (!take(']')) {
-            do {
-                if (!value(depth + 1)) return false;
-            } while (take(','));
-            if (!take(']')) return fail("expected , or ]");
-        }
+        if (!elements(depth, read)) return false;
         const auto begin = values_.begin() + static_cast<std::ptrdiff_t>(first);
         Json::Items items(std::make_move_iterator(begin), std::make_move_iterator(values_.end()));
         values_.resize(first);
@@ -95,27 +127,69 @@ private:
     }
 
     bool object(int depth) {
-        if (depth == options_.nesting) return fail("nested too deeply");
-        ++at_;
+        return object_of(depth, [&](std::string_view key) {
+            keys_.emplace_back(key, values_.size());
+            return value(depth + 1);
+        });
+    }
+
+    // The reader notes the keys of those values that it leaves on the stack.
+    bool object_of(int depth, auto read) {
         const std::size_t first_key = keys_.size();
         const std::size_t first = values_.size();
-        if (!take('}')) {
-            do {
-                std::string_view key;
-                if (next() != '"') return fail("expected a key");
-                if (!text(key)) return false;
-                if (!take(':')) return fail("expected :");
-                keys_.emplace_back(key, values_.size());
-                if (!value(depth + 1)) return false;
-            } while (take(','));
-            if (!take('}')) return fail("expected , or }");
-        }
+        if (!fields(depth, read)) return false;
         Json::Members members;
         if (!collect(std::span(keys_).subspan(first_key), members)) return false;
         keys_.resize(first_key);
         values_.resize(first);
         values_.push_back(Json::object_from(std::move(members)));
         return true;
+    }
+
+    bool selected(const JsonSelection& selection, int depth) {
+        using Kind = JsonSelection::Kind;
+        const bool is_object = next() == '{';
+        if (is_object && depth == 0 && unwanted_) return selected_object(selection, depth);
+        if (selection.kind_ == Kind::whole || (!is_object && peek() != '[')) return value(depth);
+        if (selection.kind_ == Kind::shape) {
+            values_.push_back(is_object ? Json::object() : Json::array());
+            return skip(depth);
+        }
+        if (is_object) return selection.kind_ == Kind::each ? value(depth) : selected_object(selection, depth);
+        if (selection.kind_ != Kind::each) return value(depth);
+        return array_of(depth, [&] { return selected(*selection.inner_, depth + 1); });
+    }
+
+    bool selected_object(const JsonSelection& selection, int depth) {
+        bool had_members = false;
+        const bool read = object_of(depth, [&](std::string_view key) {
+            had_members = true;
+            if (depth == 0 && unwanted_ && (*unwanted_)(key)) has_unwanted_ = true;
+            const JsonSelection* inner = selection.member(key);
+            if (!inner) return skip(depth + 1);
+            keys_.emplace_back(key, values_.size());
+            return selected(*inner, depth + 1);
+        });
+        if (read && selection.finish_) selection.finish_(values_.back(), had_members);
+        return read;
+    }
+
+    // Fails where value() does, and leaves nothing on the stack.
+    bool skip(int depth) {
+        switch (next()) {
+            case '{':
+                return fields(depth, [&](std::string_view) { return skip(depth + 1); });
+            case '[':
+                return elements(depth, [&] { return skip(depth + 1); });
+            case '"': {
+                std::string_view content;
+                return text(content);
+            }
+            default:
+                if (!value(depth)) return false;
+                values_.pop_back();
+                return true;
+        }
     }
 
     // Sorting the keys alone is cheaper than sorting members. Of equal keys the last is taken.
@@ -253,13 +327,19 @@ private:
     std::vector<Key> keys_;
     std::string unescaped_;
     std::string failure_;
+    const KeyTest* unwanted_ = nullptr;
+    bool has_unwanted_ = false;
 };
-
-}
 
 Result<Json> parse_json(std::string_view text, JsonOptions options) {
     if (!is_utf8(text)) return fail("invalid JSON: not UTF-8");
-    return Parser(text, options).document();
+    return JsonParser(text, options).document();
+}
+
+Result<Json> parse_selected_json(std::string_view text, const JsonSelection& selection,
+                                 const std::function<bool(std::string_view key)>& unwanted) {
+    if (!is_utf8(text)) return fail("invalid JSON: not UTF-8");
+    return JsonParser(text, {}).selected_document(selection, unwanted);
 }
 
 }

@@ -1,7 +1,9 @@
 #include "services/recording/documents/compact_sample.hpp"
 #include <algorithm>
+#include <map>
 #include "base/core/codecs.hpp"
 #include "base/core/json_fields.hpp"
+#include "base/core/json_selection.hpp"
 #include "base/core/resources.hpp"
 #include "services/evidence/minimap_evidence.hpp"
 #include "services/evidence/minimap_receipt.hpp"
@@ -18,58 +20,90 @@ bool stays_readable(std::string_view key) {
                         "sampleIndex", "schemaVersion", "sequenceNo", "sessionId"});
 }
 
-// Applies the rules of resources/recording/compact_sample.json: which members are kept, and what becomes of others.
-class Projection {
+// What stays of a sample, by the rules of resources/recording/compact_sample.json: which members are kept whole
+// ("keep"), and what becomes of others ("with").
+class Rules {
 public:
-    Json named(std::string_view name, const Json& source) const {
-        if (name == "shape") return source.is_array() ? Json::array() : source.is_object() ? Json::object() : source;
-        Json result = apply(rules_[name], source);
-        if (!result.is_object()) return result;
-        if (name == "minimapEntry") telemetry_position_confidence(source, result);
-        if (name == "visual") keep_receipt(source, result);
-        // An entry that said something doesn't become one that says nothing.
-        if (name == "statusEntry" && result.empty() && !source.empty()) result.set("evidence", nullptr);
-        if (name == "decision" && result.empty() && !source.empty()) result.set("candidateAction", nullptr);
-        return result;
+    JsonSelection::Pointer named(const std::string& name) {
+        if (name == "shape") return JsonSelection::shape();
+        auto& selection = named_[name];
+        if (!selection) selection = of_members(rules_[name], extra_members(name), finish_of(name));
+        return selection;
+    }
+
+    // Of a line that was stored: not what only a replay of the coach needs, but whose record it is.
+    JsonSelection::Pointer of_stored_line() {
+        Json sample = rules_["sample"];
+        Json keep = Json::array({"game_id", "game_time_ms", "recordingSessionId", "eventId"});
+        for (const Json& key : std::as_const(sample)["keep"].items())
+            if (!one_of(key, {"replayContext", "replayContextRef"})) keep.push(key);
+        sample.set("keep", std::move(keep));
+        return of_members(sample, {}, {});
     }
 
 private:
-    Json by_rule(const Json& rule, const Json& source) const {
-        const auto name = rule.as_text();
-        return name ? named(*name, source) : apply(rule, source);
+    using Member = JsonSelection::Member;
+
+    JsonSelection::Pointer by_rule(const Json& rule) {
+        if (const auto name = rule.as_text()) return named(std::string(*name));
+        if (const Json* each = rule.find("each")) return JsonSelection::each(by_rule(*each));
+        if (const Json* values = rule.find("values")) return JsonSelection::values(by_rule(*values));
+        return of_members(rule, {}, {});
     }
 
-    Json apply(const Json& rule, const Json& source) const {
-        if (const Json* each = rule.find("each")) {
-            if (!source.is_array()) return source;
-            Json items = Json::array();
-            for (const Json& item : source.items()) items.push(by_rule(*each, item));
-            return items;
-        }
-        if (!source.is_object()) return source;
-        Json result = Json::object();
-        if (const Json* values = rule.find("values")) {
-            for (const auto& [key, value] : source.members()) result.set(key, by_rule(*values, value));
-            return result;
-        }
+    JsonSelection::Pointer of_members(const Json& rule, std::vector<Member> members, JsonSelection::Finish finish) {
         for (const Json& key : rule["keep"].items())
-            if (const Json* value = source.find(text_of(key))) result.set(text_of(key), *value);
-        for (const auto& [key, inner] : rule["with"].members())
-            if (const Json* value = source.find(key)) result.set(key, by_rule(inner, *value));
-        return result;
+            members.push_back({std::string(text_of(key)), JsonSelection::whole()});
+        for (const auto& [key, inner] : rule["with"].members()) members.push_back({key, by_rule(inner)});
+        return JsonSelection::members(std::move(members), std::move(finish));
     }
 
-    static void keep_receipt(const Json& source, Json& result) {
-        if (!evidence::parse_minimap_position_receipt(source)) return;
-        Json receipt = Json::object();
-        for (const char* key :
-             {"schemaVersion", "scope", "reason", "sourceFrameId", "capturedAtMs", "gameId", "matchContextId", "box"})
-            if (const Json* value = source["minimapPositionReceipt"].find(key)) receipt.set(key, *value);
-        result.set("minimapPositionReceipt", std::move(receipt));
+    // Looked at before the last word on an object is spoken
+    static std::vector<Member> extra_members(std::string_view name) {
+        if (name == "minimapEntry") return whole_members({"estimated", "positionRecovery", "confidenceKind"});
+        if (name != "visual") return {};
+        return {{"minimapPositionReceipt",
+                 JsonSelection::members(whole_members({"schemaVersion", "scope", "reason", "sourceFrameId",
+                                                       "capturedAtMs", "gameId", "matchContextId", "box"}))}};
+    }
+    static std::vector<Member> whole_members(Keys keys) {
+        std::vector<Member> members;
+        for (const std::string_view key : keys) members.push_back({std::string(key), JsonSelection::whole()});
+        return members;
+    }
+
+    static JsonSelection::Finish finish_of(std::string_view name) {
+        if (name == "minimapEntry") return [](Json& kept, bool) { check_position_confidence(kept); };
+        if (name == "visual")
+            return [](Json& kept, bool) {
+                if (!evidence::parse_minimap_position_receipt(kept)) kept.erase("minimapPositionReceipt");
+            };
+        // An entry that said something doesn't become one that says nothing.
+        const char* marker = name == "statusEntry" ? "evidence" : name == "decision" ? "candidateAction" : nullptr;
+        if (!marker) return {};
+        return [marker](Json& kept, bool had_members) {
+            if (had_members && std::as_const(kept).empty()) kept.set(marker, nullptr);
+        };
+    }
+
+    static void check_position_confidence(Json& kept) {
+        Json said = Json::object();
+        for (const char* key : {"estimated", "positionRecovery", "confidenceKind"})
+            if (const Json* value = kept.find(key)) {
+                said.set(key, *value);
+                kept.erase(key);
+            }
+        telemetry_position_confidence(said, kept);
     }
 
     const Json rules_ = json_resource("recording/compact_sample.json");
+    std::map<std::string, JsonSelection::Pointer, std::less<>> named_;
 };
+
+const JsonSelection& compact_selection() {
+    static const JsonSelection::Pointer selection = Rules().named("sample");
+    return *selection;
+}
 
 void drop_copies_of_blocks(Json& sample) {
     const Json& read = sample;
@@ -113,7 +147,7 @@ void dedupe_compact_sample(Json& sample) {
     if (read["capabilities"]["ostrelCaptureTargetReady"].as_bool()) sample.erase("ostrel");
 }
 
-Result<Json> payload_of(const Json& stored) {
+Result<std::string> payload_text(const Json& stored) {
     const auto encoding = stored[encoding_key].as_text();
     if (encoding != "telemetry-gzip-v1" && encoding != "recording-gzip-v1")
         return fail("unsupported telemetry storage encoding");
@@ -122,13 +156,29 @@ Result<Json> payload_of(const Json& stored) {
     if (text->size() > longest_text) return fail("telemetry compressed payload exceeds size limit");
     const auto packed = from_base64(*text);
     if (!packed) return fail("invalid telemetry base64 payload");
-    const auto content = gunzip(*packed, longest_payload + 1);
+    auto content = gunzip(*packed, longest_payload + 1);
     if (!content) return fail("invalid telemetry gzip payload");
     if (content->size() > longest_payload) return fail("telemetry payload exceeds decoded size limit");
-    auto payload = parse_json(*content);
-    if (!payload) return fail("invalid telemetry JSON payload");
-    if (!payload->is_object()) return fail("telemetry payload must be an object");
-    return payload;
+    return *std::move(content);
+}
+
+// What is wanted of the compressed part. The stored line becomes what stood beside it.
+Result<Json> take_payload(Json& stored, const JsonSelection& wanted) {
+    const std::string text = TRY(payload_text(stored));
+    stored.erase(encoding_key);
+    stored.erase(payload_key);
+    auto payload = parse_selected_json(text, wanted, [&](std::string_view key) {
+        return stays_readable(key) || one_of(key, {encoding_key, payload_key}) || std::as_const(stored).contains(key);
+    });
+    if (payload && !payload->is_object()) return fail("telemetry payload must be an object");
+    if (payload) return payload;
+    return fail(payload.error().text() == unwanted_member ? "telemetry payload contains a reserved field"
+                                                          : "invalid telemetry JSON payload");
+}
+
+Json joined(Json envelope, Json payload) {
+    for (const auto& [key, value] : std::as_const(payload).members()) envelope.set(key, value);
+    return envelope;
 }
 
 }
@@ -139,8 +189,7 @@ void telemetry_position_confidence(const Json& entry, Json& into) {
 }
 
 Json build_telemetry_sample(const Json& sample) {
-    static const Projection projection;
-    Json compact = projection.named("sample", sample);
+    Json compact = compact_selection().of(sample);
     if (compact.is_object()) dedupe_compact_sample(compact);
     return compact;
 }
@@ -165,16 +214,36 @@ Result<Json> store_recording_sample(const Json& sample, bool telemetry_only) {
 
 Result<Json> decode_stored_sample_row(const Json& stored) {
     if (!stored.contains(encoding_key)) return stored;
-    const Json payload = TRY(payload_of(stored));
-    Json sample = stored;
-    sample.erase(encoding_key);
-    sample.erase(payload_key);
-    for (const auto& [key, value] : payload.members()) {
-        if (stays_readable(key) || one_of(key, {encoding_key, payload_key}) || sample.contains(key))
-            return fail("telemetry payload contains a reserved field");
-        sample.set(key, value);
-    }
+    Json envelope = stored;
+    Json payload = TRY(take_payload(envelope, *JsonSelection::whole()));
+    return joined(std::move(envelope), std::move(payload));
+}
+
+Result<Json> read_sample_line(std::string_view line) {
+    static const JsonSelection::Pointer wanted = Rules().of_stored_line();
+    Json stored = TRY(parse_json(line));
+    Json payload;
+    if (std::as_const(stored).contains(encoding_key)) payload = TRY(take_payload(stored, *wanted));
+    Json sample = joined(wanted->of(stored), std::move(payload));
+    if (sample.is_object()) dedupe_compact_sample(sample);
     return sample;
+}
+
+Result<Json> decode_sample_for_review(const Json& stored) {
+    static const auto whole = JsonSelection::whole();
+    static const auto role = JsonSelection::members({{"role", whole}});
+    static const auto wanted =
+        JsonSelection::members({{"allGameData", whole},
+                                {"visualEvidence", whole},
+                                {"timeV2", whole},
+                                {"replayContext", whole},
+                                {"replayContextRef", whole},
+                                {"questRuntimeState", role},
+                                {"runtimeEvidence", JsonSelection::members({{"questRuntimeState", role}})}});
+    if (!stored.contains(encoding_key)) return stored;
+    Json envelope = stored;
+    Json payload = TRY(take_payload(envelope, *wanted));
+    return joined(std::move(envelope), std::move(payload));
 }
 
 }

@@ -1,14 +1,20 @@
 #include "services/recording/replay/recorded_rows.hpp"
 #include <algorithm>
 #include <functional>
+#include <memory>
+#include <optional>
 #include <ranges>
+#include "base/core/async.hpp"
 #include "base/core/atomic_file.hpp"
 #include "base/core/json_fields.hpp"
+#include "base/core/parallel.hpp"
 #include "services/recording/documents/compact_sample.hpp"
 
 namespace tarnivel::recording {
 
 namespace {
+
+namespace fs = std::filesystem;
 
 // From the end, until there are enough: of a long file mostly the last part is wanted.
 std::vector<Json> last_records(std::span<const StoredRow> rows, std::size_t limit,
@@ -22,14 +28,84 @@ std::vector<Json> last_records(std::span<const StoredRow> rows, std::size_t limi
     return records;
 }
 
-Result<Json> compact_sample(const StoredRow& row) {
-    const Json sample = TRY(decode_stored_sample_row(TRY(parse_json(row.text))));
-    Json compact = build_telemetry_sample(sample);
-    if (!compact.is_object()) return compact;
-    for (const char* key : {"replayContext", "replayContextRef"}) compact.erase(key);
-    for (const char* key : {"game_id", "game_time_ms", "recordingSessionId", "eventId"})
-        if (const Json* value = sample.find(key)) compact.set(key, *value);
-    return compact;
+using Samples = std::vector<Json>;
+
+// What can't be read is left out. Long files are read on several processors.
+Samples read_all(std::span<const StoredRow> rows, const std::function<Result<Json>(const StoredRow&)>& read) {
+    constexpr std::size_t worth_it = 16, most_threads = 4;
+    std::vector<std::optional<Json>> found(rows.size());
+    in_parallel(rows.size(), rows.size() < worth_it ? 1 : most_threads, [&](std::size_t begin, std::size_t end) {
+        for (std::size_t i = begin; i < end; ++i)
+            if (auto record = read(rows[i])) found[i] = std::move(*record);
+    });
+    Samples records;
+    for (auto& record : found)
+        if (record) records.push_back(*std::move(record));
+    return records;
+}
+
+Result<Json> compact_sample(const StoredRow& row) { return read_sample_line(row.text); }
+
+Samples last_of(const Samples& samples, std::size_t limit) {
+    return {samples.end() - static_cast<std::ptrdiff_t>(std::min(limit, samples.size())), samples.end()};
+}
+
+// What makes two reads of a file the same read
+struct FileVersion {
+    fs::path file;
+    fs::file_time_type written;
+    std::uintmax_t size = 0;
+    bool operator==(const FileVersion&) const = default;
+
+    static std::optional<FileVersion> of(const fs::path& file) {
+        std::error_code failed;
+        FileVersion version;
+        version.written = fs::last_write_time(file, failed);
+        if (!failed) version.size = fs::file_size(file, failed);
+        if (failed) return {};
+        version.file = fs::canonical(file, failed);
+        if (failed) version.file = file;
+        return version;
+    }
+};
+
+// The compact samples of the last files that were read whole, the latest last. Reviews ask for one several times.
+class ReadSamples {
+public:
+    std::shared_ptr<const Samples> find(const FileVersion& version) {
+        const auto found = std::ranges::find(files_, version, &File::version);
+        if (found == files_.end()) return {};
+        std::rotate(found, found + 1, files_.end());
+        return files_.back().samples;
+    }
+    void keep(FileVersion version, std::shared_ptr<const Samples> samples) {
+        std::erase_if(files_, [&](const File& file) { return file.version == version; });
+        if (files_.size() == most) files_.erase(files_.begin());
+        files_.push_back({std::move(version), std::move(samples)});
+    }
+
+private:
+    static constexpr std::size_t most = 2;
+    struct File {
+        FileVersion version;
+        std::shared_ptr<const Samples> samples;
+    };
+    std::vector<File> files_;
+};
+Guarded<ReadSamples> read_samples;
+
+Samples compact_samples(const fs::path& path, std::size_t limit) {
+    constexpr std::size_t whole_file_from = 1200;
+    const auto before = FileVersion::of(path);
+    if (const auto known = before ? read_samples.lock()->find(*before) : nullptr) return last_of(*known, limit);
+
+    const std::string text = read_file(path).value_or("");
+    const auto rows = stored_rows(text);
+    if (limit < whole_file_from) return last_records(rows, limit, compact_sample);
+    const auto samples = std::make_shared<const Samples>(read_all(rows, compact_sample));
+    // A recording that goes on meanwhile isn't kept.
+    if (before && before == FileVersion::of(path)) read_samples.lock()->keep(*before, samples);
+    return last_of(*samples, limit);
 }
 
 }
@@ -50,16 +126,23 @@ Result<Json> decode_recording_sample(ContextAnchorSource& source, const Json& st
     return sample;
 }
 
-std::vector<Json> read_recorded_samples(const std::filesystem::path& file, std::size_t limit, RecordContent content) {
+std::vector<Json> read_recorded_samples(const fs::path& file, std::size_t limit, RecordContent content) {
+    if (limit == 0) return {};
+    if (content == RecordContent::compact_sample) return compact_samples(file, limit);
     const std::string text = read_file(file).value_or("");
+    const auto rows = stored_rows(text);
+    const bool stands_alone = !text.contains("replayContextRef") && !text.contains("storageEncoding");
+    if (stands_alone && limit >= rows.size())
+        return read_all(rows, [](const StoredRow& row) { return parse_json(row.text); });
     ContextAnchorSource source(file);
-    return last_records(stored_rows(text), limit, [&](const StoredRow& row) -> Result<Json> {
-        if (content == RecordContent::compact_sample) return compact_sample(row);
+    return last_records(rows, limit, [&](const StoredRow& row) -> Result<Json> {
         return decode_recording_sample(source, TRY(parse_json(row.text)), row.offset);
     });
 }
 
-std::vector<Json> read_matching_tail_records(const std::filesystem::path& file, std::size_t limit,
+void forget_read_samples() { *read_samples.lock() = {}; }
+
+std::vector<Json> read_matching_tail_records(const fs::path& file, std::size_t limit,
                                              std::span<const std::string_view> schemas) {
     const std::string text = read_file(file).value_or("");
     std::vector<StoredRow> rows = stored_rows(text);

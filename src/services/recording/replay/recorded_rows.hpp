@@ -22,6 +22,8 @@ Result<Json> decode_recording_sample(ContextAnchorSource& source, const Json& st
 // The last ones of a file, in its order. Of samples only what reviews read of them, without the facts for a replay.
 enum class RecordContent { whole, compact_sample };
 std::vector<Json> read_recorded_samples(const std::filesystem::path& file, std::size_t limit, RecordContent content);
+// Compact samples of whole matches are kept for the next question; the next game needs the room.
+void forget_read_samples();
 
 // The last ones whose `schemaVersion` is one of these
 std::vector<Json> read_matching_tail_records(const std::filesystem::path& file, std::size_t limit,

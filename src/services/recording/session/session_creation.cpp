@@ -5,6 +5,7 @@
 #include "services/recording/documents/recording_paths.hpp"
 #include "services/recording/documents/session_documents.hpp"
 #include "services/recording/moments/live_moments.hpp"
+#include "services/recording/replay/recorded_rows.hpp"
 #include "services/recording/replay/replay_archive.hpp"
 #include "services/recording/session/collection.hpp"
 #include "services/recording/session/recorder.hpp"
@@ -163,6 +164,7 @@ void SessionCreation::install(std::unique_ptr<OpenRecording> open) {
 }
 
 Result<> create_session(Recorder& recorder, CollectionMode mode) {
+    forget_read_samples();
     TRY(SessionCreation(recorder, mode).run());
     emit_recording_state(recorder);
     return {};
