@@ -62,6 +62,20 @@ Json recorded_tasks(const Json& quest_state) {
     return tasks;
 }
 
+// They come task by task, so that the latest aren't the last.
+Json latest_progress_events(const Json& quest_state) {
+    constexpr std::size_t most_events = 12;
+    const std::span<const Json> all =
+        json_first_present(quest_state, {"recentProgressEvents", "recent_progress_events"}).items();
+    Json::Items events(all.begin(), all.end());
+    std::ranges::stable_sort(events, {}, [](const Json& event) {
+        return json_f64_or_text(json_first_present(event, {"gameTimeSec", "game_time_sec", "gameTime", "game_time"}))
+            .value_or(0);
+    });
+    if (events.size() > most_events) events.erase(events.begin(), events.end() - most_events);
+    return sanitize_payload_value(Json(std::move(events)), 4, most_events);
+}
+
 }
 
 Json runtime_decision_event_envelope(const RuntimeEventKind& kind, std::string_view delivery_status,
@@ -123,7 +137,7 @@ Json build_quest_runtime_state_event(const Json& quest_state) {
                       {"selected_task_id", json_first_present(quest_state, {"selectedTaskId", "selected_task_id"})},
                       {"status_light", status_light_in(quest_state)},
                       {"tasks", recorded_tasks(quest_state)},
-                      {"recent_progress_events", part({"recentProgressEvents", "recent_progress_events"}, 12)},
+                      {"recent_progress_events", latest_progress_events(quest_state)},
                       {"recent_soft_events", part({"recentSoftEvents", "recent_soft_events"}, 8)},
                       {"training_challenge", part({"trainingChallenge", "training_challenge"}, 8)}}));
     event.set("claimPolicy", Json::object({{"provesRuntimeStateEmitted", true},

@@ -21,11 +21,13 @@ const Json& object_at(const Json& document, Keys places) {
     return found.is_object() ? found : none;
 }
 
+// However its words are joined: accessToken is access_token.
 bool is_private(std::string_view key) {
-    return one_of(is_ascii(key) ? ascii_lower(key) : to_lower(key),
-                  {"summonername", "riotid", "puuid", "accountid", "access_token", "authorization", "credential",
-                   "password", "base64", "image", "screenshot", "rawpayload", "raw_payload", "sourcepath",
-                   "source_path", "recording_path", "localpath", "local_path"});
+    std::string plain = is_ascii(key) ? ascii_lower(key) : to_lower(key);
+    std::erase(plain, '_');
+    return one_of(
+        plain, {"summonername", "riotid", "puuid", "accountid", "accesstoken", "authorization", "credential",
+                "password", "base64", "image", "screenshot", "rawpayload", "sourcepath", "recordingpath", "localpath"});
 }
 
 Json shortened(const Json& value) {

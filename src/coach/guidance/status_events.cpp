@@ -1,5 +1,6 @@
 #include <algorithm>
 #include "base/core/json_conversions.hpp"
+#include "base/core/json_members.hpp"
 #include "base/core/json_spellings.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/map_geometry.hpp"
@@ -57,11 +58,8 @@ Json recorded_status_publication(const Json& bubble) {
 
 // Without what changes although the decision stays the same
 Json publication_semantic_form(Json publication) {
-    publication.erase("gameTime");
     if (std::as_const(publication)["actionDecision"].is_object())
-        for (const char* key : {"revision", "issuedAtMs", "observedAtMs", "expiresAtMs", "gameTime",
-                                "expiresAtGameTime", "sourceObservationKey"})
-            publication.member("actionDecision").erase(key);
+        for (const char* key : {"revision", "sourceObservationKey"}) publication.member("actionDecision").erase(key);
     return publication;
 }
 
@@ -155,12 +153,20 @@ Json semantic_positions(const Json& entries) {
     return sorted;
 }
 
+// Moments and ages differ each second, also where nothing else does.
+bool is_time(std::string_view key) {
+    const std::string name = snake_case(key);
+    return std::ranges::any_of(Keys{"_at", "_at_ms", "age_ms", "game_time", "game_time_ms", "game_time_sec"},
+                               [&](std::string_view ending) { return name.ends_with(ending); });
+}
+
 std::string semantic_signature(const Json& event) {
     Json meaning = Json::object({{"statusPublication", publication_semantic_form(event["statusPublication"])},
                                  {"positions", semantic_positions(event["positionSnapshot"])}});
     for (const char* key :
          {"status", "jungleReminderEvidence", "resourceDecision", "jungleLiveVerdict", "decisionTrace", "camera"})
         meaning.set(key, event[key]);
+    erase_members(meaning, [](const Json::Member& member) { return is_time(member.key); });
     return meaning.to_text();
 }
 

@@ -13,6 +13,7 @@ constexpr std::string_view jungle_status = R"({"gameTime": 754.25, "role": " jun
                   "roleDecision": {"action": "farm", "issuedAtMs": 5},
                   "jungleGankWindow": {"windowId": "bot:7"}, "objectiveWindow": {"key": "dragon:1x"},
                   "objectiveLanes": {"remainingLanes": ["top"]},
+                  "decisionTrace": [{"step": "vision"}, {"step": "gank", "checkedAtMs": 5}],
                   "resourceDecision": {"missingGates": ["vision"], "secret": 1}}},
     "runtimeAuthority": {"authorityFrameId": "f1", "camera": {"current_lane": "bot", "puuid": "x"},
                          "map": {"minimapPositions": "none", "minimap_positions": [
@@ -66,6 +67,10 @@ TEST(DecisionRecords, AStatusIsNewsWhenItMeansSomethingElse) {
         {"/statusBubble/gameTime", 760, false},
         {"/statusBubble/evidence/actionDecision/revision", 2, false},
         {"/statusBubble/evidence/actionDecision/issuedAtMs", 9, false},
+        {"/statusBubble/expiresAt", 771.5, false},
+        {"/statusBubble/evidence/jungleLiveVerdict", parsed(R"({"kind": "gank", "expiresAt": 761.5})"), true},
+        {"/statusBubble/evidence/decisionTrace/1/checkedAtMs", 77, false},
+        {"/runtimeAuthority/camera/frameAgeMs", 41, false},
         {"/runtimeAuthority/map/minimap_positions/0/game_coord/x", 1100, false},
         {"/runtimeAuthority/map/minimap_positions/0/game_coord/x", 1200, true},
         {"/statusBubble/evidence/actionDecision/action", "farm", true},
@@ -78,7 +83,7 @@ TEST(DecisionRecords, WhatWasShownIsRecordedWithoutSecrets) {
     const Json tip = build_live_guidance_runtime_event(
         parsed(
             R"({"trigger": " ", "game_time": 60.5, "primaryTip": null, "text": "x", "coachNote": {"boundTaskId": "t"},
-                   "strategyDecision": {"summonerName": "me", "plan": {"password": 1, "lane": "top"}}})"),
+                   "strategyDecision": {"summonerName": "me", "plan": {"password": 1, "accessToken": "t", "recordingPath": "/", "lane": "top"}}})"),
         "lane_tip");
     EXPECT_EQ(tip["gameTime"], Json(60'500));
     EXPECT_EQ(tip["guidance"], parsed(R"({"trigger": "lane_tip", "text": null, "bound_task_id": "t", "source": null,
@@ -94,6 +99,15 @@ TEST(DecisionRecords, WhatWasShownIsRecordedWithoutSecrets) {
     ASSERT_THAT(tasks.items(), SizeIs(10));
     EXPECT_EQ(tasks[1]["task_id"], Json("t11"));
     EXPECT_EQ(tasks[1]["progress"], parsed(R"({"current": 2})"));
+
+    Json progress = Json::array();
+    for (int i = 0; i < 20; ++i)
+        progress.push(Json::object({{"gameTimeSec", 100 + i * 7 % 20}, {"taskId", i < 10 ? "a" : "b"}}));
+    const Json kept = build_quest_runtime_state_event(
+        Json::object({{"recentProgressEvents", progress}}))["questRuntimeState"]["recent_progress_events"];
+    ASSERT_THAT(kept.items(), SizeIs(12)) << "the latest, not those of the first task";
+    EXPECT_EQ(kept[0]["gameTimeSec"], Json(108));
+    EXPECT_EQ(kept[11]["gameTimeSec"], Json(119));
 
     const Json fight = build_teamfight_runtime_event(
         parsed(R"({"gameTime": 5, "trigger": {"gameTimeSec": 301.5}, "activeTaskIds": [1, 2, 3, 4, 5, 6, 7]})"));
