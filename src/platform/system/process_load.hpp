@@ -6,8 +6,10 @@
 // How much another process may weigh on the machine, and does
 namespace tarnivel {
 
-// Everything else, such as a game, goes first. For a program that start_detached has just started.
-Result<> lower_priority(const ProcessHandle& process);
+// Everything else, such as a game, goes first: by as many steps, of 19. Only for a process that has a session of its
+// own, as start_detached gives one: whoever shares it would step back too.
+inline constexpr int steps_back = 5;
+Result<> lower_priority(const ProcessHandle& process, int steps = steps_back);
 
 enum class CpuPriority { below_normal, other };
 std::optional<CpuPriority> cpu_priority(const ProcessHandle& process);  // nothing when it can't be told

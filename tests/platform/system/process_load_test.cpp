@@ -1,6 +1,10 @@
 #include "platform/system/process_load.hpp"
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
+#include "base/core/atomic_file.hpp"
 #include "platform/system/child_process.hpp"
+#include "platform/system/users.hpp"
+#include "support/ordinary_user.hpp"
+#include "support/patience.hpp"
 
 namespace tarnivel {
 namespace {
@@ -15,6 +19,29 @@ TEST(ProcessLoad, IsLoweredAndReadBack) {
     ASSERT_TRUE(process.end());
     ASSERT_TRUE(process.wait(Scope().within(10s)));
     EXPECT_FALSE(working_set_bytes(process));
+}
+
+// A game runs in another session, where the niceness of a single process counts for nothing.
+TEST(ProcessLoad, IsLoweredAgainstOtherSessions) {
+    if (!fs::exists("/proc/self/autogroup")) GTEST_SKIP() << "this system doesn't weigh sessions";
+    std::vector<ProcessHandle> processes;
+    for (int i = 0; i < 3; ++i)
+        processes.push_back(start_detached(test::as_another_user({.path = "sleep", .arguments = {"60"}})).value());
+    for (const ProcessHandle& process : processes) {
+        const fs::path file = fs::path("/proc") / std::to_string(process.pid()) / "autogroup";
+        // As an ordinary user, whose changes the system takes one by one
+        ASSERT_TRUE(test::eventually([&] { return process_user(process.pid()) == test::nobody; }));
+        const test::OrdinaryUser user;
+        const auto lowered = lower_priority(process);
+        EXPECT_TRUE(lowered) << lowered.error().text();
+        EXPECT_THAT(read_file(file).value(), testing::EndsWith(" nice 5\n"));
+        EXPECT_EQ(cpu_priority(process), CpuPriority::below_normal);
+    }
+    for (const ProcessHandle& process : processes) EXPECT_TRUE(process.end());
+
+    const auto sharing = ChildProcess::start({.path = "sleep", .arguments = {"60"}});
+    EXPECT_EQ(lower_priority(sharing->process()).error().cause(), "not_alone_in_its_session")
+        << "the game may be in it";
 }
 
 }

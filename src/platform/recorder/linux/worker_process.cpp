@@ -1,8 +1,8 @@
 #include "platform/recorder/linux/worker_process.hpp"
-#include <sys/resource.h>
 #include <unistd.h>
 #include <csignal>
 #include "base/core/file_streams.hpp"
+#include "platform/system/process_load.hpp"
 
 namespace tarnivel::recorder {
 
@@ -12,11 +12,8 @@ void become_worker_process() {
 }
 
 void let_the_game_come_first() {
-    constexpr int niceness = 10;
-    // Niceness counts only among the processes of one session; between sessions it is the group's that does.
-    if (auto group = FileWriter::create("/proc/self/autogroup", FileWriter::Existing::replace))
-        static_cast<void>(group->write(std::to_string(niceness)));
-    ::setpriority(PRIO_PGRP, 0, niceness);  // all threads; the group is this process alone
+    constexpr int steps = 10;
+    if (const auto worker = ProcessHandle::open(own_process_id())) static_cast<void>(lower_priority(*worker, steps));
 }
 
 std::string read_input() {

@@ -1,4 +1,5 @@
 #include "platform/system/process_load.hpp"
+#include <fcntl.h>
 #include <sys/resource.h>
 #include <unistd.h>
 #include <cerrno>
@@ -9,19 +10,48 @@
 
 namespace tarnivel {
 
-static constexpr int below_normal_niceness = 5;
+namespace {
 
-Result<> lower_priority(const ProcessHandle& process) {
-    // The system keeps it for each thread; a program with a session of its own is a group, which names them all.
-    if (::setpriority(PRIO_PGRP, process.pid(), below_normal_niceness) != 0) return file_failure();
+std::filesystem::path session_file(std::uint32_t pid) { return process_folder(pid) / "autogroup"; }
+
+// Niceness counts only among the processes of one session. Between sessions it is each session's own that does, on
+// systems that weigh them at all.
+Result<> lower_session(std::uint32_t pid, int niceness) {
+    const OpenFile file(::open(session_file(pid).c_str(), O_WRONLY | O_CLOEXEC));
+    if (file.descriptor() < 0) return errno == ENOENT ? Result<>() : file_failure();
+    const std::string value = std::to_string(niceness);
+    const Scope patience = Scope().within(1s);
+    while (::write(file.descriptor(), value.data(), value.size()) < 0) {
+        // Ordinary users, all of them together, get one such change in a tenth of a second.
+        if (errno != EAGAIN) return file_failure();
+        TRY(patience.sleep(50ms));
+    }
     return {};
+}
+
+// The file says "/autogroup-29 nice 5".
+int session_niceness(std::uint32_t pid, int otherwise) {
+    const auto content = read_file(session_file(pid));
+    const auto fields = split_white_space(content ? std::string_view(*content) : "");
+    return fields.empty() ? otherwise : static_cast<int>(parse_i64(fields.back()).value_or(0));
+}
+
+}
+
+Result<> lower_priority(const ProcessHandle& process, int steps) {
+    const auto pid = static_cast<pid_t>(process.pid());
+    if (::getsid(pid) != pid) return fail("not_alone_in_its_session");
+    // The system keeps it for each thread; who leads a session leads a group as well, which names them all.
+    if (::setpriority(PRIO_PGRP, process.pid(), steps) != 0) return file_failure();
+    return lower_session(process.pid(), steps);
 }
 
 std::optional<CpuPriority> cpu_priority(const ProcessHandle& process) {
     errno = 0;
     const int niceness = ::getpriority(PRIO_PROCESS, process.pid());
     if (errno != 0) return {};
-    return niceness == below_normal_niceness ? CpuPriority::below_normal : CpuPriority::other;
+    const bool is_lowered = niceness == steps_back && session_niceness(process.pid(), niceness) == steps_back;
+    return is_lowered ? CpuPriority::below_normal : CpuPriority::other;
 }
 
 std::optional<std::uint64_t> working_set_bytes(const ProcessHandle& process) {
