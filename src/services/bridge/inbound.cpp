@@ -35,10 +35,18 @@ constexpr Relay relays[] = {
     {"PROXY_ANALYZE_REQUEST", "", "EXECUTE_ANALYZE", ""},
 };
 
-void relay(const ServiceContext& context, const Relay& how, const Json& data) {
-    if (!how.evidence.empty()) ingest_runtime_evidence(context.bridge, data, how.evidence);
+// The coach copies and searches what is kept as evidence again and again while a match runs.
+constexpr std::size_t largest_report = 1 << 20;
+
+Result<> relay(const ServiceContext& context, const Relay& how, const InboundMessage& message) {
+    const Json& data = message.data;
+    if (!how.evidence.empty()) {
+        if (message.size > largest_report) return fail("too_large");
+        ingest_runtime_evidence(context.bridge, data, how.evidence);
+    }
     if (!how.broadcast.empty()) broadcast(context.bridge, {std::string(how.broadcast), data});
     if (!how.channel.empty()) emit_to_all(context.application, how.channel, data);
+    return {};
 }
 
 // Clients keep each other up to date with types that this program doesn't know.
@@ -54,7 +62,7 @@ Result<InboundMessage> parse_message(std::string_view text) {
     if (type && !type->is_text()) return fail("type must be a string");
     if (token && !token->is_text() && !token->is_null()) return fail("token must be a string");
 
-    InboundMessage message;
+    InboundMessage message{.size = text.size()};
     if (type) message.type = trim(*type->as_text());
     if (token && token->is_text()) message.token = std::string(*token->as_text());
     if (json.contains("data")) message.data = std::move(json.member("data"));
@@ -70,9 +78,8 @@ std::string reply_text(std::string_view type, Json data) {
 
 InboundMessages::InboundMessages(const ServiceContext& context) : context_(context) {
     for (const Relay& how : relays)
-        add(how.type, [context, &how](const InboundMessage& message, const InboundPeer&) -> Result<> {
-            relay(context, how, message.data);
-            return {};
+        add(how.type, [context, &how](const InboundMessage& message, const InboundPeer&) {
+            return relay(context, how, message);
         });
     add("REQ_LCU_PROFILE", [context](const InboundMessage&, const InboundPeer& peer) -> Result<> {
         Json summoner = current_summoner(context.bridge);

@@ -14,6 +14,7 @@ struct InboundMessage {
     std::string type;  // trimmed
     Json data;
     std::optional<std::string> token;
+    std::size_t size = 0;  // of its whole text
 };
 
 // The client that a message came from.

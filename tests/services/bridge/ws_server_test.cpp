@@ -3,6 +3,7 @@
 #include "platform/net/web_socket.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/bridge_inner.hpp"
+#include "services/bridge/runtime_evidence.hpp"
 #include "services/settings/settings.hpp"
 #include "support/captured.hpp"
 #include "support/net/raw_socket.hpp"
@@ -127,6 +128,19 @@ TEST_F(WsServerTest, PassesMessagesOn) {
         EXPECT_EQ(told(other), c.told) << c.sent;
         EXPECT_EQ(take_events(), c.events) << c.sent;
     }
+}
+
+TEST_F(WsServerTest, TakesNoReportThatWouldHoldTheCoachUp) {
+    const Client client = greeted();
+    for (const char* type : {"RUNTIME_EVIDENCE_UPDATE", "MINIMAP_RUNTIME_UPDATE", "JUNGLE_RUNTIME_EVIDENCE_UPDATE",
+                             "OPENING_BRIEF_UPDATE"})
+        write(client,
+              Json::object({{"type", type},
+                            {"data", Json::object({{"enemyDepth", std::string(2 << 20, 'x')}, {"targetLane", "top"}})}})
+                  .to_text());
+    EXPECT_THAT(told(client), IsEmpty());
+    EXPECT_THAT(take_events(), IsEmpty());
+    EXPECT_TRUE(fresh_runtime_evidence(state, 10'000).is_null());
 }
 
 TEST_F(WsServerTest, AnswersOnlyWhoAsks) {
