@@ -1,8 +1,9 @@
 #include <gmock/gmock.h>
 #include <csignal>
-#include "platform/system/process_snapshot.hpp"
+#include "platform/system/child_process.hpp"
 #include "support/net/match_story.hpp"
 #include "support/net/socket_listener.hpp"
+#include "support/ordinary_user.hpp"
 #include "support/parsed.hpp"
 #include "support/patience.hpp"
 #include "support/program/coached_match.hpp"
@@ -11,6 +12,9 @@
 // The program that reads the match from the screen comes and goes with the match.
 namespace tarnivel::test {
 namespace {
+
+namespace fs = std::filesystem;
+using testing::SizeIs;
 
 struct SidecarBesideAMatch : CoachedMatch {
     // The next health of this kind that local clients hear of
@@ -30,15 +34,23 @@ struct SidecarBesideAMatch : CoachedMatch {
 
 TEST_F(SidecarBesideAMatch, ComesWithTheMatchAndGoesAfterIt) {
     const ScriptedServer stranger({.port = 8787});
+    // It would learn of the match, and be believed.
+    const ScriptedSidecar of_another_user;
+    fs::permissions(of_another_user.program().parent_path(), fs::perms::all);
+    std::optional other = ChildProcess::start_unconnected(
+        as_another_user({.path = of_another_user.program(), .arguments = {"--port", "8788", "--fps", "4"}}));
+    ASSERT_TRUE(of_another_user.wait_for("started"));
     StartedProgram program = start(Json::object());
     program.wait_for("main_ready");
     SocketListener listener;
     game.show(story_at(300));
     begin_match();
-    ASSERT_TRUE(sidecar.wait_for("started --host 127.0.0.1 --port 8788 --fps 4 "));
+    ASSERT_TRUE(sidecar.wait_for("started --host 127.0.0.1 --port 8789 --fps 4 "));
     const Json health = health_that(listener, [](const Json& told) { return told["status"].as_text() == "running"; });
-    EXPECT_EQ(health["port"], Json(8788));
+    EXPECT_EQ(health["port"], Json(8789));
     EXPECT_FALSE(stranger.seen().empty());
+    EXPECT_THAT(of_another_user.seen(), SizeIs(1)) << "it was asked something";
+    other.reset();
 
     const TimePoint ended = system_clock().now();
     client.update("/lol-gameflow/v1/gameflow-phase", "EndOfGame");
@@ -48,7 +60,7 @@ TEST_F(SidecarBesideAMatch, ComesWithTheMatchAndGoesAfterIt) {
     EXPECT_LE(after, 17s);
     EXPECT_TRUE(eventually([] { return !runs(); }));
 
-    const ScriptedServer next({.port = 8788});
+    const ScriptedServer next({.port = 8789});
     program.invoke("main", "auth_clear_session");
     let_pass(5s);
     EXPECT_TRUE(next.seen().empty()) << next.seen().front().target;

@@ -66,7 +66,7 @@ Result<HttpResponse> SidecarCore::send(const Scope& scope, HttpRequest request, 
 
 Result<HttpResponse> SidecarCore::ask(const Scope& scope, std::uint16_t port, std::string_view path,
                                       Duration limit) const {
-    return send(scope, {}, port, path, limit);
+    return send(scope, {.limits = {.body = largest_frame}}, port, path, limit);
 }
 
 Result<Json> SidecarCore::ask_json(const Scope& scope, std::uint16_t port, std::string_view path,
@@ -76,7 +76,7 @@ Result<Json> SidecarCore::ask_json(const Scope& scope, std::uint16_t port, std::
 
 Result<HttpResponse> SidecarCore::tell(const Scope& scope, std::uint16_t port, std::string_view path,
                                        const Json& content) const {
-    HttpRequest request{.method = "POST"};
+    HttpRequest request{.method = "POST", .limits = {.body = largest_frame}};
     request.json(content);
     return send(scope, std::move(request), port, path, usual_limit);
 }

@@ -61,6 +61,8 @@ public:
 
     // Requests to the sidecar itself. A status other than 200 to 299 fails with "http_500" and the like.
     static constexpr Duration usual_limit = 850ms;
+    static constexpr std::size_t largest_frame = 1
+                                                 << 20;  // with the pictures of five nameplates it has a fifth of that
     Result<HttpResponse> ask(const Scope& scope, std::uint16_t port, std::string_view path,
                              Duration limit = usual_limit) const;
     Result<Json> ask_json(const Scope& scope, std::uint16_t port, std::string_view path,

@@ -66,6 +66,15 @@ TEST_F(SidecarSupervision, AStrangerOnItsPortIsLeftAlone) {
     EXPECT_EQ(http.seen().size(), requests);
 }
 
+TEST_F(SidecarSupervision, AsksForNoMoreThanAFrame) {
+    serve(R"({"heroes": []})");
+    reconcile();
+    run_supervisor_pass(scope, core, {});
+    core.tell(scope, 8787, "/match-context", Json::object()).value_or(HttpResponse());
+    ASSERT_GE(http.seen().size(), 4u);
+    for (const HttpRequest& request : http.seen()) EXPECT_LE(request.limits.body, 1u << 20) << request.url;
+}
+
 TEST_F(SidecarSupervision, NothingStartsOnceTheProgramEnds) {
     serve();
     reconcile();
