@@ -104,6 +104,28 @@ TEST_F(RecordingDocuments, ScenesAreMadeOfWhatHappened) {
     EXPECT_EQ(index["capture_status"], "telemetry_only");
 }
 
+TEST_F(RecordingDocuments, AFightIsOneSceneWheneverItBegins) {
+    const std::pair<std::vector<double>, int> cases[] = {
+        {{107, 109, 111, 113}, 1},         {{107, 109, 111, 113, 117, 121, 123, 125}, 2},
+        {{100, 113, 115, 117}, 1},         {{100, 102, 113, 115}, 0},
+        {{90, 95, 101, 103, 105, 107}, 2},
+    };
+    for (const auto& [times, fights] : cases) {
+        RecordingSession match = session;
+        match.scenes.enabled = true;
+        Json events = Json::array();
+        for (const double time : times) {  // the game tells of each when it has happened, and of all before it
+            events.push(Json::object({{"EventID", events.size()},
+                                      {"EventName", "ChampionKill"},
+                                      {"EventTime", time},
+                                      {"KillerName", "x"},
+                                      {"VictimName", "y"}}));
+            record_scene_events(match, Json::object({{"events", Json::object({{"Events", events}})}}));
+        }
+        EXPECT_EQ(match.scenes.scenes.size(), static_cast<std::size_t>(fights)) << times.front() << " " << times.size();
+    }
+}
+
 TEST_F(RecordingDocuments, TheManifestSaysHowItEnded) {
     for (const auto& [status, reason, truncated] : std::initializer_list<std::tuple<const char*, const char*, bool>>{
              {"recording", "phase-exit", true}, {"finished", "interrupted", true}, {"finished", "phase-exit", false}}) {

@@ -15,7 +15,7 @@ namespace {
 
 constexpr log::Target target{"tarnivel_app_lib::recording"};
 constexpr double around = 20, fight_lasts = 12;
-constexpr std::size_t least_deaths_in_fight = 3;
+constexpr std::ptrdiff_t least_deaths_in_fight = 3;
 using Names = std::set<std::string>;
 
 struct Kind {
@@ -137,21 +137,26 @@ std::uint64_t record_single_events(RecordingSession& session, const Json& snapsh
 std::uint64_t record_teamfights(RecordingSession& session, const Json& snapshot) {
     std::vector<const Json*> kills;
     for (const Json& event : snapshot_events(snapshot))
-        if (name_of(event) == "ChampionKill") kills.push_back(&event);
-    const auto time = [](const Json* event) { return time_of(*event).value_or(0); };
+        if (name_of(event) == "ChampionKill" && time_of(event)) kills.push_back(&event);
+    const auto time = [](const Json* event) { return *time_of(*event); };
     std::ranges::stable_sort(kills, {}, time);
 
     std::uint64_t created = 0;
-    for (auto first = kills.begin(); first != kills.end(); ++first) {
-        std::vector<std::string> refs;
-        for (auto kill = first; kill != kills.end(); ++kill)
-            if (time_of(**kill) && time(*kill) - time(*first) <= fight_lasts)
-                refs.push_back(recorded_event_key(**kill));
-        if (refs.size() < least_deaths_in_fight) continue;
-        const auto bucket = static_cast<std::int64_t>(std::floor(time(*first) / fight_lasts));
-        if (!session.scenes.seen_events.insert(fmt::format("teamfight_cluster_{}", bucket)).second) continue;
-        create_scene(session, "teamfight", **first, std::move(refs));
-        ++created;
+    for (auto first = kills.begin(); first != kills.end();) {
+        const auto end =
+            std::find_if(first, kills.end(), [&](const Json* kill) { return time(kill) - time(*first) > fight_lasts; });
+        if (end - first < least_deaths_in_fight) {
+            ++first;
+            continue;
+        }
+        if (session.scenes.seen_events.insert("teamfight_" + seen_key(**first)).second) {
+            std::vector<std::string> refs;
+            std::ranges::transform(first, end, std::back_inserter(refs),
+                                   [](const Json* kill) { return recorded_event_key(*kill); });
+            create_scene(session, "teamfight", **first, std::move(refs));
+            ++created;
+        }
+        first = end;  // who fell in this fight begins no other one
     }
     return created;
 }
