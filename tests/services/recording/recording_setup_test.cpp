@@ -171,7 +171,8 @@ TEST_F(RecordingSetup, ReplacesARecordThatCantBeRead) {
                                   changed(changed(good, R"({"telemetryEnabled": false})"), damage))
             .value();
         EXPECT_EQ(init_recording_preferences(settings).error().message(), error) << damage;
-        EXPECT_EQ(current_recording_preferences(), std::nullopt);
+        EXPECT_FALSE(auto_cleanup_enabled()) << damage;
+        EXPECT_FALSE(current_recording_preferences().value().completed) << damage;
 
         ASSERT_EQ(save(Json::object({{"directory", next.string()}}).to_text()), "ok") << damage;
         const RecordingPreferences mended = load_recording_preferences(settings).value();

@@ -104,6 +104,7 @@ RecordingPreferences readable_recording_preferences(const settings::Settings& se
     RecordingPreferences rest;
     rest.audio = flag(*stored, "audioEnabled").value_or(rest.audio);
     rest.telemetry = flag(*stored, "telemetryEnabled").value_or(rest.telemetry);
+    rest.auto_cleanup = false;  // nobody knows what the player wants to lose
     rest.managed_directories = stored_directories(*stored);
     return rest;
 }
@@ -116,10 +117,11 @@ void set_current_recording_preferences(std::optional<RecordingPreferences> prefe
 }
 
 Result<> init_recording_preferences(const settings::Settings& settings) {
-    set_current_recording_preferences({});
     // What holds for others costs a look at the machine and can wait until somebody asks.
-    if (settings.read_setting_value(preferences_key))
-        set_current_recording_preferences(TRY(load_recording_preferences(settings)));
+    const bool has_chosen = bool(settings.read_setting_value(preferences_key));
+    set_current_recording_preferences(has_chosen ? std::optional(readable_recording_preferences(settings))
+                                                 : std::nullopt);
+    if (has_chosen) TRY(load_recording_preferences(settings));
     return {};
 }
 

@@ -35,14 +35,15 @@ struct RecordingPreferences {
 // disk and the sound server.
 Result<RecordingPreferences> load_recording_preferences(const settings::Settings& settings);
 
-// Like that, but of a record that can't be read as a whole it takes what still can.
+// Like that, but of a record that can't be read as a whole it takes what still can. Then nothing is cleaned up.
 RecordingPreferences readable_recording_preferences(const settings::Settings& settings);
 
 // The stored ones, for all who don't know the settings; none until the player has chosen.
 std::optional<RecordingPreferences> current_recording_preferences();
 void set_current_recording_preferences(std::optional<RecordingPreferences> preferences);
 
-Result<> init_recording_preferences(const settings::Settings& settings);  // once the settings are there
+// Once the settings are there. Fails when the stored ones can't be read as a whole; then their rest holds.
+Result<> init_recording_preferences(const settings::Settings& settings);
 
 // All folders that the player ever chose and that are still marked as ones for recordings
 std::vector<std::filesystem::path> recording_managed_directories();
