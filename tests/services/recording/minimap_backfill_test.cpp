@@ -199,5 +199,28 @@ TEST_F(BackfillWorker, EndsWhenThePlayerIsBack) {
     EXPECT_EQ(log.count("recording minimap backfill worker failed"), 0);
 }
 
+TEST_F(BackfillWorker, IsTriedEverMoreRarelyWhileItCannotBeStarted) {
+    record();
+    worker_does("exit 0");
+    fs::permissions(worker, fs::perms::owner_read);
+    int searches = 0;
+    MinimapBackfill looking{{.is_allowed = [] { return true; },
+                             .user_scope = settings::current_user_scope_key,
+                             .search = [&](const std::string&) { return ++searches, search(); }}};
+    const auto look_on = [&](Duration time) {
+        for (Duration past{}; past < time; past += 15s) {
+            looking.work_once(Scope(clock));
+            clock.advance(15s);
+        }
+    };
+    look_on(1h);
+    EXPECT_THAT(searches, testing::AllOf(testing::Ge(3), testing::Le(8)));
+    EXPECT_EQ(noted(), "");
+    fs::permissions(worker, fs::perms::owner_all);
+    clock.advance(6h);
+    looking.work_once(Scope(clock));
+    EXPECT_NE(noted(), "");
+}
+
 }
 }

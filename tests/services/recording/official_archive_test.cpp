@@ -94,6 +94,20 @@ TEST_F(OfficialRecords, StayPendingWithoutAWholeAnswer) {
     EXPECT_FALSE(kept.contains("detail"));
 }
 
+TEST_F(OfficialRecords, ThatNobodyHasAreAskedForEverMoreRarely) {
+    const fs::path folder = recording(7);
+    timeline = parsed(R"({"frames": []})");
+    std::vector<std::uint64_t> minutes;
+    for (int round = 0; round < 10; ++round) {
+        archive.schedule_official_archive_fetch(folder, match_of_current_player(7));
+        wait_for(folder);
+        const Json kept = receipt(folder);
+        minutes.push_back((kept["nextRetryAtUnixMs"].as_u64().value() - kept["updatedAtUnixMs"].as_u64().value()) /
+                          60'000);
+    }
+    EXPECT_THAT(minutes, testing::ElementsAre(5, 10, 20, 40, 80, 160, 320, 320, 320, 320));
+}
+
 TEST_F(OfficialRecords, AreNotKeptForWhoHasLeft) {
     const fs::path folder = recording(7);
     const RecordedMatch match = match_of_current_player(7);

@@ -48,13 +48,10 @@ struct RunningRecorder : testing::Test {
         elapsed_ms += 1000;
         return prepare_and_run_session(recorder(), Scope(clock), elapsed_ms);
     }
-    // As many as it takes until none of the clean-ups that ticks begin keeps this from being done
     void finish_interrupted() {
-        do {
-            const auto ticked = tick();
-            if (!ticked) ADD_FAILURE() << ticked.error().text();
-            const std::lock_guard cleaned_up(ended_recordings_lock());
-        } while (recorder().next_repair_at_ms <= recorder().now_ms());
+        const auto ticked = tick();
+        if (!ticked) ADD_FAILURE() << ticked.error().text();
+        recorder().repair.join();
     }
     void play_on(int seconds) {
         for (int i = 0; i < seconds; ++i) {

@@ -8,9 +8,11 @@
 #include "services/recording/lookup/open_recordings.hpp"
 #include "services/recording/lookup/source_index.hpp"
 #include "services/recording/running_recorder.hpp"
+#include "services/recording/setup/recording_preferences.hpp"
 #include "services/recording/storage/stored_recordings.hpp"
 #include "services/recording/video/video_clock.hpp"
 #include "support/full_disk.hpp"
+#include "support/patience.hpp"
 #include "support/recording/made_video.hpp"
 #include "support/recording/older_files.hpp"
 #include "support/recording/scripted_video.hpp"
@@ -335,6 +337,30 @@ TEST_F(RunningRecorder, CleanUpAndFinishingWaitForEachOther) {
     EXPECT_EQ(cleaned["stopReason"], Json("interrupted"));
     EXPECT_EQ(cleaned.at_pointer("/storageCleanup/videoRemoved"), Json(true));
     EXPECT_EQ(cleaned.at_pointer("/assets/items/playbackVideo/status"), Json("expired"));
+}
+
+// A long one takes longer than a match waits.
+struct SlowVideoRecorder : test::ScriptedVideoRecorder {
+    Result<bool> publish_interrupted(const fs::path& partial, const fs::path& file) override {
+        was_waited_for = ticked.get_future().wait_for(5s) != std::future_status::ready;
+        return ScriptedVideoRecorder::publish_interrupted(partial, file);
+    }
+    std::promise<void> ticked;
+    bool was_waited_for = false;
+};
+
+TEST_F(RunningRecorder, NoMatchWaitsForAVideoThatIsFinished) {
+    play_on(5);
+    const fs::path left = leave_interrupted(folders().front());
+    SlowVideoRecorder video;
+    recorder().video_recorder = &video;
+    end_match();
+    ASSERT_TRUE(tick());
+    ASSERT_TRUE(tick());
+    video.ticked.set_value();
+    recorder().repair.join();
+    EXPECT_FALSE(video.was_waited_for);
+    EXPECT_EQ(manifest(left)["lifecycleStatus"], Json("finished"));
 }
 
 TEST_F(RunningRecorder, AnIndexThatCannotBeReadIsNotLost) {

@@ -1,4 +1,5 @@
 #include "services/recording/minimap/backfill_worker.hpp"
+#include <algorithm>
 #include "base/core/log.hpp"
 #include "base/core/text.hpp"
 #include "platform/system/child_process.hpp"
@@ -16,6 +17,7 @@ namespace tarnivel::recording {
 
 namespace {
 constexpr log::Target target{"tarnivel_app_lib::recording"};
+constexpr Duration between_looks = 15s, longest_pause = 6h;
 }
 
 bool minimap_backfill_allowed(const Recorder& recorder) {
@@ -35,11 +37,11 @@ MinimapBackfill::Surroundings MinimapBackfill::surroundings_of(const Recorder& r
 }
 
 void MinimapBackfill::run(const Scope& scope) {
-    while (scope.sleep(15s)) work_once(scope);
+    while (scope.sleep(between_looks)) work_once(scope);
 }
 
 void MinimapBackfill::work_once(const Scope& scope) {
-    if (!around_.is_allowed()) return;
+    if (scope.clock().now() < resting_until_ || !around_.is_allowed()) return;
     std::string user_scope = around_.user_scope();
     if (!user_scope.starts_with(settings::signed_in_scope)) return;
     if (user_scope != user_scope_) skipped_.clear();
@@ -56,7 +58,9 @@ void MinimapBackfill::supervise(const Scope& scope, const std::filesystem::path&
                                 const std::filesystem::path& job) {
     auto running =
         ChildProcess::start_unconnected({.path = worker, .arguments = {"--offline-minimap-job", job.string()}});
-    if (!running) return;  // and tried again later
+    pause_ = running ? Duration() : std::clamp(2 * pause_, 2 * between_looks, longest_pause);
+    resting_until_ = scope.clock().now() + pause_;
+    if (!running) return;
     static_cast<void>(lower_priority(running->process()));
     Result<int> ended = fail(std::string(timed_out));
     while (!ended && ended.error().cause() == timed_out && may_go_on()) ended = running->wait(scope.within(250ms));

@@ -35,6 +35,8 @@ private:
     Surroundings around_;
     std::string user_scope_;  // of the last time
     std::set<std::filesystem::path> skipped_;
+    Duration pause_{};         // since the worker couldn't be started; longer each time
+    TimePoint resting_until_;  // until it has passed
 };
 
 bool minimap_backfill_allowed(const Recorder& recorder);

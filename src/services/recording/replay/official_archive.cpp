@@ -20,7 +20,7 @@ namespace {
 
 constexpr log::Target target{"tarnivel_app_lib::recording"};
 constexpr Duration delays[] = {0s, 3s, 10s}, between_sweeps = 30s;
-constexpr std::uint64_t rest_ms = 300'000;
+constexpr std::uint64_t rest_ms = 300'000, most_doublings = 6;  // then it is a third of a day
 constexpr int most_at_once = 2;
 
 // The recordings that somebody asks for at this moment
@@ -66,13 +66,18 @@ void complete(Json& receipt, std::string_view kind, std::int64_t game_id,
     receipt.set(fmt::format("{}Available", kind), true);
 }
 
+// Nobody ever has the record of some matches: after each round without it, the next one is twice as far away.
+std::uint64_t rest_after(std::uint64_t attempts) {
+    return rest_ms << std::min<std::uint64_t>(attempts / std::size(delays), most_doublings);
+}
+
 void note_attempt(Json& receipt, std::uint64_t now_ms) {
     const std::uint64_t attempts = std::as_const(receipt)["attempts"].as_u64().value_or(0);
     const bool all = is_available(receipt, "detail") && is_available(receipt, "timeline");
     receipt.set("status", all ? "available" : "pending");
     receipt.set("attempts", attempts == std::numeric_limits<std::uint64_t>::max() ? attempts : attempts + 1);
     receipt.set("updatedAtUnixMs", now_ms);
-    receipt.set("nextRetryAtUnixMs", now_ms + rest_ms);
+    receipt.set("nextRetryAtUnixMs", now_ms + rest_after(attempts));
 }
 
 }

@@ -189,9 +189,10 @@ Result<> finish_session(Recorder& recorder, const fs::path& root, const fs::path
 }
 
 // Whether all that there was is finished now
-bool finish_below(Recorder& recorder, const fs::path& root) {
+bool finish_below(const Scope& scope, Recorder& recorder, const fs::path& root) {
     bool all = true;
     for (const fs::path& folder : list_recorder_session_dirs(root)) {
+        if (scope.stopping()) return false;
         if (is_recording_open(folder)) continue;
         Json manifest = read_json(folder / session_files::manifest).value_or(Json());
         if (manifest["lifecycleStatus"].as_text() != "recording") continue;
@@ -207,14 +208,15 @@ bool finish_below(Recorder& recorder, const fs::path& root) {
 }
 
 void finish_interrupted_sessions(Recorder& recorder) {
-    const std::uint64_t now = recorder.now_ms();
-    if (now < recorder.next_repair_at_ms) return;
-    // A tick doesn't wait for clean-up: the next one tries again.
-    const std::unique_lock alone(ended_recordings_lock(), std::try_to_lock);
-    if (!alone) return;
-    bool all = true;
-    for (const fs::path& root : recording_root_directories()) all = finish_below(recorder, root) && all;
-    recorder.next_repair_at_ms = all ? std::numeric_limits<std::uint64_t>::max() : now + repair_pause_ms;
+    if (recorder.now_ms() < recorder.next_repair_at_ms) return;
+    // Whatever is left without an end from here on asks for another look.
+    recorder.next_repair_at_ms = std::numeric_limits<std::uint64_t>::max();
+    recorder.repair = recorder.tasks.start("interrupted recordings", [&recorder](const Scope& scope) {
+        const std::lock_guard alone(ended_recordings_lock());
+        bool all = true;
+        for (const fs::path& root : recording_root_directories()) all = finish_below(scope, recorder, root) && all;
+        if (!all) recorder.next_repair_at_ms = recorder.now_ms() + repair_pause_ms;
+    });
 }
 
 }

@@ -44,9 +44,10 @@ struct Recorder : settings::IdentityChangeGuard {
     Guarded<RulePacker> rule_packer;
     std::timed_mutex tick;  // held for a whole tick, and by whoever ends a recording beside it
     std::atomic<bool> ending = false;
-    bool idle_maintenance_started = false;  // once in a run of the program
-    std::uint64_t next_repair_at_ms = 0;    // when interrupted recordings are looked for again
-    Guarded<Json> told;                     // the state that pages know
+    bool idle_maintenance_started = false;             // once in a run of the program
+    std::atomic<std::uint64_t> next_repair_at_ms = 0;  // when interrupted recordings are looked for again
+    Task repair;                                       // of those
+    Guarded<Json> told;                                // the state that pages know
 
     Clock& clock() const;
     std::uint64_t now_ms() const { return clock().unix_ms_u64(); }
@@ -98,7 +99,8 @@ void keep_life_sample(const Recorder& recorder, RecordingSession& session, const
 void record_life_observation(Recorder& recorder, const live_client::LiveClientSnapshot& snapshot,
                              const LifeObservation& life);
 
-// Ends from their own files what a killed program or a full disk left without an end.
+// Ends from their own files what a killed program or a full disk left without an end, on a task of its own: a video
+// that is read as a whole may take longer than the next match waits.
 void finish_interrupted_sessions(Recorder& recorder);
 
 inline constexpr std::string_view fetch_failed = "liveclient snapshot fetch failed";
