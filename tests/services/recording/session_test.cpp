@@ -363,6 +363,29 @@ TEST_F(RunningRecorder, NoMatchWaitsForAVideoThatIsFinished) {
     EXPECT_EQ(manifest(left)["lifecycleStatus"], Json("finished"));
 }
 
+// Its review is only beginning, and it may be larger than all that clean-up could take instead.
+TEST_F(RunningRecorder, TheFirstCleanUpSparesTheMatchThatHasJustEnded) {
+    set_current_recording_preferences(RecordingPreferences{.max_storage_gib = 1});
+    const AtExit forget([] { set_current_recording_preferences({}); });
+    play_on(5);
+    const fs::path recording = folders().front(), video = recording / "scenes/large.mp4";
+    fs::create_directories(video.parent_path());
+    std::ofstream(video) << "video";
+    fs::resize_file(video, 2ull << 30);
+    {
+        const std::lock_guard others_clean_up(ended_recordings_lock());
+        end_match();
+        ASSERT_TRUE(tick());
+        ASSERT_TRUE(test::eventually([&] {
+            clock.advance(5s);
+            return !official_archive_fetch_in_flight(recording);
+        }));
+    }
+    ASSERT_TRUE(test::eventually([&] { return log.count("storage maintenance finished") == 2; }));
+    EXPECT_TRUE(fs::exists(video));
+    EXPECT_TRUE(fs::exists(recording / session_files::samples));
+}
+
 TEST_F(RunningRecorder, AnIndexThatCannotBeReadIsNotLost) {
     fs::create_directories(root());
     std::ofstream(root() / source_index_name) << "{\"sessions\": {\"old\"";

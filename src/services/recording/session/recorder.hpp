@@ -44,6 +44,7 @@ struct Recorder : settings::IdentityChangeGuard {
     Guarded<RulePacker> rule_packer;
     std::timed_mutex tick;  // held for a whole tick, and by whoever ends a recording beside it
     std::atomic<bool> ending = false;
+    std::string newest_session;                        // the last that this run of the program began
     bool idle_maintenance_started = false;             // once in a run of the program
     std::atomic<std::uint64_t> next_repair_at_ms = 0;  // when interrupted recordings are looked for again
     Task repair;                                       // of those
@@ -93,6 +94,10 @@ PassOutcome run_session_pass(Recorder& recorder, const Scope& scope, live_client
 
 Result<> finalize_session(Recorder& recorder, std::string_view stop_reason);
 std::optional<std::string_view> session_stop_reason(const Recorder& recorder);  // when the settings end it
+
+// On a task of its own; the log then gets the text, which must last. The newest recording is spared: its review is only
+// beginning.
+void start_storage_maintenance(Recorder& recorder, std::string_view finished);
 
 void checkpoint_sample_integrity(Recorder& recorder);  // counts a sample that couldn't be taken
 void keep_life_sample(const Recorder& recorder, RecordingSession& session, const LifeObservation& life);

@@ -69,17 +69,20 @@ void maintain_storage_after(Recorder& recorder, const std::string& session_id) {
                    {{"session_id", session_id}});
         return;
     }
-    recorder.tasks.start("recording clean-up", [session_id](Scope& scope) {
-        // The match that has just ended is spared: its review is only beginning.
-        const Json done = run_storage_maintenance(automatic_maintenance_options(), session_id, scope);
-        log::info(target, "recording: automatic post-session storage maintenance finished",
-                  {{"session_id", session_id},
+    start_storage_maintenance(recorder, "recording: automatic post-session storage maintenance finished");
+}
+
+}
+
+void start_storage_maintenance(Recorder& recorder, std::string_view finished) {
+    recorder.tasks.start("recording clean-up", [spared = recorder.newest_session, finished](Scope& scope) {
+        const Json done = run_storage_maintenance(automatic_maintenance_options(), spared, scope);
+        log::info(target, finished,
+                  {{"session_id", spared},
                    {"removed_bytes", done["removedBytes"].as_u64().value_or(0)},
                    {"remaining_bytes", done["remainingBytes"].as_u64().value_or(0)},
                    {"quota_satisfied", done["quotaSatisfied"].as_bool() == true}});
     });
-}
-
 }
 
 Result<> finalize_session(Recorder& recorder, std::string_view reason) {

@@ -7,7 +7,6 @@
 #include "services/recording/session/collection.hpp"
 #include "services/recording/session/recorder.hpp"
 #include "services/recording/session/sample_cadence.hpp"
-#include "services/recording/storage/maintenance.hpp"
 
 // Once a second: what should be recorded at this moment? The first thing that there is to do is done.
 namespace tarnivel::recording {
@@ -107,13 +106,7 @@ void SessionTick::maintain_storage() {
     }
     if (recorder_.idle_maintenance_started || !auto_cleanup_enabled()) return;
     recorder_.idle_maintenance_started = true;
-    recorder_.tasks.start("recording clean-up", [](Scope& scope) {
-        const Json done = run_storage_maintenance(automatic_maintenance_options(), "", scope);
-        log::info(target, "recording: automatic idle storage maintenance finished",
-                  {{"removed_bytes", done["removedBytes"].as_u64().value_or(0)},
-                   {"remaining_bytes", done["remainingBytes"].as_u64().value_or(0)},
-                   {"quota_satisfied", done["quotaSatisfied"].as_bool() == true}});
-    });
+    start_storage_maintenance(recorder_, "recording: automatic idle storage maintenance finished");
 }
 
 // The client offers to go back into the match, and nothing of it can be seen: its window wasn't closed by the end.
