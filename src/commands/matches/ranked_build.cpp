@@ -1,11 +1,10 @@
 #include "commands/matches/ranked_build.hpp"
 #include <algorithm>
+#include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
 #include "base/core/text.hpp"
-#include "base/core/urls.hpp"
 #include "base/game/match_fields.hpp"
-#include "services/lcu/client_link.hpp"
-#include "services/settings/release_channel.hpp"
+#include "services/backend/service.hpp"
 
 namespace tarnivel::commands {
 
@@ -40,13 +39,15 @@ struct BuildRequest {
         if (tier.empty()) tier = "emerald_plus";
     }
 
-    std::string address(std::string_view base) const {
-        std::string address =
-            url(base, {"api", "champions", "ranked", "by-hero", champion},
-                {{"role", role}, {"region", region}, {"tier", tier}, {"source", "auto"}, {"build_only", "true"}});
-        if (!enemy.empty()) address += "&enemy=" + encode_segment(enemy);
-        if (with_candidates) address += "&include_candidates=true";
-        return address;
+    backend::Query query() const {
+        backend::Query query{{"role", std::string(role)},
+                             {"region", region},
+                             {"tier", tier},
+                             {"source", "auto"},
+                             {"build_only", "true"}};
+        if (!enemy.empty()) query.emplace_back("enemy", enemy);
+        if (with_candidates) query.emplace_back("include_candidates", "true");
+        return query;
     }
 
     std::string champion;
@@ -60,50 +61,50 @@ private:
     }
 };
 
-// A server on this machine answers soon or not at all.
-Duration patience(std::string_view base) {
-    for (const char* local : {"http://127.0.0.1:", "http://localhost:", "https://127.0.0.1:", "https://localhost:"})
-        if (base.starts_with(local)) return 1500ms;
-    return 4s;
-}
-
 const Json* extract_ranked_build_entry(const Json& answer) {
     for (const Json* entry : {&answer, &answer["entry"], &answer["data"], &answer["result"]})
         if (entry->contains("builds")) return entry;
     return nullptr;
 }
 
-Result<Json> ask(const Scope& scope, HttpClient& http, std::string address, Duration total) {
-    const auto response =
-        TRY(http.send(scope, {.url = std::move(address), .limits = {.total = total}, .redirects = 10}));
-    if (!response.ok()) return Json();  // the next server may know
-    return parse_json(response.body);
-}
-
 Json failed(std::string_view error) { return Json::object({{"success", false}, {"error", error}}); }
 
-Json fetch_ranked_build(const lcu::ClientLink& link, const Scope& scope, const Json& payload) {
+Json fetch_ranked_build(backend::Service& service, const Scope& scope, const Json& payload) {
     const BuildRequest request(payload);
     if (request.champion.empty() || request.role.empty()) return failed("missing_hero_or_role");
     Json result = failed("ranked_build_not_found");
-    for (const std::string& base : settings::candidate_api_bases(payload, link.settings)) {
-        const std::string address = request.address(settings::trim_base_url(base));
-        const auto answer = ask(scope, *link.http, address, patience(base));
+    const auto judge = [&](const backend::Attempt& attempt) -> std::optional<Result<Json>> {
+        if (attempt.status != 0 && !attempt.is_successful()) return {};  // the next one may know
+        const auto answer = attempt.json();
         if (!answer) {
-            log::debug(target, "ranked build fetch failed", {{"url", address}, {"err", answer.error().text()}});
+            log::debug(target, "ranked build fetch failed", {{"url", attempt.url}, {"err", answer.error().text()}});
             result.set("lastError", answer.error().text());
         } else if (const Json* entry = extract_ranked_build_entry(*answer)) {
             return Json::object({{"success", true}, {"entry", *entry}});
         }
-    }
-    return result;
+        return {};
+    };
+    const Json* base = payload.find("apiBase");
+    return service
+        .ask(scope, {.endpoint = backend::endpoint::ranked_build,
+                     .parts = {request.champion},
+                     .query = request.query(),
+                     .limit = 4s,
+                     .local_limit = 1500ms,
+                     .token = backend::Token::none,
+                     .addresses = backend::Addresses::of_session,
+                     .first_base = std::string(text_of(base ? *base : payload["baseUrl"])),
+                     .redirects = 10,
+                     .insists = true,
+                     .judge = judge})
+        .value_or(result);
 }
 
 }
 
 void add_ranked_build_commands(CommandRegistry& registry) {
     registry.add("ranked_get_build_by_hero", [](CommandCall& call) -> Result<Json> {
-        return fetch_ranked_build(call.application.managed().get<lcu::ClientLink>(), call.scope, call["payload"]);
+        return fetch_ranked_build(call.application.managed().get<backend::Service>(), call.scope, call["payload"]);
     });
 }
 

@@ -1,13 +1,11 @@
 #include "commands/overlay/pool_commands.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "services/backend/service.hpp"
 #include "services/bridge/gameflow.hpp"
-#include "services/draft/backend_question.hpp"
 #include "services/draft/champion_pool.hpp"
 #include "services/draft/local_pool_history.hpp"
 #include "services/draft/public_draft_view.hpp"
-#include "services/settings/release_channel.hpp"
-#include "services/settings/runtime_auth.hpp"
 
 namespace tarnivel::commands {
 
@@ -126,18 +124,18 @@ public:
         TRY(complete_inputs());
         const auto body = request_body(question);
         if (!body) return refusal("disabled");
-        const auto token = settings::runtime_auth_token(context_.settings);
-        if (!token) return fail("BP pool account unavailable");
         TRY(check_account());
 
         constexpr Duration usual_limit = 6s, longest_limit = 32s;
-        const std::string url = settings::trim_base_url(settings::effective_api_base_url(context_.settings)) +
-                                (question ? "/bp/pool-health/explain" : "/bp/pool-health");
-        const auto response =
-            draft::post_algo_json(scope_, context_.application.managed().get<HttpClient>(), url, *body, *token,
-                                  {.total = question && question->generate ? longest_limit : usual_limit});
-        if (!response || !response->ok()) return fail("BP pool health unavailable");
-        auto answer = parse_json(response->body);
+        const auto response = context_.application.managed().get<backend::Service>().ask_once(
+            scope_, {.endpoint = question ? backend::endpoint::pool_explanation : backend::endpoint::pool_health,
+                     .body = *body,
+                     .limit = question && question->generate ? longest_limit : usual_limit,
+                     .insists = true});
+        if (response.status == 0 && response.error->cause() == backend::missing_token)
+            return fail("BP pool account unavailable");
+        if (!response.is_successful()) return fail("BP pool health unavailable");
+        auto answer = response.json();
         if (!answer) return fail("Invalid BP pool health response");
         TRY(check_account());
         return answer;

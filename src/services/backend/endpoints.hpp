@@ -51,7 +51,11 @@ inline constexpr Endpoint pool_health{"pool health", "POST", "/bp/pool-health", 
 inline constexpr Endpoint pool_explanation{"pool explanation", "POST", "/bp/pool-health/explain", document};
 inline constexpr Endpoint ranked_build{"ranked build", "GET", "/api/champions/ranked/by-hero/{champion}", document};
 
+// Where the players' own region keeps its matches: may also be asked of addresses that a developer names
+inline constexpr Endpoint league_servers{"servers of regions", "GET", "/api/runtime/sgp/league-servers", document};
+
 // The mode "Mayhem"
+inline constexpr Endpoint greeting{"greeting", "HEAD", "", small};  // so that the next question finds a connection
 inline constexpr Endpoint augment_choice{"augment choice", "POST", "/api/aram/overlay/choice", document};
 inline constexpr Endpoint champion_detail{"champion detail", "GET", "/api/aram/champions/{champion}/full", catalogue};
 inline constexpr Endpoint champion_grades{"champion grades", "POST", "/api/aram/recommend/heroes", document};

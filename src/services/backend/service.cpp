@@ -40,6 +40,11 @@ std::string query_text(const Question& question) {
     return text;
 }
 
+bool is_on_this_machine(std::string_view address) {
+    const auto url = Url::parse(address);
+    return url && url->is_loopback();
+}
+
 bool says_not_offered(const HttpResponse& response) {
     constexpr int not_found = 404;
     if (response.status != not_found) return false;
@@ -56,6 +61,7 @@ struct Service::Road {
     const Endpoint& endpoint;
     std::vector<std::string> urls;
     HttpRequest request;
+    std::optional<Duration> local_limit;
     std::string token;
 };
 
@@ -90,7 +96,7 @@ Result<Service::Road> Service::find_road(const Scope& scope, Question& question)
     TRY(scope.check());
     const Endpoint& endpoint = question.endpoint;
     if (!question.insists) TRY(check_memory(endpoint, scope.clock().now()));
-    Road road{.endpoint = endpoint, .token = std::move(question.on_behalf_of)};
+    Road road{.endpoint = endpoint, .local_limit = question.local_limit, .token = std::move(question.on_behalf_of)};
     if (question.token != Token::none && road.token.empty())
         road.token = settings::runtime_auth_token(settings_).value_or("");
     if (question.token == Token::needed && road.token.empty()) return fail(std::string(missing_token));
@@ -151,6 +157,7 @@ void Service::remember_silence(const Endpoint& endpoint, TimePoint now) {
 Attempt Service::send(const Scope& scope, const Road& road, std::string url) {
     HttpRequest request = road.request;
     request.url = url;
+    if (road.local_limit && is_on_this_machine(url)) request.limits.total = *road.local_limit;
     Attempt attempt{
         .url = std::move(url), .started_at_ms = scope.clock().unix_ms_u64(), .payload_bytes = road.request.body.size()};
     request.answered = [&](const HttpResponse& head) -> Result<> {

@@ -41,6 +41,7 @@ struct Attempt {
     std::string_view logged_body() const;  // its beginning
 };
 
+using Query = std::vector<std::pair<std::string, std::string>>;
 enum class Token { needed, if_signed_in, none };
 enum class Addresses {
     of_run,      // this run's, then the build's
@@ -50,12 +51,13 @@ enum class Addresses {
 struct Question {
     const Endpoint& endpoint;
     std::vector<std::string> parts = {};  // for what stands in braces in the path
-    std::vector<std::pair<std::string, std::string>> query = {};
+    Query query = {};
     std::optional<Json> body = {};
-    HttpHeaders headers = {};        // beside those for token and language
-    Duration limit = 30s;            // for each address
-    Duration connect_limit = 10s;    // as part of it
-    std::stop_token cancelled = {};  // ends the question at once
+    HttpHeaders headers = {};                  // beside those for token and language
+    Duration limit = 30s;                      // for each address
+    Duration connect_limit = 10s;              // as part of it
+    std::optional<Duration> local_limit = {};  // for a service on this machine, which answers soon or not at all
+    std::stop_token cancelled = {};            // ends the question at once
 
     Token token = Token::needed;
     std::string on_behalf_of = {};  // this token, where somebody else may have signed in meanwhile

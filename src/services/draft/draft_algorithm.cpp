@@ -11,7 +11,6 @@
 #include "services/draft/lane_corrections.hpp"
 #include "services/lcu/client_data.hpp"
 #include "services/settings/client_locale.hpp"
-#include "services/settings/release_channel.hpp"
 #include "services/settings/runtime_auth.hpp"
 
 // What has changed since the last look, and whether the backend must be asked. The question itself: draft_analysis.cpp.
@@ -24,13 +23,13 @@ constexpr Duration between_looks = 500ms;
 
 }
 
-DraftAlgorithm::DraftAlgorithm(const bridge::ServiceContext& context, lcu::ClientLink& link, HttpClient& http,
+DraftAlgorithm::DraftAlgorithm(const bridge::ServiceContext& context, lcu::ClientLink& link, backend::Service& service,
                                DraftFollowers followers)
     : context_(context),
-      http_(http),
+      service_(service),
       followers_(std::move(followers)),
       results_(context),
-      lineup_(context, http, results_),
+      lineup_(context, service, results_),
       history_(link),
       rounds_(link, between_looks) {}
 
@@ -44,7 +43,7 @@ DraftAlgorithm::Client DraftAlgorithm::client() const {
     const auto transport = bridge::lcu_transport_status(context_.bridge);
     return {.account = draft_account_digest(context_),
             .token = settings::runtime_auth_token(context_.settings),
-            .api_base = settings::effective_api_base_url(context_.settings),
+            .api_base = service_.first_address(),
             .locale = std::string(settings::client_locale_from_settings(context_.settings)),
             .game_id = bridge::current_game_id(context_.bridge),
             .transport = transport.generation,
@@ -182,7 +181,9 @@ void DraftAlgorithm::tell_followers(const Analysis& analysis) {
 }
 
 bool DraftAlgorithm::asks_in_vain(const Analysis& analysis) const {
-    return analysis.key == answered_ || (analysis.key == failed_ && context_.bridge.clock().now() < retry_at_);
+    const TimePoint now = context_.bridge.clock().now();
+    return analysis.key == answered_ ||
+           (analysis.key == failed_ && (now < retry_at_ || !service_.may_answer(backend::endpoint::draft_advice, now)));
 }
 
 void DraftAlgorithm::pass(const Scope& scope) {

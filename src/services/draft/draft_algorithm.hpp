@@ -17,7 +17,7 @@ namespace tarnivel::draft {
 // the backend is asked anew and everybody is told. One question at a time.
 class DraftAlgorithm {
 public:
-    DraftAlgorithm(const bridge::ServiceContext& context, lcu::ClientLink& link, HttpClient& http,
+    DraftAlgorithm(const bridge::ServiceContext& context, lcu::ClientLink& link, backend::Service& service,
                    DraftFollowers followers);
 
     void run(const Scope& scope);
@@ -77,7 +77,7 @@ private:
     bool asks_in_vain(const Analysis& analysis) const;
 
     const bridge::ServiceContext& context_;
-    HttpClient& http_;
+    backend::Service& service_;
     const DraftFollowers followers_;
     DraftResults results_;
     LineupStrategy lineup_;

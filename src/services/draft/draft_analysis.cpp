@@ -64,6 +64,18 @@ std::string_view top_pick_name(const Json& result) {
     return name.empty() ? "?" : name;
 }
 
+bool was_not_offered(const Json& attempts) {
+    return std::ranges::any_of(attempts.items(),
+                               [](const Json& attempt) { return attempt["message"] == backend::not_offered; });
+}
+
+// Whether anybody was asked at all: else the log knows why there is no answer.
+bool is_news(const Json& attempts) {
+    return std::ranges::any_of(attempts.items(), [](const Json& attempt) {
+        return attempt["message"] != backend::not_offered && attempt["message"] != backend::unavailable;
+    });
+}
+
 bool was_refused(const Json& attempts) {
     return std::ranges::any_of(attempts.items(), [](const Json& attempt) {
         const auto status = attempt["status"].as_i64();
@@ -110,8 +122,7 @@ void DraftAlgorithm::analyse(const Scope& scope, const Analysis& analysis) {
     const Task request = context_.tasks.start("draft analysis request", [&](const Scope& own) {
         AtExit tell([&] { ended.raise(); });
         const Scope limited = own.within(analysis_limit);
-        answer = request_realtime_analysis(limited, http_, context_.settings,
-                                           {body, analysis.client.token.value_or(""), input.in_match}, attempts);
+        answer = request_realtime_analysis(limited, service_, {body, input.in_match}, attempts);
         if (!answer && !limited.check())
             attempts.push(Json::object({{"message", "bp_total_timeout"}, {"status", nullptr}}));
     });
@@ -155,16 +166,19 @@ void DraftAlgorithm::report_failure(const Analysis& analysis, Json attempts) {
     const Duration pause = was_refused(attempts) ? retry_after_refusal : retry_after;
     failed_ = analysis.key;
     retry_at_ = context_.bridge.clock().now() + pause;
-    log::warn(target, "algo: all BP endpoints failed", {{"attempts", attempts}, {"retry_after_ms", pause / 1ms}});
+    if (is_news(attempts))
+        log::warn(target, "algo: all BP endpoints failed", {{"attempts", attempts}, {"retry_after_ms", pause / 1ms}});
     const std::string& style = analysis.input.style;
-    results_.publish(Json::object({{"error", true},
-                                   {"message", "算法接口暂不可用：实时推荐与登录兜底都没有返回可用数据"},
-                                   {"request_key", analysis.key},
-                                   {"requestKey", analysis.key},
-                                   {"style_preference", style},
-                                   {"stylePreference", style},
-                                   {"_role", analysis.input.role},
-                                   {"attempts", std::move(attempts)}}));
+    Json result = Json::object({{"error", true},
+                                {"message", "算法接口暂不可用：实时推荐与登录兜底都没有返回可用数据"},
+                                {"request_key", analysis.key},
+                                {"requestKey", analysis.key},
+                                {"style_preference", style},
+                                {"stylePreference", style},
+                                {"_role", analysis.input.role},
+                                {"attempts", std::move(attempts)}});
+    if (was_not_offered(std::as_const(result)["attempts"])) result.set("reason", backend::not_offered);
+    results_.publish(std::move(result));
 }
 
 }

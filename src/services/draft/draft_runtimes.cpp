@@ -7,21 +7,21 @@ namespace tarnivel::draft {
 
 void start_bp_pool(const bridge::ServiceContext& context, PoolPanel panel) {
     ManagedObjects& managed = context.application.managed();
-    auto refresh = std::make_shared<PoolRefresh>(context, managed.get<lcu::ClientLink>(), managed.get<HttpClient>(),
-                                                 std::move(panel));
+    auto refresh = std::make_shared<PoolRefresh>(context, managed.get<lcu::ClientLink>(),
+                                                 managed.get<backend::Service>(), std::move(panel));
     context.tasks.start("champion pool", [refresh](const Scope& scope) { refresh->run(scope); });
 }
 
 void start_draft_algorithm(const bridge::ServiceContext& context, DraftFollowers followers) {
     ManagedObjects& managed = context.application.managed();
     auto algorithm = std::make_shared<DraftAlgorithm>(context, managed.get<lcu::ClientLink>(),
-                                                      managed.get<HttpClient>(), std::move(followers));
+                                                      managed.get<backend::Service>(), std::move(followers));
     context.tasks.start("draft algorithm", [algorithm](const Scope& scope) { algorithm->run(scope); });
 }
 
 void start_build_plan(const bridge::ServiceContext& context, std::function<Json()> presentation) {
     ManagedObjects& managed = context.application.managed();
-    auto plan = std::make_shared<BuildPlanRuntime>(context, managed.get<HttpClient>(), std::move(presentation));
+    auto plan = std::make_shared<BuildPlanRuntime>(context, managed.get<backend::Service>(), std::move(presentation));
     managed.manage(plan);
     context.tasks.start("build plan", [plan](const Scope& scope) { plan->run(scope); });
 }

@@ -9,11 +9,9 @@
 #include "services/bridge/champion_catalog.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/team_strategy_context.hpp"
-#include "services/draft/backend_question.hpp"
 #include "services/draft/draft_roles.hpp"
 #include "services/draft/lineup_coach.hpp"
 #include "services/settings/client_locale.hpp"
-#include "services/settings/release_channel.hpp"
 #include "services/settings/runtime_auth.hpp"
 
 namespace tarnivel::draft {
@@ -21,7 +19,6 @@ namespace tarnivel::draft {
 namespace {
 
 constexpr log::Target target{"tarnivel_app_lib::algo::lineup_strategy"};
-constexpr HttpLimits patient{.connect = 5s, .total = 120s};
 
 // The plan that a result brings along
 std::optional<Json> plan_of(const Json& result) {
@@ -63,10 +60,10 @@ std::optional<std::string> LineupStrategy::key_of(const Lineup& lineup) const {
         champions.push(keys);
     }
     const auto role = normalize_draft_role(trim(lineup.role));
-    return sha256_hex(Json::array({std::move(champions), role ? Json(*role) : Json(lineup.role), lineup.locale,
-                                   settings::effective_api_base_url(context_.settings),
-                                   settings::runtime_auth_token(context_.settings).value_or("")})
-                          .to_text());
+    return sha256_hex(
+        Json::array({std::move(champions), role ? Json(*role) : Json(lineup.role), lineup.locale,
+                     service_.first_address(), settings::runtime_auth_token(context_.settings).value_or("")})
+            .to_text());
 }
 
 void LineupStrategy::add_known_plan(Json& result, const Lineup& lineup) {
@@ -109,20 +106,26 @@ void LineupStrategy::forget() {
 }
 
 std::optional<Json> LineupStrategy::ask(const Scope& scope, const Question& question) const {
-    for (const std::string& url : backend_candidate_urls(context_.settings, "/api/algo/lineup-strategy")) {
-        const auto response = post_algo_json(scope, http_, url, question.body, question.token, patient);
-        if (scope.stopping()) return {};
-        if (!response) {
-            log::debug(target, "algo_lineup_strategy: request error", {{"err", response.error().text()}, {"url", url}});
-        } else if (!response->ok()) {
+    const auto judge = [](const backend::Attempt& attempt) -> std::optional<Result<Json>> {
+        if (attempt.error) {
+            log::debug(target, "algo_lineup_strategy: request error",
+                       {{"err", attempt.error->text()}, {"url", attempt.url}});
+        } else if (!attempt.is_successful()) {
             log::debug(target, "algo_lineup_strategy: non-success status",
-                       {{"status", response->status}, {"url", url}});
-        } else if (auto answer = parse_json_in_prose(repair_utf8(response->body));
+                       {{"status", attempt.status}, {"url", attempt.url}});
+        } else if (auto answer = parse_json_in_prose(repair_utf8(attempt.body));
                    answer && (*answer)["team_strategy"].is_object()) {
-            return answer;
+            return *std::move(answer);
         }
-    }
-    return {};
+        return {};
+    };
+    auto answer = service_.ask(scope, {.endpoint = backend::endpoint::lineup_strategy,
+                                       .body = question.body,
+                                       .limit = 120s,
+                                       .connect_limit = 5s,
+                                       .on_behalf_of = question.token,
+                                       .judge = judge});
+    return answer ? std::optional(*std::move(answer)) : std::nullopt;
 }
 
 bool LineupStrategy::still_counts(const Question& question) const {

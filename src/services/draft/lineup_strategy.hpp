@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 #include "base/core/async.hpp"
-#include "platform/net/http.hpp"
+#include "services/backend/service.hpp"
 #include "services/draft/draft_results.hpp"
 
 namespace tarnivel::draft {
@@ -18,8 +18,8 @@ struct Lineup {
 // each line-up, and may arrive when the match has begun.
 class LineupStrategy {
 public:
-    LineupStrategy(const bridge::ServiceContext& context, HttpClient& http, DraftResults& results)
-        : context_(context), http_(http), results_(results) {}
+    LineupStrategy(const bridge::ServiceContext& context, backend::Service& service, DraftResults& results)
+        : context_(context), service_(service), results_(results) {}
 
     // Puts the line-up's plan into a result that comes without one.
     void add_known_plan(Json& result, const Lineup& lineup);
@@ -49,7 +49,7 @@ private:
     void release(const std::string& key);
 
     const bridge::ServiceContext& context_;
-    HttpClient& http_;
+    backend::Service& service_;
     DraftResults& results_;
     Guarded<State> state_;
 };

@@ -5,10 +5,7 @@
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/draft_queues.hpp"
 #include "services/bridge/gameflow.hpp"
-#include "services/draft/backend_question.hpp"
 #include "services/lcu/client_http.hpp"
-#include "services/settings/release_channel.hpp"
-#include "services/settings/runtime_auth.hpp"
 
 namespace tarnivel::draft {
 
@@ -40,11 +37,11 @@ bool pool_queue_active(std::string_view phase, const LobbyPoolState& lobby) {
     return one_of(phase, {"Matchmaking", "ReadyCheck"}) || (phase == "Lobby" && lobby.searching);
 }
 
-PoolRefresh::PoolRefresh(const bridge::ServiceContext& context, lcu::ClientLink& link, HttpClient& http,
+PoolRefresh::PoolRefresh(const bridge::ServiceContext& context, lcu::ClientLink& link, backend::Service& service,
                          PoolPanel panel)
     : context_(context),
       link_(link),
-      http_(http),
+      service_(service),
       panel_(std::move(panel)),
       pool_(context.application.managed().get<ChampionPool>()),
       rounds_(link, between_passes) {}
@@ -138,11 +135,10 @@ bool PoolRefresh::preview_due(const Json& body, std::string_view phase, std::opt
 }
 
 bool PoolRefresh::request_preview(const Scope& scope, const PoolAccount& account, Json body) {
-    const std::string url =
-        settings::trim_base_url(settings::effective_api_base_url(context_.settings)) + "/bp/pool-preview";
-    const auto response = post_algo_json(
-        scope, http_, url, body, settings::runtime_auth_token(context_.settings).value_or(""), {.total = answer_limit});
-    Json answer = response && response->ok() ? parse_json(response->body).value_or(Json()) : Json();
+    Json answer =
+        service_.ask_once(scope, {.endpoint = backend::endpoint::pool_preview, .body = body, .limit = answer_limit})
+            .json()
+            .value_or(Json());
     if (!is_current(account)) return false;
 
     const auto state = pool_.state.lock();

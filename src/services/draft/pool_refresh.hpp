@@ -1,6 +1,6 @@
 #pragma once
 #include <functional>
-#include "platform/net/http.hpp"
+#include "services/backend/service.hpp"
 #include "services/draft/champion_pool.hpp"
 #include "services/draft/client_rounds.hpp"
 #include "services/lcu/client_link.hpp"
@@ -25,7 +25,8 @@ bool pool_queue_active(std::string_view phase, const LobbyPoolState& lobby);
 // Keeps the pool in step with the account, the lobby and the backend, and tells all windows when it looks different.
 class PoolRefresh {
 public:
-    PoolRefresh(const bridge::ServiceContext& context, lcu::ClientLink& link, HttpClient& http, PoolPanel panel);
+    PoolRefresh(const bridge::ServiceContext& context, lcu::ClientLink& link, backend::Service& service,
+                PoolPanel panel);
 
     void run(const Scope& scope);
     void pass(const Scope& scope);
@@ -46,7 +47,7 @@ private:
 
     const bridge::ServiceContext context_;
     lcu::ClientLink& link_;
-    HttpClient& http_;
+    backend::Service& service_;
     const PoolPanel panel_;
     ChampionPool& pool_;
     ClientRounds rounds_;

@@ -5,7 +5,6 @@
 #include "base/core/json_in_prose.hpp"
 #include "base/core/log.hpp"
 #include "base/game/roles.hpp"
-#include "services/draft/backend_question.hpp"
 #include "services/draft/public_draft_view.hpp"
 
 namespace tarnivel::draft {
@@ -15,43 +14,30 @@ namespace {
 constexpr log::Target target{"tarnivel_app_lib::algo"};
 constexpr std::size_t most_first_picks = 3;
 
-HttpLimits limits_for(const std::string& url) {
-    const auto parsed = Url::parse(url);
-    return {.total = parsed && parsed->is_loopback() ? 3s : 12s};
-}
-
 class Analysis {
 public:
-    Analysis(const Scope& scope, HttpClient& http, const AnalysisQuestion& question, Json& attempts)
-        : scope_(scope), http_(http), question_(question), attempts_(attempts) {}
+    Analysis(const Scope& scope, backend::Service& service, const AnalysisQuestion& question, Json& attempts)
+        : scope_(scope), service_(service), question_(question), attempts_(attempts) {}
 
-    // One question to one address. Nothing when the answer is of no use; the reason stands among the attempts.
-    std::optional<AnalysisAnswer> ask(const std::string& url, const Json& body, std::string_view invalid) {
-        const auto response = post_algo_json(scope_, http_, url, body, question_.token, limits_for(url));
-        attempt_ = Json::object({{"url", url}, {"status", nullptr}, {"contentType", nullptr}});
-        if (!response) {
-            log::warn(target, "algo: request error", {{"error", response.error().text()}, {"url", url}});
-            return refuse(response.error().text());
+    // Until an answer is taken. One that is of no use is refused; the reason stands among the attempts.
+    using Take = std::function<bool(AnalysisAnswer)>;
+    void ask(const backend::Endpoint& endpoint, const Json& body, std::string_view invalid, const Take& take) {
+        const auto judge = [&](const backend::Attempt& attempt) -> std::optional<Result<Json>> {
+            auto answer = read(attempt, invalid);
+            return answer && take(*std::move(answer)) ? std::optional(Result<Json>()) : std::nullopt;
+        };
+        const auto asked =
+            service_.ask(scope_, {.endpoint = endpoint, .body = body, .limit = 12s, .local_limit = 3s, .judge = judge});
+        if (asked || !scope_.check()) return;
+        if (asked.error().cause() == backend::not_offered || attempts_.empty()) {
+            attempt_ = Json::object({{"status", nullptr}});
+            refuse(asked.error().cause());
         }
-        attempt_.set("status", response->status);
-        attempt_.set("contentType", trim(response->header("Content-Type").value_or("")));
-        if (!response->ok()) {
-            log::warn(target, "algo: request returned non-success", {{"status", response->status}, {"url", url}});
-            return refuse("http_status");
-        }
-        auto document = parse_json_in_prose(repair_utf8(response->body));
-        auto answer = document ? unwrap_algo_payload(*std::move(document)) : std::nullopt;
-        if (!answer || !(algo_payload_has_content(answer->advice) ||
-                         is_complete_first_pick_answer(answer->advice, question_.body)))
-            return refuse(invalid);
-        answer->source_url = url;
-        return answer;
     }
 
-    std::nullopt_t refuse(std::string_view message) {
+    void refuse(std::string_view message) {
         attempt_.set("message", message);
         attempts_.push(attempt_);
-        return std::nullopt;
     }
 
     bool is_full(const AnalysisAnswer& answer) const {
@@ -60,8 +46,33 @@ public:
     }
 
 private:
+    std::optional<AnalysisAnswer> read(const backend::Attempt& attempt, std::string_view invalid) {
+        attempt_ = Json::object({{"url", attempt.url}, {"status", nullptr}, {"contentType", nullptr}});
+        if (attempt.error) {
+            log::warn(target, "algo: request error", {{"error", attempt.error->text()}, {"url", attempt.url}});
+            refuse(attempt.error->text());
+            return {};
+        }
+        attempt_.set("status", attempt.status);
+        attempt_.set("contentType", trim(find_header(attempt.headers, "Content-Type").value_or("")));
+        if (!attempt.is_successful()) {
+            log::warn(target, "algo: request returned non-success", {{"status", attempt.status}, {"url", attempt.url}});
+            refuse("http_status");
+            return {};
+        }
+        auto document = parse_json_in_prose(repair_utf8(attempt.body));
+        auto answer = document ? unwrap_algo_payload(*std::move(document)) : std::nullopt;
+        if (!answer || !(algo_payload_has_content(answer->advice) ||
+                         is_complete_first_pick_answer(answer->advice, question_.body))) {
+            refuse(invalid);
+            return {};
+        }
+        answer->source_url = attempt.url;
+        return answer;
+    }
+
     const Scope& scope_;
-    HttpClient& http_;
+    backend::Service& service_;
     const AnalysisQuestion& question_;
     Json& attempts_;
     Json attempt_;  // the last one
@@ -116,35 +127,34 @@ bool is_complete_first_pick_answer(const Json& advice, const Json& body) {
            names_different_heroes(picks);
 }
 
-std::optional<AnalysisAnswer> request_realtime_analysis(const Scope& scope, HttpClient& http,
-                                                        const settings::Settings& settings,
+std::optional<AnalysisAnswer> request_realtime_analysis(const Scope& scope, backend::Service& service,
                                                         const AnalysisQuestion& question, Json& attempts) {
-    Analysis analysis(scope, http, question, attempts);
-    std::optional<AnalysisAnswer> without_lanes;
-    for (const std::string& url : backend_candidate_urls(settings, "/api/algo/realtime")) {
-        if (!scope.check()) return without_lanes;
-        auto answer = analysis.ask(url, question.body, "invalid_algo_payload");
-        if (!answer) continue;
-        if (analysis.is_full(*answer)) return answer;
+    Analysis analysis(scope, service, question, attempts);
+    std::optional<AnalysisAnswer> found, without_lanes;
+    analysis.ask(backend::endpoint::draft_advice, question.body, "invalid_algo_payload", [&](AnalysisAnswer answer) {
+        if (analysis.is_full(answer)) {
+            found = std::move(answer);
+            return true;
+        }
         analysis.refuse("algo_payload_without_lanes");
         if (!without_lanes) without_lanes = std::move(answer);
-    }
+        return false;
+    });
+    if (found || !scope.check()) return found ? found : without_lanes;
     if (without_lanes) {
         log::warn(target, "algo: using realtime payload without lane forecast", {{"url", without_lanes->source_url}});
         without_lanes->source_url += " (no-lane-forecast)";
         return without_lanes;
     }
 
-    if (question.in_match || question.token.empty() || question.body["myTeam"].empty()) return {};
-    const Json body = analyze_body(question.body);
-    for (const std::string& url : backend_candidate_urls(settings, "/api/analyze")) {
-        if (!scope.check()) return {};
-        if (auto answer = analysis.ask(url, body, "invalid_analyze_payload")) {
-            answer->source_url += " (analyze-fallback)";
-            return answer;
-        }
-    }
-    return {};
+    if (question.in_match || question.body["myTeam"].empty()) return {};
+    analysis.ask(backend::endpoint::draft_analysis, analyze_body(question.body), "invalid_analyze_payload",
+                 [&](AnalysisAnswer answer) {
+                     found = std::move(answer);
+                     found->source_url += " (analyze-fallback)";
+                     return true;
+                 });
+    return found;
 }
 
 }

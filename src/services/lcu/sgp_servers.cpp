@@ -8,6 +8,7 @@
 #include "base/core/resources.hpp"
 #include "base/core/text.hpp"
 #include "platform/system/runtime_env.hpp"
+#include "services/backend/endpoints.hpp"
 #include "services/settings/earlier_installs.hpp"
 
 namespace tarnivel::lcu {
@@ -15,7 +16,6 @@ namespace tarnivel::lcu {
 namespace {
 
 constexpr log::Target target{"tarnivel_app_lib::lcu::sgp"};
-constexpr std::string_view backend_path = "/api/runtime/sgp/league-servers";
 constexpr const char* kept_list = "player-inspector/sgp-league-servers.json";
 constexpr auto pause_between_attempts = 300s;
 constexpr std::size_t shown_body_characters = 200;
@@ -110,6 +110,7 @@ Result<> write_sgp_runtime_config_cache(const SgpServersConfig& servers) {
 
 Result<SgpServersConfig> fetch_config(const Scope& scope, HttpClient& http, const std::string& address) {
     HttpRequest request{.url = address, .headers = {{"User-Agent", std::string(sgp_user_agent)}}, .limits = sgp_limits};
+    request.limits.body = backend::endpoint::league_servers.longest_answer;
     // Who can change the list on its way decides where players' tokens go.
     request.allow = [](const Url& url) -> Result<> {
         if (!url.keeps_secrets()) return fail("not HTTPS");
@@ -235,7 +236,8 @@ Result<bool> SgpServers::refresh_sgp_runtime_config(const Scope& scope, HttpClie
 
 std::vector<std::string> sgp_runtime_config_urls(const settings::ReleaseBuild& build) {
     const std::string own_base = settings::compiled_api_base_url(build);
-    if (settings::is_stable_release_channel(build)) return {own_base + std::string(backend_path)};
+    if (settings::is_stable_release_channel(build))
+        return {own_base + std::string(backend::endpoint::league_servers.path)};
 
     Addresses given;
     given.add(first_set({"TARNIVEL_SGP_CONFIG_URL", "TARNIVEL_PLAYER_INSPECTOR_SGP_CONFIG_URL",
@@ -253,7 +255,7 @@ std::vector<std::string> sgp_runtime_config_urls(const settings::ReleaseBuild& b
     bases.add(own_base);
     for (const std::string& base : {build.international_origin, build.china_origin + "/__beta", build.china_origin})
         bases.add(base);
-    for (const std::string& base : bases.list) urls.add(base + std::string(backend_path));
+    for (const std::string& base : bases.list) urls.add(base + std::string(backend::endpoint::league_servers.path));
     return urls.list;
 }
 

@@ -5,8 +5,6 @@
 #include "services/bridge/champion_catalog.hpp"
 #include "services/bridge/draft_session.hpp"
 #include "services/mayhem/augment_question.hpp"
-#include "services/settings/release_channel.hpp"
-#include "services/settings/runtime_auth.hpp"
 
 namespace tarnivel::mayhem {
 
@@ -41,9 +39,9 @@ std::uint64_t age_ms(std::uint64_t now, const Json& then) {
 
 }
 
-AugmentAdvice::AugmentAdvice(const bridge::ServiceContext& context, HttpClient& http)
+AugmentAdvice::AugmentAdvice(const bridge::ServiceContext& context, backend::Service& service)
     : context_(context),
-      http_(http),
+      service_(service),
       recorder_(context),
       choice_(context.tasks, "Mayhem augments"),
       detail_(context.tasks, "Mayhem champion") {}
@@ -147,11 +145,7 @@ void AugmentAdvice::show_hidden(const Look& now) {
     });
     if (champion_ != now.hero_key) {
         champion_ = now.hero_key;
-        Question question{.hero_key = now.hero_key,
-                          .generation = now.generation,
-                          .platform = now.platform,
-                          .api_base = settings::effective_api_base_url(context_.settings),
-                          .token = settings::runtime_auth_token(context_.settings).value_or("")};
+        Question question{.hero_key = now.hero_key, .generation = now.generation, .platform = now.platform};
         detail_.start(champion_, [this, question = std::move(question)](const Scope& scope) {
             prefetch_champion_detail(scope, question);
         });
@@ -188,8 +182,6 @@ void AugmentAdvice::show_offer(const Look& now, const std::optional<MayhemOfferO
         .generation = now.generation,
         .platform = now.platform,
         .slots = now.slots,
-        .api_base = settings::effective_api_base_url(context_.settings),
-        .token = settings::runtime_auth_token(context_.settings).value_or(""),
         .observation = observation,
     };
     question.body = all_have_ids ? choice_request_body_v3(now.hero_key, "v3", now.slots, context) : std::move(older);
@@ -238,9 +230,8 @@ void AugmentAdvice::warm_backend_connection() {
     if (warmed_at_ && now - *warmed_at_ < warm_for) return;
     warmed_at_ = now;
     context_.tasks.start("Mayhem backend", [this](const Scope& scope) {
-        static_cast<void>(http_.send(
-            scope,
-            {.method = "HEAD", .url = settings::effective_api_base_url(context_.settings), .limits = {.total = 5s}}));
+        static_cast<void>(service_.ask_once(
+            scope, {.endpoint = backend::endpoint::greeting, .limit = 5s, .token = backend::Token::none}));
     });
 }
 

@@ -16,7 +16,7 @@ namespace tarnivel::mayhem {
 // the questions that it starts.
 class AugmentAdvice {
 public:
-    AugmentAdvice(const bridge::ServiceContext& context, HttpClient& http);
+    AugmentAdvice(const bridge::ServiceContext& context, backend::Service& service);
 
     void run_mayhem_ingame_pass(const Json& draft, std::uint64_t generation);
 
@@ -48,7 +48,7 @@ private:
     void warm_backend_connection();
 
     const bridge::ServiceContext& context_;
-    HttpClient& http_;
+    backend::Service& service_;
     MayhemChoiceRecorder recorder_;
     MayhemTaskSlot choice_, detail_;
     Guarded<std::map<std::string, Json>> answers_;

@@ -11,21 +11,23 @@ constexpr log::Target target{"tarnivel_app_lib::mayhem"};
 }
 
 Answered<Json> AugmentAdvice::ask_backend(const Scope& scope, const Question& question) const {
-    MayhemRequest request{
-        fmt::format("{}/api/aram/overlay/choice?server={}", question.api_base, question.platform.server()),
-        question.token, question.body, 8s};
     bool may_switch = question.older_body.has_value();
-    return with_retries(scope, 2, [&]() -> Answered<Json> {
-        auto answer = send_mayhem_request(scope, http_, request);
-        if (!answer) return answer;
-        if (may_switch && needs_v2_compatibility(*answer, question.body)) {
-            may_switch = false;
-            request.body = question.older_body;
-            return std::unexpected(MayhemRequestError{.kind = "v2_compatibility", .retryable = true});
-        }
-        if (!is_choice_answer(*answer)) return std::unexpected(MayhemRequestError{.kind = "choice_schema"});
-        return answer;
-    });
+    return ask_with_retries(
+        scope, service_, 2,
+        {.endpoint = backend::endpoint::augment_choice,
+         .query = {{"server", std::string(question.platform.server())}},
+         .body = question.body,
+         .limit = 8s,
+         .token = backend::Token::if_signed_in},
+        [&](Json answer, backend::Question& asked) -> Answered<Json> {
+            if (may_switch && needs_v2_compatibility(answer, question.body)) {
+                may_switch = false;
+                asked.body = question.older_body;
+                return std::unexpected(MayhemRequestError{.kind = "v2_compatibility", .retryable = true});
+            }
+            if (!is_choice_answer(answer)) return std::unexpected(MayhemRequestError{.kind = "choice_schema"});
+            return answer;
+        });
 }
 
 void AugmentAdvice::fetch_augment_choice(const Scope& scope, const Question& question) {
@@ -33,7 +35,7 @@ void AugmentAdvice::fetch_augment_choice(const Scope& scope, const Question& que
     if (scope.stopping()) return;
     if (answer)
         keep_answer(question, question.slots, *answer);
-    else
+    else if (answer.error().is_news)
         log::warn(target, "mayhem: augment fetch failed after bounded attempts",
                   {{"task_champion_ref", question.hero_key},
                    {"reason", answer.error().kind},
@@ -77,9 +79,10 @@ void AugmentAdvice::deliver(const Question& question, const Answered<Json>& answ
 }
 
 void AugmentAdvice::prefetch_champion_detail(const Scope& scope, const Question& question) const {
-    const std::string address = url(question.api_base, {"api", "aram", "champions", question.hero_key, "full"},
-                                    {{"server", question.platform.server()}});
-    auto answer = fetch_static_with_retry(scope, http_, address, question.token);
+    auto answer = fetch_static_with_retry(scope, service_,
+                                          {.endpoint = backend::endpoint::champion_detail,
+                                           .parts = {question.hero_key},
+                                           .query = {{"server", std::string(question.platform.server())}}});
     if (!answer || scope.stopping()) return;
     const auto is_current = [&] {
         return is_ingame_runtime_current(context_.bridge, question.generation, question.platform.data_revision);

@@ -25,7 +25,6 @@ struct AugmentAdvice::Question {
     std::uint64_t epoch = 0, generation = 0;
     PlatformSnapshot platform;
     OfferSlots slots;
-    std::string api_base, token;
     Json body;
     std::optional<Json> older_body;  // for a backend that doesn't know ids
     std::optional<MayhemOfferObservation> observation;

@@ -10,33 +10,37 @@ namespace {
 constexpr log::Target target{"tarnivel_app_lib::mayhem::requests"};
 constexpr std::array<Duration, 2> pauses{500ms, 1500ms};
 
-MayhemRequestError describe(std::string_view failure) {
-    if (failure == http_failure::timeout) return {.kind = "timeout", .retryable = true};
-    if (failure == http_failure::broken) return {.kind = "response_body", .retryable = true};
-    if (failure == cancelled) return {.kind = "cancelled"};
-    return {.kind = "transport", .retryable = failure == http_failure::connect || failure == http_failure::tls};
-}
-
 bool may_pass(int status) { return status == 408 || status == 429 || (status >= 500 && status <= 599); }
 
+MayhemRequestError describe(const backend::Attempt& attempt) {
+    if (!attempt.error) return {.kind = "http_status", .status = attempt.status, .retryable = may_pass(attempt.status)};
+    const std::string& cause = attempt.error->cause();
+    if (cause == http_failure::timeout) return {.kind = "timeout", .retryable = true};
+    if (cause == http_failure::broken) return {.kind = "response_body", .retryable = true};
+    if (cause == cancelled) return {.kind = "cancelled", .is_news = false};
+    return {.kind = "transport",
+            .retryable = cause == http_failure::connect || cause == http_failure::tls,
+            .is_news = backend::is_news(*attempt.error)};
 }
 
-Answered<Json> send_mayhem_request(const Scope& scope, HttpClient& http, const MayhemRequest& request) {
-    HttpRequest sent{.url = request.url, .limits = {.total = request.timeout}};
-    if (request.body) sent.json(*request.body).method = "POST";
-    if (!request.token.empty()) sent.headers.emplace_back("Authorization", fmt::format("Bearer {}", request.token));
-
-    const auto response = http.send(scope, std::move(sent));
-    if (!response) return std::unexpected(describe(response.error().cause()));
-    if (!response->ok())
-        return std::unexpected(MayhemRequestError{"http_status", response->status, may_pass(response->status)});
-    auto answer = parse_json(response->body);
+Answered<Json> ask_once(const Scope& scope, backend::Service& service, const backend::Question& question) {
+    const backend::Attempt attempt = service.ask_once(scope, question);
+    if (!attempt.is_successful() || attempt.error) return std::unexpected(describe(attempt));
+    auto answer = attempt.json();
     if (!answer) return std::unexpected(MayhemRequestError{.kind = "response_decode"});
     return *std::move(answer);
 }
 
-Answered<Json> with_retries(const Scope& scope, int retries, const std::function<Answered<Json>()>& attempt) {
+}
+
+Answered<Json> ask_with_retries(const Scope& scope, backend::Service& service, int retries, backend::Question question,
+                                const ReadAnswer& read) {
+    const auto attempt = [&]() -> Answered<Json> {
+        auto answer = ask_once(scope, service, question);
+        return answer ? read(*std::move(answer), question) : answer;
+    };
     auto answer = attempt();
+    question.insists = true;
     for (const Duration pause : pauses | std::views::take(retries)) {
         if (answer || !answer.error().retryable || !scope.sleep(pause)) break;
         answer = attempt();
@@ -44,11 +48,12 @@ Answered<Json> with_retries(const Scope& scope, int retries, const std::function
     return answer;
 }
 
-Answered<Json> fetch_static_with_retry(const Scope& scope, HttpClient& http, std::string url, std::string token,
-                                       std::optional<Json> body) {
-    const MayhemRequest request{std::move(url), std::move(token), std::move(body), 45s};
-    auto answer = with_retries(scope, 1, [&] { return send_mayhem_request(scope, http, request); });
-    if (!answer && answer.error().kind != "cancelled")
+Answered<Json> fetch_static_with_retry(const Scope& scope, backend::Service& service, backend::Question question) {
+    question.limit = 45s;
+    question.token = backend::Token::if_signed_in;
+    auto answer = ask_with_retries(scope, service, 1, std::move(question),
+                                   [](Json found, backend::Question&) -> Answered<Json> { return found; });
+    if (!answer && answer.error().is_news)
         log::warn(target, "mayhem: static request failed after bounded attempts",
                   {{"reason", answer.error().kind}, {"status", answer.error().status}});
     return answer;

@@ -3,7 +3,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
-#include "platform/net/http.hpp"
+#include "services/backend/service.hpp"
 
 // The Mayhem mode's questions to the backend, and the places that hold one of each kind.
 namespace tarnivel::mayhem {
@@ -13,24 +13,19 @@ struct MayhemRequestError {
         kind;  // "timeout", "transport", "http_status", "response_body", "response_decode", "cancelled" ...
     std::optional<int> status;
     bool retryable = false;
+    bool is_news = true;  // worth a line in the log
 };
 template <class T>
 using Answered = std::expected<T, MayhemRequestError>;
 
-struct MayhemRequest {
-    std::string url;
-    std::string token;         // empty: without one
-    std::optional<Json> body;  // posted; without one the request is a GET
-    Duration timeout;
-};
-Answered<Json> send_mayhem_request(const Scope& scope, HttpClient& http, const MayhemRequest& request);
-
-// Makes up to 1 + retries attempts, with growing pauses, until one succeeds or fails for good.
-Answered<Json> with_retries(const Scope& scope, int retries, const std::function<Answered<Json>()>& attempt);
+// Makes up to 1 + retries attempts, with growing pauses, until one succeeds or fails for good. The reader may refuse an
+// answer, and change the question before it is asked again.
+using ReadAnswer = std::function<Answered<Json>(Json answer, backend::Question& question)>;
+Answered<Json> ask_with_retries(const Scope& scope, backend::Service& service, int retries, backend::Question question,
+                                const ReadAnswer& read);
 
 // For what changes seldom: two attempts, each with all the time it needs.
-Answered<Json> fetch_static_with_retry(const Scope& scope, HttpClient& http, std::string url, std::string token,
-                                       std::optional<Json> body = {});
+Answered<Json> fetch_static_with_retry(const Scope& scope, backend::Service& service, backend::Question question);
 
 // At most one task of a kind, named by what it is for: the same again isn't begun, another one takes its place. An
 // ended task keeps its name, so that its answer isn't asked for twice.

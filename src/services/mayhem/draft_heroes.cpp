@@ -12,8 +12,6 @@
 #include "services/bridge/lcu_payload.hpp"
 #include "services/mayhem/hero_slot_strip.hpp"
 #include "services/mayhem/publication.hpp"
-#include "services/settings/release_channel.hpp"
-#include "services/settings/runtime_auth.hpp"
 
 namespace tarnivel::mayhem {
 
@@ -137,11 +135,10 @@ struct MayhemDraft::Question {
     Json session_key, heroes, pending;
     std::uint64_t generation = 0;
     PlatformSnapshot platform;
-    std::string api_base, token;
 };
 
-MayhemDraft::MayhemDraft(const bridge::ServiceContext& context, HttpClient& http)
-    : context_(context), http_(http), grades_(context.tasks, "Mayhem champions") {}
+MayhemDraft::MayhemDraft(const bridge::ServiceContext& context, backend::Service& service)
+    : context_(context), service_(service), grades_(context.tasks, "Mayhem champions") {}
 
 Json MayhemDraft::payload(const Json& session_key, Json slots, std::string_view source) const {
     return Json::object({{"mode", "aram_mayhem"},
@@ -178,9 +175,7 @@ void MayhemDraft::handle_mayhem_draft_phase(const Json& draft, std::uint64_t gen
                       .session_key = draft["sessionKey"],
                       .pending = pending_hero_slots(heroes),
                       .generation = generation,
-                      .platform = mayhem_platform_snapshot(context_.bridge),
-                      .api_base = settings::effective_api_base_url(context_.settings),
-                      .token = settings::runtime_auth_token(context_.settings).value_or("")};
+                      .platform = mayhem_platform_snapshot(context_.bridge)};
     question.heroes = std::move(heroes);
     publish_mayhem_overlay(context_, payload(question.session_key, question.pending, "draft_hero_slots_pending"));
     grades_.start(std::move(signature), [this, question = std::move(question)](const Scope& scope) {
@@ -205,18 +200,20 @@ void MayhemDraft::fetch_draft_hero_grades(const Scope& scope, const Question& qu
         if (auto entry = hero_pool_entry(hero)) pool.push(*std::move(entry));
 
     Json recommendations;
+    bool is_news = true;
     if (!pool.empty()) {
         const std::size_t limit = std::clamp<std::size_t>(question.heroes.size(), 1, 20);
         Json body = Json::object(
             {{"pool", std::move(pool)}, {"current_team", Json::array()}, {"exclude", Json::array()}, {"limit", limit}});
-        const auto answer = fetch_static_with_retry(
-            scope, http_,
-            fmt::format("{}/api/aram/recommend/heroes?server={}", question.api_base, question.platform.server()),
-            question.token, std::move(body));
+        const auto answer = fetch_static_with_retry(scope, service_,
+                                                    {.endpoint = backend::endpoint::champion_grades,
+                                                     .query = {{"server", std::string(question.platform.server())}},
+                                                     .body = std::move(body)});
         if (answer) recommendations = (*answer)["recommendations"];
+        is_news = answer || answer.error().is_news;
     }
     if (scope.stopping()) return;
-    if (recommendations.items().empty())
+    if (recommendations.items().empty() && is_news)
         log::warn(target, "mayhem: draft batch grade request failed, keeping pending grades",
                   {{"hero_count", question.heroes.size()}});
 

@@ -2,7 +2,6 @@
 #include <optional>
 #include <string>
 #include <vector>
-#include "platform/net/http.hpp"
 #include "services/bridge/service_context.hpp"
 #include "services/mayhem/backend_requests.hpp"
 #include "services/mayhem/session_generation.hpp"
@@ -24,7 +23,7 @@ Json graded_hero_slots(const Json& heroes, const Json& recommendations);
 // Tells pages of a draft that they don't know yet, first with the grades that it brings along, then with the backend's.
 class MayhemDraft {
 public:
-    MayhemDraft(const bridge::ServiceContext& context, HttpClient& http);
+    MayhemDraft(const bridge::ServiceContext& context, backend::Service& service);
 
     void handle_mayhem_draft_phase(const Json& draft, std::uint64_t generation);
     bool was_shown() const { return !signature_.empty(); }
@@ -37,7 +36,7 @@ private:
     Json payload(const Json& session_key, Json slots, std::string_view source) const;
 
     const bridge::ServiceContext& context_;
-    HttpClient& http_;
+    backend::Service& service_;
     MayhemTaskSlot grades_;
     std::string signature_;
 };

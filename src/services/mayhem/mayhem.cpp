@@ -8,7 +8,7 @@ namespace tarnivel::mayhem {
 
 void start_mayhem_recommendations(const bridge::ServiceContext& context) {
     ManagedObjects& managed = context.application.managed();
-    auto runtime = std::make_shared<MayhemRuntime>(context, managed.get<HttpClient>());
+    auto runtime = std::make_shared<MayhemRuntime>(context, managed.get<backend::Service>());
     managed.manage(runtime);
     context.tasks.start("Mayhem", [runtime](const Scope& scope) { runtime->run(scope); });
 }
@@ -18,7 +18,7 @@ void start_mayhem_recognition(const bridge::ServiceContext& context) {
     const auto data = app_data_dir();
     auto recognition = std::make_shared<MayhemRecognition>(
         context,
-        RecognitionSources{.http = managed.get<HttpClient>(),
+        RecognitionSources{.service = managed.get<backend::Service>(),
                            .game = managed.get<live_client::LiveClientPoll>(),
                            .catalogue_folder = data ? std::optional(*data / "data" / "mayhem_cache") : std::nullopt,
                            .take_picture = take_offer_picture});

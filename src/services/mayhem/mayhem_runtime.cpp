@@ -15,10 +15,10 @@ constexpr Duration beat = 100ms, quiet_beat = 500ms, refresh_pause = 2s;
 
 }
 
-MayhemRuntime::MayhemRuntime(const bridge::ServiceContext& context, HttpClient& http)
+MayhemRuntime::MayhemRuntime(const bridge::ServiceContext& context, backend::Service& service)
     : context_(context),
-      draft_(context_, http),
-      augments_(context_, http),
+      draft_(context_, service),
+      augments_(context_, service),
       generation_(mayhem_generation_snapshot(context.bridge).count),
       data_revision_(mayhem_platform_snapshot(context.bridge).data_revision) {}
 

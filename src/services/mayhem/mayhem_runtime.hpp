@@ -7,7 +7,7 @@ namespace tarnivel::mayhem {
 // Follows a Mayhem match from champion select to its end, and forgets it whole when another one begins.
 class MayhemRuntime {
 public:
-    MayhemRuntime(const bridge::ServiceContext& context, HttpClient& http);
+    MayhemRuntime(const bridge::ServiceContext& context, backend::Service& service);
 
     void run(const Scope& scope);
     bool pass();  // false when there is no Mayhem match

@@ -6,6 +6,7 @@
 #include "commands/matches/live_history_commands.hpp"
 #include "commands/matches/ranked_build.hpp"
 #include "commands/matches/ranked_stats.hpp"
+#include "services/backend/service.hpp"
 #include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/player_inspector.hpp"
@@ -28,6 +29,7 @@ struct RankedCommands : test::CommandTest {
         auto client = std::make_unique<test::ScriptedHttp>();
         http = client.get();
         application.managed().manage(std::make_shared<lcu::ClientLink>(context, std::move(client)));
+        application.managed().manage(std::make_shared<backend::Service>(*http, settings));
         add_build_plan_commands(registry, context);
         add_lcu_runtime_commands(registry);
         add_client_snapshot_commands(registry, context);

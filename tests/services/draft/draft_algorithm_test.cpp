@@ -39,7 +39,7 @@ protected:
     const std::string realtime = address("/api/algo/realtime"), strategy = address("/api/algo/lineup-strategy");
     lcu::ScriptedLink around;
     const bridge::ServiceContext context = around.context();
-    DraftAlgorithm algorithm{context, around.link, around.http, {}};
+    DraftAlgorithm algorithm{context, around.link, around.service, {}};
 };
 
 TEST_F(DraftAlgorithmTest, AsksOnceForEachDraft) {

@@ -68,7 +68,7 @@ protected:
     PoolRefresh& refresh() {
         if (!refresh_)
             refresh_.emplace(
-                context, around.link, around.http,
+                context, around.link, around.service,
                 PoolPanel{.place = [this](const Json& snapshot, std::uint32_t) { placed.push_back(snapshot); },
                           .hide = [this] { placed.clear(); }});
         return *refresh_;

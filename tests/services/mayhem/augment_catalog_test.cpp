@@ -30,13 +30,15 @@ struct AugmentCatalog : testing::Test {
         return entries->empty() ? "" : entries->front().name;
     }
 
-    const std::string manifest = "GET https://backend/api/aram/cache/manifest",
-                      list = "GET https://backend/api/aram/augments/catalog";
     test::TemporaryFolder folder;
     test::ScriptedHttp http;
+    settings::Settings settings{"", settings::SettingsDocument(Json::object())};
+    backend::Service service{http, settings};
+    const std::string manifest = "GET " + service.first_address() + "/api/aram/cache/manifest",
+                      list = "GET " + service.first_address() + "/api/aram/augments/catalog";
     Scope scope;
     AugmentCatalogStore store{true, folder.path() / "none.json", folder.path()};
-    CatalogRefresh refresh{http, "https://backend"};
+    CatalogRefresh refresh{service};
 };
 
 TEST_F(AugmentCatalog, TakesWholeAnswersAlone) {

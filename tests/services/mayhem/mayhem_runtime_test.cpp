@@ -84,7 +84,7 @@ protected:
                       detail = address("GET", "/api/aram/champions/Ahri/full"),
                       heroes = address("POST", "/api/aram/recommend/heroes");
     lcu::ScriptedLink around;
-    MayhemRuntime runtime{around.context(), around.http};
+    MayhemRuntime runtime{around.context(), around.service};
 };
 
 TEST_F(MayhemRuntimeTest, AsksOnceForEachOffer) {

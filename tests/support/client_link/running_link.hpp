@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 #include "platform/web_view/application.hpp"
+#include "services/backend/service.hpp"
 #include "services/bridge/bridge_state.hpp"
 #include "services/lcu/client_link.hpp"
 #include "services/settings/settings.hpp"
@@ -70,6 +71,7 @@ struct ScriptedLink : LinkSurroundings {
     const LcuConnection connection{.password = "s", .protocol = "https", .region = "EUW", .pid = 7, .port = 50123};
     test::ScriptedHttp& http;
     ClientLink link;
+    backend::Service service{http, settings};
     Scope scope{clock};
 
 private:

@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/sorted_lists.hpp"
 #include "base/game/patch_version.hpp"
+#include "services/backend/endpoints.hpp"
 #include "services/draft/build_plan/plan_session.hpp"
 
 // What the backend answers, and what becomes of the plan when it doesn't.
@@ -100,7 +101,7 @@ void BuildPlanSession::fail(std::string_view code, double now) {
     ++failures_;
     needs_refresh_ = true;
     failure_pause_until_ = now + pause_after(failure_pauses, failures_);
-    if (one_of(code, {"request_rejected", "auth_required"})) stopped_ = true;
+    if (one_of(code, {"request_rejected", "auth_required", backend::not_offered})) stopped_ = true;
 }
 
 void BuildPlanSession::apply_failure(const Request& request, std::string_view code, double now) {

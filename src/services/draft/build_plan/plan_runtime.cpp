@@ -14,7 +14,6 @@
 #include "services/bridge/gameflow.hpp"
 #include "services/settings/client_locale.hpp"
 #include "services/settings/overlay_toggles.hpp"
-#include "services/settings/release_channel.hpp"
 #include "services/settings/runtime_auth.hpp"
 
 namespace tarnivel::draft {
@@ -45,7 +44,7 @@ double BuildPlanRuntime::now() const {
     return std::chrono::duration<double>(context_.bridge.clock().now() - began_).count();
 }
 
-Result<BuildPlanClient> BuildPlanRuntime::preflight() const {
+Result<std::string> BuildPlanRuntime::preflight() const {
     const bridge::BridgeState& state = context_.bridge;
     if (settings::read_overlay_toggles(context_.settings)["buildRecommendations"].as_bool() == false)
         return fail("feature_disabled");
@@ -55,20 +54,19 @@ Result<BuildPlanClient> BuildPlanRuntime::preflight() const {
         return fail("unsupported_map");
     const std::string_view mode = trim(game.mode);
     if (game.queue == aram_queue || (!mode.empty() && !ascii_equal(mode, "CLASSIC"))) return fail("unsupported_mode");
-    auto token = settings::runtime_auth_token(context_.settings);
+    const auto token = settings::runtime_auth_token(context_.settings);
     if (!token) return fail("auth_required");
 
-    std::string api_base = settings::effective_api_base_url(context_.settings);
-    const Json identity =
-        Json::array({*token, bridge::current_summoner(state)["puuid"], bridge::current_game_id(state), api_base});
-    return BuildPlanClient{*std::move(token), std::move(api_base), sha256_hex(identity.to_text())};
+    const Json identity = Json::array(
+        {*token, bridge::current_summoner(state)["puuid"], bridge::current_game_id(state), service_.first_address()});
+    return sha256_hex(identity.to_text());
 }
 
-void BuildPlanRuntime::apply_preflight(BuildPlanSession& session, const Result<BuildPlanClient>& client) const {
-    if (client)
-        session.bind_to(client->session_key);
+void BuildPlanRuntime::apply_preflight(BuildPlanSession& session, const Result<std::string>& key) const {
+    if (key)
+        session.bind_to(*key);
     else
-        session.hide("hidden", client.error().cause());
+        session.hide("hidden", key.error().cause());
     session.expire(now());
 }
 
@@ -87,15 +85,15 @@ std::optional<std::string> BuildPlanRuntime::game_program_version() {
 }
 
 void BuildPlanRuntime::tick(const Json& snapshot, const Json& client) {
-    const auto plan_client = preflight();
+    const auto key = preflight();
     std::optional<Json> news;
     {
         const auto session = session_.lock();
-        apply_preflight(*session, plan_client);
+        apply_preflight(*session, key);
         news = session->take_news();
     }
     publish(std::move(news));
-    if (!plan_client) return program_version_.lock()->reset();
+    if (!key) return program_version_.lock()->reset();
 
     const Json& own_entry = active_player_json(snapshot);
     const PictureContext context{.game_id = bridge::current_game_id(context_.bridge),
@@ -111,7 +109,7 @@ void BuildPlanRuntime::tick(const Json& snapshot, const Json& client) {
     {
         const auto session = session_.lock();
         if (picture) {
-            between = session->observe(*std::move(picture), plan_client->session_key, now());
+            between = session->observe(*std::move(picture), *key, now());
         } else if (const std::string& code = picture.error().cause();
                    one_of(code, {"unsupported_mode", "unsupported_map"})) {
             session->hide("hidden", code);
@@ -139,31 +137,30 @@ void BuildPlanRuntime::run(const Scope& scope) {
 }
 
 bool BuildPlanRuntime::ask_if_due() {
-    const auto client = preflight();
+    const auto key = preflight();
     std::optional<BuildPlanSession::Ask> due;
     std::optional<Json> news;
     {
         const auto session = session_.lock();
-        apply_preflight(*session, client);
-        if (client) due = session->take_request(now());
+        apply_preflight(*session, key);
+        if (key) due = session->take_request(now());
         news = session->take_news();
     }
     publish(std::move(news));
     if (due)
-        context_.tasks.start("build plan request", [this, client = *client, due = *std::move(due)](const Scope& scope) {
-            ask(scope, client, due);
-        });
-    return client.has_value();
+        context_.tasks.start("build plan request",
+                             [this, due = *std::move(due)](const Scope& scope) { ask(scope, due); });
+    return key.has_value();
 }
 
-void BuildPlanRuntime::ask(const Scope& scope, const BuildPlanClient& client, const BuildPlanSession::Ask& ask) {
-    const auto answer = request_build_plan(scope, http_, client, ask.body);
+void BuildPlanRuntime::ask(const Scope& scope, const BuildPlanSession::Ask& ask) {
+    const auto answer = request_build_plan(scope, service_, ask.body);
     if (scope.stopping()) return;
-    const auto present_client = preflight();
+    const auto key = preflight();
     std::optional<Json> news;
     {
         const auto session = session_.lock();
-        apply_preflight(*session, present_client);
+        apply_preflight(*session, key);
         if (answer)
             session->apply_response(ask.request, ask.body, *answer, now());
         else
@@ -193,12 +190,12 @@ void BuildPlanRuntime::publish(std::optional<Json> payload) {
 }
 
 Json BuildPlanRuntime::build_overlay_snapshot() {
-    const auto client = preflight();
+    const auto key = preflight();
     std::optional<Json> news;
     Json payload;
     {
         const auto session = session_.lock();
-        apply_preflight(*session, client);
+        apply_preflight(*session, key);
         news = session->take_news();
         payload = session->payload();
     }
@@ -208,10 +205,10 @@ Json BuildPlanRuntime::build_overlay_snapshot() {
 }
 
 Json BuildPlanRuntime::purchase_context_for(std::string_view match_id, std::string_view role) {
-    const auto client = preflight();
-    if (!client) return {};
+    const auto key = preflight();
+    if (!key) return {};
     const auto session = session_.lock();
-    if (session->session_key() != client->session_key) return {};
+    if (session->session_key() != *key) return {};
     Json context = session->purchase_context(now());
     const bool is_asked_for = context["matchId"].as_text() == match_id && context["role"].as_text() == role;
     return is_asked_for ? context : Json();

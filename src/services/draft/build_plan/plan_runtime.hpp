@@ -4,7 +4,6 @@
 #include <string>
 #include <string_view>
 #include "base/core/async.hpp"
-#include "platform/net/http.hpp"
 #include "services/bridge/service_context.hpp"
 #include "services/draft/build_plan/game_program_version.hpp"
 #include "services/draft/build_plan/match_picture.hpp"
@@ -20,14 +19,15 @@ class BuildPlanRuntime {
 public:
     // How the player wants the overlay to look; goes along with every payload.
     using Presentation = std::function<Json()>;
-    BuildPlanRuntime(const bridge::ServiceContext& context, HttpClient& http, Presentation presentation)
+    BuildPlanRuntime(const bridge::ServiceContext& context, backend::Service& service, Presentation presentation)
         : context_(context),
-          http_(http),
+          service_(service),
           presentation_(std::move(presentation)),
           began_(context.bridge.clock().now()) {}
 
-    // Whether there can be a plan at all; fails with the reason why not.
-    Result<BuildPlanClient> preflight() const;
+    // Names the session that a plan can be for: another one with another user, match or service. Fails with the reason
+    // why there can't be one.
+    Result<std::string> preflight() const;
 
     void tick(const Json& snapshot, const Json& client);  // the game's word and the League client's, once a second
     void run(const Scope& scope);                         // asks for plans
@@ -49,13 +49,13 @@ public:
 
 private:
     Json version_of(const Json& snapshot, const Json& client);
-    void apply_preflight(BuildPlanSession& session, const Result<BuildPlanClient>& client) const;
+    void apply_preflight(BuildPlanSession& session, const Result<std::string>& key) const;
     bool ask_if_due();  // false while there is no match
-    void ask(const Scope& scope, const BuildPlanClient& client, const BuildPlanSession::Ask& ask);
+    void ask(const Scope& scope, const BuildPlanSession::Ask& ask);
     void publish(std::optional<Json> payload);
 
     const bridge::ServiceContext& context_;
-    HttpClient& http_;
+    backend::Service& service_;
     const Presentation presentation_;
     const TimePoint began_;
     Guarded<BuildPlanSession> session_;

@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/net/http.hpp"
+#include "services/backend/service.hpp"
 #include "services/mayhem/catalogue/augment_catalog.hpp"
 
 namespace tarnivel::mayhem {
@@ -7,7 +7,7 @@ namespace tarnivel::mayhem {
 // Asks the backend whether its augments have changed, and takes them then. What isn't whole changes nothing.
 class CatalogRefresh {
 public:
-    CatalogRefresh(HttpClient& http, std::string api_base) : http_(http), api_base_(std::move(api_base)) {}
+    explicit CatalogRefresh(backend::Service& service) : service_(service) {}
 
     bool is_due(TimePoint now) const { return !next_due_ || now >= *next_due_; }
     // Takes as long as the backend does. Unless something lasting is wrong, a failure is tried again, ever more seldom.
@@ -18,12 +18,10 @@ private:
         std::string stage, reason;
         bool retryable = true;
     };
-    std::expected<Json, Failure> fetch_catalog_json(const Scope& scope, bool is_riot, std::string_view stage,
-                                                    Duration limit) const;
-    std::expected<void, Failure> attempt(const Scope& scope, AugmentCatalogStore& store) const;
+    std::expected<Json, Failure> fetch_catalog_json(const Scope& scope, backend::Question question) const;
+    std::expected<void, Failure> attempt(const Scope& scope, AugmentCatalogStore& store, bool is_second = false) const;
 
-    HttpClient& http_;
-    const std::string api_base_;
+    backend::Service& service_;
     std::optional<TimePoint> next_due_;
     int failures_ = 0;
 };

@@ -7,7 +7,6 @@
 #include "services/bridge/game_window.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/tracker_bridge.hpp"
-#include "services/settings/release_channel.hpp"
 #include "services/settings/runtime_auth.hpp"
 #include "services/settings/visual_settings.hpp"
 
@@ -73,7 +72,7 @@ void MayhemRecognition::follow_catalogue(const Scope& scope, const PlatformSnaps
         refreshing_ = {};
         catalogue_ =
             std::make_shared<AugmentCatalogStore>(platform.is_riot, sources_.catalogue_seed, sources_.catalogue_folder);
-        refresh_ = std::make_shared<CatalogRefresh>(sources_.http, settings::effective_api_base_url(context_.settings));
+        refresh_ = std::make_shared<CatalogRefresh>(sources_.service);
     }
     if (refreshing_.running() || !refresh_->is_due(scope.clock().now())) return;
     refreshing_ = context_.tasks.start("Mayhem catalogue", [refresh = refresh_, store = catalogue_](const Scope& task) {

@@ -10,7 +10,7 @@ namespace tarnivel::mayhem {
 
 // What the recognition works with, so that a test can bring its own.
 struct RecognitionSources {
-    HttpClient& http;
+    backend::Service& service;
     live_client::LiveClientPoll& game;
     TextReaders readers = installed_text_readers();
     std::filesystem::path catalogue_seed;

@@ -94,8 +94,8 @@ std::optional<std::string> BuildOverlay::match_in_front() const {
     if (!window || window->is_minimized || !window->is_foreground ||
         bridge::current_map_id(context_.bridge) != summoners_rift)
         return {};
-    const auto client = plan_.preflight();
-    return client ? std::optional(client->session_key) : std::nullopt;
+    const auto key = plan_.preflight();
+    return key ? std::optional(*key) : std::nullopt;
 }
 
 bool BuildOverlay::build_overlay_requested(bool scoreboard_held) {

@@ -63,7 +63,7 @@ protected:
     int looks_taken = 0, readers_made = 0;
     MayhemRecognition recognition{
         around.context(),
-        {.http = around.http,
+        {.service = around.service,
          .game = game,
          .readers = {.open_recognizer =
                          [this] {
