@@ -88,16 +88,15 @@ void handle_main_window_event(const MainWindowParts& parts, const WebWindow& win
 
 }
 
-std::string main_window_init_payload(const MainPageFacts& facts) {
-    std::string renderer_base = settings::trim_base_url(facts.api_base);
+std::string main_window_init_payload(const std::string& api_base) {
+    std::string renderer_base = settings::trim_base_url(api_base);
     if (renderer_base.empty()) renderer_base = settings::compiled_api_base_url();
 
     JsonWriter bootstrap;
     bootstrap.object().member("mayhemServer", settings::server_region_is_riot() ? "riot" : "tencent");
     bootstrap.key("runtime").object();
-    write_runtime_environment_info(bootstrap,
-                                   {.api_base_override = facts.api_base, .renderer_api_base = renderer_base});
-    bootstrap.end().member("canReadMatches", facts.can_read_matches).end();
+    write_runtime_environment_info(bootstrap, {.api_base_override = api_base, .renderer_api_base = renderer_base});
+    bootstrap.end().end();
     return fmt::format("{}window.__TARN_APP_BOOTSTRAP__ = {};\nwindow.__TARN_API_BASE_URL = {};\n", nonce_script,
                        bootstrap.text(), Json(renderer_base).to_text());
 }

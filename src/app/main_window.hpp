@@ -5,11 +5,7 @@
 
 namespace tarnivel::app {
 
-struct MainPageFacts {
-    std::string api_base;
-    bool can_read_matches = false;  // false: the page says what is missing
-};
-std::string main_window_init_payload(const MainPageFacts& facts);
+std::string main_window_init_payload(const std::string& api_base);  // of this run; empty for the build's
 
 // Proves the page to the program's WebSocket server, which then tells it the sign-in token.
 std::string ws_client_key_payload(std::string_view key);

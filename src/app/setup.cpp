@@ -201,9 +201,7 @@ void Program::set_up() {
                {"api_base_override", api_base},
                {"local_dev_runtime_auth_bypass", false}});
     application_.managed().manage(std::make_shared<bridge::InitScript>(bridge::InitScript{
-        .text = main_window_init_payload(
-            {.api_base = api_base, .can_read_matches = live_client::is_live_client_readable(settings_)}),
-        .signed_in_text = ws_client_key_payload(ws_client_key_)}));
+        .text = main_window_init_payload(api_base), .signed_in_text = ws_client_key_payload(ws_client_key_)}));
 
     if (auto tray = tray_.set_up(scale_); !tray)
         log::warn(target, "window: system tray setup failed", {{"err", tray.error().text()}});

@@ -1,4 +1,5 @@
 #pragma once
+#include <memory>
 #include <string>
 
 namespace tarnivel::test {
@@ -9,5 +10,21 @@ struct Certificate {
     std::string key;
 };
 const Certificate& local_certificate();
+
+// An authority like that of the game's maker: of X.509's first version and signed with SHA-1.
+class OldAuthority {
+public:
+    OldAuthority();
+    ~OldAuthority();
+    const std::string& certificate() const;  // PEM
+
+    enum class Signature { sha1, sha256 };
+    // The other names are like "DNS:localhost,IP:127.0.0.1"; null for none.
+    Certificate issue(const char* name, const char* other_names, Signature signature) const;
+
+private:
+    struct Parts;
+    std::unique_ptr<Parts> parts_;
+};
 
 }

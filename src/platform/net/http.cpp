@@ -12,7 +12,8 @@ constexpr std::string_view status_cause = "status ";
 Result<> check(const HttpRequest& request) {
     const Url url = TRY(in("request", Url::parse(request.url)));
     if (url.scheme != "http" && url.scheme != "https") return fail("request: not an HTTP address");
-    if (request.certificates.kind == CertificateRule::Kind::unchecked && !url.is_loopback())
+    const CertificateRule& rule = request.certificates;
+    if ((rule.kind == CertificateRule::Kind::unchecked || !rule.local_name.empty()) && !url.is_loopback())
         return fail("request: certificates may stay unchecked only on this machine");
     const bool is_method =
         std::ranges::all_of(ascii_lower(request.method), [](char c) { return c >= 'a' && c <= 'z'; });

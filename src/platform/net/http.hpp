@@ -25,6 +25,9 @@ struct CertificateRule {
     };
     Kind kind = Kind::system;
     std::string authority;  // PEM
+    // For `only`, and a server on this machine whose maker had this machine alone in mind: one name for all of them may
+    // stand in place of the address, and signatures may be as old as SHA-1. The chain is checked all the same.
+    std::string local_name;
 };
 
 struct HttpLimits {

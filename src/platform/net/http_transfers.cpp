@@ -1,4 +1,6 @@
 #include <curl/curl.h>
+#include <openssl/ssl.h>
+#include <openssl/x509v3.h>
 #include <algorithm>
 #include "base/core/text.hpp"
 #include "platform/net/http.hpp"
@@ -115,6 +117,25 @@ int refuse_strangers(void*, char* address, char* own_address, int port, int own_
     return user && is_player(*user) ? CURL_PREREQFUNC_OK : CURL_PREREQFUNC_ABORT;
 }
 
+// The names that the library was given are tried first.
+int accept_local_address(int accepted, X509_STORE_CTX* chain) {
+    if (accepted || X509_STORE_CTX_get_error(chain) != X509_V_ERR_HOSTNAME_MISMATCH) return accepted;
+    if (X509_check_ip_asc(X509_STORE_CTX_get0_cert(chain), "127.0.0.1", 0) != 1) return 0;
+    X509_STORE_CTX_set_error(chain, X509_V_OK);
+    return 1;
+}
+
+// All of it is kept with the context: a connection may be used by later requests.
+CURLcode expect_local_name(CURL*, void* context, void* name) {
+    const auto tls = static_cast<SSL_CTX*>(context);
+    X509_VERIFY_PARAM* rules = SSL_CTX_get0_param(tls);
+    X509_VERIFY_PARAM_set_auth_level(rules, 0);
+    X509_VERIFY_PARAM_set_hostflags(rules, X509_CHECK_FLAG_ALWAYS_CHECK_SUBJECT);
+    SSL_CTX_set_verify(tls, SSL_VERIFY_PEER, accept_local_address);
+    return X509_VERIFY_PARAM_set1_host(rules, static_cast<const char*>(name), 0) == 1 ? CURLE_OK
+                                                                                      : CURLE_SSL_CERTPROBLEM;
+}
+
 void prepare(Transfer& transfer) {
     const HttpRequest& request = *transfer.request;
     CURL* curl = transfer.easy.curl;
@@ -162,6 +183,11 @@ void prepare(Transfer& transfer) {
         curl_blob blob{const_cast<char*>(authority.data()), authority.size(), CURL_BLOB_COPY};
         set(CURLOPT_CAINFO_BLOB, &blob);
         set(CURLOPT_CAPATH, static_cast<char*>(nullptr));
+        if (const std::string& name = request.certificates.local_name; !name.empty()) {
+            set(CURLOPT_SSL_VERIFYHOST, 0L);  // done in its place:
+            set(CURLOPT_SSL_CTX_FUNCTION, expect_local_name);
+            set(CURLOPT_SSL_CTX_DATA, const_cast<char*>(name.c_str()));
+        }
     }
     set(CURLOPT_ERRORBUFFER, transfer.error_text);
     set(CURLOPT_WRITEFUNCTION, on_body);

@@ -3,6 +3,7 @@
 #include "base/core/env_flags.hpp"
 #include "base/core/log.hpp"
 #include "base/core/monotonic.hpp"
+#include "base/core/resources.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/settings/account_identity.hpp"
 
@@ -27,34 +28,17 @@ std::string_view kind_of(const Error& error) {
     return "request";
 }
 
-Result<std::filesystem::path> authority_file(const settings::Settings& settings) {
-    std::string path = env_or("TARNIVEL_LIVE_CLIENT_CA", "");
-    if (path.empty()) {
-        const auto setting = settings.read_setting_value("liveClientAuthority");
-        path = setting->as_text().value_or("");
-    }
-    if (path.empty()) return fail("live_client_authority_missing");
-    return path;
+CertificateRule issued_by(std::string authority) {
+    return {CertificateRule::Kind::only, std::move(authority), "rclient"};
 }
 
-Result<CertificateRule> read_authority(const std::filesystem::path& file) {
-    std::string authority = TRY(in("live_client_authority_unreadable", read_file(file, 1 << 20)));
-    return CertificateRule{CertificateRule::Kind::only, std::move(authority)};
+// Empty where the game's own counts.
+std::filesystem::path other_authority(const settings::Settings& settings) {
+    if (const std::string path = env_or("TARNIVEL_LIVE_CLIENT_CA", ""); !path.empty()) return path;
+    const auto setting = settings.read_setting_value("liveClientAuthority");
+    return setting->as_text().value_or("");
 }
 
-}
-
-Result<CertificateRule> live_client_certificates(const settings::Settings& settings) {
-    return read_authority(TRY(authority_file(settings)));
-}
-
-bool is_live_client_readable(const settings::Settings& settings) {
-    const auto certificates = live_client_certificates(settings);
-    if (!certificates)
-        log::warn({"tarnivel_app_lib::live_client"},
-                  "running matches can't be read: set \"liveClientAuthority\" to the game's root certificate",
-                  {{"error", certificates.error().text()}});
-    return certificates.has_value();
 }
 
 // Read while no change of account, user or game is under way.
@@ -83,19 +67,25 @@ Result<SharedSnapshot> LiveClientPoll::fetch_live_client_snapshot(const Scope& s
     return result;
 }
 
-Result<CertificateRule> LiveClientPoll::current_certificates() {
-    const std::filesystem::path file = TRY(authority_file(settings_));
+Result<CertificateRule> LiveClientPoll::current_certificates(TimePoint now) {
+    const std::filesystem::path file = other_authority(settings_);
     std::error_code unreadable;
     const auto written_at = std::filesystem::last_write_time(file, unreadable);
-    if (!authority_ || authority_->file != file || authority_->written_at != written_at) authority_ = Authority {
-            file, written_at, TRY(read_authority(file))
-        };
+    if (authority_ && authority_->file == file && authority_->written_at == written_at) return authority_->rule;
+    auto text = file.empty() ? std::string(resource("game/authority.pem")) : read_file(file, 1 << 20);
+    if (!text) {
+        if (unreadable_authority_.pass(now))
+            log::warn({"tarnivel_app_lib::live_client"}, "matches can't be read without the authority that was named",
+                      {{"file", file.string()}, {"error", text.error().text()}});
+        return in("live_client_authority_unreadable", Result<CertificateRule>(std::unexpected(text.error())));
+    }
+    authority_ = Authority{file, written_at, issued_by(*std::move(text))};
     return authority_->rule;
 }
 
 Result<SharedSnapshot> LiveClientPoll::fetch(const Scope& scope, const LiveMatchIdentity& identity) {
-    // Without it the game isn't asked, which says nothing about the game.
-    const CertificateRule certificates = TRY(current_certificates());
+    // Where it can't be read the game isn't asked, which says nothing about the game.
+    const CertificateRule certificates = TRY(current_certificates(scope.clock().now()));
     auto snapshot = std::make_shared<LiveClientSnapshot>();
     snapshot->identity = identity;
     snapshot->request_started_at_ms = scope.clock().unix_ms_u64();

@@ -2,6 +2,7 @@
 #include <filesystem>
 #include <memory>
 #include <string>
+#include "base/core/log_throttle.hpp"
 #include "platform/net/http.hpp"
 #include "services/live_client/live_match_identity.hpp"
 #include "services/settings/settings.hpp"
@@ -22,11 +23,8 @@ struct LiveClientSnapshot {
 };
 using SharedSnapshot = std::shared_ptr<const LiveClientSnapshot>;
 
-// The game's server shows a certificate of its maker's own authority. That authority's PEM file is named by the setting
-// "liveClientAuthority", or by TARNIVEL_LIVE_CLIENT_CA. Without it nothing is read; the check is never switched off.
-Result<CertificateRule> live_client_certificates(const settings::Settings& settings);
-bool is_live_client_readable(const settings::Settings& settings);  // says in the log why not
-
+// The game's server shows a certificate of its maker's own authority, which is compiled in. The PEM file of another one
+// is named by the setting "liveClientAuthority", or by TARNIVEL_LIVE_CLIENT_CA. The check is never switched off.
 class LiveClientPoll {
 public:
     LiveClientPoll(HttpClient& http, bridge::BridgeState& bridge, const settings::Settings& settings,
@@ -48,7 +46,7 @@ private:
         std::filesystem::file_time_type written_at;
         CertificateRule rule;
     };
-    Result<CertificateRule> current_certificates();  // read again when the file has changed
+    Result<CertificateRule> current_certificates(TimePoint now);  // a named file is read again when it has changed
     Result<SharedSnapshot> fetch(const Scope& scope, const LiveMatchIdentity& identity);
     Result<Json> fetch_document(const Scope& scope, std::string_view name, const CertificateRule& certificates);
     LiveMatchIdentity identity_now() const;
@@ -60,6 +58,7 @@ private:
     Semaphore turn_{1};  // held across the requests: whoever comes meanwhile takes their result
     std::optional<Entry> last_;
     std::optional<Authority> authority_;
+    MinuteLogGate unreadable_authority_;
 };
 
 }

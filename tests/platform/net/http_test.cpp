@@ -151,6 +151,42 @@ TEST_F(Http, TellsFailuresApart) {
     EXPECT_EQ(outcome({.url = base}), "connect");
 }
 
+// What the game shows is as old as its maker's authority, and was never meant for an address.
+TEST_F(Http, TakesOldCertificatesOfLocalServersFromTheirMakerAlone) {
+    using enum test::OldAuthority::Signature;
+    const test::OldAuthority authority, another;
+    const auto outcome_with = [&](const test::Certificate& shown, std::string local_name) {
+        const test::TemporaryFolder folder;
+        const std::string script =
+            "const read = require('fs').readFileSync;"
+            "require('https').createServer({ key: read('key'), cert: read('certificate'), ciphers: "
+            "'DEFAULT@SECLEVEL=0' },"
+            "  (_, answer) => answer.end('hi')).listen(0, '127.0.0.1', function () { console.log(this.address().port) "
+            "})";
+        folder.write("key", shown.key);
+        folder.write("certificate", shown.certificate);
+        auto running =
+            ChildProcess::start({.path = "node", .arguments = {"-e", script}, .folder = folder.path()}).value();
+        const std::string port = running.read_output(Scope().within(test::patience)).value();
+        return outcome({.url = fmt::format("https://127.0.0.1:{}/", trim(port)),
+                        .certificates = {CertificateRule::Kind::only, authority.certificate(), std::move(local_name)}});
+    };
+    constexpr const char* newer = "DNS:localhost,IP:127.0.0.1";
+    for (const auto signature : {sha1, sha256})
+        for (const char* names : {static_cast<const char*>(nullptr), newer})
+            EXPECT_EQ(outcome_with(authority.issue("rclient", names, signature), "rclient"), "200 hi")
+                << (signature == sha1 ? "SHA-1 " : "SHA-256 ") << (names ? names : "");
+    EXPECT_EQ(outcome_with(authority.issue("other", newer, sha1), "rclient"), "200 hi");
+
+    EXPECT_EQ(outcome_with(authority.issue("other", nullptr, sha256), "rclient"), "tls");
+    EXPECT_EQ(outcome_with(authority.issue("other", "DNS:other,IP:127.0.0.2", sha256), "rclient"), "tls");
+    EXPECT_EQ(outcome_with(another.issue("rclient", newer, sha256), "rclient"), "tls") << "another authority's";
+    EXPECT_EQ(outcome_with(test::local_certificate(), "rclient"), "tls") << "its own";
+    EXPECT_EQ(outcome_with(authority.issue("rclient", newer, sha1), ""), "tls") << "others keep the strict rule";
+    EXPECT_EQ(outcome({.url = "https://example.org", .certificates = {CertificateRule::Kind::only, "", "rclient"}}),
+              "request: certificates may stay unchecked only on this machine");
+}
+
 // Whoever listens first on a port that the program knows would learn what it says there.
 TEST_F(Http, SpeaksOnThisMachineToThePlayersOwnProgramsAlone) {
     const auto ask = [&](const char* host, const char* address, bool stranger) {

@@ -1,4 +1,7 @@
 #include <gmock/gmock.h>
+#include "base/core/codecs.hpp"
+#include "base/core/hashing.hpp"
+#include "base/core/resources.hpp"
 #include "base/core/text.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/live_client/recording_live_client.hpp"
@@ -75,10 +78,31 @@ TEST_F(Poll, TellsFailuresApart) {
     }
 }
 
-TEST_F(Poll, ReadsNothingWithoutTheGamesAuthority) {
-    test::Variable none("TARNIVEL_LIVE_CLIENT_CA", std::nullopt);
-    EXPECT_EQ(read().error().text(), "live_client_authority_missing");
-    EXPECT_EQ(http.times_seen(data), 0);
+TEST_F(Poll, TrustsTheGamesOwnAuthorityUnlessAnotherIsNamed) {
+    const auto trusted = [&] {
+        clock.advance(2s);
+        const auto snapshot = read();
+        return snapshot ? http.seen().back().certificates.authority : snapshot.error().message();
+    };
+    {
+        test::Variable none("TARNIVEL_LIVE_CLIENT_CA", std::nullopt);
+        EXPECT_EQ(trusted(), resource("game/authority.pem"));
+        settings.store_setting_value("liveClientAuthority", folder.write("other.pem", "other").string()).value();
+        EXPECT_EQ(trusted(), "other");
+    }
+    EXPECT_EQ(trusted(), "PEM");
+    test::Variable nowhere("TARNIVEL_LIVE_CLIENT_CA", folder.path() / "nowhere");
+    const int asked = http.times_seen(data);
+    EXPECT_EQ(trusted(), "live_client_authority_unreadable");
+    EXPECT_EQ(http.times_seen(data), asked);
+}
+
+// Whoever replaces it, by mistake or not, would silence the coach or let another program pass for the game.
+TEST(GamesAuthority, IsTheOneThatItsMakerPublishes) {
+    const std::string pem = replace_all(std::string(resource("game/authority.pem")), "\r", "");
+    const std::size_t begin = pem.find("-----\n") + 6;
+    const auto bytes = from_any_base64(std::string_view(pem).substr(begin, pem.find("-----END") - begin)).value();
+    EXPECT_EQ(sha256_hex(bytes), "ca8c9d325b4cdc464c6c94a585c85e91ec23d40ba5bf3ae2822b951a4a504ea3");
 }
 
 TEST_F(Poll, ReadsTheAuthorityAgainWhenItHasChanged) {

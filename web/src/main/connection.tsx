@@ -3,13 +3,6 @@ import { useTexts } from "../shared/texts";
 import { connectionState, type Diagnostic } from "./connection_state";
 import * as texts from "./texts";
 
-declare global {
-    interface Window {
-        readonly __TARN_APP_BOOTSTRAP__?: { readonly canReadMatches: boolean };
-    }
-}
-const canReadMatches = window.__TARN_APP_BOOTSTRAP__?.canReadMatches ?? true;
-
 const client = source<Diagnostic>({
     ask: "runtime_get_lcu_diagnostic",
     event: "tarn:lcu-diagnostic",
@@ -35,7 +28,6 @@ export const ClientState = () => {
 
 /** The product's mark, with the player where the lanes meet. It fills Home until there is something else to see. */
 export const Connection = () => {
-    const t = useTexts(texts);
     const state = useConnection();
     return (
         <section class={`connection ${state?.mood ?? ""}`}>
@@ -51,7 +43,6 @@ export const Connection = () => {
                         <p>{state.note}</p>
                     </>
                 )}
-                {!canReadMatches && <p class="warning">{t.matchesUnreadable}</p>}
             </div>
         </section>
     );

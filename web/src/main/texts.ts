@@ -37,7 +37,6 @@ export const zh = {
     unknown: "连接状态未知",
     unknownNote: "现在读不到客户端的连接状态。",
     unknownShort: "连接状态未知",
-    matchesUnreadable: "对局教练已停用：还缺少游戏的根证书。README 里说明了去哪里找。",
 
     closeTitle: "关闭 Tarnivel",
     closeToTray: "最小化到系统托盘后会继续运行；直接退出会关闭悬浮窗并停止后台运行时。",
@@ -92,7 +91,6 @@ export const en: typeof zh = {
     unknown: "Connection unknown",
     unknownNote: "The state of the client can't be read right now.",
     unknownShort: "Connection unknown",
-    matchesUnreadable: "No coaching during matches yet: the game's root certificate is missing. The README says where to find it.",
 
     closeTitle: "Close Tarnivel",
     closeToTray: "Minimizing to the system tray keeps it running. Quitting closes the overlays and stops background services.",

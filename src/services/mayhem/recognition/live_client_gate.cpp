@@ -11,7 +11,6 @@ constexpr Duration longest = 180s, between_questions = 1s;
 }
 
 bool LiveClientGate::is_open(const Scope& scope, std::uint64_t generation) {
-    if (!can_ask_) return true;
     const TimePoint now = scope.clock().now();
     auto match = live_client::live_match_identity_key(state_);
     if (!waiting_ || waiting_->generation != generation || waiting_->match != match)

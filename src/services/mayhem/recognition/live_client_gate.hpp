@@ -3,12 +3,10 @@
 
 namespace tarnivel::mayhem {
 
-// Keeps the recognition waiting while a match loads: until the game answers, or for three minutes at most. Where the
-// program can't ask the game, nothing waits.
+// Keeps the recognition waiting while a match loads: until the game answers, or for three minutes at most.
 class LiveClientGate {
 public:
-    LiveClientGate(const bridge::BridgeState& state, live_client::LiveClientPoll& game, bool can_ask)
-        : state_(state), game_(game), can_ask_(can_ask) {}
+    LiveClientGate(const bridge::BridgeState& state, live_client::LiveClientPoll& game) : state_(state), game_(game) {}
 
     bool is_open(const Scope& scope, std::uint64_t generation);  // may ask the game
     void reset() { waiting_.reset(); }
@@ -24,7 +22,6 @@ private:
 
     const bridge::BridgeState& state_;
     live_client::LiveClientPoll& game_;
-    const bool can_ask_;
     std::optional<Waiting> waiting_;
 };
 

@@ -39,7 +39,7 @@ MayhemRecognition::MayhemRecognition(const bridge::ServiceContext& context, Reco
     : context_(context),
       sources_(std::move(sources)),
       reader_(sources_.readers),
-      gate_(context.bridge, sources_.game, live_client::is_live_client_readable(context.settings)),
+      gate_(context.bridge, sources_.game),
       publisher_(context.bridge),
       generation_(mayhem_generation_snapshot(context.bridge).count),
       data_revision_(mayhem_platform_snapshot(context.bridge).data_revision) {}

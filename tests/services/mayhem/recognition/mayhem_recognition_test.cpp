@@ -22,6 +22,7 @@ protected:
         around.settings.commit_setting_value("authSession", parsed(R"({"token":"t"})")).value();
         bridge::set_gameflow_phase(around.bridge, "InProgress", "ws");
         play(2400, "KIWI");
+        around.http.answer("GET https://127.0.0.1:2999/liveclientdata/allgamedata", parsed(R"({"gameData":{}})"));
         around.bridge.area<bridge::TrackedWindow>().lock()->latest = WindowInfo{
             .handle = "0x1", .process_name = "League of Legends.exe", .kind = "game", .bounds = {0, 0, 1280, 720}};
         Json items = Json::array();
