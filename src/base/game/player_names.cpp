@@ -29,4 +29,10 @@ bool denotes_player(std::string_view name, const Json& player, std::span<const J
     return has_name(player, name) && find_player_by_name(name, roster);
 }
 
+bool names_no_player(std::string_view name) {
+    constexpr std::string_view others[] = {"Turret_", "Minion_", "SRU_", "HA_", "TT_", "Barracks_"};
+    return trim(name).empty() ||
+           std::ranges::any_of(others, [&](std::string_view kind) { return name.starts_with(kind); });
+}
+
 }

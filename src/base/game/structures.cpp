@@ -1,4 +1,5 @@
 #include "base/game/structures.hpp"
+#include <algorithm>
 #include "base/core/text.hpp"
 
 namespace tarnivel {
@@ -56,6 +57,17 @@ std::optional<Structure> parse_by_digits(std::string_view name, bool is_inhibito
 std::optional<Structure> parse_structure_name(std::string_view name, bool is_inhibitor) {
     if (auto found = parse_by_words(name, is_inhibitor)) return found;
     return parse_by_digits(name, is_inhibitor);
+}
+
+std::string_view structure_team(std::string_view name) {
+    const auto begins = [&](std::initializer_list<std::string_view> words) {
+        return std::ranges::any_of(words, [&](std::string_view word) { return name.starts_with(word); });
+    };
+    if (name.contains("_TOrder_") || begins({"Turret_T1_", "Turret_T100_", "Barracks_T1_", "Barracks_T100_"}))
+        return "ORDER";
+    if (name.contains("_TChaos_") || begins({"Turret_T2_", "Turret_T200_", "Barracks_T2_", "Barracks_T200_"}))
+        return "CHAOS";
+    return {};
 }
 
 }

@@ -12,5 +12,7 @@ struct Structure {
     bool operator==(const Structure&) const = default;
 };
 std::optional<Structure> parse_structure_name(std::string_view name, bool is_inhibitor);
+// "ORDER" or "CHAOS", also of one whose place can't be told; else empty
+std::string_view structure_team(std::string_view name);
 
 }

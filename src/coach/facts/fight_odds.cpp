@@ -23,21 +23,6 @@ int lead_points(double lead, double small, double clear) {
     return lead < 0 ? -points : points;
 }
 
-// By the price tags that the game puts on the items
-std::optional<double> tagged_item_gold(const Json& player) {
-    if (!player["items"].is_array()) return {};
-    double total = 0;
-    for (const Json& item : player["items"].items()) {
-        const auto count = item.contains("count") ? item["count"].as_u64() : 1;
-        if (!count) return {};
-        if (*count == 0 || item["itemID"].as_u64() == 0) continue;
-        const auto price = item["price"].as_f64();
-        if (!price || !(*price >= 0)) return {};
-        total += *price * static_cast<double>(*count);
-    }
-    return total;
-}
-
 class FightAssessment {
 public:
     explicit FightAssessment(const FightMoment& moment)
@@ -143,7 +128,7 @@ private:
     }
 
     std::optional<double> item_gold(const Json& player) const {
-        if (!moment_.price_version) return tagged_item_gold(player);
+        if (!moment_.price_version) return tagged_items_value(player);
         const auto gold = player_items_gold_value(player, *moment_.price_version);
         return gold ? std::optional(static_cast<double>(*gold)) : std::nullopt;
     }

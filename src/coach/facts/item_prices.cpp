@@ -141,4 +141,18 @@ std::optional<std::int64_t> player_equipment_gold_value(const Json& player, cons
     return items_value(player, game_version, false);
 }
 
+std::optional<double> tagged_items_value(const Json& player) {
+    if (!player["items"].is_array()) return {};
+    double total = 0;
+    for (const Json& item : player["items"].items()) {
+        const auto count = item.contains("count") ? item["count"].as_u64() : 1;
+        if (!count) return {};
+        if (*count == 0 || item["itemID"].as_u64() == 0) continue;
+        const auto price = item["price"].as_f64();
+        if (!price || !(*price >= 0)) return {};
+        total += *price * static_cast<double>(*count);
+    }
+    return total;
+}
+
 }

@@ -34,4 +34,7 @@ std::optional<std::int64_t> player_items_gold_value(const Json& player, const Js
 // Without what is used up
 std::optional<std::int64_t> player_equipment_gold_value(const Json& player, const Json& game_version);
 
+// By the price tags that the game puts on them; nothing when one of them has none
+std::optional<double> tagged_items_value(const Json& player);
+
 }

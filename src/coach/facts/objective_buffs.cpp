@@ -5,7 +5,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/game/live_snapshot.hpp"
-#include "base/game/player_lookup.hpp"
+#include "base/game/player_names.hpp"
 
 namespace tarnivel::coach {
 
@@ -24,11 +24,8 @@ std::optional<double> event_time(const Json& event) {
 }
 
 std::optional<std::size_t> resolve_player_by_name(std::span<const Json> players, const Json& name) {
-    const std::string wanted = to_lower(trim(text_of(name)));
-    std::optional<std::size_t> found;
-    for (std::size_t i = 0; i < players.size(); ++i)
-        if (has_player_name(players[i], wanted) && std::exchange(found, i)) return {};
-    return found;
+    const Json* player = find_player_by_name(trim(text_of(name)), players);
+    return player ? std::optional(static_cast<std::size_t>(player - players.data())) : std::nullopt;
 }
 
 class KillReplay {
@@ -137,10 +134,10 @@ Result<OfficialBuffState> collect_official_buff_state(const Json& snapshot, std:
 }
 
 BuffHolder side_holds_active_buff(const OfficialBuffState& state, FightSide side, std::span<const Attendee> attendees,
-                                  double game_time) {
+                                  double game_time, std::string_view only) {
     BuffHolder holder;
     for (const OfficialBuffState::TimedBuff& buff : state.of(side).buffs) {
-        if (buff.end <= game_time) continue;
+        if (buff.end <= game_time || (!only.empty() && buff.name != only)) continue;
         for (const Attendee& attendee : attendees) {
             const auto dead = (*attendee.player)["isDead"].as_bool();
             if (!dead) holder.reasons.push_back(fmt::format("buff_current_life:{}", attendee.index));
@@ -155,6 +152,38 @@ BuffHolder side_holds_active_buff(const OfficialBuffState& state, FightSide side
         }
     }
     return holder;
+}
+
+std::optional<TeamBuffs> team_buffs_at(const Json& snapshot, double game_time) {
+    const auto state = collect_official_buff_state(snapshot, "ORDER", game_time);
+    const auto players = snapshot_all_players(snapshot);
+    std::array<std::vector<Attendee>, 2> teams;
+    for (std::size_t i = 0; i < players.size(); ++i)
+        if (const std::string_view team = text_of(players[i]["team"]); is_side(team))
+            teams[team == "CHAOS"].push_back({i, &players[i]});
+    if (!state || teams[0].size() != team_size || teams[1].size() != team_size) return {};
+
+    TeamBuffs buffs;
+    for (const std::size_t team : {0, 1}) {
+        const auto holds = [&](std::string_view buff) -> std::optional<bool> {
+            const BuffHolder holder = side_holds_active_buff(*state, team == 0 ? FightSide::ally : FightSide::enemy,
+                                                             teams[team], game_time, buff);
+            if (holder.index) return true;
+            return holder.reasons.empty() ? std::optional(false) : std::nullopt;
+        };
+        buffs.baron[team] = holds("baron");
+        buffs.elder[team] = holds("elder");
+    }
+    // Somebody took one of these, and nobody knows who.
+    for (const Json& event : snapshot_events(snapshot)) {
+        const auto time = event_time(event);
+        if (!time || *time > game_time || resolve_player_by_name(players, event["KillerName"])) continue;
+        if (text_of(event["EventName"]) == "BaronKill" && game_time - *time < baron_lasts) buffs.baron = {};
+        if (text_of(event["EventName"]) == "DragonKill" && ascii_equal(text_of(event["DragonType"]), "elder") &&
+            game_time - *time < elder_lasts)
+            buffs.elder = {};
+    }
+    return buffs;
 }
 
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <cstdint>
 #include <map>
 #include <optional>
@@ -50,6 +51,12 @@ struct BuffHolder {
     std::vector<std::string> reasons;
 };
 BuffHolder side_holds_active_buff(const OfficialBuffState& state, FightSide side, std::span<const Attendee> attendees,
-                                  double game_time);
+                                  double game_time, std::string_view only = {});  // or a buff of this name alone
+
+// Which teams carry which buff, ORDER first; nothing for one about which that can't be said
+struct TeamBuffs {
+    std::array<std::optional<bool>, 2> baron, elder;
+};
+std::optional<TeamBuffs> team_buffs_at(const Json& snapshot, double game_time);
 
 }

@@ -86,7 +86,12 @@ void run_match_value_display(const CoachServices& services, MatchValueRuntime& v
     PanelSurroundings surroundings{.game_id = *game_id, .anchor = panel_anchor(services.application)};
     if (is_seen && scoreboard_tab_gate(services.bridge))
         surroundings.choice = match_value_objective_choice(services, live, tick);
-    Json panel = update_match_value_panel(*value.state.lock(), tick, std::move(surroundings));
+    Json panel;
+    {
+        const auto state = value.state.lock();
+        judge_match_value(*state, tick, *game_id);
+        panel = update_match_value_panel(*state, tick, std::move(surroundings));
+    }
     if (is_seen)
         bridge::emit_to_overlay_main(services.application, channel, std::move(panel));
     else  // an overlay that isn't there shows nothing

@@ -10,6 +10,12 @@ constexpr double recent_for = 90;  // seconds
 constexpr std::uint64_t between_notices_ms = 15'000;
 constexpr double panel_width = 200, panel_height = 88, gap = 8;
 
+void begin_match(MatchValueRuntimeState& state, std::int64_t game_id) {
+    if (state.game_id == game_id) return;
+    state = {};
+    state.game_id = game_id;
+}
+
 const MatchValueSample* fresh_sample(const MatchValueRuntimeState& state, std::uint64_t now_ms) {
     if (state.display.history.empty()) return nullptr;
     const MatchValueSample& newest = state.display.history.back();
@@ -82,14 +88,15 @@ Json match_value_anchor(const Bounds& main, double scale, const Bounds& economy)
                          {"y", std::clamp(y, 0.0, std::max(0.0, main.height / scale - panel_height))}});
 }
 
-Json update_match_value_panel(MatchValueRuntimeState& state, const TickView& tick, PanelSurroundings surroundings) {
-    if (state.game_id != surroundings.game_id) {
-        state = {};
-        state.game_id = surroundings.game_id;
-    }
+void judge_match_value(MatchValueRuntimeState& state, const TickView& tick, std::int64_t game_id) {
+    begin_match(state, game_id);
     const Json sample = evaluate_match_state_value(tick.snapshot, state.model);
-    state.game_time = tick.game_time;
     match_value_display_payload(state.display, tick.snapshot, sample, tick.now_ms);
+}
+
+Json update_match_value_panel(MatchValueRuntimeState& state, const TickView& tick, PanelSurroundings surroundings) {
+    begin_match(state, surroundings.game_id);
+    state.game_time = tick.game_time;
 
     const MatchValueSample* fresh = fresh_sample(state, tick.now_ms);
     number_notice(state, tick.now_ms);

@@ -31,7 +31,8 @@ struct PanelSurroundings {
     Json anchor;  // null unless both overlay windows are there
     Json choice;  // a line about the next great monster; null when there is none
 };
-// Judges the match anew and gives what the overlay shows.
+void judge_match_value(MatchValueRuntimeState& state, const TickView& tick, std::int64_t game_id);
+// What the overlay shows of it
 Json update_match_value_panel(MatchValueRuntimeState& state, const TickView& tick, PanelSurroundings surroundings);
 
 // Beside the economy overlay, in logical pixels of the main one

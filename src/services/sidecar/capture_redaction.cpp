@@ -3,6 +3,7 @@
 #include "base/core/hashing.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/game/champion_identity.hpp"
+#include "base/game/player_names.hpp"
 
 namespace tarnivel::sidecar {
 
@@ -75,9 +76,9 @@ std::optional<Json> alias_of(const Aliases& aliases, const Json& name) {
 
 Json participant_label(const Aliases& aliases, const Json& name) {
     if (auto alias = alias_of(aliases, name)) return *std::move(alias);
-    const auto others = {"Turret_", "Minion_", "SRU_", "HA_", "TT_", "Barracks_"};
-    const bool is_player = std::ranges::none_of(others, [&](auto kind) { return text_of(name).starts_with(kind); });
-    return is_player ? "UnknownParticipant" : first_characters(text_of(name), longest_object_name);
+    const std::string_view text = text_of(name);
+    if (text.empty() || !names_no_player(text)) return "UnknownParticipant";
+    return first_characters(text, longest_object_name);
 }
 
 Json assister_aliases(const Aliases& aliases, const Json& assisters) {
