@@ -20,6 +20,7 @@ bool is_switched_on(std::string_view value) {
 }
 
 bool env_switch(const char* name) { return is_switched_on(env_or(name, "")); }
+bool env_switch_or_on(const char* name) { return is_switched_on(env_or(name, "on")); }
 
 std::optional<std::string_view> first_switched_on(std::initializer_list<const char*> names) {
     for (const char* name : names)

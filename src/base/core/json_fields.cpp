@@ -53,6 +53,12 @@ const Json* first_member(const Json& value, Keys keys) {
     return nullptr;
 }
 
+const Json& first_present_key(const Json& value, Keys keys) {
+    static const Json none;
+    const Json* found = first_member(value, keys);
+    return found ? *found : none;
+}
+
 std::optional<std::int64_t> json_i64_or_text(const Json& value) {
     if (auto text = value.as_text()) return parse_i64(trim(*text));
     return value.as_i64();

@@ -36,6 +36,7 @@ const Json* first_object_field(const Json& value, Keys keys);
 
 // The first key that the object has at all, also with null; else none.
 const Json* first_member(const Json& value, Keys keys);
+const Json& first_present_key(const Json& value, Keys keys);  // the same, and null where there is none
 
 // An integer, or a text that holds one in decimal; floats don't count.
 std::optional<std::int64_t> json_i64_or_text(const Json& value);

@@ -60,12 +60,6 @@ std::string json_id_text(const Json& value) {
     return value.is_text() || value.is_integer() ? lenient_text(value) : std::string();
 }
 
-const Json& first_present_key(const Json& object, Keys keys) {
-    static const Json none;
-    const Json* found = first_member(object, keys);
-    return found ? *found : none;
-}
-
 const Json& participant_stat(const Json& participant, std::string_view key) {
     const Json* own = participant.find(key);
     return own ? *own : participant["stats"][key];

@@ -35,9 +35,6 @@ bool json_truthy(const Json& value);
 std::string json_id_text(const Json& value);  // a trimmed text, or an integer in decimal; else empty
 inline std::string_view json_trimmed_string(const Json& value) { return trim(text_of(value)); }
 
-// The member under the first of the names that is there at all, even over a null; null when none is.
-const Json& first_present_key(const Json& object, Keys keys);
-
 // Of a participant: the member itself, else the one among the "stats"; or the other way round. Null when there is
 // neither.
 const Json& participant_stat(const Json& participant, std::string_view key);

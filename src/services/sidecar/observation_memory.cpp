@@ -17,12 +17,6 @@ constexpr double farthest_jump = 24;  // of the camera's centre, in pixels of th
 constexpr std::uint64_t stable_after_ms = 1000, history_ms = 5000, trend_from_ms = 2000;
 constexpr std::size_t trend_from_samples = 3;
 
-const Json& first_of(const Json& value, Keys keys) {
-    static const Json none;
-    const Json* found = first_member(value, keys);
-    return found ? *found : none;
-}
-
 bool is_ambiguous(const Json& value) {
     return std::ranges::any_of(
         Keys{"ambiguous", "boundary_ambiguous", "boundaryAmbiguous", "matched_by_offlane_filter_width"},
@@ -30,7 +24,7 @@ bool is_ambiguous(const Json& value) {
 }
 
 Json source_frame_id(const Json& document) {
-    const Json& id = first_of(document, {"frame_id", "frameId"});
+    const Json& id = first_present_key(document, {"frame_id", "frameId"});
     if (auto number = id.as_u64()) return std::to_string(*number);
     return id.is_text() ? id : Json();
 }
@@ -107,12 +101,12 @@ void update_zones(SidecarObservationState& state, const Json& document, std::str
     state.vision_zones = std::move(record);
 }
 
-const Json& lane_meta(const Json& minion) { return first_of(minion, {"lane_meta", "laneMeta"}); }
+const Json& lane_meta(const Json& minion) { return first_present_key(minion, {"lane_meta", "laneMeta"}); }
 
 std::vector<const Json*> minions_on(std::string_view lane, const Json& minions) {
     std::vector<const Json*> found;
     for (const Json& minion : minions.items().first(std::min(minions.size(), most_minions)))
-        if (first_of(minion, {"lane_region", "laneRegion"}).as_text() == lane &&
+        if (first_present_key(minion, {"lane_region", "laneRegion"}).as_text() == lane &&
             minion["confidence"].as_f64().value_or(0) >= counted_from)
             found.push_back(&minion);
     return found;
@@ -193,7 +187,7 @@ void update_lane_wave(SidecarObservationState& state, const Json& document, std:
     if (!minions.is_array()) return clear_lane_wave_history(state);
     auto& history = state.lane_wave_history;
     if (!history.empty() && history.back().observation_key == observation_key) return;
-    const Json& camera = first_of(document, {"camera_view", "cameraView"});
+    const Json& camera = first_present_key(document, {"camera_view", "cameraView"});
     const std::string_view lane = camera_lane_of(document, camera);
     if (lane.empty()) return clear_lane_wave_history(state);
 

@@ -57,12 +57,6 @@ std::string dedup_key(const Json& record, std::string_view key, const fs::path& 
     return fmt::format("{}:{}", recording_path_key(file), position);
 }
 
-const Json& first_of(const Json& record, Keys keys) {
-    static const Json none;
-    const Json* found = first_member(record, keys);
-    return found ? *found : none;
-}
-
 }
 
 std::vector<Json> recording_session_sources(std::span<const Json> entries, const WantedRecords& wanted) {
@@ -95,11 +89,11 @@ std::optional<std::string> coach_note_dedup_key(const Json& note) {
 }
 
 RecordTime record_time_key(const Json& record) {
-    const Json& seconds = first_of(record, {"gameTime", "game_time"});
-    const auto ms = json_i64_or_text(first_of(record, {"gameTimeMs", "game_time_ms"}));
+    const Json& seconds = first_present_key(record, {"gameTime", "game_time"});
+    const auto ms = json_i64_or_text(first_present_key(record, {"gameTimeMs", "game_time_ms"}));
     return {ms ? *ms : rounded_i64(seconds.as_f64().value_or(0) * 1000),
-            lenient_i64(first_of(record, {"capturedAtUnixMs", "written_at_unix_ms"})),
-            lenient_i64(first_of(record, {"sequenceNo", "sampleIndex"}))};
+            lenient_i64(first_present_key(record, {"capturedAtUnixMs", "written_at_unix_ms"})),
+            lenient_i64(first_present_key(record, {"sequenceNo", "sampleIndex"}))};
 }
 
 }
