@@ -21,7 +21,7 @@ vi.stubGlobal("window", {
         listen: async (event: string, handler: (payload: unknown) => void) => (heard.set(event, handler), async () => heard.delete(event)),
     },
 });
-const { followAccount, source } = await import("./source");
+const { followAccount, source, sources } = await import("./source");
 
 const answer = async (index: number, value: unknown) => {
     asked[index]!.resolve(value);
@@ -131,6 +131,20 @@ test("a failed change doesn't take back the one after it", async () => {
     await answer(2, { a: 0, b: 1 });
     await saving;
     expect(visuals.known.value).toEqual({ a: 0, b: 1 });
+});
+
+test("of many sources of one kind those in use stay, and of the others the latest", () => {
+    const page = sources<number, string>((number) => ({ ask: "matches", args: { number } }));
+    const use = (number: number) => {
+        const used = page(number);
+        used.use(() => {});
+        return used;
+    };
+    const left = page(0);
+    const numbers = Array.from({ length: 25 }, (_, index) => index + 1);
+    const used = numbers.map(use);
+    expect(numbers.map(page).findIndex((found, index) => found !== used[index])).toBe(-1);
+    expect(page(0)).not.toBe(left);
 });
 
 test("a job is asked about while it runs", async () => {

@@ -70,6 +70,10 @@ export class Source<T> {
         };
     }
 
+    get isUsed() {
+        return this.users.size > 0;
+    }
+
     /** Asks the program. Whoever asks while an answer is on its way gets the one after it. */
     again = (): Promise<void> => {
         clearTimeout(this.timer);
@@ -180,18 +184,23 @@ export const source = <T>(question: Question<T>) => {
 
 const keptOfEach = 20;
 
-/** One source for each key, such as a match's number. Those that weren't asked for lately are forgotten. */
+/** One source for each key, such as a match's number. Those that nobody uses and that weren't asked for lately are forgotten. */
 export const sources = <K extends string | number, T>(question: (key: K) => Question<T>) => {
     const made = new Map<K, Source<T>>();
-    return (key: K) => {
-        const found = made.get(key) ?? source(question(key));
-        made.delete(key);
-        made.set(key, found);
-        const [oldest] = made;
-        if (made.size > keptOfEach && oldest) {
-            made.delete(oldest[0]);
-            all.delete(oldest[1]);
+    const makeRoom = () => {
+        for (const [key, each] of made) {
+            if (made.size < keptOfEach) return;
+            if (each.isUsed) continue;
+            made.delete(key);
+            all.delete(each);
         }
+    };
+    return (key: K) => {
+        const known = made.get(key);
+        if (known) made.delete(key);
+        else makeRoom();
+        const found = known ?? source(question(key));
+        made.set(key, found);
         return found;
     };
 };
