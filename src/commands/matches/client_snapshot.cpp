@@ -123,7 +123,7 @@ Json coach_notes(const bridge::BridgeState& state, const Moment& moment) {
 
 Json recording_facts(const bridge::ServiceContext& context, const Moment& moment) {
     auto* const runtime = context.application.managed().find<recording::RecordingRuntime>();
-    Json recording = runtime ? runtime->state_payload() : Json();
+    Json recording = runtime ? runtime->known_state() : Json();
     if (!moment.game_id || recording["gameId"].as_i64() != moment.game_id) recording = {};
     return Json::object(
         {{"enabled", settings::recording_enabled_setting(*context.settings.read_setting_value("autoTriggerConfig"))},

@@ -11,6 +11,7 @@
 #include "services/recording/minimap/track_writer.hpp"
 #include "services/recording/moments/reminder_capture.hpp"
 #include "services/recording/session/recorder.hpp"
+#include "services/recording/session/state_payload.hpp"
 #include "services/recording/storage/maintenance.hpp"
 #include "services/sidecar/sidecar_manager.hpp"
 
@@ -115,6 +116,7 @@ void RecordingRuntime::record_coach_note(Json note) {
 }
 
 Json RecordingRuntime::state_payload() const { return recording_state_payload(*recorder_); }
+Json RecordingRuntime::known_state() const { return recording_state_payload(recorder_->state.copy(), {}); }
 
 Result<> RecordingRuntime::shut_down(const Scope& scope, std::string_view reason) {
     recorder_->ending = true;

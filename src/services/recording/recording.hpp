@@ -33,7 +33,10 @@ public:
     void append_runtime_decision_event(Json event);
     void record_coach_note(Json note);
 
-    Json state_payload() const;  // what it does at this moment, as pages show it
+    // What it does at this moment, as pages show it. May wait for the display and the sound server, which say what the
+    // game could be recorded with; the known state leaves that out.
+    Json state_payload() const;
+    Json known_state() const;
 
     // Ends a recording that is under way so that its files are whole.
     Result<> shut_down(const Scope& scope, std::string_view reason);

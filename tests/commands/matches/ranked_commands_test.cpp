@@ -13,13 +13,16 @@
 #include "services/lcu/client_data.hpp"
 #include "services/lcu/client_http.hpp"
 #include "services/lcu/client_link.hpp"
+#include "services/live_client/recording_live_client.hpp"
 #include "services/match_store/connected_accounts.hpp"
+#include "services/recording/recording.hpp"
 #include "services/settings/account_identity.hpp"
 #include "services/settings/release_channel.hpp"
 #include "support/commands/command_test.hpp"
 #include "support/match_data.hpp"
 #include "support/net/scripted_http.hpp"
 #include "support/parsed.hpp"
+#include "support/silent_sound_server.hpp"
 
 namespace tarnivel::commands {
 namespace {
@@ -165,6 +168,16 @@ TEST_F(RankedCommands, TheSnapshotNamesTheChosenChampionAndItsOpponent) {
     EXPECT_EQ(snapshot["bpSelection"]["championId"], 103) << snapshot.to_text();
     EXPECT_EQ(snapshot["bpSelection"]["role"], "mid");
     EXPECT_EQ(snapshot["bpSelection"]["enemyKey"], "Annie");
+}
+
+TEST_F(RankedCommands, TheSnapshotWaitsForNoSoundServer) {
+    const test::SilentSoundServer silent;
+    live_client::LiveClientPoll game(*http, state, settings);
+    recording::RecordingRuntime recorder(context, game);
+    application.managed().lend(recorder);
+    sign_in();
+    EXPECT_EQ(parsed(call("client_live_get_snapshot"))["recording"]["active"], false);
+    EXPECT_LT(windows_waited, 500ms);
 }
 
 }

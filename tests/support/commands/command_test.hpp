@@ -31,10 +31,14 @@ protected:
                               *application.window(window), [&](const Result<Json>& result) {
                                   answer.send(result ? result->to_text() : result.error().text());
                               });
+        const auto asked = std::chrono::steady_clock::now();
         if (!registry.handle(application, invocation)) return "no such command";
+        windows_waited = std::chrono::steady_clock::now() - asked;
         return answered.next(Scope().within(10s)).value_or("no answer");
     }
     std::vector<std::string> take_events() { return std::exchange(*events_.lock(), {}); }
+
+    Duration windows_waited{};  // while their thread carried out the last call
 
     TemporaryFolder folder;
     ManualClock clock;
