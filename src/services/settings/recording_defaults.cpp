@@ -204,7 +204,7 @@ Result<Json> shortcut_conflict_report(const Json& bindings, const Json& patch) {
         return fail("recording_shortcut_patch_invalid");
     Json merged = bindings.is_object() ? bindings : Json::object();
     for (const auto& [action, combo] : patch.members()) merged.set(action, trim(*combo.as_text()));
-    const ShortcutConflictReport report = build_shortcut_conflict_report(merged);
+    const ShortcutConflictReport report = report_changed_shortcuts(bindings, merged);
     if (!report.valid()) return fail("shortcut_registry_invalid:" + report.to_text());
     return merged;
 }

@@ -183,6 +183,16 @@ ShortcutConflictReport build_shortcut_conflict_report(const Json& stored) {
     return report;
 }
 
+ShortcutConflictReport report_changed_shortcuts(const Json& before, const Json& after) {
+    ShortcutConflictReport report = build_shortcut_conflict_report(after);
+    if (before == after) return report;
+    const auto is_as_before = [&](const std::string& id) { return before[id] == after[id]; };
+    std::erase_if(report.invalid_shortcut_ids, is_as_before);
+    std::erase_if(report.conflicts,
+                  [&](const ShortcutConflict& each) { return std::ranges::all_of(each.shortcut_ids, is_as_before); });
+    return report;
+}
+
 std::string ShortcutConflictReport::to_text() const {
     JsonWriter writer;
     writer.object().member("schemaVersion", "tarnivel_shortcut_conflict_report_v1").member("valid", valid());

@@ -42,6 +42,10 @@ struct ShortcutConflictReport {
 };
 ShortcutConflictReport build_shortcut_conflict_report(const Json& stored);
 
+// Only what the change brings about: a collision that was stored before must keep nobody from changing another
+// shortcut. Where nothing changes, all that is stored.
+ShortcutConflictReport report_changed_shortcuts(const Json& before, const Json& after);
+
 // What the input hook listens for. Actions that share a combination, or whose combination can't be read, are left out.
 struct ShortcutBinding {
     enum class Trigger : std::uint8_t { on_press, on_release, hold };

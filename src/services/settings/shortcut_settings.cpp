@@ -18,8 +18,9 @@ Result<Json> ShortcutSettings::save_shortcut_settings(Json patch) {
     patch = TRY(payload_object(std::move(patch)));
     Json shortcuts;
     TRY(settings_.change_settings([&](SettingsDocument& document) -> Result<> {
-        shortcuts = patched_shortcuts(document["activeShortcuts"], patch);
-        const ShortcutConflictReport report = build_shortcut_conflict_report(shortcuts);
+        const Json before = patched_shortcuts(document["activeShortcuts"], {});
+        shortcuts = patched_shortcuts(before, patch);
+        const ShortcutConflictReport report = report_changed_shortcuts(before, shortcuts);
         if (!report.valid()) return fail("shortcut_registry_invalid:" + report.to_text());
         document.set("activeShortcuts", shortcuts);
         return {};
@@ -31,8 +32,8 @@ Result<Json> ShortcutSettings::save_shortcut_settings(Json patch) {
 
 Result<Json> ShortcutSettings::inspect_shortcut_conflicts(Json patch) const {
     patch = TRY(payload_object(std::move(patch)));
-    const auto stored = settings_.read_setting_value("activeShortcuts");
-    return parse_json(build_shortcut_conflict_report(patched_shortcuts(*stored, patch)).to_text());
+    const Json before = patched_shortcuts(*settings_.read_setting_value("activeShortcuts"), {});
+    return parse_json(report_changed_shortcuts(before, patched_shortcuts(before, patch)).to_text());
 }
 
 }

@@ -41,5 +41,19 @@ TEST_F(ShortcutSettingsTest, RefusesACollisionWithADefaultAsAWhole) {
     EXPECT_EQ(shortcuts.save_shortcut_settings(7).error().text(), "expected object payload, got number");
 }
 
+// A newer or an older program may have stored a collision between actions that no page of this one shows.
+TEST_F(ShortcutSettingsTest, AnOldCollisionIsInNobodysWay) {
+    const Json collision = parsed(R"({"refresh":"F9","prevPage":"F9","scrollUp":7})");
+    ASSERT_TRUE(settings.commit_setting_value("activeShortcuts", collision));
+    const auto is_valid = [&](const char* patch) {
+        return shortcuts.inspect_shortcut_conflicts(parsed(patch)).value()["valid"] == Json(true);
+    };
+    EXPECT_FALSE(is_valid("{}"));
+    EXPECT_TRUE(is_valid(R"({"toggle":"F8"})"));
+    EXPECT_FALSE(is_valid(R"({"toggle":"F9"})"));
+    EXPECT_TRUE(shortcuts.save_shortcut_settings(parsed(R"({"toggle":"F8"})")));
+    EXPECT_EQ(stored(), R"({"prevPage":"F9","refresh":"F9","scrollUp":7,"toggle":"F8"})");
+}
+
 }
 }
