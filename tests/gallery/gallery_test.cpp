@@ -9,9 +9,9 @@ namespace {
 
 // web/gallery shows each page and component in all its states. What is wrong with one is said by its own page: script
 // errors, and texts that don't fit. Pictures of all stay in the build folder, for people.
-class Gallery : public PageTest, public testing::WithParamInterface<std::tuple<const char*, int>> {
+class GalleryPages : public PageTest {
 protected:
-    Gallery() : PageTest(2 * 1440, 2 * 900) {  // a picture shows no more of a page than the screen does
+    GalleryPages() : PageTest(2 * 1440, 2 * 900) {  // a picture shows no more of a page than the screen does
         longest_run = std::chrono::minutes(4);
         other_pages = [](const SchemeRequest& request, SchemeResponder responder) {
             std::string path = request.url.substr(request.url.find("localhost/") + 10);
@@ -21,6 +21,13 @@ protected:
             responder.answer(
                 {.headers = {{"Content-Type", std::string(content_type_of(path))}}, .body = std::move(*file)});
         };
+    }
+    inline static const fs::path root = TN_GALLERY;
+};
+
+class Gallery : public GalleryPages, public testing::WithParamInterface<std::tuple<const char*, int>> {
+protected:
+    Gallery() {
         fs::create_directories(pictures);
         commands["keep_picture"] = [](Invocation invocation) {
             auto asked = std::make_shared<Invocation>(std::move(invocation));
@@ -65,13 +72,27 @@ protected:
 
     // Who works on one area can have its samples alone.
     inline static const char* const samples = std::getenv("TARNIVEL_SAMPLES");
-    inline static const fs::path root = TN_GALLERY;
     inline static const fs::path pictures = root / "pictures";
 };
 
 TEST_P(Gallery, EverySampleIsWhole) {
     const auto& [locale, percent] = GetParam();
     const Json found = faults(locale, percent);
+    EXPECT_EQ(found, Json::array({})) << found.to_text();
+}
+
+// They lie beside whatever else the player does until the next match.
+TEST_F(GalleryPages, OverlaysDrawNothingOnceNobodySeesThem) {
+    const Json found = run([&] {
+        open({.label = "main",
+              .page = "gallery/index.html?test",
+              .on_event = [](const WebWindow& window, WindowEvent& event) {
+                  if (event.kind == WindowEvent::Kind::load_finished)
+                      std::ignore = window.evaluate(
+                          "gallery.restless().then((found) => tarnivel.invoke('finish', found), "
+                          "(error) => tarnivel.invoke('finish', String(error))); null");
+              }});
+    });
     EXPECT_EQ(found, Json::array({})) << found.to_text();
 }
 

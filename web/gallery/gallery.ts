@@ -1,4 +1,5 @@
 import { cutTexts } from "./cut_texts";
+import { overlayAddresses } from "./overlay_pages";
 import { names, namesAtEveryScale, samples } from "./samples";
 
 // Shows the samples one at a time, each in a page of its own. A test drives the same page through `gallery`.
@@ -29,6 +30,23 @@ const gallery = {
         const { sample, document: page } = await show(name, locale);
         if (!sample) return ["the sample has no page"];
         return [...sample.errors, ...cutTexts(page).map((text) => `cut: ${text}`)];
+    },
+    /** Overlay pages that draw on when nobody sees them, or never drew at all. */
+    async restless() {
+        const faults = await Promise.all(
+            overlayAddresses.map(async (address) => {
+                const page = document.createElement("iframe");
+                page.src = `./rest.html${address}`;
+                Object.assign(page.style, { position: "fixed", inset: "0" }); // time goes slowly for frames out of sight
+                const loaded = new Promise((done) => page.addEventListener("load", done, { once: true }));
+                document.body.append(page);
+                await loaded;
+                const { lived } = page.contentWindow as Window & { lived?: Promise<{ inUse: number; atRest: number; errors: string[] }> };
+                const { inUse, atRest, errors } = await lived!;
+                return inUse && !atRest && !errors.length ? [] : [`${address}: ${inUse} drawings in use, ${atRest} at rest ${errors.join()}`];
+            }),
+        );
+        return faults.flat();
     },
 };
 declare global {

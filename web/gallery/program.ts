@@ -8,10 +8,17 @@ let answers: Answers = {};
 let events: Record<string, unknown> = {};
 
 export const play = (sample: Sample, locale: string) => {
-    sessionStorage.clear(); // what pages keep for a reload belongs to the sample before
+    sessionStorage.clear(); // what pages keep belongs to the sample before
+    localStorage.clear();
     answers = { ...usual, settings_get_client_locale: { locale, configured: true }, ...sample.answers };
     events = sample.events ?? {};
 };
+
+type Handler = (payload: any) => void;
+const listeners = new Map<string, Set<Handler>>();
+
+/** What the program says later. */
+export const tell = (event: string, payload: unknown) => listeners.get(event)?.forEach((handler) => handler(payload));
 
 const program: Native = {
     invoke: async <T>(command: string, args?: Record<string, unknown>) => {
@@ -21,7 +28,9 @@ const program: Native = {
     },
     listen: async <T>(event: string, handler: (payload: T) => void) => {
         if (Object.hasOwn(events, event)) setTimeout(() => handler(events[event] as T));
-        return async () => {};
+        const all = listeners.get(event) ?? new Set();
+        listeners.set(event, all.add(handler));
+        return async () => void all.delete(handler);
     },
     emit: async () => null,
     window: { label: "main", close: async () => null, minimize: async () => null, startDragging: async () => null },

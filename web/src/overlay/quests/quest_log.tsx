@@ -14,13 +14,11 @@ const mostWon = 2;
 
 /** Also while the player looks elsewhere. */
 export const useQuests = () => {
-    const [quests, setQuests] = useState<Quests>({ tasks: [] });
-    const [until, setUntil] = useState<number>();
-    useEvent<[QuestState]>("tarn:quest-runtime-state-update", ([state]) => {
-        setQuests((before) => questsAfter(before, state));
-        setUntil(Date.now() + holdMs);
-    });
-    useEnd(until, () => setQuests((last) => ({ ...last, tasks: [] })));
+    const [quests, setQuests] = useState<Quests & { until?: number }>({ tasks: [] });
+    useEvent<[QuestState]>("tarn:quest-runtime-state-update", ([state]) =>
+        setQuests((before) => ({ ...questsAfter(before, state), until: Date.now() + holdMs })),
+    );
+    useEnd(quests.until, () => setQuests(({ until, ...last }) => ({ ...last, tasks: [] })));
     return quests;
 };
 
