@@ -142,6 +142,18 @@ TEST_P(OverTheGame, TheOverlayFollowsIt) {
     EXPECT_THAT(window->seen(), testing::Not(testing::Contains("unfocused")));
 }
 
+// Any program can give its window the game's name, and a size that no screen has.
+TEST_P(OverTheGame, AFalseWindowDoesItNoHarm) {
+    ASSERT_TRUE(comes_to({100, 50, 1280, 720}));
+    for (int turn = 0; turn < 2; ++turn) {
+        window->move({0, 0, 30000, 30000});
+        EXPECT_EQ(panels_of_a_reminder(), Json::array({"guidance", "lights"}));
+        static_cast<void>(Scope().sleep(500ms));
+        window->move({160, 90, 1600, 900});
+        EXPECT_TRUE(comes_to({160, 90, 1600, 900}));
+    }
+}
+
 TEST_P(OverTheGame, TheGameGetsAllClicks) {
     ASSERT_TRUE(comes_to({100, 50, 1280, 720}));
     click_around_panel({100, 50, 1280, 720});

@@ -1,5 +1,6 @@
 #include "services/overlays/places/monitor_areas.hpp"
 #include <algorithm>
+#include <climits>
 #include <cmath>
 #include "services/bridge/game_window.hpp"
 
@@ -50,6 +51,19 @@ Monitors current_monitors() {
 LogicalRect primary_monitor_workspace_rect(const Monitors& monitors) {
     if (monitors.empty() || !(monitors.front().scale > 0)) return unknown_monitor;
     return work_area_of(monitors.front());
+}
+
+PhysicalSize largest_overlay_size(const Monitors& monitors) {
+    constexpr Bounds unknown{0, 0, 16384, 16384};
+    const auto extent = [&](int Bounds::*start, int Bounds::*length) {
+        int from = INT_MAX, to = INT_MIN;
+        for (const Monitor& monitor : monitors) {
+            from = std::min(from, monitor.bounds.*start);
+            to = std::max(to, monitor.bounds.*start + monitor.bounds.*length);
+        }
+        return monitors.empty() ? unknown.*length : to - from;
+    };
+    return {extent(&Bounds::x, &Bounds::width), extent(&Bounds::y, &Bounds::height)};
 }
 
 LogicalRect monitor_work_area_at(const Monitors& monitors, const Bounds& bounds) {

@@ -3,6 +3,7 @@
 #include <span>
 #include <vector>
 #include "platform/system/monitors.hpp"
+#include "platform/web_view/geometry.hpp"
 #include "services/bridge/bridge_state.hpp"
 #include "services/overlays/places/rects.hpp"
 
@@ -14,6 +15,10 @@ using Monitors = std::vector<Monitor>;
 Monitors current_monitors();  // as they were within the last second
 
 LogicalRect primary_monitor_workspace_rect(const Monitors& monitors);
+
+// What all monitors have together, for a game may span several. Any program can give its window the game's name and
+// whatever size it likes, and an overlay that followed it would need gigabytes for the picture of its page.
+PhysicalSize largest_overlay_size(const Monitors& monitors);
 
 // Of the monitor that holds the rectangle's centre.
 LogicalRect monitor_work_area_at(const Monitors& monitors, const Bounds& bounds);

@@ -4,6 +4,7 @@
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/init_script.hpp"
 #include "services/overlays/content/labels.hpp"
+#include "services/overlays/places/monitor_areas.hpp"
 
 namespace tarnivel::overlays {
 
@@ -26,25 +27,27 @@ WindowFactory::WindowFactory(const bridge::ServiceContext& context, Program prog
 
 WindowOptions WindowFactory::overlay_window_options(std::string_view label, std::string url,
                                                     const LogicalRect& rect) const {
-    WindowOptions options{.label = std::string(label),
-                          .page = std::move(url),
-                          .title = fmt::format("Tarnivel — {}", label),
-                          .size = {rect.width, rect.height},
-                          .minimum_size = min_size_for_label(label),
-                          .position = LogicalPosition{rect.x, rect.y},
-                          .resizable = !draft_panel_from_label(label),
-                          .decorated = false,
-                          .transparent = true,
-                          .always_on_top = overlay_should_stay_on_top(label),
-                          .in_taskbar = false,
-                          .takes_focus = false,
-                          .visible = false,
-                          .click_through = true,
-                          .overlay = true,
-                          .layer = overlay_layer(label),
-                          // What becomes of the main window's page must not show in the match, and the other way round.
-                          .web_process = "overlays",
-                          .on_event = navigation_failure_notice()};
+    const PhysicalSize largest = largest_overlay_size(current_monitors());
+    WindowOptions options{
+        .label = std::string(label),
+        .page = std::move(url),
+        .title = fmt::format("Tarnivel — {}", label),
+        .size = {std::min(rect.width, double(largest.width)), std::min(rect.height, double(largest.height))},
+        .minimum_size = min_size_for_label(label),
+        .position = LogicalPosition{rect.x, rect.y},
+        .resizable = !draft_panel_from_label(label),
+        .decorated = false,
+        .transparent = true,
+        .always_on_top = overlay_should_stay_on_top(label),
+        .in_taskbar = false,
+        .takes_focus = false,
+        .visible = false,
+        .click_through = true,
+        .overlay = true,
+        .layer = overlay_layer(label),
+        // What becomes of the main window's page must not show in the match, and the other way round.
+        .web_process = "overlays",
+        .on_event = navigation_failure_notice()};
     options.scripts.emplace_back(transparent_page);
     if (label == "overlay-main") options.scripts.emplace_back(console_page);
     options.scripts.push_back(context_.application.managed().get<bridge::InitScript>().text);

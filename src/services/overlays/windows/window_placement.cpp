@@ -3,6 +3,7 @@
 #include <cmath>
 #include "platform/web_view/application.hpp"
 #include "services/overlays/content/labels.hpp"
+#include "services/overlays/places/monitor_areas.hpp"
 #include "services/overlays/windows/window_factory.hpp"
 
 namespace tarnivel::overlays {
@@ -44,6 +45,8 @@ Result<> apply_window_logical_position(const bridge::ServiceContext& context, co
 }
 
 Result<> apply_window_physical_size(const bridge::ServiceContext& context, const WebWindow& window, PhysicalSize size) {
+    const PhysicalSize largest = largest_overlay_size(current_monitors());
+    size = {std::min(size.width, largest.width), std::min(size.height, largest.height)};
     const auto now = window.inner_size();
     if (now && is_within_a_pixel(now->width, size.width) && is_within_a_pixel(now->height, size.height)) return {};
     count_placement(context, window);

@@ -17,6 +17,12 @@ TEST(MonitorAreas, BelongToTheMonitorUnderTheMiddle) {
     EXPECT_EQ(scale_at_rect({}, {0, 0, 10, 10}), 1);
 }
 
+TEST(MonitorAreas, NoOverlayIsLargerThanAllOfThem) {
+    EXPECT_EQ(largest_overlay_size(monitors), (PhysicalSize{4480, 1440}));
+    EXPECT_EQ(largest_overlay_size({{.bounds = {-1920, 200, 1920, 1080}}, {.bounds = {0, 0, 1280, 720}}}),
+              (PhysicalSize{3200, 1280}));
+}
+
 TEST(MonitorAreas, KnowWhatTheGameDrawsIn) {
     struct Case {
         const char* name;
