@@ -1,4 +1,6 @@
 #include "commands/overlay/picture_commands.hpp"
+#include "services/bridge/gameflow.hpp"
+#include "services/overlays/assets/client_icons.hpp"
 #include "services/overlays/assets/picture_addresses.hpp"
 #include "services/overlays/assets/picture_cache.hpp"
 
@@ -10,6 +12,12 @@ void add_picture_commands(CommandRegistry& registry, const bridge::BridgeState& 
     });
     registry.add("assets_resolve_profile_icon",
                  [](CommandCall& call) -> Result<Json> { return overlays::resolve_profile_icon(call["payload"]); });
+
+    const auto icons = std::make_shared<overlays::ClientIcons>();
+    registry.add("assets_resolve_game_icon", [icons, &state](CommandCall& call) {
+        return icons->resolve_game_icon(call.scope, call.application.managed().get<HttpClient>(),
+                                        bridge::current_lcu_connection(state), call["payload"]);
+    });
 
     const auto cache = std::make_shared<overlays::PictureCache>();
     registry.add("assets_cache_remote_image", [cache](CommandCall& call) {

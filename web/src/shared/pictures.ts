@@ -10,9 +10,14 @@ interface Addresses {
     cdragonUrl?: string;
 }
 
+const ofClient = (kind: "item" | "rune") => (id: string | number) =>
+    call<Addresses>("assets_resolve_game_icon", { payload: { kind, id: Number(id) } });
+
 const addressesOf: Partial<Record<PictureOf, (id: string | number) => Promise<Addresses>>> = {
     champion: (id) =>
         call("assets_resolve_champion_icon", { payload: Number(id) ? { championId: id } : { heroKey: id } }),
+    item: ofClient("item"),
+    rune: ofClient("rune"),
     player: (profileIconId) => call("assets_resolve_profile_icon", { payload: { profileIconId } }),
 };
 

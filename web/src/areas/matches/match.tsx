@@ -5,6 +5,7 @@ import { dayAndTime, matchTime, number, unknown } from "../../shared/formats";
 import { Page, Player, Section, State, Table } from "../../shared/parts";
 import { useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
+import { Equipment } from "./equipment";
 import { matchDetail, type MatchDetail, type MatchPlayer, teamsOf } from "./match_detail";
 import { Outcome, Score } from "./match_row";
 import { isRemake } from "./matches";
@@ -45,6 +46,7 @@ const Team = ({ team, title }: { team: readonly MatchPlayer[]; title: string }) 
                                 </span>
                             ),
                         },
+                        { name: t.equipment, of: (player) => <Equipment of={player} /> },
                         { name: t.kda, number: true, of: ({ numbers }) => <Score {...numbers} /> },
                         { name: t.score, number: true, of: ({ score }) => <b>{scoreText(score)}</b> },
                         { name: t.damage, number: true, of: ({ numbers }) => known(numbers.damage) },

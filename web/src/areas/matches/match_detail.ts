@@ -47,6 +47,9 @@ export interface MatchPlayer {
     role?: string;
     win?: boolean;
     score?: number;
+    /** The most important rune, and the tree that he took others from. */
+    runes: number[];
+    items: number[];
     numbers: Record<"kills" | "deaths" | "assists" | "damage" | "gold" | "minions" | "vision", number | undefined>;
 }
 
@@ -63,6 +66,7 @@ export const teamsOf = ({ game, matchContext, matchImpactScorecard }: MatchDetai
         const read = (key: string) => (typeof stats[key] === "number" ? stats[key] : undefined);
         const sum = (...values: (number | undefined)[]) =>
             values.every((value) => value === undefined) ? undefined : values.reduce<number>((all, value) => all + (value ?? 0), 0);
+        const those = (...keys: string[]) => keys.flatMap((key) => read(key) || []);
         const identity = game.participantIdentities?.find(({ participantId }) => participantId === id)?.player;
         const player: MatchPlayer = {
             id,
@@ -73,6 +77,8 @@ export const teamsOf = ({ game, matchContext, matchImpactScorecard }: MatchDetai
             role: places.find(({ participantId }) => participantId === id)?.role,
             win: isWin(stats.win),
             score: matchImpactScorecard?.participants?.find(({ participantId }) => participantId === id)?.score ?? undefined,
+            runes: those("perk0", "perkSubStyle"),
+            items: those("item0", "item1", "item2", "item3", "item4", "item5", "item6"),
             numbers: {
                 kills: read("kills"),
                 deaths: read("deaths"),

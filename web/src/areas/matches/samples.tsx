@@ -44,6 +44,13 @@ const empty = (syncStatus: string) => ({
     answers: { player_inspector_get_local_matches: page({ matches: [], totalPages: 0, duoPartners: [], syncStatus }) },
 });
 
+// A picture that can be loaded here.
+const colour = ({ payload: { id } }: { payload: { id: number } }) => ({
+    success: true,
+    localUrl: `data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg"><rect width="99" height="99" fill="hsl(${(id * 37) % 360},40%25,45%25)"/></svg>`,
+});
+const bought = [3071, 3047, 6333, 3053, 1037, 0, 3340, 6655, 3020, 3157, 4645, 3089, 3363];
+
 const champions = [86, 64, 103, 222, 412, 122, 254, 134, 51, 111];
 const roles = ["TOP", "JUNGLE", "MID", "ADC", "SUPPORT"];
 const names = ["晚风", "Okapi", "Lindenwald", "河道蟹", "", "Tuesday", "山茶", "NoWard", "Paperboat", "一个名字很长很长很长的玩家"];
@@ -58,6 +65,8 @@ export const detail = (more: object = {}) => ({
             stats: {
                 win: id <= 5, kills: (id * 3) % 9, deaths: (id * 5) % 8, assists: (id * 7) % 15,
                 totalDamageDealtToChampions: 9000 + id * 1730, goldEarned: 8000 + id * 640,
+                perk0: [8010, 8112, 8229, 8005, 8465][id % 5], perkSubStyle: [8400, 8200, 8300][id % 3],
+                ...Object.fromEntries(bought.slice(id % 7, (id % 7) + 7).map((item, place) => [`item${place}`, item])),
                 totalMinionsKilled: 40 + id * 17, neutralMinionsKilled: id % 4, visionScore: 12 + id * 3,
             },
         })),
@@ -138,6 +147,7 @@ export default {
     "champion select, signed out": { address: "/", answers: { ...draft, client_live_get_snapshot: { authRequired: true } } },
     "players of a match": { address: "/", answers: { ...open, overlay_get_runtime_snapshot: { rawPhase: "InProgress" }, player_inspector_set_active: players() } },
     match: { ...loaded(detail()), everyScale: true },
+    "match, client open": { address: "/matches/1/players", answers: { ...open, player_inspector_load_game: detail(), assets_resolve_game_icon: colour } },
     "match of others, from the second source": loaded(detail({ matchContext: {}, warning: "LCU credentials unavailable" })),
     "match without a source": loaded({ success: false, error: "match detail source unavailable" }),
     "match failed": loaded({ success: false, error: "LCU detail fetch failed: HTTP 500; SGP fallback failed: timed out" }),
