@@ -1,7 +1,7 @@
 #include "commands/matches/live_history_commands.hpp"
+#include "services/recording/history/recorded_games.hpp"
 #include "services/settings/account_identity.hpp"
 #include "services/settings/runtime_auth.hpp"
-#include "services/telemetry/live_game_history.hpp"
 
 namespace tarnivel::commands {
 
@@ -30,8 +30,8 @@ Result<Json> run_history_read(const settings::Settings& settings, Semaphore& rea
         return scope == HistoryScope{settings::current_account_key(), settings::current_user_scope_key()};
     };
     if (!is_current()) return fail("history_account_changed");
-    Json document = TRY(query ? telemetry::read_live_history_window(scope.account, scope.user, *query)
-                              : telemetry::list_live_history(scope.account, scope.user));
+    Json document = TRY(query ? recording::read_live_history_window(scope.account, scope.user, *query)
+                              : recording::list_live_history(scope.account, scope.user));
     if (TRY(resolve_history_scope(settings, call.window)) != scope) return fail("history_account_changed");
     return document;
 }

@@ -12,7 +12,7 @@ namespace tarnivel::recording {
 
 namespace {
 
-constexpr std::size_t longest_document = 1 << 20, longest_evidence = 16 << 20, longest_line = 8 << 20;
+constexpr std::size_t longest_document = 16 << 20, longest_line = 8 << 20;
 constexpr int most_lines = 50'000;
 
 // The first sample that proves which match it is, with that match
@@ -66,7 +66,7 @@ std::optional<RecordedGameSources> collect_recorded_game_sources(const fs::path&
 std::optional<Json> read_session_json(const fs::path& folder, std::string_view name) {
     const fs::path file = folder / name;
     if (!file_within_directory(folder, file)) return {};
-    const auto text = read_file(file, name == session_files::official_evidence ? longest_evidence : longest_document);
+    const auto text = read_file(file, longest_document);
     auto document = text ? parse_json(*text) : std::unexpected(text.error());
     if (!document) return {};
     return *std::move(document);

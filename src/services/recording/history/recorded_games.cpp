@@ -1,0 +1,195 @@
+#include "services/recording/history/recorded_games.hpp"
+#include <algorithm>
+#include <ranges>
+#include <set>
+#include "base/core/atomic_file.hpp"
+#include "base/core/json_fields.hpp"
+#include "base/core/json_selection.hpp"
+#include "platform/recorder/mp4_validation.hpp"
+#include "services/recording/documents/recording_paths.hpp"
+#include "services/recording/files/recording_addresses.hpp"
+#include "services/recording/files/safe_files.hpp"
+#include "services/recording/lookup/recorded_sessions.hpp"
+#include "services/recording/research/recorded_evidence.hpp"
+#include "services/recording/video/video_clock.hpp"
+#include "services/settings/account_identity.hpp"
+
+namespace tarnivel::recording {
+
+namespace {
+
+constexpr std::size_t most_roots = 8;
+
+struct Player {
+    std::string_view account, user_scope;
+};
+
+// A manifest lists every sample of a match with a video, so only what is asked for here is built.
+std::optional<Json> read_manifest(const fs::path& folder) {
+    constexpr std::size_t largest = 16 << 20;
+    static const auto whole = JsonSelection::whole();
+    static const auto wanted = JsonSelection::members({{"gameId", whole},
+                                                       {"accountKey", whole},
+                                                       {"userScopeKey", whole},
+                                                       {"startedAtUnixMs", whole},
+                                                       {"status", whole},
+                                                       {"playbackVideo", whole},
+                                                       {"researchVisualClock", whole}});
+    const fs::path file = folder / session_files::manifest;
+    if (!file_within_directory(folder, file)) return {};
+    const auto text = read_file(file, largest);
+    auto manifest = text ? parse_selected_json(*text, *wanted) : std::unexpected(text.error());
+    if (!manifest || !manifest->is_object()) return {};
+    return *std::move(manifest);
+}
+
+// 0 for a recording that isn't this player's
+std::int64_t game_of(const Json& manifest, const Player& player) {
+    const std::int64_t game = manifest["gameId"].as_i64().value_or(0);
+    const RecordedMatch match{game, std::string(player.account), std::string(player.user_scope)};
+    const bool is_own = game > 0 && settings::is_known_player(player.account, player.user_scope) &&
+                        is_bound_to_player(manifest, player.account, player.user_scope) &&
+                        check_recording_scope(manifest, match) == RecordingScope::recorded_account;
+    return is_own ? game : 0;
+}
+
+std::uint64_t start_of(const RecordedSession& session) {
+    return session.manifest["startedAtUnixMs"].as_u64().value_or(0);
+}
+
+struct Folders {
+    std::vector<fs::path> latest;  // written last, the oldest first
+    bool are_all = true;
+};
+
+Folders latest_folders() {
+    constexpr std::size_t most_folders = 512;
+    const auto roots = recording_root_directories();
+    Folders found{.are_all = roots.size() <= most_roots};
+    std::set<std::pair<fs::file_time_type, fs::path>> latest;
+    for (const fs::path& root : roots | std::views::take(most_roots))
+        for (const fs::path& folder : list_recorder_session_dirs(root)) {
+            std::error_code unreadable;
+            const auto written = fs::last_write_time(folder, unreadable);
+            if (unreadable) continue;
+            latest.emplace(written, folder);
+            if (latest.size() <= most_folders) continue;
+            latest.erase(latest.begin());
+            found.are_all = false;
+        }
+    for (const auto& [written, folder] : latest) found.latest.push_back(folder);
+    return found;
+}
+
+// The latest start first
+std::vector<RecordedSession> sessions_of_game(std::int64_t game, const Player& player) {
+    std::vector<RecordedSession> sessions;
+    const std::string name = fmt::format("game_{}_", game);
+    for (const fs::path& root : recording_root_directories() | std::views::take(most_roots))
+        for (const fs::path& folder : list_recorder_session_dirs(root)) {
+            const std::string own = folder.filename().string();
+            // One that began before its match had a number is named by the time.
+            if (!own.starts_with(name) && own.starts_with("game_")) continue;
+            if (auto manifest = read_manifest(folder); manifest && game_of(*manifest, player) == game)
+                sessions.push_back({folder, *std::move(manifest)});
+        }
+    std::ranges::stable_sort(sessions, std::greater(), start_of);
+    return sessions;
+}
+
+// The video as a player can open it; null where there is none to show
+Json whole_recording(const RecordedSession& session) {
+    const Json& video = session.manifest["playbackVideo"];
+    if (text_of(session.manifest["status"]) != "finished" || video["ready"].as_bool() != true ||
+        text_of(video["status"]) != "ready" || text_of(video["purpose"]) != "user_playback_only" ||
+        video["ai_eligible"].as_bool() != false || !video["path"].is_text())
+        return {};
+    const auto file = resolve_recording_path(session.folder, text_of(video["path"]));
+    if (!file || !file_within_directory(session.folder, *file)) return {};
+    const auto summary = recorder::validate_playback_mp4(*file);
+    const auto url = overlay_url_for_recording_path(file->string());
+    if (!summary || !url) return {};
+    return Json::object({{"url", *url}, {"durationSec", summary->duration_seconds}});
+}
+
+Json aligned_windows(const RecordedSession& session, const Json& recording) {
+    const auto duration = recording["durationSec"].as_f64();
+    if (!duration || text_of(session.manifest["playbackVideo"]["reason"]) == "obs_experimental_unaligned")
+        return Json::array();
+    return build_video_clock_segments(session.manifest["researchVisualClock"], *duration);
+}
+
+Result<ResearchRequest> read_window_query(std::string_view account, const Json& query) {
+    constexpr std::string_view known[] = {"gameId", "kind", "startMs", "endMs"};
+    const auto is_known = [&](const Json::Member& member) {
+        return std::ranges::find(known, member.key) != std::end(known);
+    };
+    const auto game = query["gameId"].as_i64();
+    if (!query.is_object() || !std::ranges::all_of(query.members(), is_known) || game.value_or(0) <= 0)
+        return fail("history_query_invalid");
+    constexpr int most_results = 120;
+    ResearchRequest request =
+        TRY(parse_review_request(Json::object({{"gameId", *game},
+                                               {"accountKey", account},
+                                               {"query", Json::object({{"query_id", "client-history"},
+                                                                       {"kind", query["kind"]},
+                                                                       {"start_ms", query["startMs"]},
+                                                                       {"end_ms", query["endMs"]},
+                                                                       {"limit", most_results}})}})));
+    if (request.query.kind.starts_with("visual_")) return fail("history_query_invalid");
+    return request;
+}
+
+}
+
+Json list_live_history(std::string_view account_key, std::string_view user_scope_key) {
+    constexpr std::size_t most_matches = 40;
+    const Player player{account_key, user_scope_key};
+    const Folders folders = latest_folders();
+    std::vector<RecordedSession> sessions;
+    for (const fs::path& folder : folders.latest)
+        if (auto manifest = read_manifest(folder); manifest && game_of(*manifest, player) > 0)
+            sessions.push_back({folder, *std::move(manifest)});
+    std::ranges::stable_sort(sessions, std::greater(), start_of);
+
+    Json matches = Json::array();
+    std::set<std::int64_t> listed;
+    for (const RecordedSession& session : sessions) {
+        const std::int64_t game = *session.manifest["gameId"].as_i64();
+        if (listed.size() == most_matches || !listed.insert(game).second) continue;
+        matches.push(Json::object({{"id", std::to_string(game)},
+                                   {"source", "local_recording"},
+                                   {"startedAt", session.manifest["startedAtUnixMs"].as_u64()}}));
+    }
+    return Json::object({{"success", true},
+                         {"schemaVersion", "client_live_history_v1"},
+                         {"matches", std::move(matches)},
+                         {"limited", !folders.are_all || sessions.size() > most_matches}});
+}
+
+Result<Json> read_live_history_window(std::string_view account_key, std::string_view user_scope_key,
+                                      const Json& query) {
+    const ResearchRequest request = TRY(read_window_query(account_key, query));
+    const auto sessions = sessions_of_game(request.game_id, {account_key, user_scope_key});
+    if (sessions.empty()) return fail("history_not_found");
+
+    auto found = query_recorded_evidence(sessions, request);
+    if (!found && found.error().cause() != "not_available") return std::unexpected(found.error());
+    const Json result = found ? *std::move(found) : Json();
+    const RecordedSession& latest = sessions.front();
+    Json recording = whole_recording(latest);
+    Json windows = aligned_windows(latest, recording);
+    return Json::object({{"success", true},
+                         {"schemaVersion", "client_live_history_window_v1"},
+                         {"source", "local_recording"},
+                         {"gameId", std::to_string(request.game_id)},
+                         {"kind", request.query.kind},
+                         {"evidence", result["evidence"]},
+                         {"coverage", result["coverage"]},
+                         {"unknowns", result["unknowns"]},
+                         {"videoReady", latest.manifest["playbackVideo"]["ready"].as_bool() == true},
+                         {"wholeRecording", std::move(recording)},
+                         {"alignedWindows", std::move(windows)}});
+}
+
+}
