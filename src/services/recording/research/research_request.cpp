@@ -54,7 +54,7 @@ bool is_within_limits(const ResearchRequest::Query& query) {
 Result<ResearchRequest> parse_review_request(const Json& record) {
     RecordReader read(record);
     const Json& game = read.value("gameId");
-    ResearchRequest request{.account = read.text("accountKey")};
+    ResearchRequest request{.told_game_id = game, .account = read.text("accountKey")};
     auto query = read_query(read.value("query"));
     read.refuse_others({"gameId", "accountKey", "query"});
     if (!read.result() || !query) return fail(invalid_query);

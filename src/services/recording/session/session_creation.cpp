@@ -7,6 +7,7 @@
 #include "services/recording/moments/live_moments.hpp"
 #include "services/recording/replay/recorded_rows.hpp"
 #include "services/recording/replay/replay_archive.hpp"
+#include "services/recording/research/record_indexes.hpp"
 #include "services/recording/session/collection.hpp"
 #include "services/recording/session/recorder.hpp"
 #include "services/recording/setup/recording_setup.hpp"
@@ -166,6 +167,7 @@ void SessionCreation::install(std::unique_ptr<OpenRecording> open) {
 
 Result<> create_session(Recorder& recorder, CollectionMode mode) {
     forget_read_samples();
+    forget_record_indexes();
     TRY(SessionCreation(recorder, mode).run());
     emit_recording_state(recorder);
     return {};
