@@ -20,9 +20,7 @@ std::optional<double> plain_number(const Json& value) {
 
 std::optional<std::uint64_t> u64_or_digits(const Json& value) {
     const auto text = value.as_text();
-    if (!text) return value.as_u64();
-    const std::string_view digits = text->starts_with('+') ? text->substr(1) : *text;
-    return digits.find_first_not_of("0123456789") == digits.npos ? parse_u64(digits) : std::nullopt;
+    return text ? parse_u64(*text) : value.as_u64();
 }
 
 std::optional<std::uint64_t> recorded_time_ms(const Json& record) {
