@@ -9,7 +9,7 @@
 #include <system_error>
 #include <utility>
 #include "base/core/file_streams.hpp"
-#include "base/core/own_folder.hpp"
+#include "base/core/own_files.hpp"
 
 namespace tarnivel {
 
@@ -85,17 +85,6 @@ private:
     OpenFile folder_;
     std::string target_, name_;
 };
-
-Result<OpenFile> open_for_appending(const fs::path& path) {
-    const auto open = [&]() -> Result<OpenFile> {
-        const OpenFile folder = TRY(open_own_folder(path.parent_path()));
-        return open_in(folder, path.filename(), O_WRONLY | O_APPEND | O_CREAT, 0600);
-    };
-    auto file = open();
-    if (file || file.error().cause() != "not_found") return file;
-    TRY(make_folder_of(path));
-    return open();
-}
 
 // What didn't fit is taken back: on a full disk the next line would go on in the middle of this one.
 Result<std::size_t> write_line(int descriptor, std::string_view line) {

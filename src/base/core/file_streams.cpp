@@ -4,7 +4,7 @@
 #include <unistd.h>
 #include <cerrno>
 #include <system_error>
-#include "base/core/own_folder.hpp"
+#include "base/core/own_files.hpp"
 
 namespace tarnivel {
 

@@ -1,4 +1,5 @@
 #include "base/core/session_user.hpp"
+#include <sys/stat.h>
 #include <unistd.h>
 #include "base/core/env_flags.hpp"
 #include "base/core/text.hpp"
@@ -11,5 +12,11 @@ UserId session_user() {
 }
 
 bool is_player(UserId user) { return user == session_user() || user == 0; }
+
+std::optional<UserId> owner_of(const std::filesystem::path& path) {
+    struct stat found {};
+    if (::lstat(path.c_str(), &found) != 0) return {};
+    return found.st_uid;
+}
 
 }

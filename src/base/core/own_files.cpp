@@ -1,4 +1,4 @@
-#include "base/core/own_folder.hpp"
+#include "base/core/own_files.hpp"
 #include <fcntl.h>
 #include <linux/openat2.h>
 #include <sys/stat.h>
@@ -69,5 +69,20 @@ Result<OpenFile> open_in(const OpenFile& folder, const fs::path& name, int flags
     if (opened.descriptor() < 0) return file_failure();
     return opened;
 }
+
+Result<OpenFile> open_for_appending(const fs::path& path) {
+    const auto open = [&]() -> Result<OpenFile> {
+        const OpenFile folder = TRY(open_own_folder(path.parent_path()));
+        return open_in(folder, path.filename(), O_WRONLY | O_APPEND | O_CREAT, 0600);
+    };
+    auto file = open();
+    if (file || file.error().cause() != "not_found") return file;
+    std::error_code error;
+    fs::create_directories(path.parent_path(), error);
+    if (error) return fail(error.message());
+    return open();
+}
+
+fs::path path_to(const OpenFile& file) { return fs::path("/proc/self/fd") / std::to_string(file.descriptor()); }
 
 }
