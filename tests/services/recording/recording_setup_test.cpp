@@ -8,6 +8,7 @@
 #include "services/recording/running_recorder.hpp"
 #include "services/recording/setup/recording_directories.hpp"
 #include "services/recording/storage/maintenance.hpp"
+#include "services/settings/recording_defaults.hpp"
 #include "support/ordinary_user.hpp"
 
 namespace tarnivel::recording {
@@ -270,6 +271,31 @@ TEST_F(RunningRecorder, RecordsIntoThePlayersFolder) {
     EXPECT_EQ(session->folder.parent_path(), chosen / "data/raw");
     EXPECT_EQ(session->video.quality, "1080p60");
     EXPECT_FALSE(session->audio);
+}
+
+TEST_F(RunningRecorder, AMatchIsKeptWithoutTheDiskForItsVideo) {
+    const fs::path disk = fs::canonical(folder.path()) / "disk", chosen = disk / "Tarnivel";
+    ASSERT_TRUE(save_recording_setup(
+        settings, {.quality = "1080p60", .directory = chosen.string(), .max_storage_gib = 20, .enabled = true}));
+    const AtExit forget([] { set_current_recording_preferences({}); });
+    fs::rename(disk, folder.path() / "unplugged");
+    folder.write("disk", "no folder can be made in a file");
+    play_on(5);
+    const auto session = recorder().session().value();
+    EXPECT_EQ(session.folder.parent_path(), usual_recording_root().value());
+    EXPECT_EQ(session.video.status + " " + session.video.reason, "unavailable recording_directory_unavailable");
+    EXPECT_THAT(samples(session.folder), SizeIs(testing::Ge(2)));
+    const auto told = settings::recording_default_on_setting(settings.document()).value();
+    EXPECT_EQ(told.disk_notice, settings::RecordingNotice::folder_missing);
+    end_match();
+    ASSERT_TRUE(tick());
+    EXPECT_EQ(manifest(session.folder)["stopReason"], Json("phase-exit"));
+
+    fs::remove(disk);
+    fs::rename(folder.path() / "unplugged", disk);
+    begin_match(7002);
+    play_on(2);
+    EXPECT_EQ(recorder().session().value().folder.parent_path(), chosen / "data/raw");
 }
 
 TEST_F(RunningRecorder, WhoeverTakesTheFolderAwayChoosesNothingThatIsWrittenOn) {
