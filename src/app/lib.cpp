@@ -43,8 +43,14 @@ void log_start_banner() {
                {"app_dir_name", app_identifier},
                {"diagnostic_session_id", diagnostics::diagnostic_session_id()},
                {"diagnostic_session_started_at_unix_ms", diagnostics::diagnostic_session_started_at_ms()}});
-    if (const auto names = missing_functions(); !names.empty())
-        log::debug(target, "not built yet", {{"functions", std::vector<std::string>(names.begin(), names.end())}});
+}
+
+void log_what_is_missing(const commands::CommandRegistry& commands) {
+    auto texts = [](const std::vector<std::string_view>& names) {
+        return std::vector<std::string>(names.begin(), names.end());
+    };
+    log::debug(target, "not built yet",
+               {{"functions", texts(missing_functions())}, {"commands", texts(commands.without_body())}});
 }
 
 std::unique_ptr<settings::Settings> load_user_settings() {
@@ -128,6 +134,7 @@ std::pair<int, bool> run_application(settings::Settings& settings, AssetTable pa
     AtExit unwinding([&] { end_tasks(tasks, fatal_exit_code); });
     const auto code = application.run([&]() -> Result<> {
         program.set_up();
+        log_what_is_missing(commands);
         if (set_up) set_up(application);
         return {};
     });
