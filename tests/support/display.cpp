@@ -59,6 +59,11 @@ Display::~Display() {
     }
 }
 
+const std::string& Display::name() const {
+    was_asked_for = true;
+    return name_;
+}
+
 void Display::move_pointer(int x, int y) {
     XTestFakeMotionEvent(x11(connection_), 0, x, y, CurrentTime);
     XSync(x11(connection_), False);

@@ -13,7 +13,10 @@ public:
     ~Display();
     Display(const Display&) = delete;
 
-    const std::string& name() const { return name_; }  // ":7", for the variable DISPLAY
+    const std::string& name() const;  // ":7", for the variable DISPLAY
+
+    // Set by name(): whoever runs the tests learns from it which of them wait for windows.
+    static inline bool was_asked_for = false;
 
     // What a player does, at a point of the screen.
     void move_pointer(int x, int y);

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
+#include "support/second_try.hpp"
 
 int main(int count, char** arguments) {
     testing::InitGoogleMock(&count, arguments);
-    return RUN_ALL_TESTS();
+    return tarnivel::test::run_tests();
 }

@@ -2,6 +2,7 @@
 #include <iostream>
 #include "platform/recorder/recorder_host.hpp"
 #include "platform/recorder/recorder_worker.hpp"
+#include "support/second_try.hpp"
 
 using namespace tarnivel;
 
@@ -20,5 +21,5 @@ int main(int count, char** arguments) {
     if (count == 2 && arguments[1] == recorder::worker_switch) return recorder::run_recorder_worker();
     if (count == 3 && arguments[1] == std::string_view("--recorder-host")) return run_recorder_host(arguments[2]);
     testing::InitGoogleMock(&count, arguments);
-    return RUN_ALL_TESTS();
+    return test::run_tests();
 }

@@ -7,8 +7,8 @@ namespace tarnivel::test {
 
 void use_desktop() {
     static const Display display;
+    ::setenv("DISPLAY", display.name().c_str(), 1);
     static const bool ready = [] {
-        ::setenv("DISPLAY", display.name().c_str(), 1);
         ::g_set_application_name("Tarnivel");  // the toolkit's own hidden window takes it for its title
         if (!::gtk_init_check(nullptr, nullptr)) return false;
         answer_restore_requests();
