@@ -1,5 +1,7 @@
 #pragma once
 // Compiled once for all libraries. Sources still include what they use.
+#include "base/core/result.hpp"
+
 #include <fmt/chrono.h>
 #include <fmt/format.h>
 #include <algorithm>
@@ -9,7 +11,6 @@
 #include <cmath>
 #include <condition_variable>
 #include <cstdint>
-#include <expected>
 #include <filesystem>
 #include <functional>
 #include <map>
@@ -28,4 +29,3 @@
 #include <variant>
 #include <vector>
 #include "base/core/json.hpp"
-#include "base/core/result.hpp"

@@ -26,12 +26,15 @@ TEST_F(MainPage, ReportsReadyOnceItStandsAndThenFollowsTheConnection) {
     commands["runtime_mark_main_ready"] = [this](Invocation invocation) {
         const Json player = Json::object({{"gameName", "Ana"}, {"tagLine", "EUW"}});
         const Json diagnostic = Json::object({{"status", "ready"}, {"currentSummoner", player}});
-        invocation.window().evaluate(
-            "document.querySelector('nav').innerText.trim()", [=, this](const Result<Json>& places) {
-                EXPECT_EQ(places.value(),
-                          Json("Home\nMatches\nReminders\nChampions\nSettings"));  // the others have no page yet
-                EXPECT_TRUE(application->emit("tarn:lcu-diagnostic", Json::array({diagnostic})));
-            });
+        invocation.window()
+            .evaluate("document.querySelector('nav').innerText.trim()",
+                      [=, this](const Result<Json>& places) {
+                          EXPECT_EQ(
+                              places.value(),
+                              Json("Home\nMatches\nReminders\nChampions\nSettings"));  // the others have no page yet
+                          EXPECT_TRUE(application->emit("tarn:lcu-diagnostic", Json::array({diagnostic})));
+                      })
+            .value();
         invocation.resolve({});
     };
     const Json found = look(R"(await until(() => text("h1") === "Ana #EUW"); finish(text("header .client"));)");

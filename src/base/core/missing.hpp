@@ -1,6 +1,5 @@
 #pragma once
 #include <cstddef>
-#include <expected>
 #include <optional>
 #include <string_view>
 #include <vector>

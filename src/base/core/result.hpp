@@ -1,9 +1,16 @@
 #pragma once
-#include <expected>
 #include <string>
 #include <string_view>
 #include <utility>
 #include <vector>
+
+// What may have failed can't be ignored: who doesn't care says so with static_cast<void>. Only the first declaration
+// can say this, so <expected> is included after it, here and nowhere earlier.
+namespace std {
+template <class T, class E>
+class [[nodiscard]] expected;
+}
+#include <expected>
 
 namespace tarnivel {
 
@@ -30,7 +37,12 @@ private:
     std::vector<std::string> chain_;
 };
 
-template <class T = void>
+// The value of what has none: std::expected<void, ...> forgets that it can't be ignored.
+struct Done {
+    bool operator==(const Done&) const = default;
+};
+
+template <class T = Done>
 using Result = std::expected<T, Error>;
 
 inline std::unexpected<Error> fail(std::string cause) { return std::unexpected(Error(std::move(cause))); }

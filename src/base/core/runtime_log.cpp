@@ -123,7 +123,8 @@ Result<std::shared_ptr<RotatingLogFile>> RotatingLogFile::open(fs::path folder, 
     std::error_code error;
     const auto size = fs::file_size(path, error);
     // When this fails the file grows on, until a later line makes room.
-    if (!error && row.size_limit != 0 && size >= row.size_limit) rotate_log_files(folder, row.name, row.copies);
+    if (!error && row.size_limit != 0 && size >= row.size_limit)
+        static_cast<void>(rotate_log_files(folder, row.name, row.copies));
     std::shared_ptr<RotatingLogFile> log(new RotatingLogFile(std::move(folder), row));
     log->file_ = TRY(LineFile::open(path));
     return log;

@@ -1,11 +1,11 @@
 #pragma once
 #include <cstdint>
-#include <expected>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 #include "base/core/json.hpp"
+#include "base/core/result.hpp"
 #include "platform/capture/frame.hpp"
 #include "platform/system/windows.hpp"
 

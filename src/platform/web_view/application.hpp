@@ -72,8 +72,8 @@ public:
     // Runs the function on the user-interface thread and waits for its result; on that thread itself, runs it at once.
     // When the scope ends before the function began, it never runs; one that began is waited for, so it may use the
     // caller's variables. Hold no lock that this thread may want.
-    template <class F>
-    auto call(const Scope& scope, F function) -> Result<std::invoke_result_t<F>>;
+    template <class F, class R = std::invoke_result_t<F>>
+    auto call(const Scope& scope, F function) -> Result<std::conditional_t<std::is_void_v<R>, Done, R>>;
 
     struct State;
     State& state() { return *state_; }
@@ -85,9 +85,8 @@ private:
     std::shared_ptr<State> state_;
 };
 
-template <class F>
-auto Application::call(const Scope& scope, F function) -> Result<std::invoke_result_t<F>> {
-    using R = std::invoke_result_t<F>;
+template <class F, class R>
+auto Application::call(const Scope& scope, F function) -> Result<std::conditional_t<std::is_void_v<R>, Done, R>> {
     if constexpr (std::is_void_v<R>) {
         return call_and_wait(scope, [&] { function(); });
     } else {

@@ -1,8 +1,8 @@
 #pragma once
 #include <cstdint>
-#include <expected>
 #include <string>
 #include "base/core/json.hpp"
+#include "base/core/result.hpp"
 
 namespace tarnivel::lcu {
 

@@ -1,7 +1,7 @@
 #pragma once
-#include <expected>
 #include <string>
 #include <string_view>
+#include "base/core/result.hpp"
 #include "services/lcu/client_link.hpp"
 
 // The League client tells every change of its resources on a WebSocket.

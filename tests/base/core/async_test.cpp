@@ -239,7 +239,7 @@ TEST(TaskPool, StopsAndJoinsEverything) {
     TaskPool tasks;
     for (int i = 0; i < 20; ++i)
         tasks.start("sleeper " + std::to_string(i), [&](Scope& scope) {
-            scope.sleep(1000h);
+            static_cast<void>(scope.sleep(1000h));
             // Work that a task begins while everything ends isn't started any more.
             if (!tasks.start("late", [](Scope&) {}).running()) ++ended;
         });

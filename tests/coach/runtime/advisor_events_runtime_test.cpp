@@ -58,7 +58,7 @@ TEST(AdvisorEvents, OnlyAReminderToShopMakesWay) {
         R"({"trigger": "supply_planning_reminder", "speech": {"topic": "supply", "estimatedDurationMs": 1000}})"));
     EXPECT_FALSE(yields(R"({"trigger": "supply_planning_reminder", "speech": {"topic": "jungle"}})"));
     EXPECT_FALSE(yields(R"({"trigger": "custom", "speech": {"topic": "supply"}})"));
-    coach.settings.store_setting_value("disabledSystemReminders", Json::array({"resources"}));
+    coach.settings.store_setting_value("disabledSystemReminders", Json::array({"resources"})).value();
     EXPECT_FALSE(yields(R"({"trigger": "supply_planning_reminder", "speech": {"topic": "supply"}})"));
 }
 

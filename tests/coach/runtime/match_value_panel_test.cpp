@@ -138,7 +138,7 @@ TEST(MatchValueDisplay, RunsOnlyInAClassicMatch) {
     EXPECT_FALSE(ShownMatch(R"({"betaCoachFeatures": {"matchStateDisplay": false}})").runs());
     const std::function<void(ShownMatch&)> changes[] = {
         [](auto& m) { m.value.is_offered = false; },
-        [](auto& m) { m.settings.store_setting_value("authSession", {}); },
+        [](auto& m) { m.settings.store_setting_value("authSession", {}).value(); },
         [](auto& m) { m.bridge.inner.lock()->raw_gameflow_phase = "GameStart"; },
         [](auto& m) { m.bridge.inner.lock()->gameflow_session = {}; },
         [](auto& m) { m.snapshot.member("gameData").set("mapNumber", 12); },

@@ -72,7 +72,7 @@ TEST(RuneReference, OnlyCompleteLineupsInClassicMatchesAreAskedFor) {
         [](auto& c) { c.client_context.member("enemyLaneAssignments").set("JUNGLE", ""); },
         [](auto& c) { c.client_context.member("enemyLaneAssignments").erase("TOP"); },
         [](auto& c) { c.snapshot.member("gameData").set("gameMode", "ARAM"); },
-        [](auto& c) { c.settings.store_setting_value("authSession", {}); },
+        [](auto& c) { c.settings.store_setting_value("authSession", {}).value(); },
         [](auto& c) { c.game_key = ""; },
     };
     for (const auto& change : changes) {

@@ -49,7 +49,7 @@ TEST(CoachLiveContext, TellsWhatTheGameKnowsWithoutAnythingElse) {
     EXPECT_EQ(context.lane_meta["teamPowerContext"]["reason"], "team_power_context_missing");
     EXPECT_EQ(context.lane_matchup_prior["x"], 1);
 
-    coach.settings.store_setting_value("activeVisualConfig", parsed(R"({"smoothModeEnabled": true})"));
+    coach.settings.store_setting_value("activeVisualConfig", parsed(R"({"smoothModeEnabled": true})")).value();
     EXPECT_EQ(build_coach_live_context(coach.services, coach.live, coach.snapshot).camera_evidence, std::nullopt);
 }
 

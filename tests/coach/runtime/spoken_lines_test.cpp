@@ -71,10 +71,10 @@ TEST(LineupCues, WithoutAVoiceWhatWaitedIsOver) {
     const Case cases[] = {
         {"a match with a voice", [](auto&) {}, false},
         {"another map", [](auto& c) { c.bridge.inner.lock()->map_id = 12; }, true},
-        {"signed out", [](auto& c) { c.settings.store_setting_value("authSession", {}); }, true},
+        {"signed out", [](auto& c) { c.settings.store_setting_value("authSession", {}).value(); }, true},
         {"voice off",
          [](auto& c) {
-             c.settings.store_setting_value("activeVisualConfig", parsed(R"({"coachVoiceEnabled": false})"));
+             c.settings.store_setting_value("activeVisualConfig", parsed(R"({"coachVoiceEnabled": false})")).value();
          },
          true},
     };
@@ -116,7 +116,7 @@ TEST(GuidanceDelivery, OnlyWhatStillHoldsIsShown) {
     // A notice that its owner doesn't know any more
     queue_notice_job(coach.services, coach.live, coach.tick(), {NoticeCard::Kind::ward, card});
     EXPECT_THAT(coach.news(), IsEmpty());
-    coach.settings.store_setting_value("disabledSystemReminders", Json::array({"returns"}));
+    coach.settings.store_setting_value("disabledSystemReminders", Json::array({"returns"})).value();
     queue_notice_job(coach.services, coach.live, coach.tick(), {NoticeCard::Kind::lane_return, card});
     EXPECT_THAT(coach.news(), IsEmpty());
 }

@@ -53,13 +53,14 @@ TEST(VoicePermission, TheFirstObstacleIsNamed) {
         {"match_changed", [](auto& c) { c.bridge.inner.lock()->gameflow_session = {}; }},
         {"voice_disabled",
          [](auto& c) {
-             c.settings.store_setting_value("activeVisualConfig", parsed(R"({"coachVoiceEnabled": false})"));
+             c.settings.store_setting_value("activeVisualConfig", parsed(R"({"coachVoiceEnabled": false})")).value();
          }},
-        {"auth_required", [](auto& c) { c.settings.store_setting_value("authSession", {}); }},
+        {"auth_required", [](auto& c) { c.settings.store_setting_value("authSession", {}).value(); }},
         {"coach_surface_unavailable",
          [](auto& c) {
-             c.settings.store_setting_value("betaCoachFeatures",
-                                            parsed(R"({"roles": {"MID": {"liveBubbles": false}}})"));
+             c.settings
+                 .store_setting_value("betaCoachFeatures", parsed(R"({"roles": {"MID": {"liveBubbles": false}}})"))
+                 .value();
          }},
         {"source_changed",
          [](auto& c) { c.line.set("coachNoticeDecision", parsed(R"({"jungleCall": {"call": "gank"}})")); }},

@@ -112,8 +112,10 @@ TEST(Sgp, ShowsAnswersToDevelopersWhoAskForThem) {
     program.link.observers.sgp_response.add([&](const Json& record) { captured.offer(record); });
 
     ASSERT_TRUE(fetch_sgp_ranked_stats(program.link, program.scope, access, "a-1"));
-    program.settings.commit_setting_value("minimapDebugOverlay",
-                                          Json::object({{"debugModeEnabled", true}, {"questRawCaptureEnabled", true}}));
+    program.settings
+        .commit_setting_value("minimapDebugOverlay",
+                              Json::object({{"debugModeEnabled", true}, {"questRawCaptureEnabled", true}}))
+        .value();
     program.sign_in_tester();
     ASSERT_TRUE(fetch_sgp_ranked_stats(program.link, program.scope, access, "a-1"));
     const Json record = captured.pop(Scope().within(10s)).value();

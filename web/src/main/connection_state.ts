@@ -12,8 +12,6 @@ export interface ConnectionState {
     note: string;
     /** For the window's bar. */
     short: string;
-    /** What the player can do about it, and where. */
-    action?: { text: string; address: string };
 }
 
 const playerName = ({ currentSummoner }: Diagnostic): string => {
@@ -25,7 +23,7 @@ const states = {
     account_not_ready: "noAccount",
     transport_unavailable: "noAnswer",
     ambiguous_client: "several",
-    selection_required: "gone",
+    selection_required: "several",
     not_detected: "waiting",
     waiting: "waiting",
 } as const;
@@ -38,15 +36,5 @@ export const connectionState = (diagnostic: Diagnostic | null, t: typeof zh): Co
     }
     const state = Object.hasOwn(states, status) ? states[status as keyof typeof states] : "unknown";
     const mood = state === "waiting" || state === "unknown" ? "waiting" : "partial";
-    const action = state === "several" || state === "gone" ? { text: t.choose, address: "/settings/client" } : undefined;
-    return { mood, title: t[state], note: t[`${state}Note`], short: t[`${state}Short`], action };
+    return { mood, title: t[state], note: t[`${state}Note`], short: t[`${state}Short`] };
 };
-
-/** Comes before all that the League client could need: without a player the coach says nothing. */
-export const signedOut = (t: typeof zh): ConnectionState => ({
-    mood: "partial",
-    title: t.signedOut,
-    note: t.signedOutNote,
-    short: "",
-    action: { text: t.signIn, address: "/settings/account" },
-});

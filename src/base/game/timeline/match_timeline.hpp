@@ -1,6 +1,5 @@
 #pragma once
 #include <cstdint>
-#include <expected>
 #include <optional>
 #include <span>
 #include <string>
@@ -8,6 +7,7 @@
 #include <unordered_map>
 #include <vector>
 #include "base/core/json_fields.hpp"
+#include "base/core/result.hpp"
 #include "base/game/map_geometry.hpp"
 
 // Readers for the official timeline of a finished match: one frame a minute with all players, and the events between.

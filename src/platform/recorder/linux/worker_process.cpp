@@ -1,5 +1,4 @@
 #include "platform/recorder/linux/worker_process.hpp"
-#include <sys/stat.h>
 #include <unistd.h>
 #include <csignal>
 #include "base/core/file_streams.hpp"
@@ -10,7 +9,6 @@ namespace tarnivel::recorder {
 void become_worker_process() {
     std::signal(SIGPIPE, SIG_IGN);
     ::setsid();
-    ::umask(077);  // what it records is the player's alone
 }
 
 void let_the_game_come_first() {

@@ -44,7 +44,7 @@ std::expected<Json, CatalogRefresh::Failure> CatalogRefresh::fetch_catalog_json(
     return *std::move(document);
 }
 
-std::expected<void, CatalogRefresh::Failure> CatalogRefresh::attempt(const Scope& scope, AugmentCatalogStore& store,
+std::expected<Done, CatalogRefresh::Failure> CatalogRefresh::attempt(const Scope& scope, AugmentCatalogStore& store,
                                                                      bool is_second) const {
     const std::string known = store.version();
     const auto fetch = [&](const backend::Endpoint& endpoint, Duration limit) {

@@ -19,7 +19,7 @@ private:
         bool retryable = true;
     };
     std::expected<Json, Failure> fetch_catalog_json(const Scope& scope, backend::Question question) const;
-    std::expected<void, Failure> attempt(const Scope& scope, AugmentCatalogStore& store, bool is_second = false) const;
+    std::expected<Done, Failure> attempt(const Scope& scope, AugmentCatalogStore& store, bool is_second = false) const;
 
     backend::Service& service_;
     std::optional<TimePoint> next_due_;

@@ -24,7 +24,7 @@ BgrFrame without_colours(BgrFrame picture) {
 
 TextReaders installed_text_readers() { return {open_text_recognizer, open_text_detector}; }
 
-Read<void> CardReader::load() {
+Read<Done> CardReader::load() {
     if (recognizer_) return {};
     auto made = readers_.open_recognizer();
     if (!made) {

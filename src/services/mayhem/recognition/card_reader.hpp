@@ -20,7 +20,7 @@ class CardReader {
 public:
     explicit CardReader(TextReaders readers) : readers_(std::move(readers)) {}
 
-    Read<void> load();  // the recogniser; takes a moment
+    Read<Done> load();  // the recogniser; takes a moment
     void drop_recognizer() { recognizer_.reset(); }
 
     struct Attempt {

@@ -1,7 +1,7 @@
 #pragma once
-#include <expected>
 #include <optional>
 #include <string_view>
+#include "base/core/result.hpp"
 #include "platform/capture/region.hpp"
 
 namespace tarnivel::mayhem {

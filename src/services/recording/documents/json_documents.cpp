@@ -10,8 +10,7 @@
 namespace tarnivel::recording {
 
 Result<> write_recording_json(const std::filesystem::path& path, const Json& value) {
-    return in(fmt::format("replace JSON {}", path.string()),
-              replace_file(path, value.to_pretty_text(), {.only_owner = true}));
+    return in(fmt::format("replace JSON {}", path.string()), replace_file(path, value.to_pretty_text()));
 }
 
 Result<> write_late_recording_json(const std::filesystem::path& path, const Json& value) {
