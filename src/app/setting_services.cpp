@@ -1,5 +1,6 @@
 #include "app/setting_services.hpp"
 #include "commands/account/auth.hpp"
+#include "commands/account/google_sign_in.hpp"
 #include "commands/postgame/postgame.hpp"
 #include "commands/settings/client_install_commands.hpp"
 #include "commands/settings/debug_tools_commands.hpp"
@@ -93,6 +94,7 @@ void SettingServices::register_commands(commands::CommandRegistry& registry) {
     commands::add_recording_commands(registry);
     commands::add_recording_setup_commands(registry, context_);
     commands::add_auth_commands(registry, context_, session_);
+    commands::add_google_sign_in_commands(registry);
 }
 
 void SettingServices::register_messages(bridge::InboundMessages& inbound) {

@@ -4,7 +4,8 @@
 
 namespace tarnivel::test {
 
-// A certificate for localhost, 127.0.0.1 and the program's backends that is its own authority, and its key; both PEM.
+// A certificate for localhost, 127.0.0.1, the program's backends and Google's that is its own authority, and its key;
+// both PEM.
 struct Certificate {
     std::string certificate;
     std::string key;

@@ -1,6 +1,7 @@
 #include "support/own_machine.hpp"
 #include <fcntl.h>
 #include <net/if.h>
+#include <netinet/in.h>
 #include <sched.h>
 #include <sys/ioctl.h>
 #include <sys/mount.h>
@@ -39,6 +40,12 @@ static void start_loopback() {
     std::strcpy(loopback.ifr_name, "lo");
     loopback.ifr_flags = IFF_UP | IFF_RUNNING;
     require(::ioctl(socket, SIOCSIFFLAGS, &loopback) == 0, "loopback network");
+    // Browsers look for no name on a machine that has no address but 127.0.0.1.
+    std::strcpy(loopback.ifr_name, "lo:1");
+    const sockaddr_in second{
+        .sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_LOOPBACK + 1)}, .sin_zero = {}};
+    std::memcpy(&loopback.ifr_addr, &second, sizeof second);
+    require(::ioctl(socket, SIOCSIFADDR, &loopback) == 0, "a second address");
     ::close(socket);
 }
 

@@ -37,8 +37,17 @@ const program: Native = {
 };
 Object.defineProperty(window, "tarnivel", { value: program });
 
+// What the program tells the page before it begins, and where the service is.
+Object.defineProperty(window, "__TARN_API_BASE_URL", { value: "https://service" });
+Object.defineProperty(window, "__TARN_APP_BOOTSTRAP__", { get: () => answers.bootstrap });
+
 const { fetch } = window;
-window.fetch = async (address, options) =>
-    String(address).startsWith("tarn-overlay://localhost/speech/")
-        ? new Response(null, { status: (await answerOf(answers.speech, null)) as number })
-        : fetch(address, options);
+window.fetch = async (address, options) => {
+    const { href, pathname } = new URL(String(address), location.href);
+    if (href.startsWith("tarn-overlay://localhost/speech/")) return new Response(null, { status: (await answerOf(answers.speech, null)) as number });
+    if (!href.startsWith("https://service/")) return fetch(address, options);
+    const answer = answers[`${options?.method} ${pathname}`];
+    if (answer === undefined) throw new TypeError("nobody answers");
+    const { status, ...body } = (await answerOf(answer, null)) as { status: number };
+    return Response.json(body, { status });
+};

@@ -1,12 +1,14 @@
 import type { Answers } from "./sample";
 
-/** What the program answers in most samples: the client is closed, the settings are as at first. */
+/** What the program answers in most samples: the player is signed in, the client is closed, the settings are as at first. */
 export const usual: Answers = {
     runtime_get_lcu_diagnostic: { status: "waiting" },
     runtime_get_app_version: "2.4.7",
     runtime_mark_main_ready: null,
     overlay_get_runtime_snapshot: { rawPhase: "None" },
-    auth_read_session: null,
+    auth_read_session: { user: "Lindenwald" },
+    auth_read_remembered_login: null,
+    runtime_list_lcu_clients: { clients: [] },
     coach_voice_control: ({ payload }: { payload: { op: string } }) =>
         payload.op === "voice_profile" ? { voiceId: "viviro", revision: 0 } : payload.op === "reminder_moments" ? null : [],
     speech: 200, // with which status lines to speak are answered

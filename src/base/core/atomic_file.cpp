@@ -9,6 +9,7 @@
 #include <system_error>
 #include <utility>
 #include "base/core/file_streams.hpp"
+#include "base/core/own_files.hpp"
 
 namespace tarnivel {
 
@@ -26,64 +27,64 @@ class TemporaryFile {
 public:
     static Result<TemporaryFile> write(const fs::path& target, std::string_view content, const WriteOptions& options) {
         if (options.make_folders) TRY(make_folder_of(target));
-        TemporaryFile file;
-        const OpenFile open = TRY(file.create(target, options));
+        TemporaryFile file(TRY(open_own_folder(target.parent_path())), target.filename());
+        const OpenFile open = TRY(file.create(options));
         TRY(write_all(open.descriptor(), content));
         if (::fsync(open.descriptor()) != 0) return file_failure();
         return file;
     }
 
-    TemporaryFile(TemporaryFile&& other) noexcept : path_(std::exchange(other.path_, {})) {}
+    TemporaryFile(TemporaryFile&& other) noexcept
+        : folder_(std::move(other.folder_)), target_(std::move(other.target_)), name_(std::exchange(other.name_, {})) {}
     ~TemporaryFile() {
-        if (!path_.empty()) ::unlink(path_.c_str());
+        if (!name_.empty()) ::unlinkat(folder_.descriptor(), name_.c_str(), 0);
     }
-    const fs::path& path() const { return path_; }
-    void gone() { path_.clear(); }
+
+    Result<> replace_target() {
+        const int folder = folder_.descriptor();
+        if (::renameat(folder, name_.c_str(), folder, target_.c_str()) != 0) return file_failure();
+        name_.clear();
+        return flush_folder();
+    }
+    Result<> become_target() const {  // never replaces
+        const int folder = folder_.descriptor();
+        if (::linkat(folder, name_.c_str(), folder, target_.c_str(), 0) != 0) return file_failure();
+        return flush_folder();
+    }
 
 private:
-    TemporaryFile() = default;
+    TemporaryFile(OpenFile folder, const fs::path& target) : folder_(std::move(folder)), target_(target) {}
 
-    Result<OpenFile> create(const fs::path& target, const WriteOptions& options) {
-        const fs::path folder = target.parent_path();
+    Result<OpenFile> create(const WriteOptions& options) {
         const int mode = options.only_owner ? 0600 : 0644;
         if (!options.temporary_name.empty()) {
-            const fs::path path = folder / options.temporary_name;
-            ::unlink(path.c_str());  // left behind by a crash, and perhaps readable for others
-            return create(path, mode);
+            // Left behind by a crash, and perhaps readable for others
+            ::unlinkat(folder_.descriptor(), options.temporary_name.c_str(), 0);
+            return create(options.temporary_name, mode);
         }
         static std::atomic<unsigned> count = 0;
         for (;;) {
-            const std::string name = fmt::format("{}.{}-{}.tmp", target.filename().string(), ::getpid(), ++count);
-            auto file = create(folder / name, mode);
+            auto file = create(fmt::format("{}.{}-{}.tmp", target_, ::getpid(), ++count), mode);
             if (file || file.error().cause() != "already_exists") return file;
         }
     }
 
-    Result<OpenFile> create(const fs::path& path, int mode) {
-        const int descriptor = ::open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
-        if (descriptor < 0) return file_failure();
-        path_ = path;
-        return OpenFile(descriptor);
+    Result<OpenFile> create(std::string name, int mode) {
+        OpenFile file = TRY(open_in(folder_, name, O_WRONLY | O_CREAT | O_EXCL, mode));
+        name_ = std::move(name);
+        return file;
     }
 
-    fs::path path_;
+    Result<> flush_folder() const {
+        // Some file systems can't flush a folder by itself.
+        const OpenFile readable = TRY(open_in(folder_, ".", O_RDONLY, 0));
+        if (::fsync(readable.descriptor()) != 0 && errno != EINVAL) return file_failure();
+        return {};
+    }
+
+    OpenFile folder_;
+    std::string target_, name_;
 };
-
-Result<> flush_folder_of(const fs::path& path) {
-    const fs::path folder = path.parent_path();
-    return flush_to_disk(folder.empty() ? fs::path(".") : folder);
-}
-
-Result<OpenFile> open_for_appending(const fs::path& path) {
-    const auto open = [&] { return ::open(path.c_str(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, 0600); };
-    int descriptor = open();
-    if (descriptor < 0 && errno == ENOENT) {
-        TRY(make_folder_of(path));
-        descriptor = open();
-    }
-    if (descriptor < 0) return file_failure();
-    return OpenFile(descriptor);
-}
 
 // What didn't fit is taken back: on a full disk the next line would go on in the middle of this one.
 Result<std::size_t> write_line(int descriptor, std::string_view line) {
@@ -133,9 +134,7 @@ Result<Json> read_json(const fs::path& path) { return parse_json(TRY(read_file(p
 Result<> replace_file(const fs::path& path, std::string_view content, const WriteOptions& options) {
     TemporaryFile file = TRY(TemporaryFile::write(path, content, options));
     if (options.before_replacing) TRY(options.before_replacing());
-    if (::rename(file.path().c_str(), path.c_str()) != 0) return file_failure();
-    file.gone();
-    return flush_folder_of(path);
+    return file.replace_target();
 }
 
 Result<> replace_json(const fs::path& path, const Json& value, const WriteOptions& options) {
@@ -143,9 +142,8 @@ Result<> replace_json(const fs::path& path, const Json& value, const WriteOption
 }
 
 Result<> create_file(const fs::path& path, std::string_view content, const WriteOptions& options) {
-    const TemporaryFile file = TRY(TemporaryFile::write(path, content, options));
-    if (::link(file.path().c_str(), path.c_str()) != 0) return file_failure();  // never replaces
-    return flush_folder_of(path);
+    return TRY(TemporaryFile::write(path, content, options))
+    .become_target();
 }
 
 Result<> append_line(const fs::path& path, std::string_view line) {

@@ -4,6 +4,7 @@
 #include <unistd.h>
 #include <cerrno>
 #include <system_error>
+#include "base/core/own_files.hpp"
 
 namespace tarnivel {
 
@@ -49,11 +50,8 @@ Result<std::uint64_t> FileReader::size() const {
 }
 
 Result<FileWriter> FileWriter::create(const fs::path& path, Existing existing) {
-    // A link at the place of the file is never written through.
-    const int flags = O_WRONLY | O_CREAT | O_CLOEXEC | O_NOFOLLOW | (existing == Existing::refuse ? O_EXCL : O_TRUNC);
-    const int descriptor = ::open(path.c_str(), flags, 0644);
-    if (descriptor < 0) return file_failure();
-    return FileWriter(OpenFile(descriptor));
+    const int flags = O_WRONLY | O_CREAT | (existing == Existing::refuse ? O_EXCL : O_TRUNC);
+    return FileWriter(TRY(open_in(TRY(open_own_folder(path.parent_path())), path.filename(), flags, 0644)));
 }
 
 Result<> write_all(int descriptor, std::string_view data) {

@@ -15,6 +15,14 @@ inline std::int64_t rounded_i64(double value) {
     return rounded < -beyond ? Limits::min() : static_cast<std::int64_t>(rounded);
 }
 
+// The same, and the lower limit is 0.
+inline std::uint64_t rounded_u64(double value) {
+    constexpr double beyond = 18446744073709551616.0;
+    const double rounded = std::round(value);
+    if (!(rounded > 0)) return 0;
+    return rounded >= beyond ? std::numeric_limits<std::uint64_t>::max() : static_cast<std::uint64_t>(rounded);
+}
+
 // For documents: halves away from zero, and 0 for what isn't finite.
 inline double rounded_by(double unit, double value) {
     return std::isfinite(value) ? std::round(value * unit) / unit : 0;
@@ -37,11 +45,6 @@ inline std::uint64_t ms_since(std::uint64_t then_ms, std::uint64_t now_ms) {
 inline std::uint64_t ms_apart(std::uint64_t a, std::uint64_t b) { return a > b ? a - b : b - a; }
 
 // Of seconds; what is beyond the range gives its limit, and what is no number 0.
-inline std::uint64_t whole_ms(double seconds) {
-    constexpr double beyond = 18446744073709551616.0;
-    const double ms = seconds * 1000;
-    if (!(ms > 0)) return 0;
-    return ms >= beyond ? std::numeric_limits<std::uint64_t>::max() : static_cast<std::uint64_t>(ms);
-}
+inline std::uint64_t whole_ms(double seconds) { return rounded_u64(std::floor(seconds * 1000)); }
 
 }

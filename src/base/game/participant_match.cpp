@@ -9,12 +9,7 @@ namespace tarnivel {
 
 namespace {
 
-// In lower case and without spaces, wherever they stand
-std::string identity_of(const Json& player, std::string_view key) {
-    std::string name = to_lower(trim(text_of(player[key])));
-    std::erase(name, ' ');
-    return name;
-}
+std::string identity_of(const Json& player, std::string_view key) { return identity_text(player[key]); }
 
 std::vector<std::string> identities_of(const Json& player, Keys keys) {
     std::vector<std::string> names;
@@ -36,6 +31,12 @@ bool contradicts(std::span<const Json> roster, const Json& player, std::size_t f
     return false;
 }
 
+}
+
+std::string identity_text(const Json& value) {
+    std::string name = to_lower(trim(text_of(value)));
+    std::erase(name, ' ');
+    return name;
 }
 
 std::optional<std::size_t> match_participant(std::span<const Json> roster, const Json& player) {

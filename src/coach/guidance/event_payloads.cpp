@@ -1,4 +1,5 @@
 #include "coach/guidance/event_payloads.hpp"
+#include "base/core/json_bounds.hpp"
 #include "base/core/json_conversions.hpp"
 #include "base/core/json_spellings.hpp"
 #include "base/core/words.hpp"
@@ -28,13 +29,6 @@ bool is_private(std::string_view key) {
     return one_of(
         plain, {"summonername", "riotid", "puuid", "accountid", "accesstoken", "authorization", "credential",
                 "password", "base64", "image", "screenshot", "rawpayload", "sourcepath", "recordingpath", "localpath"});
-}
-
-Json shortened(const Json& value) {
-    const std::string_view text = text_of(value);
-    if (text.size() <= longest_text) return value;
-    const std::string_view kept = first_characters(text, longest_text);
-    return kept.size() == text.size() ? value : Json(std::string(kept) + "…");
 }
 
 }
@@ -79,22 +73,10 @@ Json event_status_block(const Json& document) {
 }
 
 Json sanitize_payload_value(const Json& value, int depth, std::size_t most_items) {
-    if (depth == 0) return {};
-    if (value.is_text()) return shortened(value);
-    if (value.is_array()) {
-        Json::Items kept;
-        for (const Json& item : value.items().first(std::min(value.size(), most_items)))
-            if (Json clean = sanitize_payload_value(item, depth - 1, most_items); !clean.is_null())
-                kept.push_back(std::move(clean));
-        return kept;
-    }
-    if (!value.is_object()) return value;
-    Json::Members kept;
-    for (const auto& [key, member] : value.members())
-        if (!is_private(key))
-            if (Json clean = sanitize_payload_value(member, depth - 1, most_items); !clean.is_null())
-                kept.push_back({key, std::move(clean)});
-    return Json::object_from(std::move(kept));
+    return bounded_copy(value, depth,
+                        {.most_items = most_items,
+                         .text = [](std::string_view text) { return shortened_text(text, longest_text); },
+                         .is_private = is_private});
 }
 
 PayloadKeys::PayloadKeys(Keys camel) {

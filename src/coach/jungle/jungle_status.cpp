@@ -138,24 +138,25 @@ private:
         const Json &snapshot = view_.tick.snapshot, &player = view_.active_player;
         const Json team = team_state(snapshot, player), objectives = objective_counts(snapshot, player),
                    runes = build_live_rune_context(snapshot, player);
-        const evidence::JungleAuthorities jungle{.lane_pressure = lane_pressure_,
-                                                 .visual_model = visual_model,
-                                                 .runtime_evidence = evidence,
-                                                 .champions = champions_,
-                                                 .runes = runes,
-                                                 .enemy_jungle_tracking = view_.enemy_jungle_tracking,
-                                                 .live_state = live.live_state,
-                                                 .live_verdict = live.live_verdict,
-                                                 .team_state = team,
-                                                 .objectives = objectives,
-                                                 .status = status};
-        return evidence::build_runtime_authority_summary({.client_context = view_.tick.client_context,
-                                                          .visual_evidence = view_.visual_evidence,
-                                                          .self_resource_frame = own_state_,
-                                                          .role = "JUNGLE",
+        return evidence::build_runtime_authority_summary({.role = "JUNGLE",
+                                                          .champion = champion_name_of_player(player),
+                                                          .team = text_of(player["team"]),
                                                           .game_time = view_.tick.game_time,
-                                                          .game_id = parse_i64(view_.tick.game_key),
-                                                          .jungle = &jungle});
+                                                          .camera_lane = camera_lane_,
+                                                          .camera_source = camera_source_,
+                                                          .client_context = view_.tick.client_context,
+                                                          .visual_evidence = view_.visual_evidence,
+                                                          .lane_pressure = lane_pressure_,
+                                                          .objectives = objectives,
+                                                          .visual_model = visual_model,
+                                                          .jungle_evidence = evidence,
+                                                          .champions = champions_,
+                                                          .runes = runes,
+                                                          .enemy_jungle_tracking = view_.enemy_jungle_tracking,
+                                                          .jungle_live_state = live.live_state,
+                                                          .jungle_live_verdict = live.live_verdict,
+                                                          .team_power = team,
+                                                          .status = status});
     }
 
     // The last step: it takes what the others have read.

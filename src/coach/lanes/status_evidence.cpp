@@ -1,7 +1,6 @@
 #include "coach/lanes/status_evidence.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/text.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
@@ -9,6 +8,7 @@
 #include "coach/context/lane_assignment.hpp"
 #include "coach/context/runtime_mechanics.hpp"
 #include "coach/facts/recall_opportunity.hpp"
+#include "coach/lanes/camera_duel.hpp"
 #include "coach/lanes/jungler_threat.hpp"
 #include "coach/lanes/lane_sight.hpp"
 #include "coach/lanes/map_threats.hpp"
@@ -21,12 +21,6 @@ namespace {
 
 constexpr double duel_depth = 1000;  // map units from the middle of the map
 constexpr std::uint64_t official_fresh_ms = 1200;
-
-// The lane opponent's health by the camera's view, where nothing says whose health bar it is
-struct CameraDuel {
-    std::string source;
-    double opponent_hp_ratio = 0;
-};
 
 // A champion's health by the bars on the screen
 std::optional<double> visual_health_ratio(const StatusScene& scene, const Json& player, std::string_view side) {
@@ -128,7 +122,8 @@ private:
         if (near_enemies_.size() != 1) return;
 
         const Json& enemy = *near_enemies_.front()->player;
-        camera_duel_ = camera_lane_evidence();
+        camera_duel_ =
+            camera_duel(scene_, *near_enemies_.front(), active_player_mana(view_.tick.snapshot, *scene_.self).hp_ratio);
         auto health = live_health_ratio(enemy);
         if (!health) health = visual_health_ratio(scene_, enemy, "enemy");
         if (health) {
@@ -143,10 +138,6 @@ private:
                                           .champion_key = std::string(champion_name_from_json(enemy))};
         if (const auto reach = attack_reach(view_.tick.snapshot))
             known_.opponent_in_reach = answer_of(position_distance_bound(*near_enemies_.front(), scene_.own) <= *reach);
-    }
-    std::optional<CameraDuel> camera_lane_evidence() const {
-        if (!one_of(view_.tick.role, {"TOP", "MID"})) return {};
-        return missing<"evidence: health in the camera's view">();
     }
 
     void tell_teammates() {
@@ -233,7 +224,7 @@ private:
         add_if(known_.opponent && !known_.opponent->hp_ratio, "missing:identity_bound_opponent_health");
         if (camera_duel_)
             add_if(known_.opponent_health_source == "camera_duel_health_v1" || known_.duel_window,
-                   camera_duel_->source);
+                   camera_duel_->evidence_id);
         add_if(std::ranges::any_of(scene_.positions, &StatusPosition::is_estimated),
                "ally_overlap_presence_v1:conditional_status_positions");
         add_if(known_.wave_balance.has_value(), "hp_visual:lane_minion_counts:camera_matches_self_lane");

@@ -14,7 +14,7 @@ struct EnumValues {
 };
 const std::array enumerations = {
     EnumValues{"ClosePromptChoice", {"minimize", "exit", "cancel"}},
-    EnumValues{"RecordingNotice", {"upgrade", "firstRecording", "lowDisk", "lowDiskStopped"}},
+    EnumValues{"RecordingNotice", {"upgrade", "firstRecording", "lowDisk", "lowDiskStopped", "folderMissing"}},
     EnumValues{"DraftPanel", {"draft_bp", "draft_summary", "draft_challenge", "draft_team"}},
 };
 

@@ -30,7 +30,7 @@ Result<Json> run_history_read(const settings::Settings& settings, Semaphore& rea
         return scope == HistoryScope{settings::current_account_key(), settings::current_user_scope_key()};
     };
     if (!is_current()) return fail("history_account_changed");
-    Json document = TRY(query ? recording::read_live_history_window(scope.account, scope.user, *query)
+    Json document = TRY(query ? recording::read_live_history_window(call.scope, scope.account, scope.user, *query)
                               : recording::list_live_history(scope.account, scope.user));
     if (TRY(resolve_history_scope(settings, call.window)) != scope) return fail("history_account_changed");
     return document;

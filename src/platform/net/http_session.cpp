@@ -136,6 +136,9 @@ private:
         tcp_stream().expires_after(options_.request_within);
         beast::http::async_write(stream_, *message,
                                  [self = shared_from_this(), message](error_code failed, std::size_t) {
+                                     // Also when the client has gone: nobody else will hear it.
+                                     const auto& hook = self->options_.answered;
+                                     if (hook && !self->file_) run_handler([&] { hook(message->result_int()); });
                                      if (failed) return;
                                      self->answered_ = true;
                                      self->file_ ? self->send_piece() : self->go_on();

@@ -76,6 +76,8 @@ struct LoopbackServerOptions {
     std::function<HttpResponse(const ServerRequest&)> http;               // without one: 404
     std::function<void(const ServerRequest&, HttpReply)> http_later;  // in its place, for answers that take their time
     std::optional<WebSocketRules> web_socket;
+    // An answer has been handed over whole, so that the server may end. Its status.
+    std::function<void(int)> answered;
 
     std::size_t most_connections = 256;      // then the one that has said nothing for the longest makes room
     std::size_t most_unfinished = 96 << 20;  // bytes of all messages that clients have begun and not ended

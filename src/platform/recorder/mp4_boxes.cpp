@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <limits>
+#include "base/core/own_files.hpp"
 
 namespace tarnivel::recorder {
 
@@ -77,9 +78,7 @@ Result<std::string> Mp4Reader::payload(const Mp4Box& box, std::uint64_t size) {
 }
 
 Result<FileEditor> FileEditor::open(const std::filesystem::path& path) {
-    const int descriptor = ::open(path.c_str(), O_RDWR | O_CLOEXEC | O_NOFOLLOW);
-    if (descriptor < 0) return file_failure();
-    return FileEditor(OpenFile(descriptor));
+    return FileEditor(TRY(open_in(TRY(open_own_folder(path.parent_path())), path.filename(), O_RDWR, 0)));
 }
 
 Result<std::string> FileEditor::read_at(std::uint64_t position, std::size_t size) const {

@@ -4,6 +4,7 @@ extern "C" {
 }
 #include <atomic>
 #include "base/core/async.hpp"
+#include "base/core/own_files.hpp"
 #include "platform/recorder/video_encoder.hpp"
 #include "platform/recorder/video_picture.hpp"
 
@@ -89,7 +90,7 @@ public:
                 TRY(add_stream(audio_));
             }
         }
-        TRY(check_av("mp4_create_failed", ::avio_open(&file_->pb, settings_.file.c_str(), AVIO_FLAG_WRITE)));
+        TRY(open_file());
         AvOptions options{{"movflags", "frag_keyframe+empty_moov+default_base_moof"}};
         if (auto begun = check_av("mp4_create_failed", ::avformat_write_header(file_.get(), options.get())); !begun) {
             std::error_code ignored;
@@ -141,6 +142,11 @@ public:
     }
 
 private:
+    Result<> open_file() {
+        const OpenFile file = TRY(in("mp4_create_failed", open_for_appending(settings_.file)));
+        return check_av("mp4_create_failed", ::avio_open(&file_->pb, path_to(file).c_str(), AVIO_FLAG_WRITE));
+    }
+
     Result<> add_stream(Track& track) {
         track.stream = ::avformat_new_stream(file_.get(), nullptr);
         track.stream->time_base = track.encoder->time_base;

@@ -2,17 +2,9 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include "base/core/session_user.hpp"
 
-// Other people's programs on this machine aren't the player's, whatever they call themselves.
 namespace tarnivel {
-
-using UserId = std::uint32_t;
-
-// The user whose session this is, also in the copy that an administrator restart has started as root.
-UserId session_user();
-
-// Root counts as the player too: nothing here is closed to it anyway.
-bool is_player(UserId user);
 
 std::optional<UserId> process_user(std::uint32_t pid);  // who started it; nothing when it has gone
 

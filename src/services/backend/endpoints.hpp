@@ -23,6 +23,11 @@ namespace endpoint {
 // What fits a few values, a card with its texts, a document with many of them, and the texts of all champions
 inline constexpr std::size_t small = 16 << 10, card = 128 << 10, document = 1 << 20, catalogue = 4 << 20;
 
+// Who signs in: the page asks for a token (web/src/areas/account/service.ts), the program whose it is.
+inline constexpr Endpoint sign_in{"sign-in", "POST", "/api/auth/login", small};
+inline constexpr Endpoint google_sign_in{"sign-in with Google", "POST", "/api/auth/google", small};
+inline constexpr Endpoint user_check{"user check", "GET", "/api/users/me", small};
+
 // The coach in a match
 inline constexpr Endpoint mainline{"mainline update", "POST", "/api/coach/mainline", document};
 inline constexpr Endpoint teaching{"mainline teaching", "POST", "/api/coach/mainline/teaching", document};

@@ -6,6 +6,7 @@
 #include "services/draft/selected_player.hpp"
 #include "services/lcu/client_http.hpp"
 #include "services/settings/runtime_auth.hpp"
+#include "services/settings/session_record.hpp"
 
 namespace tarnivel::draft {
 
@@ -39,10 +40,10 @@ std::optional<std::string> draft_account_digest(const bridge::ServiceContext& co
     const auto token = settings::runtime_auth_token(context.settings);
     const auto connection = bridge::current_lcu_connection(context.bridge);
     const Json summoner = bridge::current_summoner(context.bridge);
-    const std::string_view puuid = trim(text_of(summoner["puuid"]));
-    if (!token || !connection || puuid.empty()) return {};
+    const auto player = settings::auth_identity_digest(token.value_or(""), trim(text_of(summoner["puuid"])));
+    if (!player || !connection) return {};
     return sha256_hex(
-        Json::array({*token, lcu::lcu_base_url(*connection), connection->password, connection->pid, puuid}).to_text());
+        Json::array({*player, lcu::lcu_base_url(*connection), connection->password, connection->pid}).to_text());
 }
 
 }

@@ -1,11 +1,11 @@
 #include "services/evidence/minimap_binding.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/spellings.hpp"
 #include "base/game/lane_roles.hpp"
 #include "services/evidence/minimap_evidence.hpp"
 #include "services/evidence/roster_index.hpp"
+#include "services/evidence/visual_facts.hpp"
 
 namespace tarnivel::evidence {
 
@@ -148,7 +148,7 @@ void build_map_position_evidence(Json& observation, const Json& client_context, 
         set_both(observation, "minimapBindingDiagnostics", "minimap_binding_diagnostics", diagnostics);
         set_both(observation, "minimap_positions", "minimap_champions", std::move(icons));
     }
-    missing<"evidence: facts of what is seen">();
+    add_visual_facts(observation);
 }
 
 }

@@ -2,10 +2,10 @@
 #include <algorithm>
 #include "base/core/json_conversions.hpp"
 #include "base/core/json_members.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/numbers.hpp"
 #include "base/core/spellings.hpp"
 #include "base/core/text.hpp"
+#include "services/evidence/visual_facts.hpp"
 
 namespace tarnivel::evidence {
 
@@ -88,7 +88,7 @@ Json build_visual_evidence_record(VisualEvidenceInput input) {
         add_capture_time(record, input);
     }
     record.set("policy", policy());
-    missing<"evidence: facts of what is seen">();
+    add_visual_facts(record);
     return record;
 }
 

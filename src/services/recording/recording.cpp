@@ -1,4 +1,5 @@
 #include "services/recording/recording.hpp"
+#include "base/core/data_folder.hpp"
 #include "base/core/missing.hpp"
 #include "base/core/monotonic.hpp"
 #include "base/core/text.hpp"
@@ -12,6 +13,7 @@
 #include "services/recording/moments/reminder_capture.hpp"
 #include "services/recording/session/recorder.hpp"
 #include "services/recording/session/state_payload.hpp"
+#include "services/recording/setup/recording_preferences.hpp"
 #include "services/recording/storage/maintenance.hpp"
 #include "services/sidecar/sidecar_manager.hpp"
 
@@ -74,6 +76,8 @@ void RecordingRuntime::start() {
     if (auto* sidecar = recorder_->context.application.managed().find<sidecar::SidecarManager>())
         start_minimap_recording(*recorder_, sidecar->core());
     recorder_->tasks.start("recording", [this](Scope& scope) {
+        // Earlier versions let everybody look into them.
+        for (const auto& folder : recording_managed_directories()) static_cast<void>(make_private(folder));
         if (const auto root = recording_raw_root())
             recorder_->state.lock()->last_completed = last_completed_recording(*root);
         run_recorder(*recorder_, scope);

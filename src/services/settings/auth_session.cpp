@@ -1,8 +1,8 @@
 #include "services/settings/auth_session.hpp"
-#include "base/core/codecs.hpp"
+#include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
-#include "base/core/text.hpp"
 #include "services/settings/account_identity.hpp"
+#include "services/settings/release_channel.hpp"
 #include "services/settings/runtime_auth.hpp"
 
 namespace tarnivel::settings {
@@ -11,42 +11,36 @@ namespace {
 
 constexpr log::Target target{"tarnivel_app_lib::runtime_auth"};
 
-bool is_confirmed_for(const Json& session, std::string_view token) {
-    return session["token"].as_text() == token && session["authorityVerified"].as_bool().value_or(false);
+std::optional<std::string> token_of(const Json& session) {
+    const std::string_view token = auth_session_token(session);
+    return token.empty() ? std::nullopt : std::optional<std::string>(token);
 }
 
-// Without the backend's word a user has no privileges.
-Json session_for_token(const Json& stored, std::string_view token, std::int64_t now) {
-    const bool confirmed = is_confirmed_for(stored, token);
-    const auto granted = [&](std::string_view key) { return confirmed && stored[key].as_bool().value_or(false); };
-    const auto kept = [&](std::string_view key) { return confirmed ? stored[key] : Json(); };
-    return Json::object({{"token", token},
-                         {"user", session_user_name(stored["user"].as_text().value_or(""), token)},
-                         {"voicePolicy", kept("voicePolicy")},
-                         {"apiBase", stored["apiBase"].as_text().value_or("")},
-                         {"role", kept("role").as_text().value_or("user")},
-                         {"debugToolsAllowed", granted("debugToolsAllowed")},
-                         {"betaDebugTools", granted("betaDebugTools")},
-                         {"tester", granted("tester")},
-                         {"authorityVerified", confirmed},
-                         {"authoritySource", confirmed ? "server_users_me" : "unverified"},
-                         {"authorityVerifiedAt", kept("authorityVerifiedAt")},
-                         {"savedAt", now}});
+void log_verdict(const AuthorityVerdict& verdict, const Json& written) {
+    using enum AuthorityVerdict::Kind;
+    if (verdict.kind == rejected)
+        log::warn(target, "client shell authority rejected; clearing local privileges", {{"reason", verdict.reason}});
+    if (verdict.kind != unavailable) return;
+    log::warn(target,
+              written["authorityVerified"].as_bool() == true
+                  ? "failed to refresh client shell authority; preserving verified session"
+                  : "failed to verify client shell authority; persisting unprivileged session",
+              {{"err", verdict.reason}});
 }
 
+Json session_after(const AuthorityVerdict& verdict, const TokenCheck& check, const Json& stored,
+                   std::string_view user) {
+    if (verdict.kind == AuthorityVerdict::Kind::confirmed) return verified_session(check, verdict.authority);
+    // A backend that can't be reached takes nothing back.
+    if (verdict.kind == AuthorityVerdict::Kind::unavailable && is_confirmed_for(stored, check.token)) {
+        Json kept = stored;
+        kept.set("savedAt", check.at);
+        kept.set("apiBase", check.api_base);
+        return kept;
+    }
+    return unprivileged_session(check, user);
 }
 
-std::string token_subject(std::string_view token) {
-    const auto pieces = split(token, '.');
-    if (pieces.size() < 2) return {};
-    const auto bytes = from_base64(trim(pieces[1]), Base64::url_safe, false);
-    const auto claims = bytes ? parse_json(*bytes) : fail("not base64");
-    return claims ? std::string(trim((*claims)["sub"].as_text().value_or(""))) : std::string();
-}
-
-std::string session_user_name(std::string_view given, std::string_view token) {
-    std::string subject = token_subject(token);
-    return subject.empty() ? std::string(trim(given)) : subject;
 }
 
 Json normalise_remembered_login(const Json& stored, std::int64_t now) {
@@ -66,41 +60,64 @@ Result<Json> migrate_legacy_remembered_login(Settings& settings, Clock& clock) {
 Json AuthSession::read_auth_session() {
     if (auto migrated = migrate_legacy_remembered_login(settings_, clock_); !migrated)
         log::warn(target, "failed to migrate legacy remembered login", {{"err", migrated.error().text()}});
-    Json session = *settings_.read_setting_value("authSession");
-    bind_user_scope_from_session(session);
-    return session;
+    bind_user_scope();
+    return *settings_.read_setting_value("authSession");
 }
 
 Result<Json> AuthSession::sync_session_token(std::string_view token) {
-    bump_auth_session_generation();
+    ++generation_;
     token = trim(token);
-    const auto stored = settings_.read_setting_value("authSession");
-    Json session = token.empty() ? Json() : session_for_token(*stored, token, clock_.unix_ms());
-    TRY(replace_session(session));
-    return session;
+    return replace_session([&](const Json& stored) -> Result<Json> {
+        return token.empty() ? Json() : synced_session(stored, token, clock_.unix_ms());
+    });
 }
 
 Result<> AuthSession::clear_auth_session() {
-    bump_auth_session_generation();
-    return replace_session(nullptr);
-}
-
-Result<> AuthSession::replace_session(Json session) {
-    AuthChange change{.token_before = runtime_auth_token(settings_)};
-    const bool signed_in = !session.is_null();
-    TRY(settings_.store_setting_value("authSession", session));
-    change.token = runtime_auth_token(settings_);
-    shell.notify(change);
-    bind_user_scope_from_session(session);
-    TRY(settings_.store_setting_value("authSessionClearedAt", signed_in ? Json() : Json(clock_.unix_ms())));
-    changed.notify(change);
+    TRY(sync_session_token(""));
     return {};
 }
 
-void AuthSession::bind_user_scope_from_session(const Json& session) {
-    const std::string before = current_user_scope_key();
-    set_current_user_scope(session_identity(session));
-    if (current_user_scope_key() != before) user_changed.notify();
+Result<Json> AuthSession::persist_session(const Json& signed_in, const CheckToken& check_token) {
+    const std::uint64_t generation = ++generation_;
+    const TokenCheck check{.token = std::string(json_first_string(signed_in, {"token", "access_token"})),
+                           .api_base = effective_api_base_url(settings_),
+                           .at = clock_.unix_ms()};
+    if (check.token.empty()) return sync_session_token("");
+
+    const AuthorityVerdict verdict = check_token(check);
+    Json written = TRY(replace_session([&](const Json& stored) -> Result<Json> {
+        if (generation != generation_) return fail(std::string(overtaken));
+        return session_after(verdict, check, stored, json_first_string(signed_in, {"user", "username"}));
+    }));
+    log_verdict(verdict, written);
+    return written;
+}
+
+Result<Json> AuthSession::replace_session(const Make& make) {
+    Json session;
+    AuthChange change;
+    TRY(settings_.change_settings([&](SettingsDocument& document) -> Result<> {
+        session = TRY(make(document["authSession"]));
+        change = {.token_before = token_of(document["authSession"]), .token = token_of(session)};
+        document.set("authSession", session);
+        document.set("authSessionClearedAt", session.is_null() ? Json(clock_.unix_ms()) : Json());
+        return {};
+    }));
+    shell.notify(change);
+    bind_user_scope();
+    changed.notify(change);
+    return session;
+}
+
+void AuthSession::bind_user_scope() {
+    {
+        // Of two changes at once the later one counts, also when the earlier one comes here last.
+        const std::lock_guard binding(binding_);
+        const std::string before = current_user_scope_key();
+        restore_user_scope_from_settings(settings_);
+        if (current_user_scope_key() == before) return;
+    }
+    user_changed.notify();
 }
 
 }

@@ -1,17 +1,16 @@
 #pragma once
 #include <atomic>
 #include <cstdint>
+#include <functional>
+#include <mutex>
 #include <optional>
 #include <string>
 #include <string_view>
 #include "base/core/observers.hpp"
+#include "services/settings/session_record.hpp"
 #include "services/settings/settings.hpp"
 
 namespace tarnivel::settings {
-
-// The user that a token was issued for, as it says itself; its signature isn't looked at. Empty when it names none.
-std::string token_subject(std::string_view token);
-std::string session_user_name(std::string_view given, std::string_view token);
 
 // The login that the user wants to find filled in: {identifier, savedAt}, or null. Other forms come from older
 // versions and are rewritten when they are read.
@@ -26,6 +25,13 @@ struct AuthChange {
     bool token_changed() const { return token_before != token; }
 };
 
+// What the backend said of a token, or why it said nothing.
+struct AuthorityVerdict {
+    enum class Kind { confirmed, rejected, unavailable } kind;
+    UserAuthority authority;  // of a confirmed one
+    std::string reason;       // of the others
+};
+
 // The signed-in user's session: one record under `authSession`.
 class AuthSession {
 public:
@@ -38,10 +44,16 @@ public:
     Result<Json> sync_session_token(std::string_view token);
     Result<> clear_auth_session();
 
+    // Takes over the token of who has just signed in, with the privileges that the backend confirms; that may take a
+    // while. Returns the new record, or null after an empty token, which signs out. Fails with `overtaken`, and changes
+    // nothing, when the session was changed meanwhile.
+    using CheckToken = std::function<AuthorityVerdict(const TokenCheck&)>;
+    Result<Json> persist_session(const Json& signed_in, const CheckToken& check_token);
+    static constexpr std::string_view overtaken = "stale";
+
     // Grows with every attempt to change the session, so that an earlier one which still waits for the network can
     // tell that it is out of date.
     std::uint64_t auth_session_generation() const { return generation_; }
-    std::uint64_t bump_auth_session_generation() { return ++generation_; }
 
     // The records that are written from now on belong to another user.
     Observers<> user_changed;
@@ -50,12 +62,15 @@ public:
     Observers<const AuthChange&> shell, changed;
 
 private:
-    Result<> replace_session(Json session);
-    void bind_user_scope_from_session(const Json& session);
+    // Makes the new record from the stored one, and nobody else changes that meanwhile.
+    using Make = std::function<Result<Json>(const Json& stored)>;
+    Result<Json> replace_session(const Make& make);
+    void bind_user_scope();
 
     Settings& settings_;
     Clock& clock_;
     std::atomic<std::uint64_t> generation_ = 0;
+    std::mutex binding_;
 };
 
 }

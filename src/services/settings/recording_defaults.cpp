@@ -13,7 +13,8 @@ constexpr std::pair<RecordingNotice, std::string_view> notice_names[] = {
     {RecordingNotice::upgrade, "upgrade"},
     {RecordingNotice::first_recording, "firstRecording"},
     {RecordingNotice::low_disk, "lowDisk"},
-    {RecordingNotice::low_disk_stopped, "lowDiskStopped"}};
+    {RecordingNotice::low_disk_stopped, "lowDiskStopped"},
+    {RecordingNotice::folder_missing, "folderMissing"}};
 
 // The actions that the recording set-up shows.
 constexpr std::string_view known_shortcuts[] = {"toggle",
@@ -115,10 +116,10 @@ Result<bool> change_notices(Settings& settings,
 
 Result<bool> raise_recording_notice(Settings& settings, RecordingNotice notice) {
     return change_notices(settings, [&](NoticeState& notices, SettingsDocument&) {
-        if (notice == RecordingNotice::low_disk || notice == RecordingNotice::low_disk_stopped)
-            notices.disk_notice = notice;
-        else if (notice == RecordingNotice::first_recording)
+        if (notice == RecordingNotice::first_recording)
             notices.first_recording_pending |= !notices.first_recording_acknowledged;
+        else if (notice != RecordingNotice::upgrade)
+            notices.disk_notice = notice;
     });
 }
 

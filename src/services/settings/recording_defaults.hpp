@@ -8,7 +8,7 @@
 // still has to be told about it, and the writes that change it.
 namespace tarnivel::settings {
 
-enum class RecordingNotice { upgrade, first_recording, low_disk, low_disk_stopped };
+enum class RecordingNotice { upgrade, first_recording, low_disk, low_disk_stopped, folder_missing };
 std::string_view recording_notice_name(RecordingNotice notice);
 std::optional<RecordingNotice> parse_recording_notice(const Json& value);  // a name, or an object {name: null}
 

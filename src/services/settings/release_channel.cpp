@@ -3,6 +3,7 @@
 #include <atomic>
 #include <mutex>
 #include "base/core/env_flags.hpp"
+#include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
 #include "base/core/resources.hpp"
 #include "base/core/text.hpp"
@@ -53,7 +54,9 @@ const ReleaseBuild& ReleaseBuild::current() {
         return ReleaseBuild{.channel = text("channel"),
                             .production = values["production"].as_bool().value_or(true),
                             .international_origin = text("internationalOrigin"),
-                            .china_origin = text("chinaOrigin")};
+                            .china_origin = text("chinaOrigin"),
+                            .google_client_id = std::string(text_of(values["google"]["clientId"])),
+                            .google_client_secret = std::string(text_of(values["google"]["clientSecret"]))};
     }();
     return build;
 }

@@ -15,6 +15,11 @@ struct ReleaseBuild {
     std::string international_origin;
     std::string china_origin;
 
+    // Google's name for this program, for sign-in with it; none where the build has no such agreement. What Google
+    // calls the secret of a desktop program is no secret, but it asks for it.
+    std::string google_client_id;
+    std::string google_client_secret;
+
     static const ReleaseBuild& current();
 };
 

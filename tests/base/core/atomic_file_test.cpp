@@ -5,6 +5,8 @@
 #include <unistd.h>
 #include <csignal>
 #include "base/core/async.hpp"
+#include "base/core/text.hpp"
+#include "support/ordinary_user.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel {
@@ -116,6 +118,51 @@ TEST(AtomicFile, ReadsUpToALimit) {
     EXPECT_EQ(cause(read_file(folder.path() / "none")), "not_found");
     EXPECT_EQ(cause(read_file(folder.path())), "Is a directory");
     EXPECT_GT(read_file("/proc/self/maps").value().size(), 100u);  // tells no size before it is read
+}
+
+// Whoever may write in a folder could lead the program to any file that is the player's.
+TEST(AtomicFile, NothingIsWrittenThroughLinksOfOtherUsers) {
+    if (::getuid() != 0) GTEST_SKIP() << "only root can act as somebody else";
+    const test::TemporaryFolder folder;
+    const fs::path own = folder.path() / "own", shared = folder.path() / "shared";
+    folder.write("own/notes", "mine");
+    fs::create_directories(shared);
+    for (const fs::path& path : {folder.path(), shared}) fs::permissions(path, fs::perms::all);
+    fs::create_directory_symlink(own, shared / "mine");
+    {
+        const test::OrdinaryUser other;
+        fs::create_directory_symlink(own, shared / "folder");
+        fs::create_directories(shared / "his");
+        fs::create_symlink(own / "notes", shared / "his/notes");
+        fs::create_directory_symlink("../folder", shared / "his/further");
+    }
+    using Write = std::function<Result<>(const fs::path&)>;
+    const std::pair<const char*, Write> writes[] = {
+        {"append", [](const fs::path& path) { return append_line(path, "x"); }},
+        {"lines",
+         [](const fs::path& path) -> Result<> {
+             return TRY(LineFile::open(path))
+             .append("x");
+         }},
+        {"create", [](const fs::path& path) { return create_file(path.parent_path() / "new", "x"); }},
+        {"stream",
+         [](const fs::path& path) -> Result<> {
+             return TRY(FileWriter::create(path, FileWriter::Existing::replace))
+             .write("x");
+         }},
+        {"replace", [](const fs::path& path) { return replace_file(path, "x"); }}};
+    for (const auto& [name, write] : writes) {
+        for (const char* way : {"folder/notes", "his/further/notes"})
+            EXPECT_EQ(cause(write(shared / way)), "foreign_link") << name << way;
+        const bool replaces = one_of(name, {"replace", "create"});  // a link as well as a file
+        EXPECT_EQ(cause(write(shared / "his/notes")), replaces ? "" : "Too many levels of symbolic links") << name;
+        EXPECT_EQ(read_file(own / "notes").value(), "mine") << name;
+        EXPECT_THAT(names_in(own), testing::ElementsAre("notes")) << name;
+    }
+    for (const auto& [name, write] : writes) {
+        EXPECT_EQ(cause(write(shared / "mine/notes")), "") << name << " through a link of the player's own";
+        fs::remove(own / "new");
+    }
 }
 
 TEST(AtomicFile, LinesOfSeveralWritersNeverMix) {

@@ -1,6 +1,13 @@
 #include "commands/account/auth.hpp"
 #include <gmock/gmock.h>
+#include <future>
+#include "base/core/codecs.hpp"
+#include "commands/account/token_check.hpp"
+#include "services/settings/account_identity.hpp"
+#include "services/settings/release_channel.hpp"
 #include "support/commands/command_test.hpp"
+#include "support/net/scripted_http.hpp"
+#include "support/parsed.hpp"
 
 namespace tarnivel::commands {
 namespace {
@@ -8,7 +15,15 @@ namespace {
 using testing::ElementsAre;
 using testing::IsEmpty;
 
+std::string token_of(std::string_view user) {
+    const std::string claims = Json::object({{"sub", user}}).to_text();
+    return "head." + to_base64(claims, Base64::url_safe, false) + ".signature";
+}
+
 struct AuthCommands : test::CommandTest {
+    std::shared_ptr<test::ScriptedHttp> backend = std::make_shared<test::ScriptedHttp>();
+    const std::string user_check =
+        fmt::format("GET {}/api/users/me?scope=client_shell", settings::compiled_api_base_url());
     settings::AuthSession session{settings, clock};
     bridge::InboundMessages inbound{context};
     std::vector<std::string> replies;
@@ -17,8 +32,95 @@ struct AuthCommands : test::CommandTest {
     AuthCommands() {
         add_auth_commands(registry, context, session);
         add_token_messages(inbound, context, session);
+        application.managed().manage(std::shared_ptr<HttpClient>(backend));
     }
+    ~AuthCommands() override { settings::set_current_user_scope(""); }
+
+    std::string persist(std::string_view token) {
+        return call("auth_persist_session",
+                    Json::object({{"payload", Json::object({{"token", token}, {"user", "mallory"}})}}).to_text());
+    }
+    Json stored() const { return *settings.read_setting_value("authSession"); }
 };
+
+constexpr const char* verified = R"({"authorityVerified":true,"success":true})";
+constexpr const char* unverified = R"({"authorityVerified":false,"success":true})";
+
+TEST_F(AuthCommands, GiveAUserWhatTheBackendConfirms) {
+    const std::string ada = token_of("Ada");
+    backend->answer(user_check, parsed(R"({"username":"Ada ","role":" Admin ","tester":true,"voice_policy":{"a":1}})"));
+    EXPECT_EQ(persist(ada), verified);
+    EXPECT_THAT(backend->seen().back().headers, testing::Contains(testing::Pair("Authorization", "Bearer " + ada)));
+    EXPECT_EQ(stored()["user"], Json("Ada"));
+    EXPECT_EQ(stored()["role"], Json("admin"));
+    EXPECT_THAT(take_events(), ElementsAre(testing::AllOf(testing::StartsWith("auth-session-updated"),
+                                                          testing::HasSubstr(R"("user":"Ada")"),
+                                                          testing::Not(testing::HasSubstr(ada)))));
+
+    backend->answer(user_check, Json(), 503);  // it can't say: what it said holds
+    clock.advance(5s);
+    EXPECT_EQ(persist(ada), verified);
+    EXPECT_EQ(stored()["role"], Json("admin"));
+    EXPECT_EQ(stored()["savedAt"], Json(clock.unix_ms()));
+    EXPECT_NE(stored()["authorityVerifiedAt"], stored()["savedAt"]);
+
+    backend->answer(user_check, Json(), 401);
+    EXPECT_EQ(persist(ada), unverified);
+    EXPECT_EQ(stored()["user"], Json("Ada"));
+    EXPECT_EQ(stored()["role"], Json("user"));
+    EXPECT_EQ(stored()["tester"], Json(false));
+
+    backend->fail(user_check, http_failure::connect);  // another token was never confirmed
+    EXPECT_EQ(persist("opaque"), unverified);
+    EXPECT_EQ(stored()["user"], Json("mallory"));
+}
+
+TEST_F(AuthCommands, ASignOutDuringTheCheckStands) {
+    backend->hold(user_check);
+    auto late = std::async(std::launch::async, [&] { return persist("t1"); });
+    ASSERT_TRUE(backend->wait_for(user_check));
+    session.clear_auth_session().value();
+    backend->answer(user_check, parsed(R"({"username":"Ada"})"));
+    EXPECT_EQ(late.get(), R"({"authorityVerified":false,"stale":true,"success":false})");
+    EXPECT_TRUE(stored().is_null());
+    EXPECT_THAT(take_events(), IsEmpty());
+    EXPECT_EQ(persist(" "), R"({"cleared":true,"success":false})");
+}
+
+TEST_F(AuthCommands, ANewTokenOfTheSameUserIsNoOtherUser) {
+    int others = 0;
+    session.user_changed.add([&] { ++others; });
+    for (const char* token : {"t1", "t2"}) {
+        backend->answer(user_check, parsed(R"({"username":"Ada"})"));
+        EXPECT_EQ(persist(token), verified);
+        EXPECT_EQ(others, 1);
+    }
+}
+
+TEST(ClientShellAuthority, IsReadWithCare) {
+    struct Case {
+        const char* answer;
+        const char* outcome;
+    };
+    const Case cases[] = {
+        {R"({"user":"Ada"})", "Ada user"},
+        {R"({"username":"Ada","user":"Bea","role":7,"debug_tools_allowed":false,"debugToolsAllowed":true})",
+         "Ada user"},
+        {R"({"username":"Ada","debugToolsAllowed":true,"betaDebugTools":true,"tester":"yes"})", "Ada user debug beta"},
+        {R"({"username":7,"user":"Ada"})", "client shell authority response omitted username"},
+        {R"({"username":" "})", "client shell authority response omitted username"},
+        {"[]", "client shell authority response omitted username"},
+        {R"({"username":"ada"})", "client shell authority subject mismatch"},
+    };
+    for (const Case& c : cases) {
+        const auto read = parse_client_shell_authority(parsed(c.answer), token_of("Ada"));
+        const std::string outcome =
+            !read ? read.error().text()
+                  : fmt::format("{} {}{}{}{}", read->user, read->role, read->debug_tools_allowed ? " debug" : "",
+                                read->beta_debug_tools ? " beta" : "", read->tester ? " tester" : "");
+        EXPECT_EQ(outcome, c.outcome) << c.answer;
+    }
+}
 
 TEST_F(AuthCommands, TellThePagesTheToken) {
     EXPECT_EQ(call("auth_request_token_sync"), R"({"hasToken":false,"success":true})");

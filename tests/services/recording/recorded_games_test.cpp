@@ -22,12 +22,11 @@ struct RecordedGames : RunningRecorder {
     std::vector<std::string> listed() const {
         std::vector<std::string> ids;
         const Json history = list_live_history(account, user);
-        for (const Json& match : history["matches"].items())
-            ids.emplace_back(text_of(match["id"]));
+        for (const Json& match : history["matches"].items()) ids.emplace_back(text_of(match["id"]));
         return ids;
     }
     std::string window_of(const char* query) const {
-        const auto window = read_live_history_window(account, user, parsed(query));
+        const auto window = read_live_history_window(Scope(), account, user, parsed(query));
         return window ? "found" : std::string(window.error().cause());
     }
 

@@ -8,6 +8,8 @@
 #include "services/recording/running_recorder.hpp"
 #include "services/recording/setup/recording_directories.hpp"
 #include "services/recording/storage/maintenance.hpp"
+#include "services/settings/recording_defaults.hpp"
+#include "support/ordinary_user.hpp"
 
 namespace tarnivel::recording {
 namespace {
@@ -74,6 +76,45 @@ TEST(RecordingDirectories, AreOnlyTakenOverWhenNothingOfOthersIsInThem) {
     }
     EXPECT_EQ(std::distance(fs::directory_iterator(folder("new/one")), {}), 1) << "the marker alone";
     EXPECT_TRUE(fs::exists(folder("marked") / "data/raw/a/b.mp4"));
+}
+
+// A disk that everybody may use
+struct SharedDisk {
+    SharedDisk() {
+        fs::permissions(place.path(), fs::perms::all);
+        fs::create_directories(path);
+        fs::permissions(path, fs::perms::all);
+    }
+    const test::TemporaryFolder place;
+    const fs::path path = fs::canonical(place.path()) / "shared";
+};
+
+fs::perms rights(const fs::path& path) { return fs::status(path).permissions(); }
+
+TEST(RecordingDirectories, BelongToThePlayerAlone) {
+    if (::getuid() != 0) GTEST_SKIP() << "only root can act as somebody else";
+    const SharedDisk disk;
+    const auto folder = [&](const char* name) { return disk.path / name / "Tarnivel"; };
+    const auto prepare = [&](const char* name, const fs::path& part = {}) {
+        fs::create_directories(folder(name) / part);
+        replace_file(folder(name) / marker, "tarnivel-managed-recordings-v1\n").value();
+        for (const auto& entry : fs::recursive_directory_iterator(disk.path / name))
+            fs::permissions(entry.path(), fs::perms::all);
+    };
+    prepare("opened", "data/raw");
+    fs::create_directories(disk.path / "entered");
+    for (const char* name : {"", "entered"}) fs::permissions(disk.path / name, fs::perms::all);
+    prepare("entered");
+    {
+        const test::OrdinaryUser other;
+        prepare("his");
+        fs::create_directories(folder("entered") / "data/raw");
+    }
+    EXPECT_EQ(outcome(prepare_recording_directory(folder("new"))), "ok");
+    EXPECT_EQ(outcome(prepare_recording_directory(folder("opened"))), "ok");
+    for (const char* name : {"new", "opened"}) EXPECT_EQ(rights(folder(name)), fs::perms::owner_all) << name;
+    for (const char* name : {"his", "entered"})
+        EXPECT_EQ(outcome(prepare_recording_directory(folder(name))), "recording_directory_not_managed") << name;
 }
 
 struct RecordingSetup : testing::Test {
@@ -230,6 +271,67 @@ TEST_F(RunningRecorder, RecordsIntoThePlayersFolder) {
     EXPECT_EQ(session->folder.parent_path(), chosen / "data/raw");
     EXPECT_EQ(session->video.quality, "1080p60");
     EXPECT_FALSE(session->audio);
+}
+
+TEST_F(RunningRecorder, AMatchIsKeptWithoutTheDiskForItsVideo) {
+    const fs::path disk = fs::canonical(folder.path()) / "disk", chosen = disk / "Tarnivel";
+    ASSERT_TRUE(save_recording_setup(
+        settings, {.quality = "1080p60", .directory = chosen.string(), .max_storage_gib = 20, .enabled = true}));
+    const AtExit forget([] { set_current_recording_preferences({}); });
+    fs::rename(disk, folder.path() / "unplugged");
+    folder.write("disk", "no folder can be made in a file");
+    play_on(5);
+    const auto session = recorder().session().value();
+    EXPECT_EQ(session.folder.parent_path(), usual_recording_root().value());
+    EXPECT_EQ(session.video.status + " " + session.video.reason, "unavailable recording_directory_unavailable");
+    EXPECT_THAT(samples(session.folder), SizeIs(testing::Ge(2)));
+    const auto told = settings::recording_default_on_setting(settings.document()).value();
+    EXPECT_EQ(told.disk_notice, settings::RecordingNotice::folder_missing);
+    end_match();
+    ASSERT_TRUE(tick());
+    EXPECT_EQ(manifest(session.folder)["stopReason"], Json("phase-exit"));
+
+    fs::remove(disk);
+    fs::rename(folder.path() / "unplugged", disk);
+    begin_match(7002);
+    play_on(2);
+    EXPECT_EQ(recorder().session().value().folder.parent_path(), chosen / "data/raw");
+}
+
+TEST_F(RunningRecorder, WhoeverTakesTheFolderAwayChoosesNothingThatIsWrittenOn) {
+    if (::getuid() != 0) GTEST_SKIP() << "only root can act as somebody else";
+    const SharedDisk disk;
+    const fs::path own = disk.place.path() / "own", chosen = disk.path / "Tarnivel";
+    disk.place.write("own/document", "mine");
+    ASSERT_TRUE(save_recording_setup(
+        settings, {.quality = "1080p60", .directory = chosen.string(), .max_storage_gib = 20, .enabled = true}));
+    const AtExit forget([] { set_current_recording_preferences({}); });
+    play_on(2);
+    const fs::path recording = recorder().session().value().folder;
+    ASSERT_EQ(recording.parent_path(), chosen / "data/raw");
+    {
+        const test::OrdinaryUser other;
+        fs::rename(chosen, disk.path / "taken");
+        fs::create_directories(recording);
+        for (const std::string_view name :
+             {session_files::manifest, session_files::scene_index, session_files::samples, session_files::coach_notes,
+              session_files::decision_events, session_files::life, session_files::minimap_track})
+            fs::create_symlink(own / "document", recording / name);
+        for (const std::string_view name : {session_files::scenes, session_files::scene_frames})
+            fs::create_directory_symlink(own, recording / name);
+        for (const auto& entry : fs::recursive_directory_iterator(chosen))
+            if (entry.is_directory() && !entry.is_symlink()) fs::permissions(entry.path(), fs::perms::all);
+    }
+    for (int i = 0; i < 10; ++i) {
+        play(game_time += 1);
+        static_cast<void>(tick());
+        runtime.append_runtime_decision_event(Json::object({{"action", "recall"}}));
+    }
+    end_match();
+    static_cast<void>(tick());
+    EXPECT_TRUE(recorder().side_files.wait_until_written(Scope().within(10s)));
+    EXPECT_EQ(read_file(own / "document").value(), "mine");
+    EXPECT_EQ(std::distance(fs::directory_iterator(own), {}), 1);
 }
 
 }

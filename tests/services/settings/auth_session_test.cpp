@@ -1,6 +1,7 @@
 #include "services/settings/auth_session.hpp"
 #include <gmock/gmock.h>
 #include "base/core/codecs.hpp"
+#include "base/core/hashing.hpp"
 #include "services/settings/account_identity.hpp"
 #include "support/parsed.hpp"
 #include "support/surroundings.hpp"
@@ -43,6 +44,15 @@ TEST(TokenSubject, NamesTheUserOrNobody) {
           token_of("no json"), "a." + to_base64(R"({"sub":"bob"})", Base64::url_safe, true) + ".c"})
         EXPECT_EQ(token_subject(none), "") << none;
     EXPECT_EQ(session_user_name(" eve ", "plain"), "eve");
+}
+
+TEST(AuthIdentityDigest, OutlivesATokenThatNamesItsUser) {
+    const std::string ada = R"({"sub":"abc","exp":1})", later = R"({"sub":"abc","exp":2})";
+    EXPECT_EQ(auth_identity_digest(token_of(ada), "p1"), sha256_hex(R"([["subject","abc"],"p1"])"));
+    EXPECT_EQ(auth_identity_digest(token_of(ada), "p1"), auth_identity_digest(token_of(later), "p1"));
+    EXPECT_EQ(auth_identity_digest(" plain", "p1"), sha256_hex(R"([["token"," plain"],"p1"])"));
+    EXPECT_EQ(auth_identity_digest("plain", " "), std::nullopt);
+    EXPECT_EQ(auth_identity_digest(" ", "p1"), std::nullopt);
 }
 
 TEST_F(AuthSessionTest, ANewTokenHasNoPrivileges) {

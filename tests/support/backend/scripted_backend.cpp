@@ -14,6 +14,7 @@ static void lead_backends_here() {
         std::string hosts = read_file("/etc/hosts").value_or("") + "\n";
         for (const std::string& origin : {build.international_origin, build.china_origin})
             hosts += fmt::format("127.0.0.1 {}\n", Url::parse(origin).value().host);
+        hosts += "127.0.0.1 oauth2.googleapis.com\n";
         show_on_own_machine("/etc/hosts", hosts);
         show_on_own_machine("/etc/ssl/certs/ca-certificates.crt", local_certificate().certificate);
         return true;
@@ -27,5 +28,20 @@ static ScriptedServer::Start at_the_backends_address() {
 }
 
 ScriptedBackend::ScriptedBackend() : ScriptedServer(at_the_backends_address()) {}
+
+void ScriptedBackend::admit(std::string_view player) {
+    const Json user = Json::object({{"username", player}, {"role", "user"}});
+    const std::string admission =
+        Json::object({{"token", fmt::format("token of {}", player)}, {"user", user}}).to_text();
+    // Its pages ask, which have an origin of their own.
+    const HttpHeaders for_pages = {{"Content-Type", "application/json"},
+                                   {"Access-Control-Allow-Origin", "tarnivel://localhost"},
+                                   {"Access-Control-Allow-Headers", "content-type"}};
+    for (const std::string path : {"/api/auth/login", "/api/auth/google"}) {
+        answer("OPTIONS " + path, {.status = 204, .headers = for_pages});
+        answer("POST " + path, {.status = 200, .headers = for_pages, .body = admission});
+    }
+    answer("GET /api/users/me", user);
+}
 
 }

@@ -16,9 +16,12 @@ namespace tarnivel::test {
 // Paths are those of the API. What the program asks of another address that leads here has its whole address for a
 // name, such as "GET https://api.tarnivel.invalid/api/x". What nobody has scripted is a 404; hold() lets the program
 // wait, and when the backend ends, its port is closed.
+//
+// Google's tokens come from here, too: "POST https://oauth2.googleapis.com/token".
 class ScriptedBackend : public ScriptedServer {
 public:
     ScriptedBackend();
+    void admit(std::string_view player);  // whoever signs in, in whatever way, is this player
 };
 
 }

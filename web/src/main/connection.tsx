@@ -1,9 +1,12 @@
+import { Button } from "../shared/parts";
+import { open } from "../shared/router";
+import { session } from "../shared/session";
 import { source, useSource } from "../shared/source";
 import { useTexts } from "../shared/texts";
-import { connectionState, type Diagnostic } from "./connection_state";
+import { connectionState, type Diagnostic, signedOut } from "./connection_state";
 import * as texts from "./texts";
 
-const client = source<Diagnostic>({
+export const client = source<Diagnostic>({
     ask: "runtime_get_lcu_diagnostic",
     event: "tarn:lcu-diagnostic",
     brings: "value",
@@ -28,7 +31,10 @@ export const ClientState = () => {
 
 /** The product's mark, with the player where the lanes meet. It fills Home until there is something else to see. */
 export const Connection = () => {
-    const state = useConnection();
+    const t = useTexts(texts);
+    const connection = useConnection();
+    const { value: user, failure } = useSource(session);
+    const state = user === null ? signedOut(t) : user || failure ? connection : null;
     return (
         <section class={`connection ${state?.mood ?? ""}`}>
             <svg class="lanes" viewBox="0 0 432 248" preserveAspectRatio="xMidYMin slice" fill="none" aria-hidden="true">
@@ -41,6 +47,11 @@ export const Connection = () => {
                     <>
                         <h1>{state.title}</h1>
                         <p>{state.note}</p>
+                        {state.action && (
+                            <Button main do={() => open(state.action!.address)}>
+                                {state.action.text}
+                            </Button>
+                        )}
                     </>
                 )}
             </div>

@@ -12,6 +12,8 @@ export interface ConnectionState {
     note: string;
     /** For the window's bar. */
     short: string;
+    /** What the player can do about it, and where. */
+    action?: { text: string; address: string };
 }
 
 const playerName = ({ currentSummoner }: Diagnostic): string => {
@@ -23,7 +25,7 @@ const states = {
     account_not_ready: "noAccount",
     transport_unavailable: "noAnswer",
     ambiguous_client: "several",
-    selection_required: "several",
+    selection_required: "gone",
     not_detected: "waiting",
     waiting: "waiting",
 } as const;
@@ -36,5 +38,15 @@ export const connectionState = (diagnostic: Diagnostic | null, t: typeof zh): Co
     }
     const state = Object.hasOwn(states, status) ? states[status as keyof typeof states] : "unknown";
     const mood = state === "waiting" || state === "unknown" ? "waiting" : "partial";
-    return { mood, title: t[state], note: t[`${state}Note`], short: t[`${state}Short`] };
+    const action = state === "several" || state === "gone" ? { text: t.choose, address: "/settings/client" } : undefined;
+    return { mood, title: t[state], note: t[`${state}Note`], short: t[`${state}Short`], action };
 };
+
+/** Comes before all that the League client could need: without a player the coach says nothing. */
+export const signedOut = (t: typeof zh): ConnectionState => ({
+    mood: "partial",
+    title: t.signedOut,
+    note: t.signedOutNote,
+    short: "",
+    action: { text: t.signIn, address: "/settings/account" },
+});

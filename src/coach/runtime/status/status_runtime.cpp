@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
+#include "base/game/player_champion.hpp"
 #include "coach/context/lane_authority.hpp"
 #include "coach/context/user_role.hpp"
 #include "coach/runtime/status/jungle_call_tick.hpp"
@@ -186,14 +187,18 @@ private:
     }
 
     void add_authority(Json& status, const StatusInputs& inputs) const {
-        evidence::attach_runtime_authority_frame(
-            status, evidence::build_runtime_authority_summary(
-                        {.client_context = tick_.client_context,
-                         .visual_evidence = inputs.visual_evidence,
-                         .self_resource_frame = self_resource_frame(tick_.snapshot, inputs.active_player),
-                         .role = tick_.role,
-                         .game_time = tick_.game_time,
-                         .game_id = parse_i64(tick_.game_key)}));
+        const Json& visual = inputs.visual_evidence;
+        const Json frame = evidence::build_runtime_authority_summary(
+            {.role = tick_.role,
+             .champion = champion_name_of_player(inputs.active_player),
+             .team = text_of(inputs.active_player["team"]),
+             .game_time = tick_.game_time,
+             .camera_lane = evidence::minimap_camera_view_evidence(visual).value_or(""),
+             .client_context = tick_.client_context,
+             .visual_evidence = visual,
+             .lane_pressure = first_present_key(visual, {"lanePressure", "lane_minion_counts"}),
+             .status = status});
+        evidence::attach_runtime_authority_frame(status, frame);
     }
 
     // Which observation the status rests on, so that the authority can tell a new one from the same again.

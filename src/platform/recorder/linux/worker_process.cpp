@@ -1,4 +1,5 @@
 #include "platform/recorder/linux/worker_process.hpp"
+#include <sys/stat.h>
 #include <unistd.h>
 #include <csignal>
 #include "base/core/file_streams.hpp"
@@ -9,6 +10,7 @@ namespace tarnivel::recorder {
 void become_worker_process() {
     std::signal(SIGPIPE, SIG_IGN);
     ::setsid();
+    ::umask(077);  // what it records is the player's alone
 }
 
 void let_the_game_come_first() {

@@ -6,19 +6,11 @@
 #include <sys/socket.h>
 #include <unistd.h>
 #include "base/core/atomic_file.hpp"
-#include "base/core/env_flags.hpp"
 #include "base/core/file_streams.hpp"
 #include "base/core/text.hpp"
 #include "platform/system/linux/process_files.hpp"
 
 namespace tarnivel {
-
-UserId session_user() {
-    if (::geteuid() != 0) return ::geteuid();
-    return static_cast<UserId>(parse_u64(env_or("PKEXEC_UID", "0")).value_or(0));
-}
-
-bool is_player(UserId user) { return user == session_user() || user == 0; }
 
 std::optional<UserId> process_user(std::uint32_t pid) {
     const std::string status = read_file(process_folder(pid) / "status").value_or("");

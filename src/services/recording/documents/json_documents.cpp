@@ -10,7 +10,8 @@
 namespace tarnivel::recording {
 
 Result<> write_recording_json(const std::filesystem::path& path, const Json& value) {
-    return in(fmt::format("replace JSON {}", path.string()), replace_file(path, value.to_pretty_text()));
+    return in(fmt::format("replace JSON {}", path.string()),
+              replace_file(path, value.to_pretty_text(), {.only_owner = true}));
 }
 
 Result<> write_late_recording_json(const std::filesystem::path& path, const Json& value) {

@@ -1,6 +1,7 @@
 #include "services/recording/documents/scene_events.hpp"
 #include <algorithm>
 #include <cmath>
+#include "base/core/atomic_file.hpp"
 #include "base/core/json_conversions.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
@@ -94,11 +95,11 @@ std::optional<SceneFrame> keep_frame(const RecordingSession& session, const std:
     const FrameRingEntry* frame = nearest_frame(session.scenes.ring, time);
     if (!frame) return {};
     const auto file = session.file(session_files::scenes) / (scene + "_frame.png");
-    std::error_code failed;
-    std::filesystem::create_directories(file.parent_path(), failed);
-    std::filesystem::copy_file(frame->file, file, std::filesystem::copy_options::overwrite_existing, failed);
-    if (!failed) return SceneFrame{file, frame->game_time};
-    log::warn(target, "recording: representative frame could not be kept", {{"error", failed.message()}});
+    const auto picture = read_file(frame->file);
+    const Result<> kept =
+        picture ? replace_file(file, *picture, {.only_owner = true}) : std::unexpected(picture.error());
+    if (kept) return SceneFrame{file, frame->game_time};
+    log::warn(target, "recording: representative frame could not be kept", {{"error", kept.error().text()}});
     return {};
 }
 

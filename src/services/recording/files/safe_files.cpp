@@ -92,4 +92,18 @@ std::vector<fs::path> list_recorder_session_dirs(const fs::path& root) {
     return folders;
 }
 
+std::vector<fs::path> recordings_of_game(const fs::path& root, std::int64_t game) {
+    std::vector<fs::path> folders;
+    std::error_code error;
+    if (is_link(root)) return folders;
+    const std::string own = fmt::format("game_{}_", game);
+    for (fs::directory_iterator entry(root, error), end; !error && entry != end; entry.increment(error)) {
+        const std::string name = entry->path().filename().string();
+        if ((name.starts_with(own) || !name.starts_with("game_")) && is_recorder_session_dir(root, entry->path()))
+            folders.push_back(entry->path());
+    }
+    std::ranges::sort(folders);
+    return folders;
+}
+
 }

@@ -9,8 +9,9 @@
 #include "services/recording/documents/recording_paths.hpp"
 #include "services/recording/files/recording_addresses.hpp"
 #include "services/recording/files/safe_files.hpp"
+#include "services/recording/history/minute_buckets.hpp"
 #include "services/recording/lookup/recorded_sessions.hpp"
-#include "services/recording/research/recorded_evidence.hpp"
+#include "services/recording/research/record_indexes.hpp"
 #include "services/recording/video/video_clock.hpp"
 #include "services/settings/account_identity.hpp"
 
@@ -34,7 +35,11 @@ std::optional<Json> read_manifest(const fs::path& folder) {
                                                        {"startedAtUnixMs", whole},
                                                        {"status", whole},
                                                        {"playbackVideo", whole},
-                                                       {"researchVisualClock", whole}});
+                                                       {"researchVisualClock", whole},
+                                                       {"paths", whole},
+                                                       {"retentionState", whole},
+                                                       {"runtimeDecisionEventCount", whole},
+                                                       {"storageCleanup", whole}});
     const fs::path file = folder / session_files::manifest;
     if (!file_within_directory(folder, file)) return {};
     const auto text = read_file(file, largest);
@@ -84,15 +89,10 @@ Folders latest_folders() {
 // The latest start first
 std::vector<RecordedSession> sessions_of_game(std::int64_t game, const Player& player) {
     std::vector<RecordedSession> sessions;
-    const std::string name = fmt::format("game_{}_", game);
     for (const fs::path& root : recording_root_directories() | std::views::take(most_roots))
-        for (const fs::path& folder : list_recorder_session_dirs(root)) {
-            const std::string own = folder.filename().string();
-            // One that began before its match had a number is named by the time.
-            if (!own.starts_with(name) && own.starts_with("game_")) continue;
+        for (const fs::path& folder : recordings_of_game(root, game))
             if (auto manifest = read_manifest(folder); manifest && game_of(*manifest, player) == game)
                 sessions.push_back({folder, *std::move(manifest)});
-        }
     std::ranges::stable_sort(sessions, std::greater(), start_of);
     return sessions;
 }
@@ -167,15 +167,14 @@ Json list_live_history(std::string_view account_key, std::string_view user_scope
                          {"limited", !folders.are_all || sessions.size() > most_matches}});
 }
 
-Result<Json> read_live_history_window(std::string_view account_key, std::string_view user_scope_key,
+Result<Json> read_live_history_window(const Scope& scope, std::string_view account_key, std::string_view user_scope_key,
                                       const Json& query) {
     const ResearchRequest request = TRY(read_window_query(account_key, query));
     const auto sessions = sessions_of_game(request.game_id, {account_key, user_scope_key});
     if (sessions.empty()) return fail("history_not_found");
 
-    auto found = query_recorded_evidence(sessions, request);
-    if (!found && found.error().cause() != "not_available") return std::unexpected(found.error());
-    const Json result = found ? *std::move(found) : Json();
+    Json result = TRY(query_recorded_evidence(scope, sessions, request, remembered_record_indexes(scope, request)));
+    if (request.query.kind == "overview") apply_overview_minute_buckets(result);
     const RecordedSession& latest = sessions.front();
     Json recording = whole_recording(latest);
     Json windows = aligned_windows(latest, recording);
@@ -184,9 +183,9 @@ Result<Json> read_live_history_window(std::string_view account_key, std::string_
                          {"source", "local_recording"},
                          {"gameId", std::to_string(request.game_id)},
                          {"kind", request.query.kind},
-                         {"evidence", result["evidence"]},
-                         {"coverage", result["coverage"]},
-                         {"unknowns", result["unknowns"]},
+                         {"evidence", std::move(result.member("evidence"))},
+                         {"coverage", std::move(result.member("coverage"))},
+                         {"unknowns", std::move(result.member("unknowns"))},
                          {"videoReady", latest.manifest["playbackVideo"]["ready"].as_bool() == true},
                          {"wholeRecording", std::move(recording)},
                          {"alignedWindows", std::move(windows)}});

@@ -30,12 +30,6 @@ std::string champion_played(const Json& player) {
     return name.substr(plain.size(), name.size() - plain.size() - end.size());
 }
 
-std::string riot_id_of(const Json& player) {
-    std::string id = to_lower(trim(text_of(player["riotId"])));
-    std::erase(id, ' ');
-    return id;
-}
-
 // Ties a player without a name to the one participant who plays his champion on his side.
 class SideBinding {
 public:
@@ -43,10 +37,11 @@ public:
 
     std::optional<std::int64_t> of(const Json& player) const {
         const std::string_view team = text_of(player["team"]);
-        const std::string champion = champion_played(player), riot_id = riot_id_of(player);
+        const std::string champion = champion_played(player), riot_id = identity_text(player["riotId"]);
         if (!is_side(team) || champion.empty() || !text_of(player["puuid"]).empty()) return {};
-        if (!riot_id.empty() &&
-            std::ranges::any_of(match_.roster, [&](const Json& entry) { return riot_id_of(entry) == riot_id; }))
+        if (!riot_id.empty() && std::ranges::any_of(match_.roster, [&](const Json& entry) {
+                return identity_text(entry["riotId"]) == riot_id;
+            }))
             return {};
 
         const std::string_view side = team == match_.active_team() ? "ALLY" : "ENEMY";

@@ -59,7 +59,7 @@ Result<> MinimapCandidateWriter::append(Json frame, std::uint64_t dropped) {
 
 Result<> MinimapCandidateWriter::write(std::string_view line) {
     if (!owned_) {
-        TRY(create_file(path_, std::string(line) + "\n", {.make_folders = false}));
+        TRY(create_file(path_, std::string(line) + "\n", {.only_owner = true, .make_folders = false}));
     } else {
         if (!is_plain_file(path_) || size_so_far(path_) != bytes_written_) return fail("candidate_file_changed");
         TRY(append_line(path_, line));
@@ -85,7 +85,8 @@ Result<> MinimapCandidateWriter::thin_out() {
         if (is_kept(number)) kept.append(line).append("\n");
     }
     TRY(replace_file(path_, kept,
-                     {.make_folders = false,
+                     {.only_owner = true,
+                      .make_folders = false,
                       .temporary_name = fmt::format(".p16-candidates-{}-{}.tmp", own_process_id(), frame_counter_),
                       .before_replacing = [&]() -> Result<> {
                           if (!is_plain_file(path_)) return fail("candidate_file_not_regular");

@@ -1,9 +1,9 @@
 #include "services/recording/minimap/native_minimap.hpp"
-#include <fstream>
 #include "base/core/atomic_file.hpp"
 #include "base/core/codecs.hpp"
 #include "base/core/hashing.hpp"
 #include "base/core/json_fields.hpp"
+#include "base/core/own_files.hpp"
 #include "services/recording/files/safe_files.hpp"
 
 namespace tarnivel::recording {
@@ -51,13 +51,11 @@ Result<> check_place(const fs::path& folder, const fs::path& file) {
 
 // On a full disk no part of a picture stays.
 Result<> append_picture(const fs::path& file, std::uintmax_t size, std::string_view jpeg) {
-    std::ofstream stream(file, std::ios::binary | std::ios::app);
-    stream.write(jpeg.data(), static_cast<std::streamsize>(jpeg.size())).flush();
-    if (stream) return {};
-    const std::error_code failed(errno, std::generic_category());
+    const OpenFile stream = TRY(open_for_appending(file));
+    auto written = write_all(stream.descriptor(), jpeg);
     std::error_code none;
-    if (size_so_far(file) > size) fs::resize_file(file, size, none);
-    return fail(failed.message());
+    if (!written && size_so_far(file) > size) fs::resize_file(file, size, none);
+    return written;
 }
 
 }

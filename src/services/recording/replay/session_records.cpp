@@ -3,7 +3,7 @@
 #include <filesystem>
 #include <set>
 #include "base/core/json_fields.hpp"
-#include "base/core/numbers.hpp"
+#include "services/recording/documents/record_time.hpp"
 #include "services/recording/documents/recording_paths.hpp"
 #include "services/recording/files/safe_files.hpp"
 #include "services/recording/replay/recorded_rows.hpp"
@@ -89,9 +89,7 @@ std::optional<std::string> coach_note_dedup_key(const Json& note) {
 }
 
 RecordTime record_time_key(const Json& record) {
-    const Json& seconds = first_present_key(record, {"gameTime", "game_time"});
-    const auto ms = json_i64_or_text(first_present_key(record, {"gameTimeMs", "game_time_ms"}));
-    return {ms ? *ms : rounded_i64(seconds.as_f64().value_or(0) * 1000),
+    return {static_cast<std::int64_t>(recorded_time_ms(record).value_or(0)),
             lenient_i64(first_present_key(record, {"capturedAtUnixMs", "written_at_unix_ms"})),
             lenient_i64(first_present_key(record, {"sequenceNo", "sampleIndex"}))};
 }

@@ -1,18 +1,22 @@
 #pragma once
-#include <filesystem>
+#include <functional>
+#include <memory>
 #include <span>
-#include "base/core/json.hpp"
-#include "services/recording/research/research_request.hpp"
+#include "base/core/async.hpp"
+#include "services/recording/research/record_index.hpp"
 
+// What the recordings of a match hold of what is asked: "review_evidence_result_v1", with an honest account of what is
+// missing.
 namespace tarnivel::recording {
 
-// One recording of a match, and what its manifest says of it
-struct RecordedSession {
-    std::filesystem::path folder;
-    Json manifest;
-};
+using RecordIndexes = std::function<Result<std::shared_ptr<const RecordIndex>>(
+    const RecordedSession& session, const ResearchSource& source, const std::filesystem::path& file)>;
 
-// What the recordings of a match hold of what is asked: "evidence", how well they cover it, and what they don't know.
-Result<Json> query_recorded_evidence(std::span<const RecordedSession> sessions, const ResearchRequest& request);
+// Fails when a file changes while it is read: then nothing that was read proves anything.
+Result<Json> query_recorded_evidence(const Scope& scope, std::span<const RecordedSession> sessions,
+                                     const ResearchRequest& request, const RecordIndexes& indexes);
+
+// Sums up the "reason_counts" of all sources.
+void aggregate_reason_counts(Json& result);
 
 }

@@ -54,7 +54,7 @@ bool is_within_limits(const ResearchRequest::Query& query) {
 Result<ResearchRequest> parse_review_request(const Json& record) {
     RecordReader read(record);
     const Json& game = read.value("gameId");
-    ResearchRequest request{.account = read.text("accountKey")};
+    ResearchRequest request{.told_game_id = game, .account = read.text("accountKey")};
     auto query = read_query(read.value("query"));
     read.refuse_others({"gameId", "accountKey", "query"});
     if (!read.result() || !query) return fail(invalid_query);
@@ -67,8 +67,8 @@ Result<ResearchRequest> parse_review_request(const Json& record) {
 
 Result<std::int64_t> review_game_id(const Json& value) {
     const auto text = value.as_text();
-    const auto id = text ? parse_i64(text->starts_with('+') ? text->substr(1) : *text) : value.as_i64();
-    if (id.value_or(0) <= 0 || (text && text->starts_with("+-"))) return fail("review_game_id_invalid");
+    const auto id = text ? parse_i64(*text) : value.as_i64();
+    if (id.value_or(0) <= 0) return fail("review_game_id_invalid");
     return *id;
 }
 

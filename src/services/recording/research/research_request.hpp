@@ -18,6 +18,7 @@ struct ResearchRequest {
         bool is_overview() const { return kind.ends_with("overview"); }
     };
     std::int64_t game_id = 0;
+    Json told_game_id;  // as it came, for the answer
     std::string account;
     Query query;
 };

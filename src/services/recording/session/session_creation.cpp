@@ -7,7 +7,9 @@
 #include "services/recording/moments/live_moments.hpp"
 #include "services/recording/replay/recorded_rows.hpp"
 #include "services/recording/replay/replay_archive.hpp"
+#include "services/recording/research/record_indexes.hpp"
 #include "services/recording/session/collection.hpp"
+#include "services/recording/session/notices.hpp"
 #include "services/recording/session/recorder.hpp"
 #include "services/recording/setup/recording_setup.hpp"
 #include "services/settings/account_identity.hpp"
@@ -79,6 +81,7 @@ private:
     Recorder& recorder_;
     RecordingSession session_;
     RecordingSessionSetup setup_;
+    bool lacks_folder_ = false;  // of the player's own, for a video
 };
 
 Result<> SessionCreation::run() {
@@ -101,10 +104,13 @@ Result<> SessionCreation::run() {
     TRY(make_folders(session_));
     TRY(write_first_documents());
 
-    const settings::IdentityChange none_meanwhile;
-    if (!still_holds()) return {};
-    remove_folder.disarm();
-    install(std::move(open));
+    {
+        const settings::IdentityChange none_meanwhile;
+        if (!still_holds()) return {};
+        remove_folder.disarm();
+        install(std::move(open));
+    }
+    if (lacks_folder_) raise_notice(recorder_.context, settings::RecordingNotice::folder_missing);
     return {};
 }
 
@@ -116,9 +122,16 @@ bool SessionCreation::bind_identity() {
     return session_.identity.game_id && session_.identity.account != settings::unbound_account;
 }
 
+// Without the player's folder, as when its disk isn't there, the match is kept without a video.
 Result<fs::path> SessionCreation::prepare_root() {
     if (session_.telemetry_only()) return usual_recording_root();
-    setup_ = TRY(resolve_recording_setup(recorder_.context.settings));
+    const auto setup = resolve_recording_setup(recorder_.context.settings);
+    if (!setup) {
+        lacks_folder_ = true;
+        log::warn(target, "recording: no folder for a video", {{"error", setup.error().text()}});
+        return usual_recording_root();
+    }
+    setup_ = *setup;
     session_.audio = setup_.audio;
     return setup_.raw_root ? Result<fs::path>(*setup_.raw_root) : usual_recording_root();
 }
@@ -136,12 +149,12 @@ Result<> SessionCreation::write_first_documents() {
     session_.queue_id = snapshot_queue_id_for_game(bridge::current_gameflow_session(recorder_.context.bridge),
                                                    session_.identity.game_id);
     session_.video = planned_playback_video(session_.folder, setup_.quality);
-    if (session_.telemetry_only()) {
-        set_video_unavailable(session_.video, "telemetry_only", session_.started_at_ms);
-    } else {
-        recorder_.free_space.refresh(session_.folder);
+    if (!session_.telemetry_only()) recorder_.free_space.refresh(session_.folder);
+    if (session_.telemetry_only() || lacks_folder_)
+        set_video_unavailable(session_.video, lacks_folder_ ? "recording_directory_unavailable" : "telemetry_only",
+                              session_.started_at_ms);
+    else
         session_.live_moments = std::make_shared<Guarded<LiveMoments>>();
-    }
     session_.replay_archive_ready = has_replay_archive(session_);
 
     const std::string phase = recorder_.phase();
@@ -166,6 +179,7 @@ void SessionCreation::install(std::unique_ptr<OpenRecording> open) {
 
 Result<> create_session(Recorder& recorder, CollectionMode mode) {
     forget_read_samples();
+    forget_record_indexes();
     TRY(SessionCreation(recorder, mode).run());
     emit_recording_state(recorder);
     return {};

@@ -1,6 +1,8 @@
 #include "services/recording/setup/recording_directories.hpp"
 #include <algorithm>
 #include "base/core/atomic_file.hpp"
+#include "base/core/data_folder.hpp"
+#include "base/core/session_user.hpp"
 #include "base/core/text.hpp"
 #include "platform/system/process_snapshot.hpp"
 #include "services/recording/files/safe_files.hpp"
@@ -21,15 +23,6 @@ bool is_plain_absolute_path(const fs::path& path) {
            std::ranges::none_of(path, [](const fs::path& part) { return part == "." || part == ".."; });
 }
 
-Result<> write_new_file(const fs::path& file, std::string_view content) {
-    FileWriter writer = TRY(FileWriter::create(file));
-    Result<> written = writer.write(content);
-    if (written) written = writer.flush_to_disk();
-    std::error_code ignored;
-    if (!written) fs::remove(file, ignored);
-    return written;
-}
-
 Result<> take_over(const fs::path& folder) {
     std::error_code error;
     if (!fs::exists(folder, error)) {
@@ -43,10 +36,29 @@ Result<> take_over(const fs::path& folder) {
     return {};
 }
 
-Result<> prove_writable(const fs::path& folder) {
+// What the disk makes of a file of the player's own. Some know neither owners nor rights.
+struct UsualFile {
+    std::optional<UserId> owner;
+    bool is_private = false;
+};
+Result<UsualFile> prove_writable(const fs::path& folder) {
     const fs::path probe = folder / fmt::format(".write-probe-{}", own_process_id());
+    if (!replace_file(probe, "probe", {.only_owner = true, .make_folders = false}))
+        return fail("recording_directory_not_writable");
     std::error_code error;
-    if (!write_new_file(probe, "probe") || !fs::remove(probe, error)) return fail("recording_directory_not_writable");
+    constexpr auto others = fs::perms::group_all | fs::perms::others_all;
+    const UsualFile made{owner_of(probe), (fs::status(probe, error).permissions() & others) == fs::perms::none};
+    if (!fs::remove(probe, error)) return fail("recording_directory_not_writable");
+    return made;
+}
+
+// Another user could lead the program to any file of the player's from a folder that he has prepared, or may write in.
+Result<> keep_others_out(const fs::path& folder, const UsualFile& usual) {
+    for (const fs::path& part : {folder, folder / "data", recordings_below(folder), folder / marker_name}) {
+        const auto owner = owner_of(part);
+        if (owner && owner != usual.owner && !is_player(*owner)) return fail("recording_directory_not_managed");
+    }
+    if (!make_private(folder) && usual.is_private) return fail("recording_directory_not_managed");
     return {};
 }
 
@@ -97,8 +109,8 @@ Result<fs::path> prepare_recording_directory(const fs::path& folder) {
     TRY(check_managed_directory_path(folder));
     TRY(take_over(folder));
     fs::path real = TRY(resolve_recording_directory(folder));
-    TRY(prove_writable(real));
-    if (!has_recording_directory_marker(real) && !write_new_file(real / marker_name, marker))
+    TRY(keep_others_out(real, TRY(prove_writable(real))));
+    if (!has_recording_directory_marker(real) && !replace_file(real / marker_name, marker, {.only_owner = true}))
         return fail("recording_directory_marker_failed");
     return real;
 }

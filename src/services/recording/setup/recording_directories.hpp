@@ -4,7 +4,7 @@
 
 // Recordings are large, and old ones are deleted without asking. So they go only into folders that this program has
 // prepared itself and knows again: named "Tarnivel", with a marker in them, reached by no link, and empty when it took
-// them over. Recordings lie in "data/raw" below.
+// them over. No other user can look or write into them. Recordings lie in "data/raw" below.
 namespace tarnivel::recording {
 
 inline constexpr std::size_t most_managed_directories = 32;

@@ -121,8 +121,9 @@ Result<RecordingSessionSetup> resolve_recording_setup(settings::Settings& settin
     RecordingSessionSetup setup{.quality = preferences.quality, .audio = preferences.audio};
     if (!preferences.completed) return setup;
     if (preferences.directory.empty()) return fail("recording_directory_required");
-    if (!preferences.has_prepared_directory()) {
-        TRY(prepare_folder(preferences));
+    const RecordingPreferences known = preferences;
+    TRY(prepare_folder(preferences));
+    if (preferences != known) {
         TRY(settings.commit_setting_value("recordingPreferences", preferences.to_json()));
         set_current_recording_preferences(preferences);
     }

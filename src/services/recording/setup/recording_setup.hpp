@@ -32,8 +32,8 @@ struct RecordingSessionSetup {
     bool audio = true;
 };
 
-// For a recording that is about to begin. Prepares the player's folder once more when that has gone meanwhile, so it
-// may wait for the disk.
+// For a recording that is about to begin. Prepares the player's folder once more, as it may have gone or been opened to
+// others meanwhile, so it may wait for the disk.
 Result<RecordingSessionSetup> resolve_recording_setup(settings::Settings& settings);
 
 }

@@ -12,7 +12,23 @@ const rows = () => find(".row");
 const chosen = (pathOverride: string, code = "ok") => ({ mode: "auto", pathOverride, pathValidation: { code } });
 const blocked = { windowMode: "fullscreen", exclusiveFullscreenNoticeKind: "postgame", exclusiveFullscreenCaptureBlockedAtMs: 1 };
 
+const running = (...regions: string[]) => ({ clients: regions.map((region, index) => ({ id: `${index}`, region, selected: false })) });
+
 export default {
+    "several clients run": {
+        address: "/settings/client",
+        after: rows,
+        answers: { runtime_list_lcu_clients: running("EUW", "CN", "EUW"), runtime_get_lcu_diagnostic: { status: "ambiguous_client" } },
+    },
+    "the chosen client has gone": {
+        address: "/settings/client",
+        answers: {
+            runtime_list_lcu_clients: running("UNKNOWN"),
+            runtime_get_lcu_diagnostic: { status: "selection_required" },
+            runtime_select_lcu_client: refused("lcu_selection_expired"),
+        },
+        after: clickOn(".long-choice button"),
+    },
     "nothing found": { address: "/settings/client", after: rows },
     "several clients": {
         address: "/settings/client",

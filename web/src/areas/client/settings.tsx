@@ -1,4 +1,5 @@
 import { useState } from "preact/hooks";
+import { client } from "../../main/connection";
 import { call, type Failure } from "../../shared/call";
 import { wordsFor } from "../../shared/errors";
 import { Choice, LongChoice, Row, useSetting } from "../../shared/parts";
@@ -7,6 +8,38 @@ import { useTexts } from "../../shared/texts";
 import { recognition, type WindowMode } from "./recognition";
 import * as texts from "./texts";
 import * as windowTexts from "./window_texts";
+
+interface RunningClients {
+    /** `region` is short, like "EUW"; "UNKNOWN" if it isn't known. */
+    clients: { id: string; region: string; selected: boolean }[];
+}
+const runningClients = source<RunningClients>({ ask: "runtime_list_lcu_clients", event: "tarn:lcu-diagnostic", everyones: true });
+
+/** Which of several running clients counts. A single one does without being asked, unless it stands in for a chosen one. */
+const RunningClient = () => {
+    const t = useTexts(texts);
+    const { value, failure, save } = useSetting(runningClients);
+    const { value: mustChoose = false } = useSource(client, ({ status }) => status === "selection_required");
+    const clients = value?.clients ?? [];
+    if (clients.length < 2 && !(mustChoose && clients.length)) return null;
+
+    const use = (candidateId: string) =>
+        save({ clients: clients.map((each) => ({ ...each, selected: each.id === candidateId })) }, async () => {
+            await call("runtime_select_lcu_client", { candidateId });
+            return call<RunningClients>("runtime_list_lcu_clients");
+        });
+    const sameRegion = (region: string) => clients.filter((each) => each.region === region);
+    const options = clients.map((each) => {
+        const name = each.region === "UNKNOWN" ? t.unknownServer : each.region;
+        const alike = sameRegion(each.region);
+        return { value: each.id, text: alike.length > 1 ? `${name} · ${alike.indexOf(each) + 1}` : name };
+    });
+    return (
+        <Row group tall label={t.client} note={t.clientNote} failed={failure && wordsFor(failure, t.clientRefusals)}>
+            <LongChoice label={t.client} value={clients.find(({ selected }) => selected)?.id ?? ""} options={options} change={use} />
+        </Row>
+    );
+};
 
 type Region = "auto" | "cn" | "global";
 
@@ -118,6 +151,7 @@ const GameWindow = () => {
 
 export default () => (
     <>
+        <RunningClient />
         <ClientFolder />
         <ShownRegion />
         <GameWindow />

@@ -1,4 +1,11 @@
 export const zh = {
+    client: "正在运行的客户端",
+    clientNote: "选择 Tarnivel 要跟随哪一个",
+    unknownServer: "未知服务器",
+    clientRefusals: {
+        lcu_selection_expired: "这个客户端刚刚关闭了，请另选一个",
+        lcu_selection_unavailable: "现在不能选择，请稍后再试",
+    },
     folder: "客户端文件夹",
     folderNote: "通常不用选。找不到客户端，或装了好几个时，在这里指定",
     findByItself: "自动查找",
@@ -19,6 +26,13 @@ export const zh = {
     windowModes: { borderless: "无边框", fullscreen: "全屏" },
 };
 export const en: typeof zh = {
+    client: "Running client",
+    clientNote: "Choose the one that Tarnivel follows.",
+    unknownServer: "Unknown server",
+    clientRefusals: {
+        lcu_selection_expired: "This client has just been closed. Please choose another one.",
+        lcu_selection_unavailable: "You can't choose right now. Please try again in a moment.",
+    },
     folder: "Client folder",
     folderNote: "Choose one only if the client isn't found, or if you have several",
     findByItself: "Find it automatically",

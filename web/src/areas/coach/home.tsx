@@ -2,6 +2,7 @@ import { useLayoutEffect, useState } from "preact/hooks";
 import { Light, Section, type Tone } from "../../shared/parts";
 import { open } from "../../shared/router";
 import { canSpeak } from "../../shared/sound";
+import { session } from "../../shared/session";
 import { useSource } from "../../shared/source";
 import { currentLocale, useTexts } from "../../shared/texts";
 import { visuals } from "../../shared/visuals";
@@ -17,12 +18,14 @@ export default () => {
     const { sights } = useTexts(sightTexts);
     const sight = useSight();
     const { value } = useSource(visuals);
+    const { value: user } = useSource(session);
     const [hasVoice, setHasVoice] = useState<boolean>();
     const locale = currentLocale();
     useLayoutEffect(() => void canSpeak(locale).then(setHasVoice), [locale]);
     if (!value || hasVoice === undefined) return null;
 
-    const silence = (!value.coachVoiceEnabled && t.off) || (!value.volume && t.volumeAtZero) || (!hasVoice && t.noVoice);
+    const silence =
+        (user === null && t.signedOut) || (!value.coachVoiceEnabled && t.off) || (!value.volume && t.volumeAtZero) || (!hasVoice && t.noVoice);
     return (
         <Section title={t.title} link={{ text: t.change, do: () => open("/settings/coach") }}>
             <p>

@@ -58,7 +58,7 @@ export default {
             ...answers,
             recording_get_state: { status: "recording", lastError: "no space left on device" },
             recording_get_storage_stats: { success: false, reason: "storage_stats_worker_failed" },
-            recording_get_notices: ["lowDiskStopped"],
+            recording_get_notices: ["folderMissing"],
         },
     },
     "before old recordings go": { address, answers, after: clickOn(".settings-rows .row:last-child button") },

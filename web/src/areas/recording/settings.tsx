@@ -23,7 +23,7 @@ const Notices = () => {
         call("recording_acknowledge_notice", { notice, disable }).then(() => (setFailure(undefined), again()), setFailure);
     return (
         <Notice
-            tone={notice === "lowDisk" || notice === "lowDiskStopped" ? "warning" : "info"}
+            tone={notice === "upgrade" || notice === "firstRecording" ? "info" : "warning"}
             text={failure ? wordsFor(failure, t.refusals) : t.notices[notice]}
             action={notice === "upgrade" ? { text: t.switchOff, do: () => acknowledge(true) } : undefined}
             dismiss={() => acknowledge(false)}

@@ -17,12 +17,17 @@ export type RecordingState = keyof typeof states;
 interface Payload {
     status: string;
     lastError?: string | null;
+    playbackVideo?: { status?: string } | null;
 }
+
+// There won't be one of this match any more.
+const lacksVideo = (status = "") => ["unavailable", "unsupported", "failed"].includes(status);
 
 // The game answers only once the match has loaded.
 const stillLoading = "liveclient snapshot fetch failed";
 
-export const stateOf = ({ status, lastError }: Payload): RecordingState | undefined => {
+export const stateOf = ({ status: said, lastError, playbackVideo }: Payload): RecordingState | undefined => {
+    const status = said === "recording" && lacksVideo(playbackVideo?.status) ? "telemetry_only" : said;
     const known = Object.hasOwn(states, status) ? (status as RecordingState) : undefined;
     const isWanted = known !== "disabled" && known !== "auth_required";
     return isWanted && lastError && lastError !== stillLoading ? "broken" : known;

@@ -19,6 +19,7 @@ export const zh = {
         firstRecording: "第一场对局已经录好，可以在赛后回看。",
         lowDisk: "磁盘空间不足，对局没有录制视频。",
         lowDiskStopped: "磁盘空间不足，视频录制中途停止了。",
+        folderMissing: "录像文件夹无法使用，对局没有录制视频，其他数据已保存。",
     },
     refusals: {
         recording_notice_save_failed: "没有保存成功，请再试一次。",
@@ -47,6 +48,7 @@ export const en: typeof zh = {
         firstRecording: "Your first match is recorded. You can see it again after the game.",
         lowDisk: "The disk is nearly full, so the match has no video.",
         lowDiskStopped: "The disk is nearly full, so the video ended early.",
+        folderMissing: "The folder for videos couldn't be used, so the match has no video. Everything else was kept.",
     },
     refusals: {
         recording_notice_save_failed: "That wasn't saved. Please try again.",

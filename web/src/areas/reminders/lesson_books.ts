@@ -13,8 +13,6 @@ export const catalog = source<Catalog>({
     args: { payload: { op: "reminder_books", action: "catalog" } },
 });
 
-export const session = source<{ user?: unknown } | null>({ ask: "auth_read_session", event: "tarn:auth-session-updated" });
-
 export interface MatchUp {
     bookId: string;
     opponent: string;

@@ -1,12 +1,13 @@
 import { useState } from "preact/hooks";
 import { Failure } from "../../shared/call";
 import { Await, Failed, Notice, OneOf, Picture, Section, State, Switch } from "../../shared/parts";
+import { session } from "../../shared/session";
 import { useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import { championId, championNamed, championOptions } from "./champions";
 import * as editorTexts from "./editor_texts";
 import * as texts from "./lesson_texts";
-import { catalog, isOfficial, type MatchUp, selectionFor, session } from "./lesson_books";
+import { catalog, isOfficial, type MatchUp, selectionFor } from "./lesson_books";
 import { useAttempts } from "./refusals";
 import { change, type Role, type Rule, type Snapshot } from "./reminder_library";
 
