@@ -23,8 +23,9 @@ int open_without_links(const fs::path& folder) {
     const open_how how{.flags = flags, .mode = 0, .resolve = RESOLVE_NO_SYMLINKS};
     const fs::path inside = folder / ".";  // some disks are only there once somebody looks into them
     const auto opened = static_cast<int>(::syscall(SYS_openat2, AT_FDCWD, inside.c_str(), &how, sizeof how));
-    // A system from before 2020 can't tell.
-    return opened < 0 && errno == ENOSYS ? ::open(inside.c_str(), flags) : opened;
+    // A system from before 2020 can't tell, and some containers of that age forbid what they don't know.
+    const bool is_unknown = opened < 0 && (errno == ENOSYS || errno == EPERM);
+    return is_unknown ? ::open(inside.c_str(), flags) : opened;
 }
 
 // The same way, with where it leads in place of its first link

@@ -64,6 +64,8 @@ TEST(Mp4Sink, APieceThatIsCompleteIsInTheFile) {
         const auto written = validate_playback_mp4(file);
         return written && written->duration_seconds > 3.9;
     }));
+    constexpr auto others = std::filesystem::perms::group_all | std::filesystem::perms::others_all;
+    EXPECT_EQ(std::filesystem::status(file).permissions() & others, std::filesystem::perms::none);
 }
 
 TEST(Mp4Sink, LeavesNoFileThatItCannotBegin) {
