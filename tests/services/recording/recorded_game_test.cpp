@@ -183,7 +183,7 @@ TEST_F(RecordedMatchDocuments, AreReadOutOfARecordingThatHasEnded) {
     evidence.set("padding", std::string(10 << 20, ' '));
     write();
     EXPECT_TRUE(collect(0));
-    manifest.set("padding", std::string(2 << 20, ' '));
+    manifest.set("padding", std::string(17 << 20, ' '));
     write();
     EXPECT_FALSE(collect(0)) << "no manifest is so large";
     manifest.erase("padding");
