@@ -32,6 +32,7 @@
 #include "commands/overlay/relay_commands.hpp"
 #include "commands/overlay/support_decision.hpp"
 #include "commands/overlay/surface_reports.hpp"
+#include "commands/postgame/review_evidence_commands.hpp"
 #include "commands/postgame/teaching_commands.hpp"
 #include "commands/program/developer_commands.hpp"
 #include "commands/program/renderer_reports.hpp"
@@ -320,6 +321,7 @@ void Program::register_commands() {
     commands::add_live_history_commands(commands_, settings_);
     commands::add_ranked_build_commands(commands_);
     commands::add_ranked_stats_commands(commands_);
+    commands::add_review_evidence_commands(commands_, context_);
     commands::add_teaching_commands(commands_, context_);
     commands::add_window_commands(commands_, windows_, scale_);
     commands::add_client_locale_commands(commands_, settings_, [this] { tray_.sync(); });

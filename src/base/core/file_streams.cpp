@@ -49,6 +49,17 @@ Result<std::uint64_t> FileReader::size() const {
     return static_cast<std::uint64_t>(status.st_size);
 }
 
+Result<FileState> FileReader::state() const {
+    struct stat status {};
+    if (::fstat(file_.descriptor(), &status) != 0) return file_failure();
+    const auto ns = [](const timespec& time) { return std::int64_t{time.tv_sec} * 1'000'000'000 + time.tv_nsec; };
+    return FileState{.device = status.st_dev,
+                     .inode = status.st_ino,
+                     .size = static_cast<std::uint64_t>(status.st_size),
+                     .modified_ns = ns(status.st_mtim),
+                     .changed_ns = ns(status.st_ctim)};
+}
+
 Result<FileWriter> FileWriter::create(const fs::path& path, Existing existing) {
     const int flags = O_WRONLY | O_CREAT | (existing == Existing::refuse ? O_EXCL : O_TRUNC);
     return FileWriter(TRY(open_in(TRY(open_own_folder(path.parent_path())), path.filename(), flags, 0644)));

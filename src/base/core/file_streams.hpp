@@ -30,6 +30,13 @@ private:
     int descriptor_;
 };
 
+// While it stays equal, nobody has written the file or put another one in its place.
+struct FileState {
+    std::uint64_t device = 0, inode = 0, size = 0;
+    std::int64_t modified_ns = 0, changed_ns = 0;
+    bool operator==(const FileState&) const = default;
+};
+
 class FileReader {
 public:
     static Result<FileReader> open(const std::filesystem::path& path);  // "not_found" where there is none
@@ -37,6 +44,7 @@ public:
     Result<std::size_t> read(char* buffer, std::size_t size);
     Result<> skip_to(std::uint64_t position);
     Result<std::uint64_t> size() const;  // fails with "not_a_file" for folders, pipes and the like
+    Result<FileState> state() const;
     int descriptor() const { return file_.descriptor(); }
 
 private:

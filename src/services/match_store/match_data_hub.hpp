@@ -2,7 +2,7 @@
 #include <filesystem>
 #include <string>
 #include <string_view>
-#include "base/core/json.hpp"
+#include "base/core/json_selection.hpp"
 #include "base/store/sqlite.hpp"
 
 // The one database of the player's matches: what every other module of this library keeps its rows in. A connection
@@ -19,7 +19,7 @@ inline constexpr std::string_view legacy_unbound_account = "legacy:unbound";
 // Documents are stored compressed, and known by the hash of their text; equal documents have equal texts.
 std::string json_hash(const Json& document);
 Blob encode_blob(const Json& document);
-Result<Json> decode_blob(std::string_view blob);
+Result<Json> decode_blob(std::string_view blob, const JsonSelection& wanted = *JsonSelection::whole());
 
 // Both at once, for large documents.
 struct EncodedJson {

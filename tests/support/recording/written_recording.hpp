@@ -2,8 +2,11 @@
 #include <string>
 #include <string_view>
 #include "base/core/atomic_file.hpp"
+#include "base/core/hashing.hpp"
+#include "platform/recorder/messages.hpp"
+#include "platform/recorder/mp4_validation.hpp"
 #include "services/recording/documents/compact_sample.hpp"
-#include "services/recording/session/recording_session.hpp"
+#include "services/recording/documents/session_documents.hpp"
 #include "support/net/match_story.hpp"
 
 namespace tarnivel::test {
@@ -17,38 +20,65 @@ public:
     // The name as in "game_7001_telemetry_5"
     WrittenRecording(const fs::path& root, std::string_view name, std::int64_t game, Owner owner,
                      std::uint64_t started_at_ms = 1000)
-        : folder(root / fmt::format("{}{}", name, recording::session_suffix)), game_(game), owner_(std::move(owner)) {
+        : folder(root / fmt::format("{}{}", name, recording::session_suffix)) {
+        session_.id = folder.filename().string();
+        session_.folder = folder;
+        session_.identity = {std::move(owner.user_scope), std::move(owner.account), game};
+        session_.started_at_ms = started_at_ms;
+        session_.video = recording::planned_playback_video(folder, "720p30");
+        recording::set_video_unavailable(session_.video, "telemetry_only", started_at_ms);
         fs::create_directories(folder);
-        manifest = Json::object({{"gameId", game_},
-                                 {"accountKey", owner_.account},
-                                 {"userScopeKey", owner_.user_scope},
-                                 {"sessionMode", "telemetry_only"},
-                                 {"startedAtUnixMs", started_at_ms},
-                                 {"status", "finished"},
-                                 {"lifecycleStatus", "finished"},
-                                 {"runtimeDecisionEventCount", 0}});
-        write_manifest();
+        finish();
+    }
+
+    // With the video that lies in its place, or why there is none. The first picture shows that second of the match.
+    void finish_with_video(double game_time) {
+        recording::PlaybackVideoState& video = session_.video;
+        const auto found = recorder::validate_playback_mp4(video.path).value();
+        session_.mode = recording::CollectionMode::video_and_telemetry;
+        video.status = "ready";
+        video.reason = "ok";
+        video.capture_backend = recorder::capture_backend_name(recorder::CaptureRouteMode::own_pictures);
+        video.frame_count = found.video_sample_count;
+        video.sha256 = file_sha256_hex(video.path).value();
+        for (double at = 0; at <= found.duration_seconds; at += 2) {
+            const auto ms = static_cast<std::uint64_t>(at * 1000);
+            const recording::ClockAnchor anchor{static_cast<std::uint64_t>(game_time * 1000) + ms, at, 1000 + ms, 120,
+                                                0};
+            if (!video.clock.anchors.empty()) {
+                const recording::ClockAnchor& before = video.clock.anchors.back();
+                video.clock.calibrated.push_back({before.game_time_ms, anchor.game_time_ms, before.media_time_sec,
+                                                  anchor.media_time_sec, anchor.uncertainty_ms, 0});
+            }
+            video.clock.anchors.push_back(anchor);
+        }
+        finish();
+    }
+    void finish_without_video(std::string_view reason) {
+        session_.mode = recording::CollectionMode::video_and_telemetry;
+        session_.video.reason = reason;
+        finish();
     }
 
     void write_manifest() const { replace_json(folder / recording::session_files::manifest, manifest).value(); }
 
     Json sample(double game_time) {
         const auto ms = static_cast<std::int64_t>(game_time * 1000);
-        ++samples_;
-        return own(
-            Json::object({{"schemaVersion", "tarnivel_live_client_sample_v1"},
-                          {"sampleIndex", samples_},
-                          {"sequenceNo", samples_},
-                          {"sampleBundleId", fmt::format("{}:{}", folder.filename().string(), samples_)},
-                          {"capturedAtUnixMs", 1'800'000'000'000 + ms},
-                          {"gameTime", game_time},
-                          {"gameTimeMs", ms},
-                          {"timeV2", Json::object({{"gameTimeMs", ms}, {"segmentId", folder.filename().string()}})},
-                          {"allGameData", story_at(game_time)}}));
+        ++session_.sample_count;
+        return own(Json::object(
+            {{"schemaVersion", "tarnivel_live_client_sample_v1"},
+             {"sampleIndex", session_.sample_count},
+             {"sequenceNo", session_.sample_count},
+             {"sampleBundleId", fmt::format("{}:sample:{}", session_.id, session_.sample_count)},
+             {"capturedAtUnixMs", 1'800'000'000'000 + ms},
+             {"gameTime", game_time},
+             {"gameTimeMs", ms},
+             {"timeV2", Json::object({{"gameTimeMs", ms}, {"segmentId", recording::segment_id(session_.id, 1)}})},
+             {"allGameData", story_at(game_time)}}));
     }
     void add_sample(double game_time) {
         append(recording::session_files::samples,
-               recording::store_recording_sample(sample(game_time), false).value().to_text());
+               recording::store_recording_sample(sample(game_time), session_.telemetry_only()).value().to_text());
     }
     void add(std::string_view file, Json record) { append(file, own(std::move(record)).to_text()); }
 
@@ -56,18 +86,24 @@ public:
     Json manifest;
 
 private:
+    void finish() {
+        recording::write_session_manifest(
+            session_,
+            {.status = "finished", .phase = "EndOfGame", .stop_reason = "phase-exit", .now_ms = session_.started_at_ms})
+            .value();
+        manifest = read_json(folder / recording::session_files::manifest).value();
+    }
     Json own(Json record) const {
-        record.set("gameId", game_);
-        record.set("accountKey", owner_.account);
+        record.set("gameId", session_.identity.game_id);
+        record.set("accountKey", session_.identity.account);
+        record.set("sessionId", session_.id);
         return record;
     }
     void append(std::string_view file, std::string_view line) const {
         LineFile::open(folder / file).value().append(line).value();
     }
 
-    const std::int64_t game_;
-    const Owner owner_;
-    int samples_ = 0;
+    recording::RecordingSession session_;
 };
 
 }

@@ -6,8 +6,20 @@
 #include "base/game/live_snapshot.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/gameflow_phases.hpp"
+#include "services/recording/files/safe_files.hpp"
 
 namespace tarnivel::recording {
+
+std::optional<Json> read_session_json(const std::filesystem::path& folder, std::string_view name,
+                                      const JsonSelection& wanted) {
+    constexpr std::size_t longest_document = 16 << 20;
+    const std::filesystem::path file = folder / name;
+    if (!file_within_directory(folder, file)) return {};
+    const auto text = read_file(file, longest_document);
+    auto document = text ? parse_selected_json(*text, wanted) : std::unexpected(text.error());
+    if (!document) return {};
+    return *std::move(document);
+}
 
 Result<> write_recording_json(const std::filesystem::path& path, const Json& value) {
     return in(fmt::format("replace JSON {}", path.string()),

@@ -3,10 +3,15 @@
 #include <optional>
 #include <span>
 #include <string_view>
-#include "base/core/json.hpp"
+#include "base/core/json_selection.hpp"
 
 // How recordings write their documents, and the readers that they share.
 namespace tarnivel::recording {
+
+// A document of a recording, if it really lies there and is no larger than such documents are. A manifest lists every
+// sample of a match with a video, so who needs little of it says what.
+std::optional<Json> read_session_json(const std::filesystem::path& folder, std::string_view name,
+                                      const JsonSelection& wanted = *JsonSelection::whole());
 
 Result<> write_recording_json(const std::filesystem::path& path, const Json& value);  // whole or not at all
 // For what comes into a recording after its match. Clean-up goes by the age of the folder and of all in it, so neither

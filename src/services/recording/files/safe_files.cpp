@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <system_error>
 #include "base/core/atomic_file.hpp"
+#include "base/core/text.hpp"
 #include "services/recording/session/recording_session.hpp"
 
 namespace tarnivel::recording {
@@ -24,6 +25,22 @@ std::optional<fs::path> real_path(const fs::path& path) {
 bool lies_in(const fs::path& canonical_root, const fs::path& path) {
     const auto own = real_path(path);
     return own && lies_within(*own, canonical_root);
+}
+
+// The listing tells what is a folder and what a link, so none of thousands is looked at by itself.
+template <class Test>
+std::vector<fs::path> session_dirs(const fs::path& root, Test is_wanted) {
+    std::vector<fs::path> folders;
+    std::error_code error, unreadable;
+    if (is_link(root)) return folders;
+    for (fs::directory_iterator entry(root, error), end; !error && entry != end; entry.increment(error)) {
+        const std::string name = entry->path().filename().string();
+        if (name.ends_with(session_suffix) && is_wanted(name) && !entry->is_symlink(unreadable) &&
+            entry->is_directory(unreadable))
+            folders.push_back(entry->path());
+    }
+    std::ranges::sort(folders);
+    return folders;
 }
 
 void prune(const fs::path& folder) {
@@ -83,27 +100,18 @@ bool is_recorder_session_dir(const fs::path& root, const fs::path& folder) {
 }
 
 std::vector<fs::path> list_recorder_session_dirs(const fs::path& root) {
-    std::vector<fs::path> folders;
-    std::error_code error;
-    if (is_link(root)) return folders;
-    for (fs::directory_iterator entry(root, error), end; !error && entry != end; entry.increment(error))
-        if (is_recorder_session_dir(root, entry->path())) folders.push_back(entry->path());
-    std::ranges::sort(folders);
-    return folders;
+    return session_dirs(root, [](std::string_view) { return true; });
+}
+
+std::optional<std::int64_t> game_of_recording(const fs::path& folder) {
+    constexpr std::string_view prefix = "game_";
+    const std::string name = folder.filename().string();
+    if (!name.starts_with(prefix)) return {};
+    return parse_i64(std::string_view(name).substr(prefix.size(), name.find('_', prefix.size()) - prefix.size()));
 }
 
 std::vector<fs::path> recordings_of_game(const fs::path& root, std::int64_t game) {
-    std::vector<fs::path> folders;
-    std::error_code error;
-    if (is_link(root)) return folders;
-    const std::string own = fmt::format("game_{}_", game);
-    for (fs::directory_iterator entry(root, error), end; !error && entry != end; entry.increment(error)) {
-        const std::string name = entry->path().filename().string();
-        if ((name.starts_with(own) || !name.starts_with("game_")) && is_recorder_session_dir(root, entry->path()))
-            folders.push_back(entry->path());
-    }
-    std::ranges::sort(folders);
-    return folders;
+    return session_dirs(root, [&](std::string_view name) { return game_of_recording(name).value_or(game) == game; });
 }
 
 }

@@ -28,8 +28,9 @@ void prune_empty_directories(const std::filesystem::path& root, const std::files
 
 bool is_recorder_session_dir(const std::filesystem::path& root, const std::filesystem::path& folder);
 std::vector<std::filesystem::path> list_recorder_session_dirs(const std::filesystem::path& root);  // in their order
-// Those that may be of this match, by their names alone: one that began before its match had a number is named by the
-// time.
+// The match in its name. One that began before its match had a number is named by the time.
+std::optional<std::int64_t> game_of_recording(const std::filesystem::path& folder);
+// Those that may be of this match, by their names alone
 std::vector<std::filesystem::path> recordings_of_game(const std::filesystem::path& root, std::int64_t game);
 
 }

@@ -2,10 +2,9 @@
 #include <algorithm>
 #include <ranges>
 #include <set>
-#include "base/core/atomic_file.hpp"
 #include "base/core/json_fields.hpp"
-#include "base/core/json_selection.hpp"
 #include "platform/recorder/mp4_validation.hpp"
+#include "services/recording/documents/json_documents.hpp"
 #include "services/recording/documents/recording_paths.hpp"
 #include "services/recording/files/recording_addresses.hpp"
 #include "services/recording/files/safe_files.hpp"
@@ -25,9 +24,7 @@ struct Player {
     std::string_view account, user_scope;
 };
 
-// A manifest lists every sample of a match with a video, so only what is asked for here is built.
-std::optional<Json> read_manifest(const fs::path& folder) {
-    constexpr std::size_t largest = 16 << 20;
+const JsonSelection& manifest_of_match() {
     static const auto whole = JsonSelection::whole();
     static const auto wanted = JsonSelection::members({{"gameId", whole},
                                                        {"accountKey", whole},
@@ -40,22 +37,14 @@ std::optional<Json> read_manifest(const fs::path& folder) {
                                                        {"retentionState", whole},
                                                        {"runtimeDecisionEventCount", whole},
                                                        {"storageCleanup", whole}});
-    const fs::path file = folder / session_files::manifest;
-    if (!file_within_directory(folder, file)) return {};
-    const auto text = read_file(file, largest);
-    auto manifest = text ? parse_selected_json(*text, *wanted) : std::unexpected(text.error());
-    if (!manifest || !manifest->is_object()) return {};
-    return *std::move(manifest);
+    return *wanted;
 }
 
-// 0 for a recording that isn't this player's
-std::int64_t game_of(const Json& manifest, const Player& player) {
-    const std::int64_t game = manifest["gameId"].as_i64().value_or(0);
-    const RecordedMatch match{game, std::string(player.account), std::string(player.user_scope)};
-    const bool is_own = game > 0 && settings::is_known_player(player.account, player.user_scope) &&
-                        is_bound_to_player(manifest, player.account, player.user_scope) &&
-                        check_recording_scope(manifest, match) == RecordingScope::recorded_account;
-    return is_own ? game : 0;
+const JsonSelection& manifest_in_list() {
+    static const auto whole = JsonSelection::whole();
+    static const auto wanted = JsonSelection::members(
+        {{"gameId", whole}, {"accountKey", whole}, {"userScopeKey", whole}, {"startedAtUnixMs", whole}});
+    return *wanted;
 }
 
 std::uint64_t start_of(const RecordedSession& session) {
@@ -91,7 +80,8 @@ std::vector<RecordedSession> sessions_of_game(std::int64_t game, const Player& p
     std::vector<RecordedSession> sessions;
     for (const fs::path& root : recording_root_directories() | std::views::take(most_roots))
         for (const fs::path& folder : recordings_of_game(root, game))
-            if (auto manifest = read_manifest(folder); manifest && game_of(*manifest, player) == game)
+            if (auto manifest = read_session_json(folder, session_files::manifest, manifest_of_match());
+                manifest && own_recorded_game(*manifest, player.account, player.user_scope) == game)
                 sessions.push_back({folder, *std::move(manifest)});
     std::ranges::stable_sort(sessions, std::greater(), start_of);
     return sessions;
@@ -144,27 +134,29 @@ Result<ResearchRequest> read_window_query(std::string_view account, const Json& 
 
 Json list_live_history(std::string_view account_key, std::string_view user_scope_key) {
     constexpr std::size_t most_matches = 40;
-    const Player player{account_key, user_scope_key};
+    struct Recording {
+        std::int64_t game = 0;
+        std::optional<std::uint64_t> started_at;
+    };
+    std::vector<Recording> recordings;
     const Folders folders = latest_folders();
-    std::vector<RecordedSession> sessions;
     for (const fs::path& folder : folders.latest)
-        if (auto manifest = read_manifest(folder); manifest && game_of(*manifest, player) > 0)
-            sessions.push_back({folder, *std::move(manifest)});
-    std::ranges::stable_sort(sessions, std::greater(), start_of);
+        if (const auto manifest = read_session_json(folder, session_files::manifest, manifest_in_list()))
+            if (const std::int64_t game = own_recorded_game(*manifest, account_key, user_scope_key))
+                recordings.push_back({game, (*manifest)["startedAtUnixMs"].as_u64()});
+    std::ranges::stable_sort(recordings, std::greater(),
+                             [](const Recording& recording) { return recording.started_at.value_or(0); });
 
     Json matches = Json::array();
-    std::set<std::int64_t> listed;
-    for (const RecordedSession& session : sessions) {
-        const std::int64_t game = *session.manifest["gameId"].as_i64();
-        if (listed.size() == most_matches || !listed.insert(game).second) continue;
-        matches.push(Json::object({{"id", std::to_string(game)},
-                                   {"source", "local_recording"},
-                                   {"startedAt", session.manifest["startedAtUnixMs"].as_u64()}}));
-    }
+    std::set<std::int64_t> found;
+    for (const auto& [game, started_at] : recordings)
+        if (found.insert(game).second && found.size() <= most_matches)
+            matches.push(
+                Json::object({{"id", std::to_string(game)}, {"source", "local_recording"}, {"startedAt", started_at}}));
     return Json::object({{"success", true},
                          {"schemaVersion", "client_live_history_v1"},
                          {"matches", std::move(matches)},
-                         {"limited", !folders.are_all || sessions.size() > most_matches}});
+                         {"limited", !folders.are_all || found.size() > most_matches}});
 }
 
 Result<Json> read_live_history_window(const Scope& scope, std::string_view account_key, std::string_view user_scope_key,

@@ -137,6 +137,15 @@ RecordingScope check_recording_scope(const Json& document, const RecordedMatch& 
     return account == match.account ? RecordingScope::recorded_account : RecordingScope::other;
 }
 
+std::int64_t own_recorded_game(const Json& manifest, std::string_view account, std::string_view user_scope) {
+    const std::int64_t game = json_i64_or_text(manifest["gameId"]).value_or(0);
+    const bool is_own = game > 0 && settings::is_known_player(account, user_scope) &&
+                        is_bound_to_player(manifest, account, user_scope) &&
+                        check_recording_scope(manifest, {game, std::string(account), std::string(user_scope)}) ==
+                            RecordingScope::recorded_account;
+    return is_own ? game : 0;
+}
+
 std::vector<Json> load_recording_source_index(const RecordedMatch& match, std::span<const fs::path> roots) {
     if (match.game_id < 1) return {};
     std::vector<Json> records;

@@ -29,6 +29,10 @@ std::vector<Json> find_recording_source_index(std::int64_t game_id);  // of who 
 enum class RecordingScope { recorded_account, needs_proof, other };
 RecordingScope check_recording_scope(const Json& document, const RecordedMatch& match);
 
+// The match of a recording whose manifest says that it is this player's; 0 for any other. Whom a recording doesn't name
+// isn't asked of its samples here.
+std::int64_t own_recorded_game(const Json& manifest, std::string_view account, std::string_view user_scope);
+
 // What a recording has kept of the official data: its "detail" or its "timeline"
 std::optional<match_store::CanonicalRecord> read_official_evidence_for_game(std::int64_t game_id,
                                                                             std::string_view account,

@@ -3,6 +3,7 @@
 #include "base/core/atomic_file.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/game/roles.hpp"
+#include "services/recording/documents/json_documents.hpp"
 #include "services/recording/files/safe_files.hpp"
 #include "services/recording/replay/official_truth.hpp"
 #include "services/recording/replay/recorded_rows.hpp"
@@ -12,7 +13,7 @@ namespace tarnivel::recording {
 
 namespace {
 
-constexpr std::size_t longest_document = 16 << 20, longest_line = 8 << 20;
+constexpr std::size_t longest_line = 8 << 20;
 constexpr int most_lines = 50'000;
 
 // The first sample that proves which match it is, with that match
@@ -61,15 +62,6 @@ std::optional<RecordedGameSources> collect_recorded_game_sources(const fs::path&
                                .telemetry_identity = std::move(match),
                                .match_source = collect_telemetry_match_source(*evidence, sample, game_id),
                                .started_at_ms = started};
-}
-
-std::optional<Json> read_session_json(const fs::path& folder, std::string_view name) {
-    const fs::path file = folder / name;
-    if (!file_within_directory(folder, file)) return {};
-    const auto text = read_file(file, longest_document);
-    auto document = text ? parse_json(*text) : std::unexpected(text.error());
-    if (!document) return {};
-    return *std::move(document);
 }
 
 }

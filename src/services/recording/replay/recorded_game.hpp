@@ -22,7 +22,4 @@ std::optional<RecordedGameSources> collect_recorded_game_sources(const std::file
                                                                  std::string_view user_scope_key,
                                                                  std::uint64_t earliest_start_ms);
 
-// A document of the recording, if it really lies there and is no larger than such documents are
-std::optional<Json> read_session_json(const std::filesystem::path& folder, std::string_view name);
-
 }

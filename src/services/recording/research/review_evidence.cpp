@@ -3,11 +3,11 @@
 #include <set>
 #include "services/match_store/canonical_matches.hpp"
 #include "services/match_store/derived_products.hpp"
+#include "services/recording/documents/json_documents.hpp"
 #include "services/recording/documents/recording_paths.hpp"
 #include "services/recording/files/safe_files.hpp"
 #include "services/recording/lookup/recorded_player.hpp"
 #include "services/recording/lookup/recorded_sessions.hpp"
-#include "services/recording/replay/recorded_game.hpp"
 #include "services/recording/research/official_timeline.hpp"
 #include "services/recording/research/record_indexes.hpp"
 #include "services/settings/account_identity.hpp"

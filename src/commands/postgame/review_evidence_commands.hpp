@@ -1,0 +1,10 @@
+#pragma once
+#include "commands/dispatch/command_handler.hpp"
+#include "services/bridge/service_context.hpp"
+
+namespace tarnivel::commands {
+
+// What was recorded of the player's matches: a list of them, and answers to questions about one.
+void add_review_evidence_commands(CommandRegistry& registry, const bridge::ServiceContext& context);
+
+}
