@@ -9,8 +9,8 @@ namespace {
 
 constexpr std::size_t most = std::numeric_limits<std::uint32_t>::max();  // of anything, in archives of this form
 constexpr std::uint16_t needed_version = 20, made_by_unix = 3 << 8, utf8_names = 0x0800, deflated = 8;
-constexpr std::uint32_t dated_1980 = 0x0021'0000;             // 1 January, midnight
-constexpr std::uint32_t for_owner_alone = 0100600u << 16;     // a file that only its owner may read and write
+constexpr std::uint32_t dated_1980 = 0x0021'0000;          // 1 January, midnight
+constexpr std::uint32_t for_owner_alone = 0100600u << 16;  // a file that only its owner may read and write
 constexpr std::size_t crc_in_header = 14, piece_size = 1 << 20;
 
 // Numbers in an archive have their lowest byte first.
@@ -43,8 +43,7 @@ struct ZipWriter::Compressor {
     std::string output = std::string(64 << 10, '\0');
 };
 
-ZipWriter::ZipWriter(std::size_t limit)
-    : limit_(std::min(limit, most)), compressor_(std::make_unique<Compressor>()) {}
+ZipWriter::ZipWriter(std::size_t limit) : limit_(std::min(limit, most)), compressor_(std::make_unique<Compressor>()) {}
 ZipWriter::~ZipWriter() = default;
 
 Result<> ZipWriter::start(std::string_view name) {
