@@ -256,7 +256,8 @@ void Program::start_components() {
         application_.managed().get<input::InputHook>().start();
         overlays::start_passive_overlay_pointer(context_);
     }
-    auto sidecar = std::make_shared<sidecar::SidecarManager>(context_, managed.get<HttpClient>(), sidecar_ports());
+    auto sidecar =
+        std::make_shared<sidecar::SidecarManager>(context_, managed.get<HttpClient>(), sidecar_ports(settings_));
     sidecar->start();
     managed.manage(std::move(sidecar));
     if (runs(components::bp_algo)) {
