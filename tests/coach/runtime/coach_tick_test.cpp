@@ -94,6 +94,20 @@ TEST_F(CoachTickTest, TheGamesProgramTellsWhichPricesHold) {
     EXPECT_EQ(verified, Json(true));
 }
 
+TEST_F(CoachTickTest, ATaskThatIsOnlyWatchedRemindsOfNothing) {
+    const Json match = parsed(R"({"gameData": {"gameTime": 260, "mapNumber": 11, "gameMode": "CLASSIC"}})"), client;
+    const auto reminds = [&](std::string_view status) {
+        Json quests = parsed(R"({"schemaVersion": "quest_runtime_state_v1", "state": "available", "planId": "p",
+                                 "activeTaskIds": ["early_resources"], "tasksById": {"early_resources": {}}})");
+        quests.member("tasksById").member("early_resources").set("status", status);
+        coach.live.lock()->quests.last_quest_state = quests;
+        run_short_reminder_stage(coach, {match, client, "JUNGLE", 260, coach.now_ms(), "7001"});
+        return coach.live.lock()->short_reminder.decision["taskId"].as_text() == "early_resources";
+    };
+    EXPECT_FALSE(reminds("observed"));
+    EXPECT_TRUE(reminds("active"));
+}
+
 // A reminder that waits for a line from the backend
 struct TipRequests : CoachTickTest {
     const Json nothing = Json();
