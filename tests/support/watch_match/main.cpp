@@ -37,6 +37,7 @@ Program tarnivel_in(const fs::path& home, const std::string& program, std::strin
     return {.path = program,
             .environment = {{"APPDATA", home / "roaming"},
                             {"XDG_RUNTIME_DIR", home / "run"},
+                            {"TARN_API_BASE_URL", ""},
                             {"TARNIVEL_LIVE_CLIENT_CA", home / "authority.pem"},
                             {"TARNIVEL_OSTREL_EXE", sidecar}}};
 }
