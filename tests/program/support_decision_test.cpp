@@ -13,7 +13,12 @@ namespace {
 constexpr std::string_view tips = "POST /api/coach/strategic-tip", tip_events = "POST /api/coach/strategic-tip/events";
 
 // The player is the team's support, who reaches the third level in the first minute that he is seen.
-Json support_at(double game_time) { return with_player_in("UTILITY", story_at(game_time)); }
+Json support_at(double game_time) {
+    Json match = story_at(game_time);
+    Json& player = match.member("activePlayer");
+    for (const char* name : {"riotId", "summonerName"}) player.set(name, "Thresh#EUW");
+    return match;
+}
 
 // What the backend proposes, for the moment that it was asked about
 Json proposal(const Json& asked) {
@@ -40,7 +45,7 @@ struct SupportDecision : CoachedMatch {
         setenv("DISPLAY", display.name().c_str(), 1);
         window.emplace(Bounds{0, 0, 1280, 720}, display.name());
         play_on(150, support_at);
-        begin_match(7001, "UTILITY");
+        begin_match();
     }
     std::vector<Json> events() const {
         std::vector<Json> kinds;
@@ -63,7 +68,7 @@ TEST_F(SupportDecision, IsAdvisedOnceTheMapIsSeen) {
     EXPECT_EQ(backend.times_seen(tips), 0);
 
     sidecar.show(parsed(R"({"heroes": [], "minimap_champions": [
-        {"champion": "Ahri", "confidence": 0.95, "game_coord": {"x": 11000, "y": 2200}},
+        {"champion": "Thresh", "confidence": 0.95, "game_coord": {"x": 11000, "y": 2200}},
         {"champion": "Jinx", "confidence": 0.95, "game_coord": {"x": 11400, "y": 2300}}]})"));
     ASSERT_TRUE(backend.wait_for(tips));
     program->wait_until("overlay-main", "document.body.innerText.includes('Ward the river, then come back')");

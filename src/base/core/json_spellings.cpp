@@ -47,4 +47,9 @@ void set_if_missing(Json& object, std::string_view key, const Json& value) {
     if (!object.contains(key)) object.set(key, value);
 }
 
+void copy_keys(Json& target, const Json& source, Keys keys) {
+    for (const std::string_view key : keys)
+        if (const Json* value = source.find(key)) target.set(key, *value);
+}
+
 }

@@ -19,5 +19,6 @@ Json present_or(const Json& object, Keys keys, Json otherwise);
 bool json_flag(const Json& object, Keys keys);
 
 void set_if_missing(Json& object, std::string_view key, const Json& value);
+void copy_keys(Json& target, const Json& source, Keys keys);  // those that are there, even over a null
 
 }

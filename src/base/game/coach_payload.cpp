@@ -1,5 +1,6 @@
 #include "base/game/coach_payload.hpp"
 #include <algorithm>
+#include "base/core/json_spellings.hpp"
 #include "base/core/text.hpp"
 
 namespace tarnivel {
@@ -30,11 +31,6 @@ const Keys heavy_keys{"activePlayerAbilities",
                       "rawLiveClientData",
                       "runeContext",
                       "visualEvidence"};
-
-void copy_keys(Json& target, const Json& source, Keys keys) {
-    for (std::string_view key : keys)
-        if (const Json* value = source.find(key)) target.set(key, *value);
-}
 
 }
 

@@ -107,9 +107,7 @@ private:
                 return invalid;
         }
         if (is_claim() && is_of_match() && card_.is_object() && !is_from_overlay()) return "coach_surface_unavailable";
-        if (!is_from_overlay() || (source_ && source_->may_speak(card_, asked))) return {};
-        // The overlay takes away the text of what isn't true any more, and of nothing else.
-        return source_ && source_->holds_unheard(card_) ? "voice_disabled" : invalid;
+        return is_from_overlay() && !(source_ && source_->may_speak(card_, asked)) ? invalid : Reason();
     }
 
     void ask_before_claim() {

@@ -8,22 +8,22 @@ namespace tarnivel::commands {
 
 namespace {
 
-std::string resolve_current_account_key(const bridge::ServiceContext& context) {
-    const std::string puuid = match_history::resolve_current_puuid(context.bridge);
-    return puuid.empty() ? std::string(settings::unbound_account) : settings::account_key_for_puuid(puuid);
-}
-
 bool is_bound(std::string_view account) {
     return account != settings::unbound_account && !settings::puuid_of_account(account).empty();
 }
 
 }
 
+std::string review_account(const bridge::ServiceContext& context) {
+    const std::string puuid = match_history::resolve_current_puuid(context.bridge);
+    return puuid.empty() ? std::string(settings::unbound_account) : settings::account_key_for_puuid(puuid);
+}
+
 bool is_current_account_key(const bridge::ServiceContext& context, std::string_view account) {
     if (account.empty() || account == settings::unbound_account) return false;
     const std::string bound = settings::current_account_key();
     if (bound != settings::unbound_account) return account == bound;
-    return !bridge::current_lcu_connection(context.bridge) && account == resolve_current_account_key(context);
+    return !bridge::current_lcu_connection(context.bridge) && account == review_account(context);
 }
 
 std::optional<ReviewRequestContext> ReviewRequestContext::make(std::string account, std::int64_t game_id,
@@ -37,12 +37,11 @@ bool ReviewRequestContext::is_for(std::int64_t game_id, std::string_view puuid) 
 }
 
 bool ReviewRequestContext::is_current(const bridge::ServiceContext& context) const {
-    return account_ == resolve_current_account_key(context) &&
-           token_ == settings::runtime_auth_token(context.settings).value_or("");
+    return account_ == review_account(context) && token_ == settings::runtime_auth_token(context.settings).value_or("");
 }
 
 Result<ReviewAccess> review_access_for_game(const bridge::ServiceContext& context, std::int64_t game_id) {
-    auto request = ReviewRequestContext::make(resolve_current_account_key(context), game_id,
+    auto request = ReviewRequestContext::make(review_account(context), game_id,
                                               settings::runtime_auth_token(context.settings).value_or(""));
     if (!request || !is_current_account_key(context, request->account())) return fail("auth_required");
     return ReviewAccess{*std::move(request), settings::current_user_scope_key()};
@@ -50,7 +49,7 @@ Result<ReviewAccess> review_access_for_game(const bridge::ServiceContext& contex
 
 Result<ReviewScope> review_scope_for_current_account(const bridge::ServiceContext& context) {
     if (!settings::is_runtime_authenticated(context.settings)) return fail("auth_required");
-    std::string account = resolve_current_account_key(context);
+    std::string account = review_account(context);
     if (!is_current_account_key(context, account)) return fail("review_account_binding_changed");
     return ReviewScope{std::move(account), settings::current_user_scope_key()};
 }

@@ -10,6 +10,8 @@
 // the person who is signed in. Either may change while something is read, so everything long asks again afterwards.
 namespace tarnivel::commands {
 
+// The key of that account; "riot:unbound" without one. Reads the match database while no client is open.
+std::string review_account(const bridge::ServiceContext& context);
 bool is_current_account_key(const bridge::ServiceContext& context, std::string_view account);
 
 // What a review belongs to. Exists only for a real account, a real match and somebody who is signed in.

@@ -1,0 +1,297 @@
+#include "commands/postgame/scenes/scene_manifest.hpp"
+#include <fmt/format.h>
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <set>
+#include <tuple>
+#include "base/core/json_spellings.hpp"
+#include "base/game/live_snapshot.hpp"
+#include "base/game/match_fields.hpp"
+#include "commands/postgame/scenes/clip_evidence.hpp"
+#include "commands/postgame/scenes/recorded_scene.hpp"
+#include "commands/postgame/scenes/scene_fields.hpp"
+#include "commands/postgame/scenes/timeline_scenes.hpp"
+#include "services/recording/files/recording_addresses.hpp"
+
+namespace tarnivel::commands {
+
+namespace {
+
+constexpr std::string_view manifest_schema = "postgame_scene_manifest_v1", ready = "video_ready";
+constexpr double same_objective_seconds = 25;
+
+struct Candidate {
+    const Json* entry = nullptr;
+    std::size_t position = 0;
+    double time = 0;
+    SceneMetadata metadata;
+};
+using Candidates = std::vector<Candidate>;
+
+bool is_type(const Json& scene, std::string_view type) { return scene["type"].as_text() == type; }
+
+auto rank_of(const SceneMetadata& metadata, const Json& scene, double time) {
+    return std::tuple(-static_cast<std::int64_t>(metadata.score), scene["focus_involved"].as_bool() != true,
+                      -json_finite_f64(scene["score"]).value_or(0), time);
+}
+
+Candidates find_candidates(const SceneContext& context, const Json& scene_index) {
+    Candidates candidates;
+    std::size_t position = 0;
+    for (const Json& entry : scene_index.items()) {
+        const std::size_t index = position++;
+        if (const auto time = scene_time(entry))
+            candidates.push_back({&entry, index, *time, scene_metadata(context, *time, text_of(entry["type"]))});
+    }
+    return candidates;
+}
+
+// A fight counts as the player's when the official timeline has him in it.
+bool involves_focus(const Candidate& candidate, const SceneContext& context) {
+    constexpr double same_moment = 3;
+    const Json& entry = *candidate.entry;
+    if (entry["focus_involved"].as_bool() == true || is_type(entry, "objective")) return true;
+    return is_type(entry, "teamfight") && std::ranges::any_of(context.events, [&](const Json& event) {
+               const auto time = json_finite_f64(event["t"]);
+               return time && std::abs(*time - candidate.time) <= same_moment && takes_part(event, context.focus_slot);
+           });
+}
+
+std::string_view objective_tag(const Json& fields) {
+    const std::string_view tag = text_of(fields["tag_code"]);
+    return tag.empty() ? "objective" : tag;
+}
+
+// Tells whether the same objective was there just before.
+class SeenObjectives {
+public:
+    bool repeats(std::string_view tag, double time) {
+        for (const auto& [known, at] : seen_)
+            if (known == tag && std::abs(at - time) <= same_objective_seconds) return true;
+        seen_.emplace_back(tag, time);
+        return false;
+    }
+
+private:
+    std::vector<std::pair<std::string, double>> seen_;
+};
+
+Candidates choose_recorded(const SceneContext& context, const Json& scene_index) {
+    Candidates candidates = find_candidates(context, scene_index);
+    const auto is_others = [&](const Candidate& each) { return !involves_focus(each, context); };
+    if (!std::ranges::all_of(candidates, is_others)) std::erase_if(candidates, is_others);
+    std::ranges::stable_sort(candidates, {},
+                             [](const Candidate& each) { return rank_of(each.metadata, *each.entry, each.time); });
+    std::set<double> times;
+    SeenObjectives objectives;
+    std::erase_if(candidates, [&](const Candidate& each) {
+        return !times.insert(each.time).second || (is_type(*each.entry, "objective") &&
+                                                   objectives.repeats(objective_tag(each.metadata.fields), each.time));
+    });
+    std::ranges::stable_sort(candidates, {}, &Candidate::time);
+    return candidates;
+}
+
+Json timeline_scene(const SceneSources& sources, const Json& event, std::size_t number) {
+    constexpr double around = 18;
+    constexpr double always = std::numeric_limits<double>::infinity();
+    const double time = json_finite_f64(event["t"]).value_or(0);
+    const double start = std::max(0.0, time - around), end = time + around;
+    const char* type = is_type(event, "CHAMPION_KILL")        ? "fight"
+                       : is_type(event, "ELITE_MONSTER_KILL") ? "objective"
+                                                              : "timeline";
+    const Json* description = event.find("description");
+    return Json::object({
+        {"scene_id", fmt::format("official_timeline_{}", number)},
+        {"type", type},
+        {"title", description ? *description
+                              : Json(fmt::format("{} {}", format_game_clock(time),
+                                                 sources.in_english ? "Official event" : "官方事件"))},
+        {"game_time", time > 0 ? Json(time) : Json()},
+        {"start", start},
+        {"end", end},
+        {"event_refs", Json::array({event["id"]})},
+        {"tags", Json::array({type, "official_timeline"})},
+        {"challenge_refs", scene_challenge_refs(sources.payload)},
+        {"representative_frame_path", nullptr},
+        {"video_path", nullptr},
+        {"asset_state", "missing"},
+        {"evidence_quality", Json::object({{"official_timeline", true},
+                                           {"user_perspective_minimap", has_minimap_evidence(sources.payload)},
+                                           {"representative_frame", false},
+                                           {"video", false},
+                                           {"recording_scene_index", false}})},
+        {"source", "official_timeline_manifest"},
+        {"official_events", Json::array({playback_marker(event, -always, always)})},
+        {"minimap_summary", scene_minimap_summary(sources.payload, time, start, end)},
+    });
+}
+
+// Twelve at most, in turns from the beginning, the middle and the end of the match
+Json recommended_ids(std::span<const Json> scenes, std::span<const SceneMetadata> metadata) {
+    constexpr std::size_t most = 12;
+    constexpr double middle = 840, late = 1200;
+    using Ranked = std::pair<decltype(rank_of({}, {}, 0)), std::string_view>;
+    std::array<std::vector<Ranked>, 3> phases;
+    for (std::size_t i = 0; i < scenes.size(); ++i) {
+        const std::string_view id = scene_id(scenes[i]);
+        const auto time = scene_time(scenes[i]);
+        if (id.empty() || !time) continue;
+        phases[*time < middle ? 0 : *time < late ? 1 : 2].emplace_back(rank_of(metadata[i], scenes[i], *time), id);
+    }
+    for (auto& phase : phases) std::ranges::stable_sort(phase, {}, &Ranked::first);
+    std::vector<Ranked> chosen;
+    for (std::size_t turn = 0; turn < most; ++turn)
+        for (const auto& phase : phases)
+            if (turn < phase.size() && chosen.size() < most) chosen.push_back(phase[turn]);
+    std::ranges::stable_sort(chosen, {}, [](const Ranked& each) { return std::get<3>(each.first); });
+    Json ids = Json::array();
+    for (const auto& [rank, id] : chosen) ids.push(id);
+    return ids;
+}
+
+Json source_coverage(const SceneSources& sources, const Json& scenes) {
+    const Json& authority = sources.payload["postgame_authority"];
+    const auto is_available = [](const Json& block) { return block["available"].as_bool() == true; };
+    return Json::object({
+        {"official_detail", is_available(authority["summary"])},
+        {"official_timeline", is_available(authority["timeline"])},
+        {"official_challenge_summary", is_available(authority["challenge_summary_v1"])},
+        {"user_perspective_minimap", has_minimap_evidence(sources.payload)},
+        {"recording_scene_index", sources.recording["sceneIndexReady"].as_bool() == true},
+        {"representative_frames", sources.recording["representativeFramesReady"].as_bool() == true},
+        {"video", std::ranges::any_of(
+                      scenes.items(),
+                      [](const Json& scene) { return scene_text(scene, "asset_state", "assetState") == ready; })},
+    });
+}
+
+Json evidence_policy() {
+    return Json::object({
+        {"primary_fact_sources", Json::array({"SGP/LCU detail", "SGP/LCU timeline", "challenge_summary_v1"})},
+        {"player_perspective_spatial_source", "user_perspective_minimap"},
+        {"official_coordinates_usage", "auxiliary_not_hidden_info_blame"},
+        {"recording_usage", "temporal_context_and_player_perspective_visual_supplement"},
+        {"playback_video_usage", "user_playback_only_not_ai_input"},
+    });
+}
+
+template <class Change>
+Json with_scenes_changed(Json manifest, Change change) {
+    if (std::as_const(manifest)["scenes"].is_array())
+        for (Json& scene : manifest.member("scenes").items())
+            if (scene.is_object()) change(scene);
+    return manifest;
+}
+
+template <class Change>
+void change_clips(Json& scene, Change change) {
+    if (std::as_const(scene)["clips"].is_array())
+        for (Json& clip : scene.member("clips").items())
+            if (clip.is_object()) change(clip);
+}
+
+void erase_keys(Json& object, Keys keys) {
+    for (const std::string_view key : keys) object.erase(key);
+}
+
+}
+
+Json build_scene_manifest(const SceneSources& sources) {
+    const Json& payload = sources.payload;
+    const SceneContext context{.events = payload["core"]["timeline"].items(),
+                               .focus_slot = text_of(payload["core"]["match"]["focus_player_slot"]),
+                               .gold_trend = payload["postgame_gold_trend"].items(),
+                               .win_trend = payload["postgame_win_trend"].items()};
+    Json scenes = Json::array();
+    std::vector<SceneMetadata> metadata;
+    for (Candidate& candidate : choose_recorded(context, sources.recording["sceneIndex"]["scenes"])) {
+        scenes.push(recorded_scene(payload, *candidate.entry, candidate.position, sources.in_english));
+        metadata.push_back(std::move(candidate.metadata));
+    }
+    if (scenes.empty())
+        for (const std::size_t index : timeline_scenes(context)) {
+            const Json& event = context.events[index];
+            scenes.push(timeline_scene(sources, event, scenes.size() + 1));
+            metadata.push_back(scene_metadata(context, json_finite_f64(event["t"]).value_or(0), "", &event));
+        }
+    attach_scene_metadata(scenes.items(), metadata, context.focus_slot);
+    const auto list = [](std::span<const Json> items) { return Json(Json::Items(items.begin(), items.end())); };
+    Json manifest = Json::object({
+        {"schemaVersion", manifest_schema},
+        {"gameId", sources.game_id},
+        {"trend", Json::object({{"gold", list(context.gold_trend)}, {"win", list(context.win_trend)}})},
+        {"recommended_scene_ids", recommended_ids(std::as_const(scenes).items(), metadata)},
+        {"sourceCoverage", source_coverage(sources, scenes)},
+        {"evidencePolicy", evidence_policy()},
+    });
+    manifest.set("scenes", std::move(scenes));
+    collect_clip_evidence(manifest, sources.clips);
+    return manifest;
+}
+
+bool fits_recording(const Json& manifest, std::int64_t game_id, const Json& recording) {
+    const auto scenes = manifest["scenes"].items(), recorded = recording["sceneIndex"]["scenes"].items();
+    if (manifest["schemaVersion"].as_text() != manifest_schema ||
+        json_i64_rounded(first_present_key(manifest, {"gameId", "game_id"})) != game_id ||
+        manifest["sourceCoverage"]["recording_scene_index"].as_bool() != true || scenes.empty() || recorded.empty())
+        return false;
+    std::set<std::string_view> recorded_ids, ids;
+    for (const Json& scene : recorded) recorded_ids.insert(scene_id(scene));
+    std::set<double> times;
+    SeenObjectives objectives;
+    for (const Json& scene : scenes) {
+        const std::string_view id = scene_id(scene);
+        const auto time = scene_time(scene);
+        if (id.empty() || !recorded_ids.contains(id)) return false;
+        if (time && is_type(scene, "objective") && objectives.repeats(objective_tag(scene), *time)) return false;
+        ids.insert(id);
+        if (time) times.insert(*time);
+    }
+    // Of several scenes at the same moment one was kept, whichever it was. One without a time never was.
+    return std::ranges::all_of(recorded, [&](const Json& scene) {
+        if ((!is_type(scene, "kill") && !is_type(scene, "death")) || scene["focus_involved"].as_bool() == false)
+            return true;
+        const std::string_view id = scene_id(scene);
+        const auto time = scene_time(scene);
+        return id.empty() || !time || ids.contains(id) || times.contains(*time);
+    });
+}
+
+Json without_local_files(Json manifest) {
+    return with_scenes_changed(std::move(manifest), [](Json& scene) {
+        if (is_replay_clip_path(scene_text(scene, "video_path", "videoPath"))) {
+            erase_keys(scene, {"videoPath", "videoUrl"});
+            scene.set("video_path", nullptr);
+            scene.set("video_url", nullptr);
+        }
+        change_clips(scene, [](Json& clip) {
+            erase_keys(clip, {"filePath", "fileUrl", "file_path", "file_url"});
+            if (!std::as_const(clip)["frames"].is_array()) return;
+            for (Json& frame : clip.member("frames").items())
+                if (frame.is_object()) erase_keys(frame, {"path", "url", "filePath", "fileUrl"});
+        });
+    });
+}
+
+Json with_video_addresses(Json manifest) {
+    return with_scenes_changed(std::move(manifest), [](Json& scene) {
+        const Json& told = scene;
+        const std::string_view path = scene_text(told, "video_path", "videoPath");
+        if (scene_text(told, "asset_state", "assetState") == ready &&
+            json_truthy(scene_value(told, "video_exists", "videoExists")) &&
+            scene_text(told, "video_url", "videoUrl").empty() && !path.empty())
+            if (auto address = recording::overlay_url_for_recording_path(path)) scene.set("video_url", *address);
+        Json newest;
+        change_clips(scene, [&](Json& clip) {
+            clip = with_replay_clip_urls(clip);
+            if (const Json& url = std::as_const(clip)["fileUrl"];
+                json_trimmed_string(std::as_const(clip)["status"]) == "completed")
+                newest = url;
+        });
+        if (!newest.is_null()) scene.set("video_url", std::move(newest));
+    });
+}
+
+}
