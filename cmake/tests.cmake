@@ -145,6 +145,7 @@ target_compile_definitions(tn_program_test_support PRIVATE TN_PROGRAM_FOR_TESTS=
 target_link_libraries(tn_program_test_support PUBLIC ${shared_support} ${TN_TOP_LIBRARY})
 add_dependencies(tn_program_test_support tarnivel_for_tests)
 tn_add_tests(program ${shared_support} tn_program_test_support)
+add_dependencies(program_tests tarnivel_service)
 
 # For people: the program beside a match that only seems to be there.
 file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/support/watch_match/*.cpp)

@@ -16,33 +16,27 @@ bool is_name(std::string_view text) {
            std::ranges::none_of(characters(text), is_control);
 }
 
-Accounts::Account account_of(const Json& record) {
-    return {std::string(record["name"].as_text().value_or("")), std::string(record["token"].as_text().value_or(""))};
 }
 
-}
-
-Result<Accounts::Account> Accounts::sign_in(std::string_view name) {
+Result<Accounts::Admission> Accounts::sign_in(std::string_view name) {
     name = trim(name);
     if (!is_name(name)) return fail("invalid_identifier");
     const std::string key = to_lower(name);  // as the program tells its players apart
 
     std::lock_guard lock(mutex_);
     Json accounts = TRY(read());
-    if (const Account known = account_of(accounts[key]); !known.token.empty()) return known;
-    const Account made{std::string(name), to_base64(random_bytes(token_bytes), Base64::url_safe, false)};
-    accounts.set(key, Json::object({{"name", made.name}, {"token", made.token}}));
+    Admission admission{std::string(accounts[key]["name"].as_text().value_or(name)),
+                        to_base64(random_bytes(token_bytes), Base64::url_safe, false)};
+    accounts.set(key, Json::object({{"name", admission.name}, {"tokenSha256", sha256_hex(admission.token)}}));
     TRY(replace_json(file_, accounts, {.only_owner = true}));
-    return made;
+    return admission;
 }
 
 std::optional<std::string> Accounts::name_of(std::string_view token) const {
     std::lock_guard lock(mutex_);
-    const Json accounts = read().value_or(Json());
+    const Json accounts = read().value_or(Json()), digest = sha256_hex(token);
     for (const auto& [key, record] : accounts.members())
-        if (Account account = account_of(record);
-            !account.token.empty() && equal_in_constant_time(account.token, token))
-            return std::move(account.name);
+        if (record["tokenSha256"] == digest) return std::string(record["name"].as_text().value_or(key));
     return {};
 }
 

@@ -7,17 +7,18 @@
 
 namespace tarnivel::service {
 
-// Who has signed in on this machine, each with the token that he got. They stand in a file that only this user can
-// read.
+// Who has signed in on this machine. They stand in a file that only this user can read, and that knows their tokens by
+// their digests alone.
 class Accounts {
 public:
     explicit Accounts(fs::path file) : file_(std::move(file)) {}
 
-    struct Account {
+    struct Admission {
         std::string name, token;
     };
-    // A new name makes a new account. Fails with "invalid_identifier", or with why the file can't be read or written.
-    Result<Account> sign_in(std::string_view name);
+    // A new name makes a new account; a known one gets a new token in place of its last. Fails with
+    // "invalid_identifier", or with why the file can't be read or written.
+    Result<Admission> sign_in(std::string_view name);
     std::optional<std::string> name_of(std::string_view token) const;
 
 private:

@@ -1,7 +1,7 @@
 #include "service/answers.hpp"
 #include <algorithm>
 #include "base/core/log.hpp"
-#include "base/core/text.hpp"
+#include "services/backend/endpoints.hpp"
 
 namespace tarnivel::service {
 
@@ -25,7 +25,7 @@ const Answers::Route Answers::routes[] = {
     {"GET", "/api/users/me", &Answers::who_am_i},
 };
 
-HttpResponse Answers::not_offered() { return refusal(404, "not_offered"); }
+HttpResponse Answers::not_offered() { return refusal(404, backend::not_offered); }
 
 // The program itself names no origin; a browser names that of the page, whatever the page does.
 HttpResponse Answers::to(const ServerRequest& request) const {

@@ -5,6 +5,7 @@
 #include "app/sidecar_ports.hpp"
 #include "app/voice_ports.hpp"
 #include "base/core/log.hpp"
+#include "coach/reminders/library/library_language.hpp"
 #include "coach/reminders/packs/highlight_pack.hpp"
 #include "coach/runtime/realtime_coach.hpp"
 #include "coach/runtime/sample_annotator.hpp"
@@ -184,6 +185,7 @@ Program::Program(Application& application, settings::Settings& settings, bridge:
 
 void Program::set_up() {
     diagnostics::mark_startup_milestone("setup_entered");
+    settings::adopt_system_locale(settings_);
     if (auto opened = launcher_.open_launcher_window(); !opened)
         log::warn(target, "startup: launcher WebView unavailable", {{"error", opened.error().text()}});
     diagnostics::start_checkpoint_writer(application_, tasks_);
@@ -256,7 +258,8 @@ void Program::start_components() {
         application_.managed().get<input::InputHook>().start();
         overlays::start_passive_overlay_pointer(context_);
     }
-    auto sidecar = std::make_shared<sidecar::SidecarManager>(context_, managed.get<HttpClient>(), sidecar_ports());
+    auto sidecar =
+        std::make_shared<sidecar::SidecarManager>(context_, managed.get<HttpClient>(), sidecar_ports(settings_));
     sidecar->start();
     managed.manage(std::move(sidecar));
     if (runs(components::bp_algo)) {
@@ -274,6 +277,7 @@ void Program::start_components() {
     *recording->recorder().rule_packer.lock() = coach::rule_highlight_pack;
     managed.manage(recording);
     if (runs(components::realtime_coach)) coach::start_realtime_coach(context_);
+    coach::translate_stored_reminders(context_);
     *recording->recorder().annotator.lock() = coach::sample_annotator(context_);
     recording->start();
     match_history::set_recorded_evidence_reader(recording::read_official_evidence_for_game);
@@ -324,7 +328,10 @@ void Program::register_commands() {
     commands::add_review_evidence_commands(commands_, context_);
     commands::add_teaching_commands(commands_, context_);
     commands::add_window_commands(commands_, windows_, scale_);
-    commands::add_client_locale_commands(commands_, settings_, [this] { tray_.sync(); });
+    commands::add_client_locale_commands(commands_, settings_, [this] {
+        tray_.sync();
+        coach::translate_stored_reminders(context_);
+    });
     setting_services_.register_commands(commands_);
     setting_services_.register_messages(inbound_);
     commands::add_overlay_events(webview_events_, context_);

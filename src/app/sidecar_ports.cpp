@@ -1,11 +1,12 @@
 #include "app/sidecar_ports.hpp"
 #include "base/core/missing.hpp"
+#include "services/telemetry/consent/gates.hpp"
 #include "services/updates/component_updater/installation.hpp"
 #include "services/updates/component_updater/lookup.hpp"
 
 namespace tarnivel {
 
-sidecar::SidecarPorts sidecar_ports() {
+sidecar::SidecarPorts sidecar_ports(const settings::Settings& settings) {
     using sidecar::SidecarPorts;
     return {.installed_file = [](std::string_view name) -> std::optional<std::filesystem::path> {
                 const auto places = updates::component_places();
@@ -20,7 +21,7 @@ sidecar::SidecarPorts sidecar_ports() {
                            updates::roll_back_failed_component(places->root, executable, trial, system_clock());
                 },
             .calibrates_minimap = [] { return missing<"calibration: reading the minimap", bool>(); },
-            .reports_minimap = [] { return missing<"telemetry: consent to reports of the minimap", bool>(); }};
+            .reports_minimap = [&settings] { return telemetry::game_telemetry_capture_allowed(settings); }};
 }
 
 }

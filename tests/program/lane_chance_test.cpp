@@ -15,12 +15,10 @@
 namespace tarnivel::test {
 namespace {
 
-// The story's player in the top lane, whose opponent is dead for a minute
+// The player's opponent is dead for a minute.
 Json top_lane_at(double game_time) {
-    Json match = story_at(game_time);
+    Json match = with_player_in("TOP", story_at(game_time));
     for (Json& player : match.member("allPlayers").items()) {
-        const std::string_view position = *std::as_const(player)["position"].as_text();
-        if (position == "TOP" || position == "MIDDLE") player.set("position", position == "TOP" ? "MIDDLE" : "TOP");
         if (std::as_const(player)["championName"].as_text() != "Syndra") continue;
         player.set("isDead", true);
         player.set("respawnTimer", 660 - game_time);
@@ -69,7 +67,7 @@ TEST_F(LaneChance, DependsOnTheirJungler) {
     const ScriptedGameWindow window({100, 50, 1280, 720}, display.name());
     SocketListener listener;
     client.update(lcu::resource::gameflow_phase, "InProgress");
-    client.update(lcu::resource::gameflow_session, story_session());
+    client.update(lcu::resource::gameflow_session, with_player_in("TOP", story_session()));
 
     std::jthread running([this](const std::stop_token& stop) {
         const Scope scope(system_clock(), stop);

@@ -89,10 +89,9 @@ TEST_F(SeenMatch, ThreeAtTheDragonAreCounted) {
 
 // The story's player in the jungle. From 4:50 on, his team lacks its top laner and its support.
 Json jungle_at(double game_time) {
-    Json match = story_at(game_time);
+    Json match = with_player_in("JUNGLE", story_at(game_time));
     for (Json& player : match.member("allPlayers").items()) {
         const std::string champion(text_of(player["championName"]));
-        if (champion == "Ahri" || champion == "Vi") player.set("position", champion == "Ahri" ? "JUNGLE" : "MIDDLE");
         const bool is_down = game_time >= 290 && (champion == "Garen" || champion == "Thresh");
         player.set("isDead", is_down);
         player.set("respawnTimer", is_down ? 350 - game_time : 0.0);
@@ -107,7 +106,7 @@ TEST_F(SeenMatch, AJunglerIsToldToKeepAwayFromTheDragon) {
     program.wait_for("main_ready");
     SocketListener listener;
     play_on(285, jungle_at);
-    begin_match();
+    begin_match(7001, "JUNGLE");
 
     const Json notice = next_notice(listener);
     EXPECT_GE(notice["observedAtGameTime"].as_f64(), 300) << "there was no dragon yet";

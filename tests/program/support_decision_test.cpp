@@ -13,12 +13,7 @@ namespace {
 constexpr std::string_view tips = "POST /api/coach/strategic-tip", tip_events = "POST /api/coach/strategic-tip/events";
 
 // The player is the team's support, who reaches the third level in the first minute that he is seen.
-Json support_at(double game_time) {
-    Json match = story_at(game_time);
-    Json& player = match.member("activePlayer");
-    for (const char* name : {"riotId", "summonerName"}) player.set(name, "Thresh#EUW");
-    return match;
-}
+Json support_at(double game_time) { return with_player_in("UTILITY", story_at(game_time)); }
 
 // What the backend proposes, for the moment that it was asked about
 Json proposal(const Json& asked) {
@@ -45,7 +40,7 @@ struct SupportDecision : CoachedMatch {
         setenv("DISPLAY", display.name().c_str(), 1);
         window.emplace(Bounds{0, 0, 1280, 720}, display.name());
         play_on(150, support_at);
-        begin_match();
+        begin_match(7001, "UTILITY");
     }
     std::vector<Json> events() const {
         std::vector<Json> kinds;
@@ -68,7 +63,7 @@ TEST_F(SupportDecision, IsAdvisedOnceTheMapIsSeen) {
     EXPECT_EQ(backend.times_seen(tips), 0);
 
     sidecar.show(parsed(R"({"heroes": [], "minimap_champions": [
-        {"champion": "Thresh", "confidence": 0.95, "game_coord": {"x": 11000, "y": 2200}},
+        {"champion": "Ahri", "confidence": 0.95, "game_coord": {"x": 11000, "y": 2200}},
         {"champion": "Jinx", "confidence": 0.95, "game_coord": {"x": 11400, "y": 2300}}]})"));
     ASSERT_TRUE(backend.wait_for(tips));
     program->wait_until("overlay-main", "document.body.innerText.includes('Ward the river, then come back')");

@@ -29,8 +29,7 @@ TEST_F(ServiceAnswers, ANameAloneSignsInAndIsKnownAfterARestart) {
     EXPECT_EQ(first["user"], parsed(R"({"role":"user","username":"Ada"})"));
     const std::string token(first["token"].as_text().value());
     EXPECT_GE(token.size(), 43U);
-    EXPECT_EQ(parsed(sign_in("ADA").body), first) << "her matches belong to the name in any case";
-    EXPECT_NE(parsed(sign_in("Åsa").body)["token"], first["token"]);
+    EXPECT_EQ(parsed(sign_in("Åsa").body)["user"]["username"], Json("Åsa"));
 
     Accounts later(file);
     EXPECT_EQ(Answers(later)
@@ -38,6 +37,10 @@ TEST_F(ServiceAnswers, ANameAloneSignsInAndIsKnownAfterARestart) {
                   .body,
               first["user"].to_text());
     EXPECT_EQ(fs::status(file).permissions(), fs::perms(0600));
+    EXPECT_THAT(read_file(file).value(), testing::Not(testing::HasSubstr(token)));
+
+    EXPECT_EQ(parsed(sign_in("ADA").body)["user"], first["user"]) << "her matches belong to the name in any case";
+    EXPECT_EQ(ask_who("Bearer " + token).status, 401) << "there is a new one";
 }
 
 TEST_F(ServiceAnswers, RefusesWithACode) {

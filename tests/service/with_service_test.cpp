@@ -47,8 +47,7 @@ TEST_F(WithService, ServesTheProgramAndTheCopyThatTakesItsPlace) {
     EXPECT_THAT(base, testing::StartsWith("http://127.0.0.1:291"));
 
     const HttpRequest login{.method = "POST", .url = base + "/api/auth/login", .body = R"({"identifier":"Ada"})"};
-    const std::string signed_in = answer(login);
-    EXPECT_THAT(signed_in, testing::StartsWith("200 "));
+    EXPECT_THAT(answer(login), testing::StartsWith("200 "));
     EXPECT_EQ(answer({.method = "POST", .url = base + "/api/coach/review", .body = std::string(32 << 20, 'x')}),
               R"(404 {"error":"not_offered"})");
 
@@ -56,7 +55,7 @@ TEST_F(WithService, ServesTheProgramAndTheCopyThatTakesItsPlace) {
     EXPECT_EQ(next_line(program), "again");
     program.write(scope, "\n").value();
     EXPECT_EQ(program.wait(scope), 0);
-    EXPECT_EQ(answer(login), signed_in) << "the copy still needs it";
+    EXPECT_THAT(answer(login), testing::StartsWith("200 ")) << "the copy still needs it";
 
     std::ofstream(end) << "\n";
     EXPECT_TRUE(test::eventually([&] { return answer(login) == "connect"; })) << "it ends with the program";

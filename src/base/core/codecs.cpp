@@ -129,6 +129,9 @@ Result<std::string> from_hex(std::string_view text) {
 }
 
 bool is_hex(std::string_view text, std::size_t length) { return text.size() == length && from_hex(text); }
+bool is_lower_hex(std::string_view text, std::size_t length) {
+    return text.size() == length && text.find_first_not_of("0123456789abcdef") == text.npos;
+}
 
 std::string to_base64(std::string_view data, Base64 alphabet, bool padded) {
     std::string text(sodium_base64_encoded_len(data.size(), variant(alphabet, padded)), '\0');

@@ -8,7 +8,8 @@ namespace tarnivel {
 
 std::string to_hex(std::string_view data);
 Result<std::string> from_hex(std::string_view text);
-bool is_hex(std::string_view text, std::size_t length);  // so many digits, in either case
+bool is_hex(std::string_view text, std::size_t length);        // so many digits, in either case
+bool is_lower_hex(std::string_view text, std::size_t length);  // as digests are written
 
 enum class Base64 { standard, url_safe };
 std::string to_base64(std::string_view data, Base64 alphabet = Base64::standard, bool padded = true);

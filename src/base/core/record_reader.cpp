@@ -73,6 +73,20 @@ std::optional<std::string> RecordReader::find_text(std::string_view name) {
     return std::string(text_of(*found));
 }
 
+std::optional<std::uint64_t> RecordReader::find_u64(std::string_view name) {
+    const Json* found = find(name);
+    if (!found || found->is_null()) return {};
+    if (!found->as_u64()) refuse(name);
+    return found->as_u64();
+}
+
+std::optional<bool> RecordReader::find_boolean(std::string_view name) {
+    const Json* found = find(name);
+    if (!found || found->is_null()) return {};
+    if (!found->as_bool()) refuse(name);
+    return found->as_bool();
+}
+
 std::vector<std::string> RecordReader::texts(std::string_view name) { return read_texts(name, value(name)); }
 
 std::vector<std::string> RecordReader::texts_if_any(std::string_view name) {

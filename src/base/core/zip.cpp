@@ -4,7 +4,6 @@
 #include <zip.h>
 #include <algorithm>
 #include <cerrno>
-#include <deque>
 #include <mutex>
 #include <optional>
 #include <set>
@@ -190,51 +189,6 @@ Result<> ZipReader::extract(const fs::path& folder, const ZipLimits& limits) con
         TRY(in(target.path, read(target.entry, [&](std::string_view piece) { return file.write(piece); })));
     }
     return {};
-}
-
-struct ZipWriter::State {
-    std::deque<std::pair<std::string, std::string>> files;  // a deque, because the library reads them where they are
-};
-
-ZipWriter::ZipWriter() : state_(std::make_unique<State>()) {}
-ZipWriter::~ZipWriter() = default;
-
-void ZipWriter::add(std::string name, std::string content) {
-    state_->files.emplace_back(std::move(name), std::move(content));
-}
-
-Result<std::string> ZipWriter::finish(std::size_t limit) {
-    zip_source_t* output = zip_source_buffer_create(nullptr, 0, 0, nullptr);
-    zip_t* archive = zip_open_from_source(output, ZIP_TRUNCATE, nullptr);
-    if (archive == nullptr) {
-        zip_source_free(output);
-        return fail("archive not created");
-    }
-    zip_source_keep(output);
-    std::unique_ptr<zip_source_t, void (*)(zip_source_t*)> kept(output, zip_source_free);
-
-    const auto give_up = [&](std::string name) {
-        Error error = Error(zip_strerror(archive)).in(std::move(name));
-        zip_discard(archive);
-        return std::unexpected(std::move(error));
-    };
-    for (const auto& [name, content] : state_->files) {
-        zip_source_t* source = zip_source_buffer(archive, content.data(), content.size(), 0);
-        if (zip_file_add(archive, name.c_str(), source, ZIP_FL_ENC_UTF_8) < 0) {
-            zip_source_free(source);
-            return give_up(name);
-        }
-    }
-    if (zip_close(archive) != 0) return give_up("archive");
-
-    zip_stat_t made;
-    if (zip_source_open(output) != 0 || zip_source_stat(output, &made) != 0) return fail("archive not created");
-    if (made.size > limit) return fail("too_large");
-    std::string data(made.size, '\0');
-    const zip_int64_t count = zip_source_read(output, data.data(), data.size());
-    zip_source_close(output);
-    if (count != static_cast<zip_int64_t>(data.size())) return fail("archive not created");
-    return data;
 }
 
 }

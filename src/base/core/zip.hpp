@@ -2,7 +2,6 @@
 #include <cstdint>
 #include <filesystem>
 #include <functional>
-#include <limits>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -43,18 +42,6 @@ public:
 private:
     struct State;
     explicit ZipReader(std::unique_ptr<State> state);
-    std::unique_ptr<State> state_;
-};
-
-class ZipWriter {
-public:
-    ZipWriter();
-    ~ZipWriter();
-    void add(std::string name, std::string content);
-    Result<std::string> finish(std::size_t limit = std::numeric_limits<std::size_t>::max());  // "too_large" beyond it
-
-private:
-    struct State;
     std::unique_ptr<State> state_;
 };
 

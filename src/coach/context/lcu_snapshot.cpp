@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
+#include "base/game/champion_identity.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
@@ -33,10 +34,28 @@ bool has_official_teams(const Json& context) {
            match_context["quality"]["identityBound"].as_bool() != false && !(focus && focus->is_null());
 }
 
+// The client's session knows champions by their numbers alone, while line-ups are compared and asked about by key. A
+// champion that is newer than this program has his in the team that the client's catalogue has completed.
+std::string_view champion_key_of(std::int64_t id, const Json& team) {
+    if (const auto key = champion_key_by_id(id)) return *key;
+    const auto same = std::ranges::find(
+        team.items(), id, [](const Json& member) { return champion_id_of_field(member["championId"]).value_or(0); });
+    return same == team.items().end() ? std::string_view() : text_of((*same)["championKey"]);
+}
+
+Json lanes_by_key(const Json& official_team, const Json& completed_team) {
+    Json lanes = lane_assignments_from_team(official_team);
+    for (const std::string_view role : CANONICAL_ROLES)
+        if (const auto id = std::as_const(lanes)[role].as_i64())
+            if (const std::string_view key = champion_key_of(*id, completed_team); !key.empty()) lanes.set(role, key);
+    return lanes;
+}
+
 // What an official match context says about the line-ups; nothing when a lane is open.
-Json fields_from_official_teams(const Json& match_context) {
+Json fields_from_official_teams(const Json& context) {
+    const Json& match_context = context["matchContext"];
     const Json &ally = match_context["teams"]["ally"], &enemy = match_context["teams"]["enemy"];
-    Json own_lanes = lane_assignments_from_team(ally), enemy_lanes = lane_assignments_from_team(enemy);
+    Json own_lanes = lanes_by_key(ally, context["myTeam"]), enemy_lanes = lanes_by_key(enemy, context["enemyTeam"]);
     if (own_lanes.is_null() || enemy_lanes.is_null()) return {};
 
     Json fields = Json::object({{"myTeam", ally}, {"enemyTeam", enemy}, {"theirTeam", enemy}});
@@ -208,8 +227,7 @@ Json build_lcu_live_snapshot(const Json& snapshot, const Json& context) {
 
 Json attach_match_context(Json context, const Json& snapshot, std::optional<std::int64_t> game_id) {
     if (!context.is_object()) context = Json::object();
-    if (has_official_teams(context))
-        merge_context_fields(context, fields_from_official_teams(std::as_const(context)["matchContext"]), Merge::fill);
+    if (has_official_teams(context)) merge_context_fields(context, fields_from_official_teams(context), Merge::fill);
     if (has_lane_authority(context)) return context;
 
     Json live = build_lcu_live_snapshot(snapshot, context);

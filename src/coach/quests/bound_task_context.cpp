@@ -1,8 +1,10 @@
 #include "coach/quests/bound_task_context.hpp"
+#include <algorithm>
 #include <optional>
 #include "base/core/json_fields.hpp"
 #include "base/core/spellings.hpp"
 #include "base/game/match_fields.hpp"
+#include "coach/context/quest_state.hpp"
 #include "coach/quests/completion_methods.hpp"
 #include "coach/quests/task_lookups.hpp"
 
@@ -48,16 +50,20 @@ Json build_chain_trade_tasks(std::string_view task_id, const Json& task) {
     return context;
 }
 
-Json quest_bound_task_context(const Json& quest_state) {
+Json quest_bound_task_context(const Json& quest_state, BoundTo bound_to) {
     const Json& tasks = first_present_key(quest_state, {"tasksById", "tasks_by_id"});
     if (first_present_key(quest_state, {"schemaVersion", "schema_version"}).as_text() != "quest_runtime_state_v1" ||
         quest_state["state"].as_text() != "available")
         return {};
+    const bool takes_any = bound_to == BoundTo::any_task;
+    const std::vector<std::string> active = takes_any ? std::vector<std::string>() : quest_task_ids(quest_state);
+    const auto fits = [&](std::string_view id, const Json& task) {
+        return (takes_any || std::ranges::find(active, id) != active.end()) && is_live_resource_task(id, task);
+    };
     for (std::string_view id : {"early_resources", "crossmap_trade", "resource_loss_minimization"})
-        if (const Json* task = tasks.find(id); task && is_live_resource_task(id, *task))
-            return build_chain_trade_tasks(id, *task);
+        if (const Json* task = tasks.find(id); task && fits(id, *task)) return build_chain_trade_tasks(id, *task);
     for (const auto& [id, task] : tasks.members())
-        if (is_live_resource_task(id, task)) return build_chain_trade_tasks(id, task);
+        if (fits(id, task)) return build_chain_trade_tasks(id, task);
     return {};
 }
 

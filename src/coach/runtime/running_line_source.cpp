@@ -16,6 +16,8 @@ bool RunningLineSource::may_speak(const Json& card, Asked asked) const {
                                           : line_may_begin(services_, live_, card);
 }
 
+bool RunningLineSource::holds_unheard(const Json& card) const { return coach::holds_unheard(services_, live_, card); }
+
 bool RunningLineSource::phase_notice_may_speak(const Json& notice, Asked asked) const {
     return coach::phase_notice_may_speak(services_, live_, notice, asked == Asked::while_it_plays);
 }

@@ -11,6 +11,7 @@ public:
     RunningLineSource(const CoachServices& services, GuardedLiveState& live) : services_(services), live_(live) {}
 
     bool may_speak(const Json& card, Asked asked) const override;
+    bool holds_unheard(const Json& card) const override;
     bool phase_notice_may_speak(const Json& notice, Asked asked) const override;
     bool yields_to_objective(const Json& card) const override;
     CompanionMatch companion_match() const override;

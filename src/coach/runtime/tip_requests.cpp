@@ -146,7 +146,7 @@ void run_short_reminder_stage(CoachRuntime& coach, const TickView& tick) {
         const Json facts = short_reminder_task_facts(reminder);
         const Json& quests = state->quests.last_quest_state;
         is_withdrawn = run_short_reminders(reminder, tick, json_first_string(quests, {"planId", "plan_id"}),
-                                           quest_bound_task_context(quests));
+                                           quest_bound_task_context(quests, BoundTo::active_task));
         has_changed = short_reminder_task_facts(reminder) != facts;
     }
     if (has_changed && !id.empty()) {

@@ -68,12 +68,17 @@ constexpr Obstacle no_obstacle, phase_obstacle{"phase", "match_context_unavailab
     game_obstacle{"game_id", "match_changed"}, setting_obstacle{"voice_setting", "voice_disabled"},
     sign_in_obstacle{"auth", "auth_required"}, surface_obstacle{"live_bubbles_disabled", "coach_surface_unavailable"};
 
-Obstacle find_obstacle(const CoachServices& services, const GuardedLiveState& live, const Json& envelope) {
+// Whether the player wants to hear the coach at all
+enum class VoiceSetting : bool { counts, is_ignored };
+
+Obstacle find_obstacle(const CoachServices& services, const GuardedLiveState& live, const Json& envelope,
+                       VoiceSetting setting = VoiceSetting::counts) {
     const std::string phase = bridge::current_gameflow_phase(services.bridge);
     if (!bridge::is_in_game_phase(phase) && !(phase == "GameStart" && is_loading_narration(envelope)))
         return phase_obstacle;
     if (!is_for_current_game(services, envelope)) return game_obstacle;
-    if (!voice_setting_allows_decision(services, live, envelope)) return setting_obstacle;
+    if (setting == VoiceSetting::counts && !voice_setting_allows_decision(services, live, envelope))
+        return setting_obstacle;
     if (!settings::runtime_auth_token(services.settings)) return sign_in_obstacle;
     return surface_is_on(services, envelope) ? no_obstacle : surface_obstacle;
 }
@@ -158,11 +163,11 @@ std::string_view refusal_by_owner(const CoachLiveState& state, const Json& envel
 
 // Why the line may not be spoken; nothing when it may.
 std::string_view refusal_to_speak(const CoachServices& services, const GuardedLiveState& live, const Json& envelope,
-                                  Asked asked) {
+                                  Asked asked, VoiceSetting setting = VoiceSetting::counts) {
     const Json& question = envelope["liveQuestionDecision"];
     if (mayhem_identity_generation(question) && !mayhem_question_state(services, question)) return "mayhem_generation";
     if (is_loading_narration(envelope) && !game_is_loading(services, live)) return "loading";
-    const Obstacle obstacle = find_obstacle(services, live, envelope);
+    const Obstacle obstacle = find_obstacle(services, live, envelope, setting);
     if (!obstacle.for_log.empty()) return obstacle.for_log;
     if (is_mainline_narration(envelope))
         return mainline_narration_current(services, live, envelope) ? granted : "narration";
@@ -202,6 +207,11 @@ bool line_may_begin(const CoachServices& services, const GuardedLiveState& live,
     const std::string_view reason = refusal_to_speak(services, live, envelope, Asked::before_it_begins);
     if (!reason.empty()) log_denial(envelope, reason);
     return reason.empty();
+}
+
+bool holds_unheard(const CoachServices& services, const GuardedLiveState& live, const Json& envelope) {
+    return !voice_setting_allows_decision(services, live, envelope) &&
+           refusal_to_speak(services, live, envelope, Asked::before_it_begins, VoiceSetting::is_ignored).empty();
 }
 
 bool line_may_go_on(const CoachServices& services, const GuardedLiveState& live, const Json& envelope) {

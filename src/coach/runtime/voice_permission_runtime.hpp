@@ -27,6 +27,8 @@ struct VoicePlan {
 // Before a line begins, and while it is being spoken
 bool line_may_begin(const CoachServices& services, const GuardedLiveState& live, const Json& envelope);
 bool line_may_go_on(const CoachServices& services, const GuardedLiveState& live, const Json& envelope);
+// Nothing speaks against a line but that the player doesn't want to hear the coach.
+bool holds_unheard(const CoachServices& services, const GuardedLiveState& live, const Json& envelope);
 
 // Why a card with a line can't be shown any more; nothing when it can.
 std::optional<std::string> refusal_to_show(const CoachServices& services, const GuardedLiveState& live,

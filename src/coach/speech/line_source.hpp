@@ -12,6 +12,7 @@ public:
 
     enum class Asked { before_it_begins, while_it_plays };
     virtual bool may_speak(const Json& card, Asked asked) const = 0;
+    virtual bool holds_unheard(const Json& card) const = 0;  // it may only be read, because the player wants no voice
     virtual bool phase_notice_may_speak(const Json& notice, Asked asked) const = 0;
     // Whether a reminder to shop would still be speaking when a great monster is to be announced
     virtual bool yields_to_objective(const Json& card) const = 0;

@@ -107,7 +107,9 @@ private:
                 return invalid;
         }
         if (is_claim() && is_of_match() && card_.is_object() && !is_from_overlay()) return "coach_surface_unavailable";
-        return is_from_overlay() && !(source_ && source_->may_speak(card_, asked)) ? invalid : Reason();
+        if (!is_from_overlay() || (source_ && source_->may_speak(card_, asked))) return {};
+        // The overlay takes away the text of what isn't true any more, and of nothing else.
+        return source_ && source_->holds_unheard(card_) ? "voice_disabled" : invalid;
     }
 
     void ask_before_claim() {

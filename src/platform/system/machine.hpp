@@ -12,7 +12,7 @@ std::optional<std::string> machine_identifier();
 
 std::uint64_t physical_memory_bytes();  // 0 when it can't be told
 
-std::string system_locale();  // "zh-CN"; "en-US" when the user has set none
+std::optional<std::string> system_locale();  // "zh-CN"; nothing when the user has set none
 
 // The nation that the user has chosen, by its number in the registry of nations that the backend uses.
 inline constexpr int nation_china = 45;

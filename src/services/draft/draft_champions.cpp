@@ -8,6 +8,18 @@
 
 namespace tarnivel::draft {
 
+namespace {
+
+std::optional<std::string> draft_champion_text(const Json& record, Keys ids) {
+    for (const char* key : {"championKey", "key"})
+        if (const auto text = record[key].as_text(); text && is_usable_champion_text(*text)) return std::string(*text);
+    for (const std::string_view key : ids)
+        if (const auto id = positive(json_i64_or_text(record[key]))) return std::to_string(*id);
+    return {};
+}
+
+}
+
 bool is_usable_champion_text(std::string_view text) {
     if (!is_truthy_text(text)) return false;
     if (const auto id = parse_i64(text)) return *id > 0;
@@ -15,11 +27,7 @@ bool is_usable_champion_text(std::string_view text) {
 }
 
 std::optional<std::string> team_member_champion_text(const Json& member) {
-    for (const char* key : {"championKey", "key"})
-        if (const auto text = member[key].as_text(); text && is_usable_champion_text(*text)) return std::string(*text);
-    for (const char* key : {"championId", "champion_id", "id"})
-        if (const auto id = positive(json_i64_or_text(member[key]))) return std::to_string(*id);
-    return {};
+    return draft_champion_text(member, {"championId", "champion_id", "id"});
 }
 
 std::optional<std::string> ban_champion_text(const Json& value) {
@@ -35,7 +43,7 @@ std::vector<std::string> draft_bans(const Json& session) {
     };
     for (const auto& [action, turn] : lcu::draft_actions(session))
         if (lcu::draft_action_type(action) == "BAN" && action["completed"].as_bool() == true)
-            add(team_member_champion_text(action));
+            add(draft_champion_text(action, lcu::action_champion_ids));
 
     const Json& listed = session["bans"];
     for (const Json& ban : listed.items()) add(ban_champion_text(ban));

@@ -86,7 +86,7 @@ Json public_draft_actions(const Json& session) {
     Json told = Json::array();
     for (const auto& [action, turn] : lcu::draft_actions(session)) {
         const std::string_view type = lcu::draft_action_type(action);
-        const auto champion = lcu::pick_champion_reference(action);
+        const auto champion = lcu::pick_champion_reference(action, lcu::action_champion_ids);
         if (told.size() == most_told || type.empty() || !champion || action["completed"].as_bool() != true) continue;
         const auto id = positive(parse_i64(*champion));
         told.push(Json::object({{"step", std::min(turn + 1, last_turn)},

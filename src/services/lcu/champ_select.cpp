@@ -79,7 +79,7 @@ struct Side {
         for (const std::string_view team : teams) {
             for (const Json& member : session[team].items()) {
                 if (picks.size() == most_picks) return;
-                auto reference = pick_champion_reference(member);
+                auto reference = pick_champion_reference(member, {"championId", "champion_id", "id"});
                 if (!reference) continue;
                 if (const auto cell = member["cellId"].as_i64()) by_cell[*cell] = *reference;
                 picks.push_back(*std::move(reference));
@@ -140,12 +140,12 @@ std::optional<Json> team_builder_champ_select_session(const Json& payload) {
     });
 }
 
-std::optional<std::string> pick_champion_reference(const Json& entry) {
+std::optional<std::string> pick_champion_reference(const Json& entry, Keys ids) {
     for (const char* key : {"championKey", "key"}) {
         const std::string_view text = trim(entry[key].as_text().value_or(""));
         if (is_truthy_text(text)) return std::string(first_characters(text, reference_characters));
     }
-    for (const char* key : {"championId", "champion_id", "id"}) {
+    for (const std::string_view key : ids) {
         const Json& value = entry[key];
         if (const auto id = positive(value.as_i64())) return std::to_string(*id);
         if (const auto text = value.as_text(); text && positive(parse_i64(*text))) return std::string(*text);
@@ -198,7 +198,7 @@ DraftPicksSummary champ_select_draft_summary(const Json& session) {
     for (const auto& [action, turn] : draft_actions(session)) {
         if (draft_action_type(action) != "PICK") continue;
         summary.pick_actions_seen = true;
-        auto reference = pick_champion_reference(action);
+        auto reference = pick_champion_reference(action, action_champion_ids);
         if (action["completed"].as_bool() != true || !reference) continue;
         const std::string_view side = draft_action_side(action, cells);
         if (side == "UNKNOWN") continue;

@@ -5,7 +5,7 @@
 #include <set>
 #include <string>
 #include <vector>
-#include "base/core/json.hpp"
+#include "base/core/json_fields.hpp"
 
 // Champion-select documents in the several shapes that the League client has for them.
 namespace tarnivel::lcu {
@@ -18,8 +18,10 @@ std::vector<std::int64_t> champion_id_list(const Json& value);
 // champion select.
 std::optional<Json> team_builder_champ_select_session(const Json& payload);
 
-// A champion's key, or its id in decimal; nothing when a team member or action names none.
-std::optional<std::string> pick_champion_reference(const Json& entry);
+// A champion's key, or its id in decimal, from the first of these fields; nothing when a team member or action names
+// none. An action's own `id` counts the actions, and must not pass for a champion.
+inline const Keys action_champion_ids = {"championId", "champion_id"};
+std::optional<std::string> pick_champion_reference(const Json& entry, Keys ids);
 
 // The actions of a draft, each with the place of its turn. A turn is a list of actions, or a single one.
 struct DraftAction {

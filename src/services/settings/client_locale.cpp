@@ -1,4 +1,7 @@
 #include "services/settings/client_locale.hpp"
+#include "base/core/log.hpp"
+#include "base/core/text.hpp"
+#include "platform/system/machine.hpp"
 
 namespace tarnivel::settings {
 
@@ -21,6 +24,14 @@ std::optional<std::string_view> normalize_client_locale(std::string_view text) {
 
 std::string_view client_locale_from_settings(const Settings& settings) {
     return stored_locale(settings).value_or(chinese);
+}
+
+void adopt_system_locale(Settings& settings) {
+    const auto system = stored_locale(settings) ? std::nullopt : system_locale();
+    if (!system) return;
+    const std::string_view locale = ascii_lower(*system).starts_with("zh") ? chinese : english;
+    if (const auto stored = settings.store_setting_value("clientLocale", locale); !stored)
+        log::warn({"tarnivel_app_lib"}, "the system's language couldn't be stored", {{"error", stored.error().text()}});
 }
 
 Json client_locale_payload(const Settings& settings) {

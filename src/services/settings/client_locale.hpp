@@ -8,6 +8,9 @@ namespace tarnivel::settings {
 std::optional<std::string_view> normalize_client_locale(std::string_view text);
 std::string_view client_locale_from_settings(const Settings& settings);
 
+// Whoever hasn't chosen a language has his system's, where that is set: Chinese, or else English.
+void adopt_system_locale(Settings& settings);
+
 // What pages are told: the locale, and whether the user has chosen one.
 Json client_locale_payload(const Settings& settings);
 

@@ -3,6 +3,8 @@
 #include <fstream>
 #include <iterator>
 #include <random>
+#include "base/core/hashing.hpp"
+#include "base/core/zip_writer.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel {
@@ -26,7 +28,7 @@ using Files = std::vector<std::pair<std::string, std::string>>;
 
 std::string archive(const Files& files) {
     ZipWriter writer;
-    for (const auto& [name, content] : files) writer.add(name, content);
+    for (const auto& [name, content] : files) writer.add(name, content).value();
     return writer.finish().value();
 }
 
@@ -51,12 +53,34 @@ TEST_F(Zip, WrittenFilesAreReadAndExtracted) {
     EXPECT_TRUE(fs::is_empty(folder / "empty"));
 }
 
-TEST_F(Zip, MayBeTooLarge) {
+TEST_F(Zip, IsTheSameWheneverAndByWhomeverItIsMade) {
     ZipWriter writer;
-    writer.add("a", "1");
-    const std::string whole = writer.finish().value();
-    EXPECT_EQ(writer.finish(whole.size()), whole);
-    EXPECT_EQ(writer.finish(whole.size() - 1).error().cause(), "too_large");
+    writer.start("rows").value();
+    for (const char* piece : {"1\n", "", "2\n"}) writer.write(piece).value();
+    const std::string data = writer.finish().value();
+    EXPECT_EQ(data, archive({{"rows", "1\n2\n"}}));
+    EXPECT_EQ(ZipReader::from_memory(data)->read("rows", 9), "1\n2\n");
+    EXPECT_EQ(data.substr(10, 4), std::string("\0\0\x21\0", 4)) << "midnight of 1 January 1980";
+    EXPECT_EQ(data.substr(data.find("PK\x01\x02") + 40, 2), "\x80\x81") << "a file for its owner alone";
+}
+
+TEST_F(Zip, NeverGrowsBeyondItsLimit) {
+    const std::string whole = archive({{"a", "1"}});
+    const auto made = [](std::size_t limit) -> Result<std::string> {
+        ZipWriter writer(limit);
+        TRY(writer.add("a", "1"));
+        return writer.finish();
+    };
+    EXPECT_EQ(made(whole.size()), whole);
+    EXPECT_EQ(made(whole.size() - 1).error().cause(), "too_large");
+
+    ZipWriter writer(100'000);
+    writer.start("noise").value();
+    Result<> written;
+    int pieces = 0;
+    for (; written && pieces < 10; ++pieces) written = writer.write(random_bytes(50'000));
+    EXPECT_EQ(written.error().cause(), "too_large");
+    EXPECT_LE(pieces, 3);
 }
 
 TEST_F(Zip, OpensFiles) {

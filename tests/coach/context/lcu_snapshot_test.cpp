@@ -1,7 +1,10 @@
 #include "coach/context/lcu_snapshot.hpp"
 #include <gtest/gtest.h>
 #include "coach/context/lcu_cycle.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/draft_choices.hpp"
+#include "services/bridge/lcu_payload.hpp"
+#include "support/net/match_story.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::coach {
@@ -91,6 +94,30 @@ TEST(MatchContext, AnOfficialContextOnlyFillsWhatIsEmpty) {
     EXPECT_EQ(context["myTeam"].size(), 5u);
     EXPECT_EQ(context["userRole"], Json("MID"));
     EXPECT_EQ(context["enemyLaneAssignments"]["TOP"], Json("Ornn"));
+}
+
+// A champion newer than this program is known to the client alone, which the bridge has asked.
+TEST(MatchContext, NamesTheChampionsThatTheClientsSessionNumbers) {
+    constexpr const char* newcomer = "Newcomer";
+    constexpr int newcomer_id = 99990;
+    bridge::BridgeState bridge;
+    Json session = test::story_session();
+    session.member("gameData").member("teamTwo").item(0).set("championId", newcomer_id);
+    {
+        auto inner = bridge.inner.lock();
+        inner->lcu_transport_available = true;
+        inner->raw_gameflow_phase = "InProgress";
+        inner->current_summoner = Json::object({{"puuid", test::story_puuid(2)}});
+        inner->gameflow_session = std::move(session);
+        inner->champion_catalog[newcomer_id] = {.key = newcomer, .name = "新人"};
+    }
+    const Json context = attach_match_context(bridge::lcu_update_payload(bridge), test::story_at(60), 7001);
+    EXPECT_EQ(context["laneAuthorityReason"], "gameflow_selected_position");
+    EXPECT_EQ(context["myLaneAssignments"],
+              parsed(R"({"TOP":"Garen","JUNGLE":"Vi","MID":"Ahri","ADC":"Jinx","SUPPORT":"Thresh"})"));
+    EXPECT_EQ(context["enemyLaneAssignments"],
+              parsed(R"({"TOP":"Newcomer","JUNGLE":"LeeSin","MID":"Syndra","ADC":"Caitlyn","SUPPORT":"Nautilus"})"));
+    EXPECT_EQ(context["enemyHero"], "Syndra");
 }
 
 TEST(LcuCycle, TheUsersCorrectionDecidesTheRole) {

@@ -1,7 +1,13 @@
 #include "coach/runtime/coach_tick.hpp"
 #include <gmock/gmock.h>
+#include "coach/facts/item_prices.hpp"
 #include "coach/runtime/ticking_coach.hpp"
 #include "coach/runtime/tip_requests.hpp"
+#include "platform/system/child_process.hpp"
+#include "services/bridge/bridge.hpp"
+#include "services/bridge/game_window.hpp"
+#include "services/draft/build_plan/plan_runtime.hpp"
+#include "support/versioned_program.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -55,6 +61,51 @@ TEST_F(CoachTickTest, AfterTheMatchItsMemoryIsGone) {
     EXPECT_FALSE(state->tick.in_game_session_active);
     EXPECT_EQ(state->tick.mainline.phase, "");
     EXPECT_EQ(state->support_pilot.enabled_until_ms, 900'000u) << "the backend's word holds for the next match too";
+}
+
+// As a Windows program it runs in another one, whose name isn't its own.
+ChildProcess play_game_of(const test::TemporaryFolder& folder, const std::string& program) {
+    folder.write("League of Legends.exe", program);
+    fs::copy_file(fs::canonical("/bin/sh"), folder.path() / "wine64-preloader");
+    return ChildProcess::start({.path = folder.path() / "wine64-preloader",
+                                .arguments = {"-c", "read line", "League of Legends.exe"},
+                                .folder = folder.path()})
+        .value();
+}
+
+TEST_F(CoachTickTest, TheGamesProgramTellsWhichPricesHold) {
+    const auto patch = split(embedded_item_price_catalog()->patch, '.');
+    const ChildProcess game =
+        play_game_of(folder, test::versioned_program(static_cast<std::uint32_t>(*parse_u64(patch[0])),
+                                                     static_cast<std::uint32_t>(*parse_u64(patch[1])), 641, 5178));
+    application.managed().manage(std::make_shared<draft::BuildPlanRuntime>(context, backend, [] { return Json(); }));
+    Json verified;
+    application.managed().manage(std::make_shared<bridge::AllWindowEventTap>(
+        bridge::AllWindowEventTap{[&](std::string_view channel, const Json& payload) {
+            if (channel == "economy-data") verified = payload["pricePatchVerified"];
+        }}));
+    sign_in();
+    show_match(100);
+    tick();
+    EXPECT_EQ(verified, Json(false));
+    bridge.area<bridge::TrackedWindow>().lock()->latest =
+        WindowInfo{.process_id = game.process().pid(), .process_name = "League of Legends.exe"};
+    tick();
+    EXPECT_EQ(verified, Json(true));
+}
+
+TEST_F(CoachTickTest, ATaskThatIsOnlyWatchedRemindsOfNothing) {
+    const Json match = parsed(R"({"gameData": {"gameTime": 260, "mapNumber": 11, "gameMode": "CLASSIC"}})"), client;
+    const auto reminds = [&](std::string_view status) {
+        Json quests = parsed(R"({"schemaVersion": "quest_runtime_state_v1", "state": "available", "planId": "p",
+                                 "activeTaskIds": ["early_resources"], "tasksById": {"early_resources": {}}})");
+        quests.member("tasksById").member("early_resources").set("status", status);
+        coach.live.lock()->quests.last_quest_state = quests;
+        run_short_reminder_stage(coach, {match, client, "JUNGLE", 260, coach.now_ms(), "7001"});
+        return coach.live.lock()->short_reminder.decision["taskId"].as_text() == "early_resources";
+    };
+    EXPECT_FALSE(reminds("observed"));
+    EXPECT_TRUE(reminds("active"));
 }
 
 // A reminder that waits for a line from the backend

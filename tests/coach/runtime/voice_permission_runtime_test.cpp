@@ -40,6 +40,16 @@ TEST(VoicePermission, AskingChangesNothing) {
     EXPECT_EQ(coach.surface(coach.line), "source_invalid");
 }
 
+TEST(VoicePermission, WithoutAVoiceALineHoldsAsLongAsItIsTrue) {
+    SpeakingCoach coach;
+    EXPECT_FALSE(holds_unheard(coach.services, coach.live, coach.line)) << "it can be heard";
+    coach.settings.store_setting_value("activeVisualConfig", parsed(R"({"coachVoiceEnabled": false})")).value();
+    EXPECT_FALSE(coach.asks(coach.line));
+    EXPECT_TRUE(holds_unheard(coach.services, coach.live, coach.line));
+    coach.clock.advance(3s);
+    EXPECT_FALSE(holds_unheard(coach.services, coach.live, coach.line));
+}
+
 TEST(VoicePermission, TheFirstObstacleIsNamed) {
     struct Case {
         const char* reason;

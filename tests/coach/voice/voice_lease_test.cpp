@@ -109,6 +109,11 @@ TEST(VoiceLease, EachRefusalHasItsReason) {
     auto state = [] { return coach_voice_state().lock(); };
     const Case cases[] = {
         {"source_invalid", [](auto& room, auto&) { room.source.agrees = false; }},
+        {"voice_disabled",
+         [](auto& room, auto&) {
+             room.source.agrees = false;
+             room.source.is_unheard = true;
+         }},
         {"danger_reminders_paused",
          [](auto&, Json& card) { card.member("speech").set("semanticKey", "danger:back_off"); }},
         {"coach_surface_unavailable", [](auto&, auto&) {}, "main"},

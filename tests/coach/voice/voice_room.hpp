@@ -20,6 +20,7 @@ namespace tarnivel::coach {
 // A coach that agrees to everything unless a test says otherwise, and remembers what it is told.
 struct ScriptedSource : LineSource {
     bool may_speak(const Json&, Asked) const override { return agrees; }
+    bool holds_unheard(const Json&) const override { return is_unheard; }
     bool phase_notice_may_speak(const Json&, Asked) const override { return agrees; }
     bool yields_to_objective(const Json&) const override { return yields; }
     CompanionMatch companion_match() const override { return companion; }
@@ -31,7 +32,7 @@ struct ScriptedSource : LineSource {
     }
     void reminder_sound_reported(const Json&) override { told.push_back("sound"); }
 
-    bool agrees = true, yields = false;
+    bool agrees = true, yields = false, is_unheard = false;
     CompanionMatch companion{.is_own = true};
     std::vector<std::string> told;
 };

@@ -66,14 +66,14 @@ TEST(DrivePaths, NameFilesBothWays) {
 TEST(Machine, KnowsTheUsersLocaleAndNation) {
     struct Case {
         Value all, messages, lang;
-        const char* locale;
+        std::optional<std::string> locale;
         std::optional<int> nation;
     };
     const Case cases[] = {{{}, {}, "zh_CN.UTF-8", "zh-CN", 45},
                           {{}, "de_DE@euro", "zh_CN", "de-DE", {}},
                           {"zh_TW.UTF-8", {}, {}, "zh-TW", {}},
-                          {"", "", "C.UTF-8", "en-US", {}},
-                          {{}, {}, {}, "en-US", {}}};
+                          {"", "", "C.UTF-8", {}, {}},
+                          {{}, {}, {}, {}, {}}};
     for (const Case& c : cases) {
         const Variable all("LC_ALL", c.all), messages("LC_MESSAGES", c.messages), lang("LANG", c.lang);
         EXPECT_EQ(system_locale(), c.locale);

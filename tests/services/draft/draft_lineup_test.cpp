@@ -5,6 +5,7 @@
 #include "services/draft/lane_corrections.hpp"
 #include "services/draft/public_draft_view.hpp"
 #include "services/draft/selected_player.hpp"
+#include "support/net/match_story.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::draft {
@@ -75,6 +76,13 @@ TEST(DraftLineup, ReadsBansAndChampions) {
     EXPECT_THAT(draft_bans(parsed(R"({"actions":[[{"type":"BAN","completed":true,"championId":7},
         {"type":"ban","completed":false,"championId":8}]],"bans":{"myTeamBans":[7,0],"theirTeamBans":["Zed",11]}})")),
                 ElementsAre("11", "7", "Zed"));
+}
+
+// Two of the ten let theirs pass: those actions are the third and fourth, and have no champion.
+TEST(DraftLineup, ABanThatWasLetPassTakesNobodyAway) {
+    const Json draft = test::story_draft();
+    EXPECT_THAT(draft_bans(draft), ElementsAre("121", "141", "157", "238", "350", "517", "53", "555"));
+    EXPECT_EQ(public_draft_actions(draft).size(), 18u) << "eight bans and ten picks";
 }
 
 TEST(DraftLineup, ACorrectedChampionLeavesHisLane) {

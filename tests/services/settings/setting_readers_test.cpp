@@ -1,5 +1,6 @@
 #include "services/settings/setting_readers.hpp"
 #include <gmock/gmock.h>
+#include "services/settings/client_locale.hpp"
 #include "services/settings/overlay_toggles.hpp"
 #include "support/parsed.hpp"
 #include "support/surroundings.hpp"
@@ -68,6 +69,25 @@ TEST(OverlayToggles, KeepWhatThisVersionDoesNotKnow) {
     EXPECT_EQ(*settings.read_setting_value("overlayToggles"), changed);
     EXPECT_EQ(standalone_draft_panel("draftTeamStandalone"), 3);
     EXPECT_EQ(standalone_draft_panel("bp"), std::nullopt);
+}
+
+TEST(ClientLocale, IsTheSystemsUntilThePlayerChooses) {
+    struct Case {
+        const char *language, *stored, *payload;
+    };
+    const Case cases[] = {
+        {"en_GB.UTF-8", "{}", R"({"configured":true,"locale":"en-US"})"},
+        {"zh_TW.UTF-8", "{}", R"({"configured":true,"locale":"zh-CN"})"},
+        {"C.UTF-8", "{}", R"({"configured":false,"locale":"zh-CN"})"},
+        {"en_US.UTF-8", R"({"clientLocale":"zh-CN"})", R"({"configured":true,"locale":"zh-CN"})"},
+    };
+    for (const Case& c : cases) {
+        const test::TemporaryFolder folder;
+        const test::Variable language("LC_ALL", c.language);
+        Settings settings(folder.path() / "settings.json", SettingsDocument(parsed(c.stored)));
+        adopt_system_locale(settings);
+        EXPECT_EQ(client_locale_payload(settings).to_text(), c.payload) << c.language;
+    }
 }
 
 }

@@ -7,7 +7,7 @@
 #include "base/core/atomic_file.hpp"
 #include "base/core/hashing.hpp"
 #include "base/core/text.hpp"
-#include "base/core/zip.hpp"
+#include "base/core/zip_writer.hpp"
 #include "services/updates/component_updater/installation.hpp"
 #include "services/updates/component_updater/lookup.hpp"
 #include "services/updates/component_updater/manifest.hpp"
@@ -56,7 +56,7 @@ struct Release {
 
     void pack(const std::map<std::string, std::string>& content) {
         ZipWriter writer;
-        for (const auto& [path, data] : content) writer.add(path, data);
+        for (const auto& [path, data] : content) writer.add(path, data).value();
         archive = writer.finish().value();
         manifest.archive.size = archive.size();
         manifest.archive.sha256 = sha256_hex(archive);

@@ -1,6 +1,8 @@
 #include "support/net/match_story.hpp"
 #include <algorithm>
+#include "base/core/text.hpp"
 #include "support/net/scripted_game.hpp"
+#include "support/parsed.hpp"
 
 namespace tarnivel::test {
 
@@ -16,6 +18,45 @@ constexpr Role roles[] = {{"TOP", "Garen", "Darius", 86, 122},
                           {"BOTTOM", "Jinx", "Caitlyn", 222, 51},
                           {"UTILITY", "Thresh", "Nautilus", 412, 111}};
 constexpr std::string_view me = "Tester";  // the League client's player, in the middle
+constexpr int own_place = 2, players_in_match = 10;
+
+const Role& role_of(int place) { return roles[place % 5]; }
+int champion_id_of(int place) { return place < 5 ? role_of(place).ally_id : role_of(place).enemy_id; }
+
+// Ten bans at once, of which two players let theirs pass, then the picks in turns. Actions are numbered as they come.
+constexpr int bans[] = {238, 157, 0, -1, 555, 121, 53, 141, 350, 517};
+constexpr int pick_turns[][2] = {{0, 0}, {5, 6}, {1, 2}, {7, 8}, {3, 4}, {9, 9}};
+
+Json draft_steps(int steps) {
+    Json turns = Json::array();
+    int id = 0, step = 0;
+    const auto add = [&](Json& turn, int cell, std::string_view type, int champion) {
+        const bool is_done = step < steps;
+        turn.push(Json::object({{"id", ++id},
+                                {"actorCellId", cell},
+                                {"type", type},
+                                {"championId", is_done ? champion : 0},
+                                {"completed", is_done},
+                                {"isInProgress", step == steps},
+                                {"isAllyAction", cell >= 0 && cell < players_in_match / 2},
+                                {"pickTurn", static_cast<int>(turns.size())}}));
+    };
+    Json first = Json::array();
+    for (int cell = 0; cell < players_in_match; ++cell) add(first, cell, "ban", bans[cell]);
+    turns.push(std::move(first));
+    ++step;
+    Json reveal = Json::array();
+    add(reveal, -1, "ten_bans_reveal", 0);
+    turns.push(std::move(reveal));
+    ++step;
+    for (const auto& [from, to] : pick_turns) {
+        Json turn = Json::array();
+        for (int cell = from; cell <= to; ++cell) add(turn, cell, "pick", champion_id_of(cell));
+        turns.push(std::move(turn));
+        ++step;
+    }
+    return turns;
+}
 
 struct Event {
     double time;
@@ -72,28 +113,81 @@ Json player_at(double time, std::string_view name, const char* champion, const c
 
 }
 
-Json story_draft() {
+std::string story_puuid(int place) { return place == own_place ? "p-1" : fmt::format("friend-{}", place + 1); }
+
+Json story_draft(int steps) {
     Json own = Json::array(), other = Json::array();
-    int cell = 0;
-    for (const Role& role : roles) {
-        own.push(Json::object({{"cellId", cell}, {"championId", role.ally_id}, {"assignedPosition", role.position}}));
-        other.push(Json::object({{"cellId", cell + 5}, {"championId", role.enemy_id}}));
-        ++cell;
+    for (int place = 0; place < players_in_match; ++place) {
+        const bool is_ally = place < players_in_match / 2;
+        Json member = Json::object({{"cellId", place},
+                                    {"championId", 0},
+                                    {"championPickIntent", 0},
+                                    {"assignedPosition", is_ally ? to_lower(role_of(place).position) : ""},
+                                    {"team", is_ally ? 1 : 2},
+                                    {"puuid", is_ally ? story_puuid(place) : ""},
+                                    {"nameVisibilityType", is_ally ? "VISIBLE" : "HIDDEN"},
+                                    {"selectedSkinId", 0},
+                                    {"spell1Id", is_ally ? 4 : 0},
+                                    {"spell2Id", is_ally ? 7 : 0}});
+        (is_ally ? own : other).push(std::move(member));
     }
+    Json actions = draft_steps(steps);
+    for (const Json& turn : std::as_const(actions).items())
+        for (const Json& action : turn.items()) {
+            if (action["type"] != "pick" || action["completed"] != true) continue;
+            const auto cell = static_cast<std::size_t>(*action["actorCellId"].as_i64());
+            (cell < own.size() ? own.items()[cell] : other.items()[cell - own.size()])
+                .set("championId", action["championId"]);
+        }
+    const bool is_over = steps >= draft_length;
     return Json::object({{"gameId", 7001},
                          {"queueId", 420},
-                         {"localPlayerCellId", 2},
+                         {"localPlayerCellId", own_place},
                          {"myTeam", std::move(own)},
                          {"theirTeam", std::move(other)},
-                         {"actions", Json::array()}});
+                         {"actions", std::move(actions)},
+                         {"bans", parsed(R"({"myTeamBans":[],"numBans":10,"theirTeamBans":[]})")},
+                         {"timer", Json::object({{"phase", is_over ? "FINALIZATION" : "BAN_PICK"},
+                                                 {"adjustedTimeLeftInPhase", 27000},
+                                                 {"totalTimeInPhase", 30000},
+                                                 {"isInfinite", false}})},
+                         {"hasSimultaneousBans", true},
+                         {"hasSimultaneousPicks", false},
+                         {"isCustomGame", false},
+                         {"isSpectating", false}});
 }
 
 Json story_session() {
-    return Json::object(
-        {{"phase", "InProgress"},
-         {"map", Json::object({{"id", 11}})},
-         {"gameData", Json::object({{"gameId", 7001},
-                                    {"queue", Json::object({{"id", 420}, {"mapId", 11}, {"gameMode", "CLASSIC"}})}})}});
+    Json game = Json::object(
+        {{"gameId", 7001}, {"queue", Json::object({{"id", 420}, {"mapId", 11}, {"gameMode", "CLASSIC"}})}});
+    for (int place = 0; place < players_in_match; ++place) {
+        const std::string_view position = role_of(place).position;
+        const int champion = champion_id_of(place);
+        game.member(place < players_in_match / 2 ? "teamOne" : "teamTwo")
+            .push(Json::object({{"championId", champion},
+                                {"puuid", story_puuid(place)},
+                                {"selectedPosition", position},
+                                {"selectedRole", fmt::format("{}.PRIMARY.UNSELECTED", position)},
+                                {"summonerName", ""},
+                                {"summonerInternalName", ""},
+                                {"summonerId", 31 + place},
+                                {"teamParticipantId", place + 1}}));
+        game.member("playerChampionSelections")
+            .push(Json::object({{"championId", champion},
+                                {"puuid", story_puuid(place)},
+                                {"selectedSkinIndex", 0},
+                                {"spell1Id", 4},
+                                {"spell2Id", 7}}));
+    }
+    return Json::object({{"phase", "InProgress"},
+                         {"map", Json::object({{"id", 11}, {"gameMode", "CLASSIC"}})},
+                         {"gameData", std::move(game)}});
+}
+
+Json with_player_in(std::string_view position, const Json& document) {
+    const std::string lane = fmt::format("\"{}", position), middle = "\"MIDDLE", neither = "\"?";
+    const std::string emptied = replace_all(document.to_text(), middle, neither);
+    return parsed(replace_all(replace_all(emptied, lane, middle), neither, lane));
 }
 
 Json story_at(double game_time) {

@@ -17,9 +17,9 @@ StartedProgram CoachedMatch::start(const Json& settings) {
             {.environment = {{"TARNIVEL_PERF_SAFE_MODE", "0"}, {"TARNIVEL_LIVE_CLIENT_CA", authority.string()}}}};
 }
 
-void CoachedMatch::begin_match(int game_id) {
+void CoachedMatch::begin_match(int game_id, std::string_view position) {
     client.update(lcu::resource::gameflow_phase, "InProgress");
-    Json session = story_session();
+    Json session = with_player_in(position, story_session());
     session.member("gameData").set("gameId", game_id);
     client.update(lcu::resource::gameflow_session, std::move(session));
 }

@@ -16,7 +16,7 @@ struct CoachedMatch : testing::Test {
     ScriptedLeagueClient client;
 
     StartedProgram start(const Json& settings);  // signed in, unless they say otherwise
-    void begin_match(int game_id = 7001);
+    void begin_match(int game_id = 7001, std::string_view position = "MIDDLE");
     void play(Json match);  // the game stands like this until the coach has judged it
     // From here on the game's clock goes on, as it does for a sidecar that sees the match.
     void play_on(double game_time, std::function<Json(double)> match_at = story_at);

@@ -30,6 +30,7 @@ ChildProcess start(const fs::path& home, const fs::path& milestones, const Displ
                            {"APPDATA", home / "roaming"},
                            {"XDG_RUNTIME_DIR", home / "run"},
                            {"DISPLAY", display.name()},
+                           {"TARN_API_BASE_URL", ""},
                            {"TARNIVEL_SYSTEM_JOURNAL", home / "journal"},
                            {"TARNIVEL_STARTUP_DIAGNOSTIC_FILE", milestones}};
     std::ranges::move(options.environment, std::back_inserter(program.environment));

@@ -37,6 +37,7 @@ Program tarnivel_in(const fs::path& home, const std::string& program, std::strin
     return {.path = program,
             .environment = {{"APPDATA", home / "roaming"},
                             {"XDG_RUNTIME_DIR", home / "run"},
+                            {"TARN_API_BASE_URL", ""},
                             {"TARNIVEL_LIVE_CLIENT_CA", home / "authority.pem"},
                             {"TARNIVEL_OSTREL_EXE", sidecar}}};
 }
@@ -91,15 +92,16 @@ void play(const Scope& scope) {
     ScriptedLeagueClient client;
     tell_of_players(client);
     keep_builds(client);
-    const Json draft = draft_of_players(story_draft());
     if (!wait(15s)) return;
     client.update(resource::gameflow_phase, "ChampSelect");
-    client.update(resource::champ_select_session, draft);
-    if (!wait(40s)) return;
+    for (int steps = 0; steps <= draft_length; ++steps) {
+        client.update(resource::champ_select_session, story_draft(steps));
+        if (!wait(steps < draft_length ? 4s : 15s)) return;
+    }
 
     ScriptedGame game;
     game.show(story_at(0));
-    client.update(resource::gameflow_session, session_of_players(story_session(), draft));
+    client.update(resource::gameflow_session, story_session());
     client.remove(resource::champ_select_session);
     client.update(resource::gameflow_phase, "InProgress");
     auto window = std::make_unique<ScriptedGameWindow>(Bounds{160, 90, 1600, 900});

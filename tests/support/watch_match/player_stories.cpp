@@ -3,6 +3,7 @@
 #include "base/core/clock.hpp"
 #include "services/lcu/client_http.hpp"
 #include "support/client_matches.hpp"
+#include "support/net/match_story.hpp"
 
 namespace tarnivel::test {
 
@@ -21,8 +22,6 @@ constexpr int own_place = 2;  // of the ten, in the middle
 constexpr std::int64_t story_id = 7001;
 constexpr int own_matches = 45, matches_of_others = 10;
 
-std::string puuid_of(int place) { return place == own_place ? "p-1" : fmt::format("friend-{}", place + 1); }
-
 class Dice {
 public:
     explicit Dice(std::int64_t seed) : numbers_(static_cast<std::uint32_t>(seed)) {}
@@ -37,7 +36,7 @@ private:
 // One of the player's earlier matches; the numbers follow from its id.
 Json past_match(std::int64_t id, int place, int hours_ago) {
     Dice dice(id);
-    Json match = client_match(id, puuid_of(place), dice.between(0, 4) ? 420 : 440);
+    Json match = client_match(id, story_puuid(place), dice.between(0, 4) ? 420 : 440);
     const std::int64_t seconds = dice.between(1380, 2400);
     match.set("gameCreation", static_cast<std::int64_t>(system_clock().unix_ms()) - hours_ago * 3'600'000LL);
     match.set("gameDuration", seconds);
@@ -79,7 +78,7 @@ Json past_match(std::int64_t id, int place, int hours_ago) {
         Json& player = identity.member("player");
         const bool is_friend = n == 1 || n == 2;
         const int who = n == 0 ? place : is_friend ? (place + n) % 10 : dice.between(0, 9);
-        if (n > 0) player.set("puuid", is_friend ? puuid_of(who) : fmt::format("stranger-{}-{}", id, n));
+        if (n > 0) player.set("puuid", is_friend ? story_puuid(who) : fmt::format("stranger-{}-{}", id, n));
         player.set("gameName", names[who]);
         ++n;
     }
@@ -92,7 +91,7 @@ void tell_of_matches(ScriptedLeagueClient& client, int place, const Json::Items&
     const auto tell = [&](std::string_view who) {
         client.answer(fmt::format("/lol-match-history/v1/products/lol/{}/matches", who), client_history(newest_first));
     };
-    tell(puuid_of(place));
+    tell(story_puuid(place));
     if (place == own_place) tell("current-summoner");
 }
 
@@ -117,19 +116,11 @@ Json ranks(int place) {
     return Json::object({{"queues", Json::array({queue("RANKED_SOLO_5x5"), queue("RANKED_FLEX_SR")})}});
 }
 
-void name_players(Json& team, int first_place) {
-    int place = first_place;
-    for (Json& member : team.items()) {
-        member.set("puuid", puuid_of(place++));
-        member.set("nameVisibilityType", "VISIBLE");
-    }
-}
-
 }
 
 void tell_of_players(ScriptedLeagueClient& client) {
     for (int place = 0; place < 10; ++place) {
-        const std::string puuid = puuid_of(place);
+        const std::string puuid = story_puuid(place);
         client.answer(resource::summoner_of(puuid), Json::object({{"puuid", puuid},
                                                                   {"gameName", names[place]},
                                                                   {"tagLine", "EUW"},
@@ -144,22 +135,6 @@ void tell_of_finished_match(ScriptedLeagueClient& client) {
     Json::Items matches = past_matches(own_place);
     matches.insert(matches.begin(), past_match(story_id, own_place, 0));
     tell_of_matches(client, own_place, matches);
-}
-
-Json draft_of_players(Json draft) {
-    name_players(draft.member("myTeam"), 0);
-    name_players(draft.member("theirTeam"), 5);
-    return draft;
-}
-
-Json session_of_players(Json session, const Json& draft) {
-    Json& game = session.member("gameData");
-    game.set("teamOne", draft["myTeam"]);
-    game.set("teamTwo", draft["theirTeam"]);
-    for (const char* team : {"teamOne", "teamTwo"})
-        for (Json& member : game.member(team).items())
-            if (member["assignedPosition"].is_text()) member.set("selectedPosition", member["assignedPosition"]);
-    return session;
 }
 
 }

@@ -7,8 +7,4 @@ namespace tarnivel::test {
 void tell_of_players(ScriptedLeagueClient& client);
 void tell_of_finished_match(ScriptedLeagueClient& client);  // the one that was played meanwhile
 
-// A champion select or a gameflow session in which they take part
-Json draft_of_players(Json draft);
-Json session_of_players(Json session, const Json& draft);
-
 }

@@ -4,7 +4,6 @@
 #include "base/game/lane_roles.hpp"
 #include "base/game/player_champion.hpp"
 #include "base/game/player_lookup.hpp"
-#include "coach/backend/mainline_session.hpp"
 #include "coach/backend/sidecar_observation.hpp"
 #include "coach/context/game_key.hpp"
 #include "coach/context/lane_authority.hpp"
@@ -88,7 +87,7 @@ public:
     void run() {
         const bool is_enabled = wants_fight_advice(services_, tick_) && has_lane_authority(tick_.client_context);
         auto fight = is_enabled && !game_key_.empty() ? fight_in_sight() : std::nullopt;
-        const Json version = is_enabled ? game_version() : Json();
+        const Json& version = tick_.client_context["lcuRuntime"]["gameVersion"];
         Json reference, taskbar;
         std::optional<TeamfightEpisode> episode;
         bool has_ended = false;
@@ -128,11 +127,6 @@ private:
         const SharedJson observation = usable_ostrel_observation(services_, tick_, champion);
         return detect_objective_fight_window(
             tick_.snapshot, player_, evaluate_local_presence(tick_.snapshot, observation, champion, tick_.now_ms));
-    }
-
-    Json game_version() const {
-        const Json& told = tick_.client_context["lcuRuntime"]["gameVersion"];
-        return told.is_null() ? mainline_game_version(services_, tick_.snapshot) : told;
     }
 
     void show_reference(Json reference) const {

@@ -27,19 +27,19 @@ std::uint64_t physical_memory_bytes() {
     return pages > 0 && size > 0 ? static_cast<std::uint64_t>(pages) * static_cast<std::uint64_t>(size) : 0;
 }
 
-std::string system_locale() {
+std::optional<std::string> system_locale() {
     for (const char* name : {"LC_ALL", "LC_MESSAGES", "LANG"}) {
         const std::string value = env_or(name, "");
         if (value.empty()) continue;
         // "zh_CN.UTF-8@modifier"
-        const std::string locale = replace_all(value.substr(0, value.find_first_of(".@")), "_", "-");
-        return locale == "C" || locale == "POSIX" ? "en-US" : locale;
+        std::string locale = replace_all(value.substr(0, value.find_first_of(".@")), "_", "-");
+        return one_of(locale, {"C", "POSIX"}) ? std::nullopt : std::optional(std::move(locale));
     }
-    return "en-US";
+    return {};
 }
 
 std::optional<int> user_nation() {
-    if (ascii_upper(system_locale()).ends_with("-CN")) return nation_china;
+    if (ascii_upper(system_locale().value_or("")).ends_with("-CN")) return nation_china;
     return {};
 }
 

@@ -1,5 +1,6 @@
 #include "services/recording/replay/context_references.hpp"
 #include <algorithm>
+#include "base/core/codecs.hpp"
 #include "base/core/file_streams.hpp"
 #include "base/core/hashing.hpp"
 #include "base/core/json_fields.hpp"
@@ -33,10 +34,6 @@ Json& place_of(Json& sample, const ContextFieldPath& path) {
 }
 
 std::string_view name_of(const ContextFieldPath& path) { return path.member.value_or(path.field); }
-
-bool is_digest(std::string_view text) {
-    return text.size() == 64 && text.find_first_not_of("0123456789abcdef") == std::string_view::npos;
-}
 
 bool is_same_recording(const Json& sample, const Json& anchor) {
     return std::ranges::all_of(std::initializer_list<const char*>{"gameId", "accountKey", "sessionId"},
@@ -129,7 +126,7 @@ Result<const Json*> ContextAnchorSource::referred_value(const Json& sample, std:
     const auto at = reference["offset"].as_u64();
     if (reference.size() != 2 || !at || *at >= offset) return fail("invalid context anchor");
     const std::string_view sha256 = text_of(reference["sha256"]);
-    if (!is_digest(sha256)) return fail("invalid context digest");
+    if (!is_lower_hex(sha256, 64)) return fail("invalid context digest");
 
     const Anchor& anchor = *TRY(load_context_anchor(*at, decode));
     if (anchor.sha256 != sha256) return fail("context anchor digest mismatch");

@@ -38,10 +38,13 @@ bool should_record_video(const settings::Settings& settings) {
     return recording_enabled(settings) && is_video_set_up();
 }
 
-bool telemetry_collection_allowed(const settings::Settings& settings) {
+bool recordings_feed_telemetry(const settings::Settings& settings) {
     const auto preferences = settings.read_setting_value("recordingPreferences");
-    return !find_component_disable_switch(components::recording) &&
-           (*preferences)["telemetryEnabled"].as_bool() != false;
+    return preferences["telemetryEnabled"].as_bool() != false;
+}
+
+bool telemetry_collection_allowed(const settings::Settings& settings) {
+    return !find_component_disable_switch(components::recording) && recordings_feed_telemetry(settings);
 }
 
 std::optional<CollectionMode> collection_mode(const settings::Settings& settings, bool smooth_mode_applies) {

@@ -14,6 +14,7 @@ namespace tarnivel::recording {
 
 bool recording_enabled(const settings::Settings& settings);
 bool should_record_video(const settings::Settings& settings);
+bool recordings_feed_telemetry(const settings::Settings& settings);  // the player's own switch for it
 bool telemetry_collection_allowed(const settings::Settings& settings);
 std::optional<CollectionMode> collection_mode(const settings::Settings& settings, bool smooth_mode_applies);
 
