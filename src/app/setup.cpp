@@ -2,6 +2,7 @@
 #include "app/client_followers.hpp"
 #include "app/draft_followers.hpp"
 #include "app/input_followers.hpp"
+#include "app/review_services.hpp"
 #include "app/sidecar_ports.hpp"
 #include "app/voice_ports.hpp"
 #include "base/core/log.hpp"
@@ -33,6 +34,8 @@
 #include "commands/overlay/relay_commands.hpp"
 #include "commands/overlay/support_decision.hpp"
 #include "commands/overlay/surface_reports.hpp"
+#include "commands/postgame/popup/card_commands.hpp"
+#include "commands/postgame/review_commands.hpp"
 #include "commands/postgame/review_evidence_commands.hpp"
 #include "commands/postgame/teaching_commands.hpp"
 #include "commands/program/developer_commands.hpp"
@@ -240,6 +243,8 @@ void Program::start_components() {
     managed.manage(std::shared_ptr<HttpClient>(make_http_client()));
     managed.manage(std::make_shared<backend::Service>(managed.get<HttpClient>(), settings_));
 
+    connect_reviews(context_);
+
     tasks_.start("match data hub", [this](Scope& scope) { start_match_data(scope); });
     lcu::refresh_sgp_config(context_);
     tasks_.start("local WebSocket server",
@@ -325,6 +330,9 @@ void Program::register_commands() {
     commands::add_live_history_commands(commands_, settings_);
     commands::add_ranked_build_commands(commands_);
     commands::add_ranked_stats_commands(commands_);
+    commands::add_review_card_commands(commands_, context_, webview_events_,
+                                       [this] { return windows_.restore_main_window_from_tray(); });
+    commands::add_review_commands(commands_, context_);
     commands::add_review_evidence_commands(commands_, context_);
     commands::add_teaching_commands(commands_, context_);
     commands::add_window_commands(commands_, windows_, scale_);

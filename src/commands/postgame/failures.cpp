@@ -1,5 +1,6 @@
 #include "commands/postgame/failures.hpp"
 #include <algorithm>
+#include "base/core/native_texts.hpp"
 #include "base/game/match_fields.hpp"
 
 namespace tarnivel::commands {
@@ -43,38 +44,16 @@ std::string_view validation_code(const Json& validation) {
     return "POSTGAME_VALIDATION_FAILED";
 }
 
-struct LocalizedTexts {
-    FailureTexts chinese, english;
-};
-
-constexpr LocalizedTexts too_many = {
-    {"请稍后再生成", "请求过于频繁，请稍后重试。"},
-    {"Please wait before generating again", "Too many requests. Please try again shortly."}};
-constexpr LocalizedTexts took_too_long = {{"赛后小结生成超时", "可在赛后复盘页重新生成。"},
-                                          {"Match summary timed out", "Open the review page to generate it again."}};
-constexpr LocalizedTexts no_timeline = {
-    {"本局时间线尚未同步", "请稍后刷新战绩，等本局时间线同步后再生成小结。"},
-    {"Match timeline unavailable", "Refresh match history and try again once the timeline is available."}};
-constexpr LocalizedTexts too_short = {
-    {"这局太短", "这局不足 5 分钟，没有足够对局内容可生成小结。"},
-    {"Match too short", "This match ended in under 5 minutes, so there is not enough action for a summary."}};
-constexpr LocalizedTexts still_syncing = {
-    {"本局资料尚未同步完整", "请确认游戏客户端已连接，刷新战绩后再试。"},
-    {"Match details are still syncing",
-     "Check the League client connection and refresh match history before trying again."}};
-constexpr LocalizedTexts unavailable = {{"这次赛后小结暂未完成", "请稍后在赛后复盘页重试。"},
-                                        {"Postgame recap unavailable", "Open the review page and try again shortly."}};
-
-const LocalizedTexts& texts_of(std::string_view code, std::optional<std::uint64_t> status) {
+std::string_view kind_of(std::string_view code, std::optional<std::uint64_t> status) {
     constexpr std::uint64_t too_many_requests = 429;
-    if (status == too_many_requests || code == "RATE_LIMITED") return too_many;
-    if (code == "POSTGAME_SUMMARY_TIMEOUT") return took_too_long;
-    if (code == "POSTGAME_SUMMARY_TIMELINE_NOT_READY") return no_timeline;
-    if (one_of(code, {"POSTGAME_SUMMARY_GAME_TOO_SHORT", "REVIEW_WRITING_V4_GAME_TOO_SHORT"})) return too_short;
+    if (status == too_many_requests || code == "RATE_LIMITED") return "too_many";
+    if (code == "POSTGAME_SUMMARY_TIMEOUT") return "timeout";
+    if (code == "POSTGAME_SUMMARY_TIMELINE_NOT_READY") return "no_timeline";
+    if (one_of(code, {"POSTGAME_SUMMARY_GAME_TOO_SHORT", "REVIEW_WRITING_V4_GAME_TOO_SHORT"})) return "too_short";
     if (code.contains("PAYLOAD") ||
         one_of(code, {"MATCH_DETAIL_UNAVAILABLE", "FOCUS_IDENTITY_UNRESOLVED", "POSTGAME_MATCH_IDENTITY_UNAVAILABLE"}))
-        return still_syncing;
-    return unavailable;
+        return "syncing";
+    return "unavailable";
 }
 
 }
@@ -107,12 +86,14 @@ std::string payload_failure_code(const Json& result) {
     return std::string(validation["ok"].as_bool() == false ? validation_code(validation) : "POSTGAME_PAYLOAD_FAILED");
 }
 
-FailureTexts postgame_failure_texts(const Json& result, bool in_english) {
+FailureTexts postgame_failure_texts(const Json& result, std::string_view locale) {
     std::string code;
     for (const char* place : {"error_code", "/detail/code", "error"})
         if (code.empty()) code = ascii_upper(text_of(first_at(result, {place})));
-    const LocalizedTexts& texts = texts_of(code, result["status"].as_u64());
-    return in_english ? texts.english : texts.chinese;
+    const auto text = [&, kind = kind_of(code, result["status"].as_u64())](const char* part) {
+        return native_text(locale, fmt::format("review.failed.{}.{}", kind, part));
+    };
+    return {text("title"), text("text")};
 }
 
 std::optional<std::int64_t> retry_after_seconds(const Json& result) {

@@ -17,7 +17,7 @@ std::string payload_failure_code(const Json& result);
 struct FailureTexts {
     std::string_view title, subtitle;
 };
-FailureTexts postgame_failure_texts(const Json& result, bool in_english);
+FailureTexts postgame_failure_texts(const Json& result, std::string_view locale);
 
 std::optional<std::int64_t> retry_after_seconds(const Json& result);
 void attach_retry_after(Json& document, const Json& result);

@@ -1,8 +1,8 @@
 #include "commands/postgame/teaching_commands.hpp"
 #include "base/core/atomic_file.hpp"
-#include "base/core/missing.hpp"
 #include "coach/speech/teaching_archive.hpp"
 #include "coach/speech/teaching_events.hpp"
+#include "commands/postgame/payload/payload_request.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/lcu/client_link.hpp"
 #include "services/match_history/match_detail.hpp"
@@ -61,8 +61,6 @@ Json timeline_answer(lcu::ClientLink& link, const Scope& scope, std::int64_t gam
                          {"warning", fetched->first_failure}});
 }
 
-Result<Json> review_of_match(std::int64_t) { return missing<"post-game: review of a match">(); }
-
 // A folder of its own for each export, beside the archive
 Result<fs::path> make_export_folder(const TaughtMatch& match) {
     const fs::path exports = TRY(coach::teaching_archive_path(match))
@@ -75,14 +73,14 @@ Result<fs::path> make_export_folder(const TaughtMatch& match) {
     return folder;
 }
 
-Result<Json> export_match(CommandCall& call, const settings::Settings& settings) {
-    const TaughtMatch match = TRY(taught_match(settings, *call["gameId"].as_i64()));
+Result<Json> export_match(CommandCall& call, const bridge::ServiceContext& context) {
+    const TaughtMatch match = TRY(taught_match(context.settings, *call["gameId"].as_i64()));
     const Json archive = coach::read_teaching_archive(match);
     if (archive.is_null()) return fail("teaching_history_unavailable");
     if (archive["accountKey"].as_text() != settings::current_account_key()) return fail("teaching_account_changed");
 
-    const Json review =
-        review_of_match(match.game_id).value_or(Json::object({{"success", false}, {"error", "match_unavailable"}}));
+    const Json review = load_postgame_payload(context, call.scope, match.game_id)
+                            .value_or(Json::object({{"success", false}, {"error", "match_unavailable"}}));
     const Json timeline = timeline_answer(call.application.managed().get<lcu::ClientLink>(), call.scope, match.game_id);
     TRY(is_still_there(match));
 
@@ -108,7 +106,7 @@ void add_teaching_commands(CommandRegistry& registry, const bridge::ServiceConte
     registry.add("mainline_teaching_record_event",
                  [context](CommandCall& call) { return record_event(context, call["event"]); });
     registry.add("mainline_teaching_export_match",
-                 [context](CommandCall& call) { return export_match(call, context.settings); });
+                 [context](CommandCall& call) { return export_match(call, context); });
 }
 
 }

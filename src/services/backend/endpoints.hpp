@@ -56,6 +56,15 @@ inline constexpr Endpoint pool_health{"pool health", "POST", "/bp/pool-health", 
 inline constexpr Endpoint pool_explanation{"pool explanation", "POST", "/bp/pool-health/explain", document};
 inline constexpr Endpoint ranked_build{"ranked build", "GET", "/api/champions/ranked/by-hero/{champion}", document};
 
+// Reviews of finished matches. A long one is asked after at its own address until it's there, and brings its match
+// along.
+inline constexpr std::size_t review_size = 32 << 20;
+inline constexpr Endpoint review{"review", "POST", "/api/review/analyze", review_size, true};
+inline constexpr Endpoint review_result{"review that takes longer", "POST", "/api/review/execution", review_size, true};
+inline constexpr Endpoint review_rating{"review's rating", "GET", "/api/users/me/review-rating", small};
+inline constexpr Endpoint rate_review{"rating of a review", "PUT", "/api/users/me/review-rating", small};
+inline constexpr Endpoint client_events{"report of a review", "POST", "/api/client/events", small};
+
 // Where the players' own region keeps its matches: may also be asked of addresses that a developer names
 inline constexpr Endpoint league_servers{"servers of regions", "GET", "/api/runtime/sgp/league-servers", document};
 

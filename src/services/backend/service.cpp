@@ -40,6 +40,16 @@ std::string query_text(const Question& question) {
     return text;
 }
 
+std::vector<std::string> urls_of(const Endpoint& endpoint, const std::string& path, const std::string& query,
+                                 const std::vector<std::string>& bases) {
+    std::vector<std::string> urls;
+    for (const std::string& base : bases) {
+        urls.push_back(base + path + query);
+        if (endpoint.also_without_api) urls.push_back(base + path.substr(api.size()) + query);
+    }
+    return urls;
+}
+
 bool is_on_this_machine(std::string_view address) {
     const auto url = Url::parse(address);
     return url && url->is_loopback();
@@ -101,17 +111,21 @@ Result<Service::Road> Service::find_road(const Scope& scope, Question& question)
         road.token = settings::runtime_auth_token(settings_).value_or("");
     if (question.token == Token::needed && road.token.empty()) return fail(std::string(missing_token));
 
-    const std::string path = filled(endpoint.path, question.parts), query = query_text(question);
-    for (const std::string& base : bases(settings_, question.addresses, question.first_base)) {
-        road.urls.push_back(base + path + query);
-        if (endpoint.also_without_api) road.urls.push_back(base + path.substr(api.size()) + query);
-    }
+    if (question.at.empty())
+        road.urls = urls_of(endpoint, filled(endpoint.path, question.parts), query_text(question),
+                            bases(settings_, question.addresses, question.first_base));
+    else
+        road.urls = {std::move(question.at)};
     if (question.only_first_address && road.urls.size() > 1) road.urls.resize(1);
 
     HttpRequest& request = road.request;
     request.method = endpoint.method;
     request.headers = std::move(question.headers);
-    request.limits = {.connect = question.connect_limit, .total = question.limit, .body = endpoint.longest_answer};
+    request.limits = {.connect = question.connect_limit,
+                      .total = question.limit,
+                      .idle = question.idle_limit,
+                      .body = endpoint.longest_answer};
+    request.body = std::move(question.content);
     request.redirects = question.redirects;
     if (!road.token.empty()) request.headers.emplace_back("Authorization", "Bearer " + road.token);
     const std::string_view locale = settings::client_locale_from_settings(settings_);
@@ -121,6 +135,10 @@ Result<Service::Road> Service::find_road(const Scope& scope, Question& question)
         request.json(*question.body);
     }
     return road;
+}
+
+std::vector<std::string> Service::addresses(const Endpoint& endpoint, std::string_view first_base) const {
+    return urls_of(endpoint, std::string(endpoint.path), "", bases(settings_, Addresses::of_session, first_base));
 }
 
 std::string Service::first_address(Addresses addresses) const {

@@ -53,9 +53,11 @@ struct Question {
     std::vector<std::string> parts = {};  // for what stands in braces in the path
     Query query = {};
     std::optional<Json> body = {};
+    std::string content = {};                  // or as it is sent, for what must be packed; the headers say how
     HttpHeaders headers = {};                  // beside those for token and language
     Duration limit = 30s;                      // for each address
     Duration connect_limit = 10s;              // as part of it
+    std::optional<Duration> idle_limit = {};   // without a single byte
     std::optional<Duration> local_limit = {};  // for a service on this machine, which answers soon or not at all
     std::stop_token cancelled = {};            // ends the question at once
 
@@ -64,6 +66,7 @@ struct Question {
     Addresses addresses = Addresses::of_run;
     std::string first_base = {};  // with `of_session`: comes before all others, if the token may go there
     bool only_first_address = false;
+    std::string at = {};          // one of `addresses`, perhaps with a query, in place of all these
     bool tells_language = false;  // in a header, and as the body's `locale`
     int redirects = 0;
 
@@ -84,6 +87,9 @@ public:
     // At the first address alone, for who reads the answer himself. Where none came, the error is one of the above, or
     // one of http_failure.
     Attempt ask_once(const Scope& scope, Question question);
+
+    // Where the session's questions go, for who tries several ways at each.
+    std::vector<std::string> addresses(const Endpoint& endpoint, std::string_view first_base) const;
 
     // Where questions go first: what one service answered may not hold for another.
     std::string first_address(Addresses addresses = Addresses::of_run) const;

@@ -29,8 +29,8 @@ TEST(PostgameFailures, HaveATextForThePlayer) {
         {R"({"error": "something broke"})", "Postgame recap unavailable"},
     };
     for (const auto& [result, title] : cases) {
-        EXPECT_EQ(postgame_failure_texts(parsed(result), true).title, title) << result;
-        EXPECT_NE(postgame_failure_texts(parsed(result), false).title, title);
+        EXPECT_EQ(postgame_failure_texts(parsed(result), "en-US").title, title) << result;
+        EXPECT_NE(postgame_failure_texts(parsed(result), "zh-CN").title, title);
     }
 }
 

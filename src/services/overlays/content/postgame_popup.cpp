@@ -1,9 +1,26 @@
 #include "services/overlays/content/postgame_popup.hpp"
-#include "base/core/missing.hpp"
+#include "base/core/async.hpp"
 
 namespace tarnivel::overlays {
 
-bool postgame_popup_recall_ready(std::string_view) { return missing<"overlays: review after the match", bool>(); }
-void follow_postgame_popup(std::string_view, bool, bool) { missing<"overlays: review after the match">(); }
+namespace {
+
+Guarded<PostgamePopup>& named_popup() {
+    static Guarded<PostgamePopup> popup;
+    return popup;
+}
+
+}
+
+void set_postgame_popup(PostgamePopup popup) { *named_popup().lock() = std::move(popup); }
+
+bool postgame_popup_recall_ready(std::string_view phase) {
+    const auto is_ready = named_popup().lock()->is_ready;
+    return is_ready && is_ready(phase);
+}
+
+void follow_postgame_popup(std::string_view phase, bool recall_allowed, bool is_wanted) {
+    if (const auto follow = named_popup().lock()->follow) follow(phase, recall_allowed, is_wanted);
+}
 
 }

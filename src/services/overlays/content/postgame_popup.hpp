@@ -1,10 +1,18 @@
 #pragma once
+#include <functional>
 #include <string_view>
 
-// The review of the last match, which comes up over the desktop once it has ended.
+// The review of the last match, which comes up over the desktop once it has ended. Who makes it lies above this library
+// and is named by set-up; until then there is none.
 namespace tarnivel::overlays {
 
-bool postgame_popup_recall_ready(std::string_view phase);  // there is one to come back to
+struct PostgamePopup {
+    std::function<bool(std::string_view phase)> is_ready;  // there is one to come back to
+    std::function<void(std::string_view phase, bool recall_allowed, bool is_wanted)> follow;
+};
+void set_postgame_popup(PostgamePopup popup);
+
+bool postgame_popup_recall_ready(std::string_view phase);
 
 // Called by every pass: shows the review when its time has come, and again when it is wanted.
 void follow_postgame_popup(std::string_view phase, bool recall_allowed, bool is_wanted);

@@ -1,0 +1,25 @@
+#include "app/review_services.hpp"
+#include "coach/voice/postgame_voice.hpp"
+#include "commands/postgame/popup/review_card.hpp"
+#include "platform/web_view/application.hpp"
+#include "services/backend/service.hpp"
+#include "services/overlays/content/postgame_popup.hpp"
+
+namespace tarnivel::app {
+
+void connect_reviews(const bridge::ServiceContext& context) {
+    auto& managed = context.application.managed();
+    auto& service = managed.get<backend::Service>();
+    managed.manage(std::make_shared<commands::Reviews>(context, service));
+    managed.manage(std::make_shared<commands::ReviewCard>(context, service, managed.get<commands::Reviews>()));
+    auto& card = managed.get<commands::ReviewCard>();
+    managed.manage(std::make_shared<coach::PostgameVoice>(
+        context, [&card](std::string_view account, std::int64_t game_id) { return card.is_active(account, game_id); }));
+    overlays::set_postgame_popup({
+        .is_ready = [&card](std::string_view phase) { return card.is_ready(phase); },
+        .follow = [&card](std::string_view phase, bool is_allowed,
+                          bool is_wanted) { card.follow(phase, is_allowed, is_wanted); },
+    });
+}
+
+}

@@ -1,0 +1,191 @@
+#include "commands/postgame/request/reviews.hpp"
+#include <gtest/gtest.h>
+#include <deque>
+#include <thread>
+#include "base/core/codecs.hpp"
+#include "base/game/match_context.hpp"
+#include "commands/postgame/payload/postgame_payload.hpp"
+#include "commands/postgame/request/review_cache.hpp"
+#include "services/backend/service.hpp"
+#include "services/bridge/gameflow.hpp"
+#include "services/lcu/client_data.hpp"
+#include "services/match_store/review_cache.hpp"
+#include "services/settings/account_identity.hpp"
+#include "support/client_matches.hpp"
+#include "support/commands/command_test.hpp"
+#include "support/match_data.hpp"
+#include "support/parsed.hpp"
+
+namespace tarnivel::commands {
+namespace {
+
+// Gives one answer after the other, and keeps what it was asked.
+class DifficultHost : public HttpClient {
+public:
+    explicit DifficultHost(Clock& clock) : clock_(clock) {}
+
+    struct Asked {
+        std::string url, text;
+        bool was_compressed = false;
+        TimePoint at;
+    };
+    std::deque<Result<HttpResponse>> answers;
+    std::vector<Asked> asked;
+    std::function<void()> before_answer = [] {};
+
+private:
+    Result<HttpResponse> exchange(const Scope&, std::shared_ptr<const HttpRequest> request) override {
+        const bool is_compressed = find_header(request->headers, "Content-Encoding") == "gzip";
+        asked.push_back({request->url, is_compressed ? gunzip(request->body, 64 << 20).value() : request->body,
+                         is_compressed, clock_.now()});
+        before_answer();
+        if (answers.empty()) return fail(std::string(http_failure::connect));
+        auto answer = std::move(answers.front());
+        answers.pop_front();
+        return answer;
+    }
+    Clock& clock_;
+};
+
+struct ReviewsTest : test::CommandTest {
+    ReviewsTest() {
+        settings.commit_setting_value("authSession", parsed(R"({"token": "secret-token", "user": "lena"})")).value();
+        settings.commit_setting_value("clientLocale", "en-US").value();
+        settings::set_current_user_scope("lena");
+        settings::set_current_account_puuid("p-1");
+        connect("p-1");
+    }
+    ~ReviewsTest() override {
+        settings::set_current_account_puuid("");
+        settings::set_current_user_scope("");
+    }
+    void connect(std::string_view puuid) {
+        bridge::set_current_lcu_connection(state, lcu::LcuConnection{.password = "s", .port = 50123});
+        lcu::set_current_summoner(state, Json::object({{"puuid", puuid}}));
+    }
+    // With what was seen on the minimap at every moment of the match: so many megabytes
+    static Json payload(int megabytes) {
+        const Json detail = test::client_match(7001);
+        Json payload = postgame_payload({.game_id = 7001, .detail = detail, .timeline = {}},
+                                        build_match_context_from_detail(detail, "p-1", "lcu"), {})
+                           .value();
+        Json samples = Json::array();
+        for (int i = 0; i < 1000 * megabytes; ++i)
+            samples.push(Json::object({{"game_time_ms", 100 * i}, {"seen", std::string(1000, 'x')}}));
+        payload.member("postgame_authority")
+            .member("coordinate_evidence")
+            .member("user_perspective_minimap")
+            .set("timeline", std::move(samples));
+        return payload;
+    }
+    Json ask(std::string_view tier, int megabytes = 0) {
+        const std::jthread time([this](const std::stop_token& stop) {
+            while (!stop.stop_requested()) {
+                std::this_thread::sleep_for(1ms);
+                clock.advance(100ms);
+            }
+        });
+        return reviews
+            .ask(Scope(clock), {.request = Json::object(
+                                    {{"tier", tier}, {"locale", "en-US"}, {"postgamePayload", payload(megabytes)}}),
+                                .has_fresh_payload = true})
+            .value();
+    }
+    void answer(int status, std::string_view body) {
+        host.answers.emplace_back(HttpResponse{.status = status, .body = std::string(body)});
+    }
+    static Json stored(std::string_view tier, std::string_view method) {
+        const auto review = match_store::read_review_cache("riot:p-1", 7001, tier, method, "en-US").value();
+        return review ? *review : Json();
+    }
+
+    test::MatchDataFolder data;
+    DifficultHost host{clock};
+    backend::Service service{host, settings};
+    Reviews reviews{context, service};
+};
+
+TEST_F(ReviewsTest, GetAReviewFromADifficultHost) {
+    answer(415, "{}");
+    answer(413, R"({"detail": {"max_bytes": 3000000}})");
+    answer(504, "");
+    answer(200, R"({"state": "pending"})");
+    answer(200, R"({"state": "completed", "http_status": 200, "response": {"locale": "en-US", "rawText": "Ward."}})");
+    const Json review = ask("deep", 6);
+    EXPECT_EQ(review["success"], true) << review.to_text();
+    EXPECT_EQ(review["rawText"], "Ward.");
+    ASSERT_EQ(host.asked.size(), 5u);
+    EXPECT_TRUE(host.asked[0].was_compressed);
+    EXPECT_GT(host.asked[0].text.size(), 6'000'000u);
+    EXPECT_FALSE(host.asked[1].was_compressed);
+    EXPECT_TRUE(host.asked[1].url.ends_with("/api/review/analyze?review_encoding_retry=identity"));
+    EXPECT_LE(parsed(host.asked[2].text)["postgamePayload"].to_text().size(), 1'951'424u);
+    EXPECT_TRUE(host.asked[2].url.ends_with("/api/review/analyze"));
+    EXPECT_TRUE(host.asked[3].url.ends_with("/api/review/execution"));
+    const Duration pause = host.asked[4].at - host.asked[3].at;
+    EXPECT_TRUE(pause >= 3s && pause < 6s) << std::chrono::duration_cast<std::chrono::milliseconds>(pause).count();
+    EXPECT_EQ(stored("deep", "reasoner")["data"]["rawText"], "Ward.");
+
+    answer(200, R"({"locale": "en-US", "success": false, "retryable": false})");
+    const Json failed = ask("deep");
+    EXPECT_EQ(failed["success"], false);
+    EXPECT_EQ(failed["retryable"], false);
+    EXPECT_FALSE(host.asked.back().was_compressed) << "it has said that it doesn't take that";
+    EXPECT_EQ(stored("deep", "reasoner")["data"]["rawText"], "Ward.") << "a failure takes no review's place";
+}
+
+TEST_F(ReviewsTest, AreOnlyWhatCanBeRead) {
+    constexpr std::tuple<const char*, int, const char*, const char*> cases[] = {
+        {"debrief", 200, "{}", "POSTGAME_REVIEW_LOCALE_MISMATCH"},
+        {"debrief", 200, R"({"locale": "en-US", "data": {"debrief": {}}})", "POSTGAME_REVIEW_EMPTY"},
+        {"basic", 200, R"({"locale": "en-US", "success": true})", "POSTGAME_REVIEW_EMPTY"},
+        {"debrief", 200, R"({"data": {"debrief": {"headline": "好"}}})", "POSTGAME_REVIEW_LOCALE_MISMATCH"},
+        {"debrief", 401, R"({"detail": {"code": "NO", "message": "Who?"}})", "NO"},
+    };
+    for (const auto& [tier, status, body, code] : cases) {
+        answer(status, body);
+        const Json failed = ask(tier);
+        EXPECT_NE(failed["success"], true) << body;
+        EXPECT_EQ(failed["error_code"], code) << body;
+        host.answers.clear();
+    }
+    EXPECT_TRUE(stored("debrief", "chat").is_null());
+
+    const std::size_t before = host.asked.size();
+    answer(404, "{}");
+    answer(200, R"({"locale": "en-US", "data": {"debrief": {"headline": "Ward."}}})");
+    EXPECT_EQ(ask("debrief")["success"], true);
+    EXPECT_TRUE(host.asked[before + 1].url.ends_with("/review/analyze"));
+    EXPECT_EQ(stored("debrief", "chat")["data"]["success"], true);
+}
+
+TEST_F(ReviewsTest, BelongToWhoAskedForThem) {
+    host.before_answer = [this] { connect("p-2"); };
+    answer(200, R"({"locale": "en-US", "data": {"debrief": {"headline": "Ward."}}})");
+    EXPECT_EQ(ask("debrief")["error"], "postgame_account_binding_changed");
+    EXPECT_TRUE(stored("debrief", "chat").is_null());
+    EXPECT_EQ(ask("debrief")["error"], "postgame_account_binding_changed") << "the payload is another player's";
+    EXPECT_EQ(host.asked.size(), 1u);
+    settings.commit_setting_value("authSession", Json()).value();
+    EXPECT_EQ(ask("debrief")["error_code"], "TOKEN_MISSING_OR_STALE");
+}
+
+TEST_F(ReviewsTest, AreFoundAgain) {
+    answer(200, R"({"locale": "en-US", "rawText": "Ward."})");
+    ask("basic");
+    const auto find = [&](std::string_view request) {
+        const auto found = cached_review(context, parsed(request));
+        return found ? (*found)["data"]["data"]["rawText"] == Json("Ward.") ? "found" : "nothing"
+                     : found.error().text();
+    };
+    EXPECT_EQ(find(R"({"gameId": "7001"})"), "found");
+    EXPECT_EQ(find(R"({"gameId": 7001, "tier": " basic "})"), "found");
+    EXPECT_EQ(find(R"({"gameId": 7001, "tier": "deep"})"), "nothing");
+    EXPECT_EQ(find(R"({"gameId": 7001, "locale": "zh-CN"})"), "nothing");
+    EXPECT_EQ(find(R"({"gameId": 7001, "locale": "en"})"), "unsupported_client_locale");
+    EXPECT_EQ(find(R"({"gameId": 0})"), "postgame cached review requires gameId");
+    EXPECT_EQ(find(R"({"gameId": 7001, "tier": "Deep"})"), "postgame cached review tier is invalid");
+}
+
+}
+}
