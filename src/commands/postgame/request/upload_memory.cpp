@@ -37,7 +37,8 @@ std::size_t UploadMemory::remember_budget(std::string_view url, std::size_t byte
     const std::size_t bound = std::min(bytes, recording::postgame_payload_byte_budget());
     const auto service = service_of_url(url);
     if (!service) return bound;
-    std::size_t& stored = known_.lock()->budgets.try_emplace(*service, bound).first->second;
+    const auto known = known_.lock();
+    std::size_t& stored = known->budgets.try_emplace(*service, bound).first->second;
     return stored = std::min(stored, bound);
 }
 
