@@ -5,6 +5,8 @@
 #include "platform/system/child_process.hpp"
 #include "platform/system/runtime_env.hpp"
 #include "services/lcu/client_http.hpp"
+#include "services/recording/setup/recording_directories.hpp"
+#include "services/recording/setup/recording_preferences.hpp"
 #include "support/backend/scripted_backend.hpp"
 #include "support/certificates.hpp"
 #include "support/game_window/scripted_game_window.hpp"
@@ -24,6 +26,18 @@ namespace {
 
 namespace resource = lcu::resource;
 
+// As if the player had switched on videos of his matches, without sound
+recording::RecordingPreferences recordings_in(const fs::path& parent) {
+    fs::create_directories(parent);
+    const fs::path folder =
+        recording::prepare_recording_directory(recording::managed_directory_for_parent(parent).value()).value();
+    return {.quality = "480p20",
+            .directory = folder,
+            .max_storage_gib = 20,
+            .completed = true,
+            .managed_directories = {folder}};
+}
+
 Program tarnivel_in(const fs::path& home, const std::string& program, std::string_view locale,
                     const fs::path& sidecar) {
     const fs::path data = home / "roaming" / app_identifier;
@@ -31,8 +45,10 @@ Program tarnivel_in(const fs::path& home, const std::string& program, std::strin
     fs::create_directories(home / "run");
     fs::permissions(home / "run", fs::perms(0700));
     replace_file(home / "authority.pem", local_certificate().certificate).value();
-    replace_json(data / "settings.json",
-                 Json::object({{"authSession", Json::object({{"token", "watcher"}})}, {"clientLocale", locale}}))
+    const recording::RecordingPreferences recordings = recordings_in(home / "videos");
+    replace_json(data / "settings.json", Json::object({{"authSession", Json::object({{"token", "watcher"}})},
+                                                       {"clientLocale", locale},
+                                                       {"recordingPreferences", recordings.to_json()}}))
         .value();
     return {.path = program,
             .environment = {{"APPDATA", home / "roaming"},

@@ -1,5 +1,4 @@
-import items from "item-names";
-import { currentLocale } from "../shared/texts";
+import { itemName } from "../shared/items";
 
 /** "tarn:build-plan-update": what to buy next, and whether the gold is there. */
 export interface BuildPlan {
@@ -22,10 +21,7 @@ export interface Presentation {
     transparency: number;
 }
 
-export const nameOf = ({ itemId, name }: { itemId?: number; name?: string }) => {
-    const known = items.find(([id]) => id === itemId);
-    return (known && known[currentLocale() === "en-US" ? 2 : 1]) || name || "";
-};
+export const nameOf = ({ itemId, name }: { itemId?: number; name?: string }) => itemName(itemId) || name || "";
 
 /** What the player can do about the next item now. */
 export const purchaseOf = ({ plan, currentGold }: BuildPlan) => {

@@ -1,7 +1,6 @@
 import { useEnd, useEvent, useKept } from "../shared/hooks";
-import { currentLocale, useTexts } from "../shared/texts";
+import { ownStatusWords, statusWords } from "../shared/status_words";
 import { type Guidance, type StatusLight, statusAfter } from "./contract";
-import { texts } from "./texts";
 
 /** The status that is on now. */
 export const useStatus = () => {
@@ -11,13 +10,9 @@ export const useStatus = () => {
     return light;
 };
 
-export const Status = ({ tone, label, short }: StatusLight) => {
-    const inWords = useTexts(texts).status[tone];
-    const own = currentLocale() === "zh-CN" && label;
-    return (
-        <li data-tone={tone}>
-            {own || inWords}
-            {own && short && <small>{short}</small>}
-        </li>
-    );
-};
+export const Status = ({ tone, label, short }: StatusLight) => (
+    <li data-tone={tone}>
+        {statusWords(tone, label)}
+        {ownStatusWords(label) && short && <small>{short}</small>}
+    </li>
+);

@@ -9,7 +9,8 @@ export interface Known<T> {
 }
 
 interface Question<T> {
-    ask: string;
+    /** A command of the program, or what asks several. */
+    ask: string | (() => Promise<T>);
     args?: Record<string, unknown>;
     /** It brings news, or any of several does: ask again. With `brings: "value"` it replaces the answer. */
     event?: string | readonly string[];
@@ -126,7 +127,8 @@ export class Source<T> {
             this.newer = false;
             const { generation } = this;
             try {
-                const value = await call<T>(this.question.ask, this.question.args);
+                const { ask, args } = this.question;
+                const value = await (typeof ask === "string" ? call<T>(ask, args) : ask());
                 if (generation !== this.generation || this.savings) continue;
                 this.retryMs = firstRetryMs;
                 this.set({ value });

@@ -5,6 +5,8 @@ import { HomeRanks, LastResults, LatestMatches } from "./home";
 export default {
     pages: {
         "/matches": () => import("./list"),
+        "/matches/recorded": () => import("./recorded"),
+        "/matches/:id/minutes": () => import("./minutes_page"),
         "/matches/:id/players": () => import("./match"),
     },
     home: [

@@ -1,12 +1,10 @@
-import items from "item-names";
 import { useLayoutEffect, useState } from "preact/hooks";
+import { itemName } from "../../shared/items";
 import { Picture } from "../../shared/parts";
 import { pictureAddress } from "../../shared/pictures";
-import { currentLocale, useTexts } from "../../shared/texts";
+import { useTexts } from "../../shared/texts";
 import * as texts from "./equipment_texts";
 import type { MatchPlayer } from "./match_detail";
-
-const itemNames = new Map(items.map(([id, zh, en]) => [id, { "zh-CN": zh, "en-US": en }]));
 
 /** His runes and what he had bought in the end: pictures where the client has them, else their names. */
 export const Equipment = ({ of: { runes, items } }: { of: MatchPlayer }) => {
@@ -14,7 +12,7 @@ export const Equipment = ({ of: { runes, items } }: { of: MatchPlayer }) => {
     const [hasPictures, setHasPictures] = useState<boolean>();
     const all = [
         ...runes.map((id) => ({ of: "rune" as const, id, name: t.runes[id] ?? t.rune })),
-        ...items.map((id) => ({ of: "item" as const, id, name: itemNames.get(id)?.[currentLocale()] ?? t.item })),
+        ...items.map((id) => ({ of: "item" as const, id, name: itemName(id) || t.item })),
     ];
     useLayoutEffect(() => {
         void Promise.all(all.map(({ of, id }) => pictureAddress(of, id))).then((urls) => setHasPictures(urls.some(Boolean)));

@@ -1,12 +1,11 @@
 import { useLayoutEffect, useRef, useState } from "preact/hooks";
-import { day } from "../../shared/formats";
 import { useEvent } from "../../shared/hooks";
 import { Failed, List, Notice, Page, Picture, Section, State } from "../../shared/parts";
 import { open } from "../../shared/router";
 import { useTexts } from "../../shared/texts";
 import * as texts from "./list_texts";
-import { MatchRow } from "./match_row";
-import { type ListUpdate, type Match, matchPage, type MatchPage, outcome, type Partner, useNewestMatches } from "./matches";
+import { MatchDays } from "./match_days";
+import { type ListUpdate, matchPage, type MatchPage, type Partner, useNewestMatches } from "./matches";
 import { Ranks } from "./ranks";
 
 // So that the way back from a match leads to the same place of the list.
@@ -35,40 +34,6 @@ const useMatches = (newest: MatchPage | undefined) => {
         more: isWhole && pagesSeen < (newest?.totalPages ?? 0) ? more : undefined,
         failed: later.find(({ known }) => known.failure && !known.value),
     };
-};
-
-interface DayOfMatches {
-    name: string;
-    wins: number;
-    losses: number;
-}
-
-/** The day of each match, with its results. */
-const daysOf = (matches: readonly Match[]) => {
-    const days = new Map<string, DayOfMatches>();
-    return new Map(
-        matches.map((match) => {
-            const name = match.gameCreation > 0 ? day(match.gameCreation) : "";
-            const found = days.get(name) ?? { name, wins: 0, losses: 0 };
-            const win = outcome(match);
-            found.wins += Number(win === true);
-            found.losses += Number(win === false);
-            days.set(name, found);
-            return [match, found];
-        }),
-    );
-};
-
-const Day = ({ day: { name, wins, losses }, first }: { day: DayOfMatches; first: boolean }) => {
-    const t = useTexts(texts);
-    return (
-        <header class="match-row of-day">
-            <h2>
-                {name || t.unknownDay} {wins + losses > 0 && <small>{t.record(wins, losses)}</small>}
-            </h2>
-            {first && [t.against, t.kda, t.score, t.length, t.start].map((column) => <small>{column}</small>)}
-        </header>
-    );
 };
 
 const Partners = ({ partners: all = [] }: { partners?: readonly Partner[] }) => {
@@ -115,19 +80,9 @@ export default () => {
     const content = () => {
         if (!newest) return failure ? <Failed failure={failure} again={again} errors={t.errors} /> : <State kind="loading" />;
         if (!matches.length) return <Nothing page={newest} again={again} />;
-        const days = daysOf(matches);
         return (
             <>
-                <List
-                    items={matches}
-                    above={(match, before) => {
-                        const own = days.get(match)!;
-                        return (!before || days.get(before) !== own) && <Day day={own} first={!before} />;
-                    }}
-                    row={(match) => <MatchRow key={match.gameId} match={match} ofDay />}
-                    open={({ gameId }) => open(`/matches/${gameId}/players`)}
-                    more={more}
-                />
+                <MatchDays matches={matches} open={({ gameId }) => open(`/matches/${gameId}/players`)} more={more} />
                 {failed && <Failed failure={failed.known.failure!} again={failed.again} errors={t.errors} />}
             </>
         );

@@ -1,12 +1,5 @@
 export const zh = {
     title: "对局",
-    against: "对手",
-    kda: "K / D / A",
-    score: "评分",
-    length: "时长",
-    start: "开始",
-    record: (wins: number, losses: number) => `${wins} 胜 ${losses} 负`,
-    unknownDay: "日期未知",
     partners: "常一起玩",
     teammate: "队友",
     won: (wins: number, games: number) => `${games} 局 ${wins} 胜`,
@@ -21,13 +14,6 @@ export const zh = {
 };
 export const en: typeof zh = {
     title: "Matches",
-    against: "Against",
-    kda: "K / D / A",
-    score: "Score",
-    length: "Length",
-    start: "Start",
-    record: (wins, losses) => `${wins} ${wins === 1 ? "win" : "wins"}, ${losses} ${losses === 1 ? "loss" : "losses"}`,
-    unknownDay: "Unknown day",
     partners: "Often played with",
     teammate: "Teammate",
     won: (wins, games) => `${wins} of ${games} won`,

@@ -21,8 +21,8 @@ export const Score = (props: { kills?: number | null; deaths?: number | null; as
 export const Outcome = ({ win }: { win?: boolean | null }) =>
     typeof win === "boolean" ? <Result win={win} /> : <span class="result">{unknown}</span>;
 
-/** One match of the player. In a list that is divided by days, `ofDay`, it has its score and no day. */
-export const MatchRow = ({ match, ofDay }: { match: Match; ofDay?: boolean }) => {
+/** One match of the player. In a list that is divided by days it has its score, a mark of its own and no day. */
+export const MatchRow = ({ match, ofDay }: { match: Match; ofDay?: { mark: string } }) => {
     const t = useTexts(texts);
     const { championId, opponentChampionId, gameCreation, gameDuration } = match;
     const isKnown = championId > 0;
@@ -33,7 +33,12 @@ export const MatchRow = ({ match, ofDay }: { match: Match; ofDay?: boolean }) =>
             <Player champion={{ id: championId, name: championName(championId, match.championName) || t.champion }} role={roleName(match.role, t)} />
             {opponent ? <Player small champion={{ id: opponentChampionId ?? opponent, name: opponent }} /> : <span />}
             {isKnown ? <Score {...match} /> : <span class="kda">{unknown}</span>}
-            {ofDay && <b>{scoreText(match.matchImpact?.score)}</b>}
+            {ofDay && (
+                <>
+                    <b>{scoreText(match.matchImpact?.score)}</b>
+                    <small>{ofDay.mark}</small>
+                </>
+            )}
             <small>{gameDuration > 0 ? matchTime(gameDuration) : unknown}</small>
             <small>{gameCreation > 0 ? (ofDay ? clockTime : dayAndTime)(gameCreation) : unknown}</small>
         </div>

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef } from "preact/hooks";
 import { usePlayer } from "../../main/connection";
-import { sources, useSource } from "../../shared/source";
+import { type Source, sources, useSource } from "../../shared/source";
 
 export interface Rank {
     queueType: string;
@@ -62,17 +62,19 @@ export const matchPage = sources<number, MatchPage>((page) => ({
     retry: ["local_matches_cache_busy", "local_matches_account_changed"],
 }));
 
-/** The newest matches. Nothing tells that they may be others when the client opens or closes, so it is asked then. */
-export const useNewestMatches = () => {
+/** What belongs to a player. Nothing tells that it may be another one when the client opens or closes, so it is asked then. */
+export const usePlayers = <T>(of: Source<T>) => {
     const player = usePlayer();
     const before = useRef(player);
-    const newest = useSource(matchPage(1));
+    const known = useSource(of);
     useLayoutEffect(() => {
-        if (before.current !== undefined && before.current !== player) void newest.again();
+        if (before.current !== undefined && before.current !== player) void known.again();
         before.current = player;
     }, [player]);
-    return newest;
+    return known;
 };
+
+export const useNewestMatches = () => usePlayers(matchPage(1));
 
 /** Nobody wins a remake, though the client counts it as lost. */
 export const isRemake = (seconds = 0) => seconds > 0 && seconds < 300;

@@ -1,4 +1,5 @@
 import { clickOn, never, refused, type Samples } from "../../../gallery/sample";
+import { recordedMatch } from "./minute_samples";
 
 const hour = 3_600_000;
 // Noon, so that the days of the samples don't depend on the hour.
@@ -108,6 +109,23 @@ const draft = {
 const set = { success: true };
 const applied = (answer: unknown) => ({ address: "/", answers: { ...draft, lcu_apply_bp_recommendation_config: answer }, after: clickOn(".build .button") });
 
+const marked = [
+    { ...matches[0]!, recordingAvailable: true, telemetryOnly: false },
+    { ...matches[2]!, recordingAvailable: false, telemetryOnly: true },
+    { ...matches[3]!, recordingAvailable: false, telemetryOnly: false, videoUnavailableReason: "insufficient_disk_space" },
+    { ...matches[8]!, recordingAvailable: true, telemetryOnly: false },
+];
+const recorded = {
+    ...open,
+    player_inspector_get_local_matches: page(),
+    postgame_get_recorded_matches: { matches: marked },
+    client_live_get_history: {
+        matches: [{ id: "77", startedAt: noon - hour / 2 }, ...marked.map(({ gameId, gameCreation }) => ({ id: String(gameId), startedAt: gameCreation })), { id: "78", startedAt: null }],
+        limited: true,
+    },
+};
+const history = (answer: unknown) => ({ address: "/matches/recorded", answers: { ...recorded, client_live_get_history: answer } });
+
 export default {
     "home, client closed": { address: "/", answers: { player_inspector_get_local_matches: page(offline) } },
     "home, lobby": {
@@ -115,6 +133,18 @@ export default {
         answers: { ...open, player_inspector_get_local_matches: page(), overlay_get_runtime_snapshot: { rawPhase: "Lobby" } },
     },
     "list, client open": { address: "/matches", everyScale: true, answers: { ...open, player_inspector_get_local_matches: page() } },
+    "list with recorded matches": { address: "/matches", answers: recorded },
+    "recorded matches": { address: "/matches/recorded", answers: recorded, everyScale: true },
+    "no recorded matches": history({ matches: [], limited: false }),
+    "recorded matches without an account": history(refused("history_account_unavailable")),
+    "recorded matches, signed out": history(refused("auth_required")),
+    "recorded matches being read": history(refused("history_busy")),
+    "a recorded match": { address: "/matches/1/minutes?at=725", answers: { ...recorded, client_live_get_history_window: recordedMatch() }, everyScale: true },
+    "a recorded match whose video can't be played": {
+        address: "/matches/1/minutes",
+        answers: { ...recorded, client_live_get_history_window: recordedMatch({ wholeRecording: { url: "/missing.mp4", durationSec: 1860 } }) },
+    },
+    "a match that wasn't recorded": { address: "/matches/2/minutes", answers: { ...recorded, client_live_get_history_window: refused("history_not_found") } },
     "list, second page failed": {
         address: "/matches",
         answers: {

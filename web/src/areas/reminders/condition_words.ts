@@ -1,6 +1,6 @@
 import categories from "item-categories";
-import items from "item-names";
 import { matchTime } from "../../shared/formats";
+import { itemName } from "../../shared/items";
 import { currentLocale } from "../../shared/texts";
 import { championNamed } from "./champions";
 import type { zh } from "./condition_texts";
@@ -11,10 +11,7 @@ type T = typeof zh;
 
 /** One of two texts that a document has beside each other. */
 export const inLanguage = (zh: string, en: string) => (currentLocale() === "en-US" ? en : zh);
-const itemNamed = (id: unknown) => {
-    const [, zh, en] = items.find(([each]) => each === Number(id)) ?? [];
-    return zh && en ? inLanguage(zh, en) : String(id);
-};
+const itemNamed = (id: unknown) => itemName(Number(id)) || String(id);
 
 export const wordsOf = (t: T, slot: string) => (t.words as Partial<Record<string, Record<string, string>>>)[slot] ?? {};
 

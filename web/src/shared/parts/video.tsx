@@ -5,10 +5,18 @@ import { State } from "./state";
 import * as texts from "./texts";
 
 /**
- * A recording by the address that the program has given it, or the part of it between `start` and `end`. A new `at`
- * jumps there; all are seconds of the file.
+ * A recording by the address that the program has given it, or the part of it between `start` and `end`. Each new `at`
+ * leads there, also to where it was before, and may `play` on; `playing` hears where the video is while it goes on. All
+ * are seconds of the file.
  */
-export const Video = ({ url, start = 0, end, at }: { url: string; start?: number; end?: number; at?: number }) => {
+export const Video = (props: {
+    url: string;
+    start?: number;
+    end?: number | undefined;
+    at?: { second: number; play?: boolean } | undefined;
+    playing?: (second: number) => unknown;
+}) => {
+    const { url, start = 0, end, at } = props;
     const t = useTexts(texts);
     const video = useRef<HTMLVideoElement>(null);
     const [source, setSource] = useState<string>();
@@ -20,7 +28,9 @@ export const Video = ({ url, start = 0, end, at }: { url: string; start?: number
         return () => void (isWanted = false);
     }, [url]);
     const jump = () => {
-        if (video.current) video.current.currentTime = at ?? start;
+        if (!video.current) return;
+        video.current.currentTime = at?.second ?? start;
+        if (at?.play) video.current.play().catch(() => {}); // another jump, or a player who stops it, comes first
     };
     useLayoutEffect(() => {
         if (video.current?.readyState) jump();
@@ -35,7 +45,9 @@ export const Video = ({ url, start = 0, end, at }: { url: string; start?: number
             preload="metadata"
             onLoadedMetadata={jump}
             onTimeUpdate={({ currentTarget: playing }) => {
-                if (end !== undefined && playing.currentTime >= end && !playing.paused) playing.pause();
+                if (playing.paused || playing.seeking) return;
+                if (end !== undefined && playing.currentTime >= end) playing.pause();
+                props.playing?.(playing.currentTime);
             }}
             onError={() => setBroken(true)}
         />

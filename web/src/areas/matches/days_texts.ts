@@ -1,0 +1,26 @@
+export const zh = {
+    against: "对手",
+    kda: "K / D / A",
+    score: "评分",
+    recorded: "录制",
+    length: "时长",
+    start: "开始",
+    record: (wins: number, losses: number) => `${wins} 胜 ${losses} 负`,
+    unknownDay: "日期未知",
+    video: "录像",
+    data: "数据",
+    noRoom: "磁盘已满",
+};
+export const en: typeof zh = {
+    against: "Against",
+    kda: "K / D / A",
+    score: "Score",
+    recorded: "Recorded",
+    length: "Length",
+    start: "Start",
+    record: (wins, losses) => `${wins} ${wins === 1 ? "win" : "wins"}, ${losses} ${losses === 1 ? "loss" : "losses"}`,
+    unknownDay: "Unknown day",
+    video: "Video",
+    data: "Data",
+    noRoom: "Disk full",
+};

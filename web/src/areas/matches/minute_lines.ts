@@ -1,0 +1,94 @@
+import { championNamed } from "../../shared/champion_keys";
+import { itemName } from "../../shared/items";
+import type { Tone } from "../../shared/parts";
+import { statusWords } from "../../shared/status_words";
+import type { zh } from "./minute_texts";
+import type { Evidence, KnownMinute, MatchState, PlayerState } from "./minutes";
+
+/** One thing that happened. */
+export interface Line {
+    /** Seconds of the match. */
+    at: number;
+    text: string;
+    /** Who tells it: the match, or the coach, who said it, showed it as a light, or kept it to himself. */
+    by: "match" | "coach" | "thought";
+    tone?: Tone;
+}
+
+type Score = "kills" | "deaths" | "assists";
+const gained = (now: PlayerState, before: PlayerState | undefined, score: Score) =>
+    Math.max(0, (now.scores?.[score] ?? 0) - (before?.scores?.[score] ?? now.scores?.[score] ?? 0));
+
+const isSelf = ({ player_ref }: PlayerState) => player_ref.startsWith("self:");
+const isOpponent = ({ player_ref }: PlayerState) => player_ref.startsWith("opponent:");
+
+/** What the players have done from one state to the next. */
+const newsOf = (before: MatchState, now: MatchState, t: typeof zh): string[] => {
+    const earlier = new Map(before.players?.map((player) => [player.player_ref, player]));
+    const all = (now.players ?? []).map((player) => ({ player, before: earlier.get(player.player_ref) }));
+    const those = (score: Score) => all.filter(({ player, before }) => gained(player, before, score) > 0).map(({ player }) => player);
+    const nameOf = (player: PlayerState) => (isSelf(player) ? t.you : championNamed(player.champion ?? "") || t.somebody);
+    const [killers, victims] = [those("kills"), those("deaths")];
+    const killed = killers.length === 1 && victims.length === 1 && isOpponent(killers[0]!) !== isOpponent(victims[0]!);
+    const news = killed
+        ? [t.killed(nameOf(killers[0]!), nameOf(victims[0]!))]
+        : victims.map((victim) => (isSelf(victim) ? t.youDied : t.died(nameOf(victim))));
+    if (!killed && killers.some(isSelf)) news.push(t.youKilled);
+    if (those("assists").some(isSelf)) news.push(t.youAssisted);
+
+    const self = all.find(({ player }) => isSelf(player));
+    if (!self?.before) return news;
+    const { player, before: past } = self;
+    if ((player.level ?? 0) > (past.level ?? Infinity)) news.push(t.level(player.level!));
+    const had = new Map(past.items?.map(({ item_id, count }) => [item_id, count]));
+    const bought = (player.items ?? []).filter(({ item_id, count }) => count > (had.get(item_id) ?? 0));
+    const names = bought.map(({ item_id }) => itemName(item_id)).filter(Boolean);
+    if (names.length) news.push(t.bought(names.join(t.comma)));
+    return news;
+};
+
+const ofMatch = (states: Evidence<MatchState>[], from_ms: number, t: typeof zh) =>
+    states.flatMap(({ game_time_ms, data }, index): Line[] => {
+        const before = states[index - 1];
+        if (!before || game_time_ms < from_ms) return [];
+        return newsOf(before.data, data, t).map((text) => ({ at: game_time_ms / 1000, text, by: "match" }));
+    });
+
+const tones = ["go", "prepare", "danger", "stable", "muted"];
+const isTone = (tone?: string): tone is Tone => !!tone && tones.includes(tone);
+
+const ofCoach = ({ decisions, notes }: KnownMinute, t: typeof zh) => {
+    let done: Set<string> | undefined; // tasks, at the last time that they were told
+    const lines = decisions.flatMap(({ game_time_ms, data: { event_kind, delivery_status, value } }): Line[] => {
+        const line = (text: string | undefined, more: Partial<Line> = {}): Line[] =>
+            text ? [{ at: game_time_ms / 1000, text, by: "coach", ...more }] : [];
+        if (event_kind === "live_guidance_emitted") return line(value?.guidance?.text && t.quoted(value.guidance.text));
+        if (event_kind === "teamfight_taskbar_emitted") return line(t.fightTasks);
+        if (event_kind === "reminder_fired") return line(t.reminder);
+        if (event_kind === "status_decision") {
+            const { tone, label } = value?.status ?? {};
+            return isTone(tone) ? line(statusWords(tone, label), { tone, by: delivery_status === "emitted" ? "coach" : "thought" }) : [];
+        }
+        const tasks = value?.questRuntimeState?.tasks;
+        if (!tasks) return [];
+        const completed = tasks.filter(({ progress }) => progress?.completed).map(({ task_id }) => task_id);
+        const isNew = done && completed.some((id) => !done!.has(id));
+        done = new Set(completed);
+        return line(isNew ? t.taskDone : undefined);
+    });
+    const said = notes.flatMap(({ game_time_ms, data }): Line[] => {
+        const text = data.text || data.message;
+        return text ? [{ at: game_time_ms / 1000, text: t.quoted(text), by: "coach" }] : [];
+    });
+    return [...lines, ...said];
+};
+
+const repeatedWithin = 15;
+
+/** What happened in a minute, in its order. What is told twice, such as a tip and its note, stands there once. */
+export const linesOf = (minute: KnownMinute, t: typeof zh): Line[] => {
+    const all = [...ofMatch(minute.states, minute.start_ms, t), ...ofCoach(minute, t)].sort((one, other) => one.at - other.at);
+    return all.filter(
+        (line, index) => !all.slice(0, index).some(({ text, by, at }) => text === line.text && by === line.by && by !== "match" && line.at - at < repeatedWithin),
+    );
+};

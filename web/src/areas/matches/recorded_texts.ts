@@ -1,0 +1,23 @@
+export const zh = {
+    title: "对局",
+    matchAt: (time: string) => `${time} 开始的对局`,
+    match: "对局",
+    limited: "这里只显示最近录制的对局。",
+    none: "还没有录制过对局。打开录制后，每局结束都能在这里回看。",
+    settings: "录制设置",
+    needsClient: "录制属于你的 League 账号。打开 League 客户端，就能看到它们。",
+    errors: { history_unavailable: "录制的对局没能读取，请再试一次。", history_main_window_only: "录制的对局没能读取，请再试一次。" },
+};
+export const en: typeof zh = {
+    title: "Matches",
+    matchAt: (time) => `Match at ${time}`,
+    match: "Match",
+    limited: "Only the latest recordings are listed.",
+    none: "No match was recorded yet. Turn on recording, and each match can be seen again here once it is over.",
+    settings: "Recording settings",
+    needsClient: "Recordings belong to your League account. Open the League client to see them.",
+    errors: {
+        history_unavailable: "Your recordings couldn't be read. Please try again.",
+        history_main_window_only: "Your recordings couldn't be read. Please try again.",
+    },
+};

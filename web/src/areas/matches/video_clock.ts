@@ -1,0 +1,19 @@
+import type { ShownStretch } from "./minutes";
+
+const piecesOf = (stretches: readonly ShownStretch[]) => stretches.flatMap(({ clockSegments }) => clockSegments);
+
+/** Where the video shows a second of the match, or what comes next; undefined if nothing does. */
+export const videoTimeOf = (stretches: readonly ShownStretch[], second: number) => {
+    const piece = piecesOf(stretches).find(({ endSec }) => endSec > second);
+    if (!piece) return undefined;
+    const { startSec, endSec, mediaStartSec, mediaEndSec } = piece;
+    return mediaStartSec + ((mediaEndSec - mediaStartSec) * Math.max(0, second - startSec)) / (endSec - startSec);
+};
+
+/** Which second of the match the video shows there; undefined if nobody knows. */
+export const matchTimeOf = (stretches: readonly ShownStretch[], videoTime: number) => {
+    const piece = piecesOf(stretches).find(({ mediaStartSec, mediaEndSec }) => mediaStartSec <= videoTime && videoTime < mediaEndSec);
+    if (!piece) return undefined;
+    const { startSec, endSec, mediaStartSec, mediaEndSec } = piece;
+    return startSec + ((endSec - startSec) * (videoTime - mediaStartSec)) / (mediaEndSec - mediaStartSec);
+};
