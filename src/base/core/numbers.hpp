@@ -42,6 +42,22 @@ inline std::int64_t saturating_add(std::int64_t a, std::int64_t b) {
 inline std::uint64_t ms_since(std::uint64_t then_ms, std::uint64_t now_ms) {
     return now_ms > then_ms ? now_ms - then_ms : 0;
 }
+
+// The wall clock may be set back, by hours even, and nothing that it decides may wait until it has caught up. Two
+// threads may look at it in one order and write down what they saw in another, which is no such step.
+inline bool clock_went_back(std::uint64_t then_ms, std::uint64_t now_ms) {
+    constexpr std::uint64_t unnoticed_ms = 1000;
+    return then_ms > now_ms && then_ms - now_ms > unnoticed_ms;
+}
+// Whether something is due again so long after the last time
+inline bool has_passed(std::uint64_t then_ms, std::uint64_t now_ms, std::uint64_t period_ms) {
+    return clock_went_back(then_ms, now_ms) || (now_ms >= then_ms && now_ms - then_ms >= period_ms);
+}
+// Of a pause that can't be longer than so long
+inline bool pause_lasts(std::uint64_t until_ms, std::uint64_t now_ms, std::uint64_t longest_ms) {
+    return now_ms < until_ms && until_ms - now_ms <= longest_ms;
+}
+
 inline std::uint64_t ms_apart(std::uint64_t a, std::uint64_t b) { return a > b ? a - b : b - a; }
 
 // Of seconds; what is beyond the range gives its limit, and what is no number 0.

@@ -60,7 +60,7 @@ bool admit_profile_request(TeamfightProfileRequests& requests, const std::string
                            std::uint64_t now_ms) {
     if (requests.in_flight) return false;
     if (key == requests.key &&
-        (is_usable_teamfight_profile(profile) || ms_since(requests.requested_at_ms, now_ms) < between_requests_ms))
+        (is_usable_teamfight_profile(profile) || !has_passed(requests.requested_at_ms, now_ms, between_requests_ms)))
         return false;
     requests = {.in_flight = true, .key = key, .requested_at_ms = now_ms};
     return true;
@@ -93,7 +93,7 @@ std::optional<Json> settle_profile_request(TeamfightProfileRequests& requests, c
 bool admit_taskbar_request(FightTaskbar& taskbar, const std::string& key, std::uint64_t now_ms) {
     if (key.empty() || taskbar.completed.contains(key) || taskbar.in_flight.contains(key)) return false;
     const auto [asked, is_first] = taskbar.requested_at_ms.emplace(key, now_ms);
-    if (!is_first && ms_since(asked->second, now_ms) < between_requests_ms) return false;
+    if (!is_first && !has_passed(asked->second, now_ms, between_requests_ms)) return false;
     asked->second = now_ms;
     taskbar.in_flight.insert(key);
     return true;
@@ -156,7 +156,7 @@ bool take_taskbar_to_show(FightTaskbar& taskbar, const Json& record, std::uint64
                                     {"unavailable", record["unavailable"]},
                                     {"teamfightFacts", teamfight_facts_comparison_json(record["teamfightFacts"])}})
                           .to_text();
-    if (key == taskbar.shown_key && ms_since(taskbar.shown_at_ms, now_ms) < repeated_after_ms) return false;
+    if (key == taskbar.shown_key && !has_passed(taskbar.shown_at_ms, now_ms, repeated_after_ms)) return false;
     taskbar.shown_key = std::move(key);
     taskbar.shown_at_ms = now_ms;
     taskbar.latest = record;

@@ -57,9 +57,9 @@ std::optional<TeamfightEpisode> track_objective_fight_episode(ObjectiveFightTrac
                                                               std::string_view match_key,
                                                               std::optional<TeamfightEpisode> fight,
                                                               std::uint64_t now_ms) {
-    constexpr std::uint64_t lasts_unseen_ms = 9'999, longest_gap_ms = 1'500, settles_ms = 3'000;
+    constexpr std::uint64_t lasts_unseen_ms = 10'000, longest_gap_ms = 1'500, settles_ms = 3'000;
     if (tracker.match_key != match_key) tracker = {.match_key = std::string(match_key)};
-    const bool is_over = ms_since(tracker.updated_at_ms, now_ms) > lasts_unseen_ms;
+    const bool is_over = has_passed(tracker.updated_at_ms, now_ms, lasts_unseen_ms);
     if (!fight) {
         tracker.candidate.reset();
         if (is_over) tracker.episode.reset();
@@ -83,7 +83,7 @@ std::optional<TeamfightEpisode> track_objective_fight_episode(ObjectiveFightTrac
     }
     if (fight->observed_at_ms <= candidate->observed_at_ms) return {};  // nothing new was seen
     candidate->observed_at_ms = fight->observed_at_ms;
-    if (ms_since(candidate->first_seen_ms, now_ms) < settles_ms) return {};
+    if (!has_passed(candidate->first_seen_ms, now_ms, settles_ms)) return {};
 
     ++tracker.episodes;
     tracker.updated_at_ms = now_ms;

@@ -1,6 +1,7 @@
 #include "coach/advice/plan_request.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
+#include "base/core/numbers.hpp"
 #include "coach/context/runtime_features.hpp"
 #include "services/backend/service.hpp"
 #include "services/bridge/bridge_state.hpp"
@@ -84,7 +85,6 @@ private:
     }
 
     Result<Json> refuse(const backend::Attempt& attempt) {
-        constexpr std::uint64_t pause_ms = 30'000;
         log::warn(target, "mainline update returned non-success",
                   {{"status", attempt.status},
                    {"url", attempt.url},
@@ -95,7 +95,8 @@ private:
                    {"stage_latency_ms", attempt.latency_ms},
                    {"body", attempt.logged_body()}});
         const bool is_rejected = attempt.status == 401 || attempt.status == 403;
-        reply_.blocked_until_ms = is_rejected ? blocked_for_good : services_.bridge.clock().unix_ms_u64() + pause_ms;
+        reply_.blocked_until_ms =
+            is_rejected ? blocked_for_good : services_.bridge.clock().unix_ms_u64() + blocked_for_ms;
         return fail(is_rejected ? "auth_required" : "backend_unavailable");
     }
 

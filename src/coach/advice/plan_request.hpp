@@ -12,7 +12,7 @@ struct PlanReply {
     PlanTiming timing = {};
     std::uint64_t blocked_until_ms = 0;  // nobody need ask before, for this kind of phase and in this match
 };
-inline constexpr std::uint64_t blocked_for_good = UINT64_MAX;
+inline constexpr std::uint64_t blocked_for_good = UINT64_MAX, blocked_for_ms = 30'000;
 
 PlanReply request_plan(const CoachServices& services, const Scope& scope, const PlanPhase& plan, Json payload);
 

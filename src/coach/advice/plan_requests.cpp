@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/numbers.hpp"
 #include "coach/advice/mainline_memory.hpp"
+#include "coach/advice/plan_request.hpp"
 #include "coach/context/mainline_phase.hpp"
 
 namespace tarnivel::coach {
@@ -11,7 +12,7 @@ namespace {
 constexpr std::uint64_t between_requests_ms = 30'000;  // for the same thing
 
 bool was_asked_lately(std::uint64_t asked_at_ms, std::uint64_t now_ms) {
-    return asked_at_ms != 0 && ms_since(asked_at_ms, now_ms) < between_requests_ms;
+    return asked_at_ms != 0 && !has_passed(asked_at_ms, now_ms, between_requests_ms);
 }
 
 // Whether a plan that rests on the recorded keystones needs to be made anew
@@ -26,7 +27,8 @@ bool has_another_keystone(const Json& recorded, const Json& live) {
 
 bool PlanRequests::is_blocked(std::string_view phase, std::uint64_t now_ms) const {
     const auto until = blocked_until_ms.find(mainline_phase_key(phase));
-    return until != blocked_until_ms.end() && now_ms < until->second;
+    return until != blocked_until_ms.end() &&
+           (until->second == blocked_for_good || pause_lasts(until->second, now_ms, blocked_for_ms));
 }
 
 PlanStep next_plan_step(MainlineMemory& mainline, std::string_view phase, const Json& keystones, std::uint64_t now_ms) {

@@ -85,7 +85,7 @@ std::string_view coarse_gold_phase(double gold_diff, std::string_view otherwise)
 
 bool turning_point_candidate_stable(TurningPointCandidate& candidate, std::string_view key, std::uint64_t now_ms) {
     if (trim(key).empty()) return false;
-    if (candidate.key == key) return ms_since(candidate.seen_since_ms, now_ms) >= turning_point_holds_ms;
+    if (candidate.key == key) return has_passed(candidate.seen_since_ms, now_ms, turning_point_holds_ms);
     candidate = {std::string(key), now_ms};
     return false;
 }

@@ -225,16 +225,18 @@ Json compact_task_records(const Json& tasks_by_id) {
 }
 
 bool support_pilot_window_open(SupportPilotState& pilot, std::uint64_t now_ms) {
-    constexpr std::uint64_t counted_ms = 299'999, pause_ms = 89'999;
+    constexpr std::uint64_t counted_ms = 300'000, pause_ms = 90'000;
     constexpr std::size_t most_shown = 2;
     std::vector<std::uint64_t>& shown = pilot.shown_at_ms;
     shown.erase(shown.begin(),
-                std::ranges::find_if(shown, [&](std::uint64_t at) { return ms_since(at, now_ms) <= counted_ms; }));
+                std::ranges::find_if(shown, [&](std::uint64_t at) { return !has_passed(at, now_ms, counted_ms); }));
 
-    if (now_ms >= pilot.enabled_until_ms || now_ms < pilot.hold_until_ms || !pilot.observation) return false;
+    if (now_ms >= pilot.enabled_until_ms || pause_lasts(pilot.hold_until_ms, now_ms, quiet_after_fight_ms) ||
+        !pilot.observation)
+        return false;
     if (pilot.observation->fact["combat"]["nearbyEnemy"].as_bool() != false) return false;
     if (ms_since(pilot.observed_at_ms, now_ms) > fresh_observation_ms) return false;
-    return shown.empty() || (shown.size() < most_shown && ms_since(shown.back(), now_ms) > pause_ms);
+    return shown.empty() || (shown.size() < most_shown && has_passed(shown.back(), now_ms, pause_ms));
 }
 
 std::optional<Json> take_support_pilot_block(SupportPilotState& pilot, std::string_view strategy,
@@ -282,7 +284,7 @@ bool accept_support_pilot_response(const SupportPilotState& pilot, const Json& b
     constexpr std::uint64_t answered_within_ms = 9'999;
     if (!pilot.observation || ms_since(requested_at_ms, now_ms) > answered_within_ms ||
         now_ms >= pilot.enabled_until_ms || ms_since(pilot.observed_at_ms, now_ms) > fresh_observation_ms ||
-        now_ms < pilot.hold_until_ms)
+        pause_lasts(pilot.hold_until_ms, now_ms, quiet_after_fight_ms))
         return false;
     if (block["gameId"].as_text() != pilot.observation->window_key ||
         block["dependencyFingerprint"].as_text() != pilot.dependency_fingerprint ||

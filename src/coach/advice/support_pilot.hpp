@@ -40,6 +40,8 @@ struct SupportPilotEvent {
     std::uint64_t at_ms = 0;
 };
 
+inline constexpr std::uint64_t quiet_after_fight_ms = 5'000;
+
 // A part of the coach's live state, under its lock.
 struct SupportPilotState {
     std::uint64_t enabled_until_ms = 0;  // the backend's word; the only member that outlives its match

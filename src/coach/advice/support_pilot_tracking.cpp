@@ -29,10 +29,9 @@ private:
     void notice(std::string_view kind) { pilot_.pending_events.push_back({std::string(kind), now_ms_}); }
 
     void hold_while_fighting() {
-        constexpr std::uint64_t quiet_ms = 5'000;
         constexpr double hit = 0.015;  // of his health
         const bool is_hit = pilot_.observation && pilot_.observation->own_health - seen_.own_health > hit;
-        if (seen_.is_dead || seen_.enemy_is_near || is_hit) pilot_.hold_until_ms = now_ms_ + quiet_ms;
+        if (seen_.is_dead || seen_.enemy_is_near || is_hit) pilot_.hold_until_ms = now_ms_ + quiet_after_fight_ms;
     }
 
     void follow_base() {
@@ -48,7 +47,7 @@ private:
             next.reset();
         } else if (!next || next->value != *seen_.in_base) {
             next = {*seen_.in_base, now_ms_};
-        } else if (ms_since(next->since_ms, now_ms_) >= settles_ms) {
+        } else if (has_passed(next->since_ms, now_ms_, settles_ms)) {
             if (*seen_.in_base)
                 enter_base();
             else
@@ -82,7 +81,7 @@ private:
             next.reset();
         } else if (!next || next->value != *now) {
             next = {*now, now_ms_};
-        } else if (ms_since(next->since_ms, now_ms_) >= settles_ms) {
+        } else if (has_passed(next->since_ms, now_ms_, settles_ms)) {
             pilot_.revision_change = Json::object({{"source", "ostrel_observations"},
                                                    {"previousRevision", known},
                                                    {"currentRevision", now},
@@ -118,7 +117,7 @@ bool track_support_pilot(SupportPilotState& pilot, SupportPilotTracking& trackin
     pilot.observation = std::move(seen);
     pilot.observed_at_ms = now_ms;
 
-    const bool is_due = tracking.prepared_at_ms == 0 || ms_since(tracking.prepared_at_ms, now_ms) >= prepare_every_ms;
+    const bool is_due = tracking.prepared_at_ms == 0 || has_passed(tracking.prepared_at_ms, now_ms, prepare_every_ms);
     if (now_ms >= pilot.enabled_until_ms || !is_due) return false;
     tracking.prepared_at_ms = now_ms;
     return true;

@@ -1,5 +1,6 @@
 #include "coach/advice/teaching_state.hpp"
 #include <cmath>
+#include "base/core/numbers.hpp"
 #include "coach/facts/teaching_signal.hpp"
 
 namespace tarnivel::coach {
@@ -13,7 +14,7 @@ bool opening_request_gate(TeachingState& state, std::uint64_t now_ms) {
     constexpr std::uint8_t most_attempts = 3;
     constexpr std::uint64_t between_ms = 10'000;
     if (state.request_pending || state.delivered_teaching_queue || state.request_attempts >= most_attempts ||
-        now_ms < state.next_request_at_ms)
+        pause_lasts(state.next_request_at_ms, now_ms, between_ms))
         return false;
     state.request_pending = true;
     ++state.request_attempts;

@@ -1,5 +1,6 @@
 #include "coach/backend/mainline_requests.hpp"
 #include <algorithm>
+#include "base/core/numbers.hpp"
 #include "base/core/text.hpp"
 
 namespace tarnivel::coach {
@@ -38,6 +39,8 @@ void RequestRecorder::settle(const std::string& key) {
     in_flight = false;
     done_keys.insert(key);
 }
+
+bool RequestRecorder::backs_off(std::uint64_t now) const { return pause_lasts(backoff_until_ms, now, long_backoff_ms); }
 
 void RequestRecorder::record_failure(std::uint64_t now, std::string_view error, std::string_view key) {
     if (failures < UINT32_MAX) ++failures;

@@ -47,7 +47,7 @@ struct RequestRecorder {
     bool in_flight = false;
     std::set<std::string, std::less<>> done_keys;
 
-    bool backs_off(std::uint64_t now) const { return now < backoff_until_ms; }
+    bool backs_off(std::uint64_t now) const;
     void settle(const std::string& key);
     void record_failure(std::uint64_t now, std::string_view error, std::string_view key);
     void clear_failures();

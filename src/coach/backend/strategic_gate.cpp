@@ -8,7 +8,7 @@ StrategicGate::Answer StrategicGate::try_admit(std::string_view key, std::uint64
     constexpr std::uint32_t most = 6;
     if (in_flight_) return Answer::busy;
     if (admitted_ >= most) return Answer::limit;
-    if (last_start_ms_ != 0 && ms_since(last_start_ms_, now_ms) < pause_ms) return Answer::cooldown;
+    if (last_start_ms_ != 0 && !has_passed(last_start_ms_, now_ms, pause_ms)) return Answer::cooldown;
     if (!used_keys_.emplace(key).second) return Answer::duplicate;
     current_key_ = key;
     in_flight_ = true;

@@ -194,7 +194,7 @@ Json build_coach_reference(TeamfightFactsState& state, std::string_view game_id,
     constexpr std::uint64_t between_ms = 1000;
     constexpr double shown_from = 35;  // seconds
     if (!state.last_game_time || state.updated_at_ms == 0 ||
-        (state.reference_built_at_ms != 0 && ms_since(state.reference_built_at_ms, now_ms) < between_ms))
+        (state.reference_built_at_ms != 0 && !has_passed(state.reference_built_at_ms, now_ms, between_ms)))
         return {};
     state.reference_built_at_ms = now_ms;
 

@@ -85,7 +85,7 @@ bool count_observation(StatusAuthorityMemory& memory, std::string signature, con
 }
 
 bool is_settled(const StatusAuthorityMemory& memory, std::uint64_t observed_at_ms) {
-    return memory.distinct_observations >= 2 && ms_since(memory.since_ms, observed_at_ms) >= settled_after_ms;
+    return memory.distinct_observations >= 2 && has_passed(memory.since_ms, observed_at_ms, settled_after_ms);
 }
 
 // Whether what is shown already tells the player to get ready for the same thing.

@@ -69,7 +69,8 @@ private:
         const auto found = state_.target_times.find(target_of(call_));
         if (found == state_.target_times.end() || !found->second.delivered_at_ms) return false;
         const auto& [delivered, ended] = found->second;
-        return ms_since(*delivered, now_ms_) < since_delivery_ms || !ended || ms_since(*ended, now_ms_) < since_end_ms;
+        return !has_passed(*delivered, now_ms_, since_delivery_ms) || !ended ||
+               !has_passed(*ended, now_ms_, since_end_ms);
     }
 
     JungleCallState& state_;

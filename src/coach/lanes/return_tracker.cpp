@@ -39,7 +39,7 @@ std::vector<ReturnEvent> update_return_tracker(ReturnTracker& tracker, std::stri
         return std::ranges::find(enemies, known.first, &LaneRespawnFacts::champion) == enemies.end();
     });
     std::erase_if(tracker.events, [&](const ReturnEvent& event) {
-        return ms_since(event.observed_at_ms, moment.now_ms) >= event_lasts_ms;
+        return has_passed(event.observed_at_ms, moment.now_ms, event_lasts_ms);
     });
     const double game_time =
         moment.game_time + static_cast<double>(ms_since(tracker.clock->observed_at_ms, moment.now_ms)) / 1000;

@@ -112,7 +112,7 @@ bool DecisionHold::is_steady(std::string decision, const TopStatusEvidence& evid
         frame_id_ = evidence.source_frame_id;
     }
     last_observed_at_ms_ = evidence.observed_at_ms;
-    return frames_ >= least_frames && ms_since(since_ms_, evidence.observed_at_ms) >= least_ms;
+    return frames_ >= least_frames && has_passed(since_ms_, evidence.observed_at_ms, least_ms);
 }
 
 Json evaluate_top_status(TopStatusState& state, const RoleView& view, const LaneOpportunity& opportunity,

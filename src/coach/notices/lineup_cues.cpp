@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include "base/core/json_fields.hpp"
+#include "base/core/numbers.hpp"
 #include "base/core/text.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
@@ -301,7 +302,7 @@ private:
         return found == state_.role_spoken_at_ms.end() ? std::nullopt : std::optional(found->second);
     }
     bool is_recent(std::optional<std::uint64_t> spoken_at_ms) const {
-        return spoken_at_ms && tick_.now_ms < *spoken_at_ms + apart_ms;
+        return spoken_at_ms && !has_passed(*spoken_at_ms, tick_.now_ms, apart_ms);
     }
     std::uint64_t left_ms(const PendingLineupCue& pending) const {
         return static_cast<std::uint64_t>(std::max(0.0, (pending.until - now_) * 1000));

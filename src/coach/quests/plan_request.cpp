@@ -17,7 +17,7 @@ std::optional<QuestPlanTicket> admit_quest_plan_request(QuestsState& quests, con
 
     const bool is_repeated = key == quests.last_requested_plan_key;
     auto asked_within = [&](std::uint64_t period_ms) {
-        return quests.last_plan_request_at_ms != 0 && ms_since(quests.last_plan_request_at_ms, now_ms) < period_ms;
+        return quests.last_plan_request_at_ms != 0 && !has_passed(quests.last_plan_request_at_ms, now_ms, period_ms);
     };
     // The situation changes all the time; the player is given time to carry out a plan.
     const bool has_late_plan = has_plan && phase == post_laning_plan && quest_plan_phase_id(plan) == post_laning_plan;

@@ -11,7 +11,7 @@ namespace {
 constexpr std::uint64_t period_ms = 5000;
 
 bool take_turn(std::uint64_t& last_at_ms, std::uint64_t now_ms) {
-    if (last_at_ms != 0 && ms_since(last_at_ms, now_ms) < period_ms) return false;
+    if (last_at_ms != 0 && !has_passed(last_at_ms, now_ms, period_ms)) return false;
     last_at_ms = now_ms;
     return true;
 }

@@ -1,5 +1,6 @@
 #include "coach/runtime/ai_feature_policy.hpp"
 #include "base/core/log.hpp"
+#include "base/core/numbers.hpp"
 #include "coach/context/runtime_features.hpp"
 #include "services/backend/service.hpp"
 #include "services/bridge/bridge.hpp"
@@ -25,9 +26,7 @@ void AiFeaturePolicy::refresh_ai_feature_policy() {
     const std::uint64_t now = services_.bridge.clock().unix_ms_u64();
     {
         auto state = state_.lock();
-        // A clock that went back counts as no time at all.
-        const bool recent = state->refreshed_at_ms != 0 &&
-                            (now < state->refreshed_at_ms || now - state->refreshed_at_ms < refresh_every_ms);
+        const bool recent = state->refreshed_at_ms != 0 && !has_passed(state->refreshed_at_ms, now, refresh_every_ms);
         if (state->in_flight || recent) return;
         state->refreshed_at_ms = now;
         state->in_flight = true;

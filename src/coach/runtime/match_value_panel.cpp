@@ -1,5 +1,6 @@
 #include "coach/runtime/match_value_panel.hpp"
 #include <algorithm>
+#include "base/core/numbers.hpp"
 
 namespace tarnivel::coach {
 
@@ -35,7 +36,7 @@ Json recent_line(const MatchValueRuntimeState& state) {
 
 std::optional<MatchValueSummary> current_notice(const MatchValueRuntimeState& state, std::uint64_t now_ms) {
     if (!fresh_sample(state, now_ms)) return {};
-    const bool is_too_soon = state.display.shown && now_ms < state.shown.at_ms + between_notices_ms;
+    const bool is_too_soon = state.display.shown && !has_passed(state.shown.at_ms, now_ms, between_notices_ms);
     return is_too_soon ? std::nullopt : state.display.summary;
 }
 

@@ -1,5 +1,6 @@
 #include "coach/runtime/rune_reference_runtime.hpp"
 #include "base/core/log.hpp"
+#include "base/core/numbers.hpp"
 #include "base/game/lane_champions.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "coach/runtime/live_state.hpp"
@@ -30,7 +31,8 @@ std::optional<RuneRequest> begin_attempt(RuneReferenceState& state, RuneRequest 
         state.scope_hash = wanted.scope_hash;
         state.assignments = wanted.assignments;
     }
-    if (state.done || state.in_flight || state.attempts >= most_attempts || now_ms < state.next_attempt_at_ms)
+    if (state.done || state.in_flight || state.attempts >= most_attempts ||
+        pause_lasts(state.next_attempt_at_ms, now_ms, between_attempts_ms))
         return {};
     state.in_flight = true;
     ++state.attempts;

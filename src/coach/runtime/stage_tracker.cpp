@@ -93,7 +93,7 @@ std::optional<CoachTickStageTracker::Snapshot> CoachTickStageTracker::check_stal
         return {};
     }
     const std::uint64_t last = last_stall_report_ms_;
-    if (last != 0 && ms_since(last, now) < report_every_ms) {
+    if (last != 0 && !has_passed(last, now, report_every_ms)) {
         ++suppressed_stall_reports_;
         return {};
     }
@@ -105,7 +105,7 @@ std::optional<CoachTickStageTracker::Snapshot> CoachTickStageTracker::check_stal
 
 bool CoachTickStageTracker::should_restart(std::uint64_t now, bool in_game) const {
     return in_game && in_progress_ && ms_since(stage_started_at_ms_, now) >= restart_after_ms &&
-           restarts_ < most_restarts && (last_restart_ms_ == 0 || ms_since(last_restart_ms_, now) >= restart_every_ms);
+           restarts_ < most_restarts && (last_restart_ms_ == 0 || has_passed(last_restart_ms_, now, restart_every_ms));
 }
 
 }

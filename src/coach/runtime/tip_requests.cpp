@@ -89,8 +89,8 @@ std::optional<TipRequest> next_request(CoachRuntime& coach, const TickView& tick
     RequestRecorder& tips = state->tick.tips;
     const Json& decision = pending_reminder_decision(state->short_reminder);
     std::string key(json_first_string(decision, {"reminderId"}));
-    const std::uint64_t waited = ms_since(tips.last_request_ms, tick.now_ms);
-    const bool is_too_soon = tips.last_request_ms != 0 && waited < between_requests_ms;
+    const bool is_too_soon =
+        tips.last_request_ms != 0 && !has_passed(tips.last_request_ms, tick.now_ms, between_requests_ms);
     if (key.empty() || is_too_soon || tips.done_keys.contains(key)) return {};
 
     TipRequest request{.trigger = decision["kind"].as_text() == "resource_preparation" ? "resource_preparation_reminder"

@@ -30,7 +30,7 @@ std::optional<std::string_view> VoiceBudgetLedger::check_voice_budget(const std:
     if (is_lane_return(key)) return {};
     if (line.urgent) {
         const auto recent = std::ranges::count_if(lines_, [&](const Spoken& spoken) {
-            return spoken.urgent && ms_since(spoken.at_ms, now_ms) < urgent_window_ms;
+            return spoken.urgent && !has_passed(spoken.at_ms, now_ms, urgent_window_ms);
         });
         return recent >= 2 ? std::optional<std::string_view>("urgent_budget") : std::nullopt;
     }
@@ -40,21 +40,20 @@ std::optional<std::string_view> VoiceBudgetLedger::check_voice_budget(const std:
     std::size_t in_audio_window = 0, ordinary = 0, in_ordinary_window = 0;
     for (const Spoken& spoken : lines_) {
         if (spoken.urgent) continue;
-        const std::uint64_t age = ms_since(spoken.at_ms, now_ms);
         const bool counts = !spoken.companion || line_class == LineClass::audio_with_companion;
-        if (counts && age < audio_window_ms) {
+        if (counts && !has_passed(spoken.at_ms, now_ms, audio_window_ms)) {
             ++in_audio_window;
             audio_ms += spoken.duration_ms;
         }
         if (spoken.exempt_from_ordinary) continue;
         ++ordinary;
         last_ordinary_ms = spoken.at_ms;
-        in_ordinary_window += age < ordinary_window_ms;
+        in_ordinary_window += !has_passed(spoken.at_ms, now_ms, ordinary_window_ms);
     }
     if (audio_ms > longest_audio_ms) return "audio_budget";
     if (line_class != LineClass::ordinary) return {};
     if (ordinary >= profile.match_cap) return "match_budget";
-    if (ordinary > 0 && ms_since(last_ordinary_ms, now_ms) < profile.ordinary_cooldown_ms) return "ordinary_cooldown";
+    if (ordinary > 0 && !has_passed(last_ordinary_ms, now_ms, profile.ordinary_cooldown_ms)) return "ordinary_cooldown";
     if (in_ordinary_window >= profile.window_cap) return "window_budget";
     if (in_audio_window >= 2) return "audio_budget";
     return {};

@@ -1,5 +1,7 @@
 #include "coach/speech/voice_health.hpp"
+#include <algorithm>
 #include <cmath>
+#include "base/core/numbers.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_lookup.hpp"
 #include "coach/speech/voice_policy.hpp"
@@ -32,12 +34,23 @@ void begin_game(CoachVoiceState& state, std::string_view game_id) {
     state.danger_gate = {.episodes = state.danger_gate.episodes};
 }
 
+// The wall clock was set back. What was to last for seconds would last until it had caught up, and all that is said now
+// would count as older than the player's last word.
+void turn_back_voice(CoachVoiceState& state, std::uint64_t now_ms) {
+    for (std::uint64_t* until :
+         {&state.busy_until_ms, &state.last_busy_mark_ms, &state.interrupt_until_ms, &state.interrupt_window_end_ms})
+        *until = std::min(*until, now_ms);
+    state.held_lease.reset();
+    state.narration_calm = {};
+}
+
 }
 
 VoiceTick update_voice_health_state(CoachVoiceState& state, std::string_view game_id, const Json& snapshot,
                                     std::uint64_t now_ms, bool game_is_in_front) {
     state.tick_narration_game_id.clear();
     state.tick_narration_at_ms = 0;
+    if (clock_went_back(state.last_tick_at_ms, now_ms)) turn_back_voice(state, now_ms);
     const Json& player = snapshot["activePlayer"];
     const auto health = current_health(player);
     const auto dead = is_dead(snapshot, health);

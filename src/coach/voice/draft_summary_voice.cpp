@@ -147,7 +147,7 @@ void refresh_draft_summary_brief(const bridge::ServiceContext& context, const Vo
             brief = {};
         } else {
             if (state->accepted || !state->brief.is_null() || brief.is_null() ||
-                ms_since(state->changed_at_ms, now) < settles_ms)
+                !has_passed(state->changed_at_ms, now, settles_ms))
                 return;
             brief.set("id", "draft-brief:" + sha256_hex(fmt::format("{}:{}", draft.draft_key, text)));
             brief.set("generatedAtMs", now);

@@ -40,6 +40,8 @@ void end(LiveGameSessionTracker& tracker, std::string_view reason, std::string p
 
 void apply_time_outs(LiveGameSessionTracker& tracker, std::uint64_t now) {
     if (!is_running(tracker) || !tracker.pending_since) return;
+    // When the wall clock was set back, the wait begins anew.
+    if (clock_went_back(*tracker.pending_since, now)) tracker.pending_since = now;
     if (tracker.last_game_time) {
         const std::uint64_t progress = std::max(*tracker.pending_since, tracker.last_progress_at.value_or(0));
         if (ms_since(progress, now) > clock_stall_ms) return end(tracker, "clock_stalled", tracker.phase_text);

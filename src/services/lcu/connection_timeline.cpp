@@ -83,11 +83,11 @@ Json LcuConnectionTimeline::Entry::to_json() const {
 }
 
 bool LcuConnectionTimeline::ReleaseLimiter::releases_entry(bool repeated, std::uint64_t now) {
-    if (repeated && last_release_ms && ms_since(*last_release_ms, now) < release_window_ms) {
+    if (repeated && last_release_ms && !has_passed(*last_release_ms, now, release_window_ms)) {
         ++duplicate_suppressed;
         return false;
     }
-    if (ms_since(window_start_ms, now) >= release_window_ms) {
+    if (has_passed(window_start_ms, now, release_window_ms)) {
         window_start_ms = now;
         releases = 0;
     }

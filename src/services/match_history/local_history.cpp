@@ -276,7 +276,7 @@ bool local_history_refresh_due(const LocalMatchHistory& history, std::uint64_t n
 
 bool is_freshly_synced(const LocalMatchHistory& history, std::uint64_t now_ms) {
     return history.last_sync_time >= 1 &&
-           ms_since(static_cast<std::uint64_t>(history.last_sync_time), now_ms) < fresh_ms;
+           !has_passed(static_cast<std::uint64_t>(history.last_sync_time), now_ms, fresh_ms);
 }
 
 bool history_needs_timeline_enrichment(const LocalMatchHistory& history) {

@@ -5,8 +5,8 @@
 // What a request for a player's matches means for the client and for what is stored.
 namespace tarnivel::match_history {
 
-// Whether something that last happened at the stamp is still fresh. Without a stamp it isn't; a clock that went back
-// counts as no time passed. Times in Unix milliseconds.
+// Whether something that last happened at the stamp is still fresh. Without a stamp it isn't. Times in Unix
+// milliseconds.
 bool is_within_freshness_window(std::int64_t stamp_ms, std::uint64_t now_ms, std::uint64_t window_ms, bool enabled);
 
 enum class RequestedPlayer : std::uint8_t { local_connected = 0, local_offline = 1, other = 2 };

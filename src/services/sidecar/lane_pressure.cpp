@@ -198,7 +198,7 @@ Json sidecar_lane_pressure(const Json& observation, std::optional<std::uint64_t>
 
 void record_lane_pressure_sample(LanePressureWindow& window, std::uint64_t now_ms, std::string_view frame_key,
                                  const Json& lane_pressure) {
-    constexpr std::uint64_t kept_ms = 60'000;
+    constexpr std::uint64_t dropped_after_ms = 60'001;
     const std::string_view named = trim(frame_key);
     if (!named.empty() && window.last_key == named) return;
     LanePressureEntry entry{.recorded_at_ms = now_ms,
@@ -209,7 +209,7 @@ void record_lane_pressure_sample(LanePressureWindow& window, std::uint64_t now_m
     if (entry.samples.empty()) return;
     window.last_key = entry.key;
     window.entries.push_back(std::move(entry));
-    while (!window.entries.empty() && ms_since(window.entries.front().recorded_at_ms, now_ms) > kept_ms)
+    while (!window.entries.empty() && has_passed(window.entries.front().recorded_at_ms, now_ms, dropped_after_ms))
         window.entries.pop_front();
 }
 

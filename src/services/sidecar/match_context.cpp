@@ -18,10 +18,6 @@ bool agree(const Json& a, const Json& b, Keys keys) {
     return std::ranges::all_of(keys, [&](std::string_view key) { return a[key] == b[key]; });
 }
 
-bool has_passed(std::uint64_t then_ms, std::uint64_t now_ms, std::uint64_t ms) {
-    return now_ms < then_ms || now_ms - then_ms >= ms;
-}
-
 Json inactive_form(const Json& context, const Json& observed_at_ms) {
     return Json::object({{"schemaVersion", "hp_match_context_v1"},
                          {"active", false},

@@ -82,7 +82,7 @@ void follow_zones(SidecarObservationState& state, Json& record, std::uint64_t no
             track = {
                 .status = std::string(text_of(zone["status"])), .centre = zone["center_norm"], .first_seen_ms = now_ms};
         ++track.count;
-        zone.set("stable", track.count >= 2 && ms_since(track.first_seen_ms, now_ms) >= stable_after_ms);
+        zone.set("stable", track.count >= 2 && has_passed(track.first_seen_ms, now_ms, stable_after_ms));
     }
     state.zone_tracks = std::move(seen);
 }

@@ -191,5 +191,13 @@ TEST_F(TeamfightFactsTest, ThePlayerIsShownHisOpponent) {
     EXPECT_EQ(reference("ADC")["show"], Json(false)) << "which of the two?";
 }
 
+// Time is synchronised in the middle of the match.
+TEST_F(TeamfightFactsTest, TheOpponentStaysWhenTheClockIsSetBack) {
+    see(40, 3'600'000);
+    ASSERT_FALSE(build_coach_reference(state_, "7001", "MID", now_ms_).is_null());
+    see(41);
+    EXPECT_EQ(build_coach_reference(state_, "7001", "MID", now_ms_)["show"], Json(true));
+}
+
 }
 }

@@ -154,6 +154,16 @@ TEST(VoiceLease, EachRefusalHasItsReason) {
     }
 }
 
+TEST(VoiceLease, AClockThatIsSetBackSilencesNobody) {
+    LeaseRoom room;
+    interrupt_coach_voice(room.windows, "ptt", room.now());
+    end_coach_voice_interrupt("ptt", room.now());
+    room.tick(500);  // he has been hurt, too
+    room.clock.set_unix_ms(room.clock.unix_ms() - 3'600'000);
+    room.pass(5s);
+    EXPECT_EQ(room.claim("A", room.notice("a")), granted);
+}
+
 TEST(VoiceLease, TheFirstReasonWins) {
     LeaseRoom room;
     const Json teaching = room.card("coachNoticeDecision",

@@ -6,7 +6,7 @@ namespace {
 
 TEST(PlayerRequests, KnowWhatIsFresh) {
     EXPECT_FALSE(is_within_freshness_window(0, 0, 60'000, true));
-    EXPECT_TRUE(is_within_freshness_window(5'000, 1'000, 60'000, true));  // the clock went back
+    EXPECT_FALSE(is_within_freshness_window(5'000, 1'000, 60'000, true)) << "the clock was set back";
     EXPECT_TRUE(is_within_freshness_window(1, 60'000, 60'000, true));
     EXPECT_FALSE(is_within_freshness_window(1, 60'001, 60'000, true));
     EXPECT_FALSE(is_within_freshness_window(1, 2, 60'000, false));

@@ -191,7 +191,7 @@ bool speech_gap_allows(const ReminderEngineState& state, const Json& notice, std
     if (fire == state.pending_fires.end()) return true;
     const auto last = state.last_speech.find(fire->second.rule_id);
     if (last == state.last_speech.end() || last->second.fire_id == id) return true;
-    return ms_since(last->second.at_ms, now_ms) >= fire->second.cooldown_ms;
+    return has_passed(last->second.at_ms, now_ms, fire->second.cooldown_ms);
 }
 
 void reconcile_rule_state(ReminderEngineState& state, const Json& rules) {

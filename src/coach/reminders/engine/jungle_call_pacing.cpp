@@ -41,7 +41,7 @@ std::optional<std::string_view> jungle_call_gate(const JungleCallPacing& pacing,
     if (is_follow_up(call) && !has_said_instance(pacing, call, now_ms)) return "jungle_call_follow_up_unsaid";
     if (!pacing.last_was_primary) return {};
     const bool needs_long_gap = !is_follow_up(call) && (!is_primary(call) || *pacing.last_was_primary);
-    if (ms_since(pacing.last_spoken_at_ms, now_ms) >= (needs_long_gap ? long_gap_ms : short_gap_ms)) return {};
+    if (has_passed(pacing.last_spoken_at_ms, now_ms, needs_long_gap ? long_gap_ms : short_gap_ms)) return {};
     return "jungle_call_spacing";
 }
 

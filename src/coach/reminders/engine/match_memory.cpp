@@ -1,5 +1,6 @@
 #include "coach/reminders/engine/match_memory.hpp"
 #include <algorithm>
+#include "base/core/numbers.hpp"
 #include "coach/reminders/engine/state.hpp"
 
 namespace tarnivel::coach {
@@ -36,11 +37,10 @@ void turn_back(ReminderEngineState& state, std::uint64_t now_ms) {
 
 void follow_match(ReminderEngineState& state, const ReminderPass& pass, double game_time) {
     constexpr double longest_step_back = 30;
-    constexpr std::uint64_t unnoticed_ms = 1000;
     // A game clock that goes far back is another match's.
     const bool went_back = state.last_game_time && *state.last_game_time > game_time + longest_step_back;
     if (state.game_id != pass.game_id || went_back) begin_match(state, pass.game_id);
-    if (pass.now_ms + unnoticed_ms < state.last_now_ms) turn_back(state, pass.now_ms);
+    if (clock_went_back(state.last_now_ms, pass.now_ms)) turn_back(state, pass.now_ms);
     state.last_role = pass.role;
     state.last_game_time = game_time;
     state.last_now_ms = pass.now_ms;

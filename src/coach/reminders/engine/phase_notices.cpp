@@ -35,7 +35,7 @@ bool matches_phase(const ReminderEngineState& state, const Json& rule) {
 
 bool has_cooled_down(const ReminderEngineState& state, const Json& rule, std::uint64_t now_ms) {
     const auto last = state.last_fire_ms.find(text_of(rule["id"]));
-    return last == state.last_fire_ms.end() || ms_since(last->second, now_ms) >= rule_cooldown_ms(rule);
+    return last == state.last_fire_ms.end() || has_passed(last->second, now_ms, rule_cooldown_ms(rule));
 }
 
 // There is no match to speak of, only the phase.

@@ -69,7 +69,7 @@ bool is_half(std::string_view side) { return side == "upper" || side == "lower";
 bool cools_down(FiringPass& pass, const FiringRule& firing) {
     const auto last = pass.state.last_fire_ms.find(firing.id);
     if (last == pass.state.last_fire_ms.end()) return false;
-    if (ms_since(last->second, pass.pass.now_ms) >= rule_cooldown_ms(firing.rule)) return false;
+    if (has_passed(last->second, pass.pass.now_ms, rule_cooldown_ms(firing.rule))) return false;
     if (has_condition(firing.rule, {"enemy_jungler_seen"})) {
         const std::string_view now = text_of(firing.outcome.facts["area"]);
         const auto before = pass.state.last_fire_side.find(firing.id);

@@ -37,14 +37,14 @@ bool check_spoken_duplicate(ReminderEngineState& state, const Json& rule, std::s
     const bool is_opening = has_condition(rule, {"opening_once"});
     std::vector<SpokenLine>& lines = state.spoken_lines;
     std::erase_if(lines, [&](const SpokenLine& spoken) {
-        return ms_since(spoken.spoken_at_ms, moment.now_ms) >= near_ms &&
+        return has_passed(spoken.spoken_at_ms, moment.now_ms, near_ms) &&
                !(spoken.is_opening && moment.game_time <= opening_ends);
     });
 
     const SimilarityProfile profile = build_similarity_profile(line);
     const auto same = std::ranges::find_if(lines, [&](const SpokenLine& spoken) {
         const bool is_near =
-            (is_opening && spoken.is_opening) || (ms_since(spoken.spoken_at_ms, moment.now_ms) < near_ms &&
+            (is_opening && spoken.is_opening) || (!has_passed(spoken.spoken_at_ms, moment.now_ms, near_ms) &&
                                                   std::abs(spoken.game_time - moment.game_time) <= near_secs);
         return spoken.rule_id != id && is_near && is_semantic_duplicate(spoken.profile, profile);
     });
@@ -59,7 +59,7 @@ bool check_spoken_duplicate(ReminderEngineState& state, const Json& rule, std::s
     for (const SpokenLine& spoken : lines) {
         const bool is_sibling = logical_id && spoken.logical_rule_id == *logical_id;
         if (spoken.rule_id == id || spoken.is_opening || spoken.is_call || is_sibling ||
-            ms_since(spoken.spoken_at_ms, moment.now_ms) >= same_moment_ms)
+            has_passed(spoken.spoken_at_ms, moment.now_ms, same_moment_ms))
             continue;
         ++at_this_moment;
         last = &spoken;

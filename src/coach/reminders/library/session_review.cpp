@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <array>
 #include "base/core/json_fields.hpp"
+#include "base/core/numbers.hpp"
 #include "coach/reminders/library/reminder_session.hpp"
 
 namespace tarnivel::coach {
@@ -68,7 +69,7 @@ Json postgame_start_record(ReminderSession& session, const Json& given, const Js
 std::optional<ReviewRequest> session_review_payload(ReminderSession& session, std::uint64_t now_ms) {
     SessionReview& review = session.review;
     if (!is_session_post_game(session) || session.game_id.empty() || !review.review.is_null() || review.in_flight ||
-        now_ms < review.next_retry_ms)
+        pause_lasts(review.next_retry_ms, now_ms, retry_pauses_ms.back()))
         return {};
     ++review.attempts;
     review.in_flight = true;

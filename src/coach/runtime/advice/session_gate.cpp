@@ -29,7 +29,7 @@ void mainline_update_gate(CoachRuntime& coach, const Refusal& refusal, const Lan
     {
         const auto state = coach.live.lock();
         RefusedPlan& last = state->tick.refused_plan;
-        if (last.key == key && ms_since(last.logged_at_ms, now) < period_ms) return;
+        if (last.key == key && !has_passed(last.logged_at_ms, now, period_ms)) return;
         last = {std::move(key), now};
     }
     log::info(target, "mainline update blocked",

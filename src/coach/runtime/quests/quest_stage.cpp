@@ -150,7 +150,7 @@ private:
     bool is_emission_due(QuestsState& quests, const SharedJson& state) const {
         constexpr std::uint64_t repeated_after_ms = 2500;  // for pages that have just loaded
         const bool is_fresh = quests.last_state_emit_at_ms != 0 &&
-                              ms_since(quests.last_state_emit_at_ms, tick_.now_ms) < repeated_after_ms;
+                              !has_passed(quests.last_state_emit_at_ms, tick_.now_ms, repeated_after_ms);
         if (is_fresh && is_same_quest_state(state, quests.last_emitted_state)) return false;
         quests.last_emitted_state = state;
         quests.last_state_emit_at_ms = tick_.now_ms;

@@ -1,5 +1,6 @@
 #include "coach/runtime/status/status_delivery.hpp"
 #include "base/core/json_fields.hpp"
+#include "base/core/numbers.hpp"
 #include "coach/context/status_copy.hpp"
 #include "coach/guidance/decision_records.hpp"
 #include "coach/runtime/status/jungle_call_tick.hpp"
@@ -77,7 +78,7 @@ bool gank_display_gate(GankDisplayGate& gate, std::string_view key, std::uint64_
     const bool is_same = key == gate.key && gate.shown_at_ms != 0;
     const bool is_later = expires_at_ms > gate.expires_at_ms;
     const bool is_repeated = is_same && (!is_later || now_ms + still_shown_ms < gate.expires_at_ms);
-    if (is_repeated && now_ms < gate.shown_at_ms + between_shows_ms) return false;
+    if (is_repeated && !has_passed(gate.shown_at_ms, now_ms, between_shows_ms)) return false;
     gate = {std::string(key), now_ms, expires_at_ms};
     return true;
 }

@@ -104,7 +104,7 @@ Json FlashReporter::record_line(MatchRole role) const {
     const auto running = state.timers.find(state.match.flash_slot_key(role, enemy->champion));
     if (running != state.timers.end()) {
         const auto reported = running->second["reportedAtMs"].as_u64();
-        if (reported && ms_since(*reported, now_ms) < same_report) return refusal(known_already_zh, known_already_en);
+        if (reported && !has_passed(*reported, now_ms, same_report)) return refusal(known_already_zh, known_already_en);
     }
     Json recorded = start_timer(
         *enemy, 0, Json::object({{"id", fmt::format("{}:{}:{}", state.game_id, match_role_label(role), now_ms)}}));

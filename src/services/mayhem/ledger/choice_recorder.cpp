@@ -3,6 +3,7 @@
 #include <set>
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
+#include "base/core/numbers.hpp"
 #include "platform/system/process_snapshot.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/gameflow.hpp"
@@ -17,6 +18,7 @@ namespace tarnivel::mayhem {
 namespace {
 
 constexpr log::Target target{"tarnivel_app_lib::mayhem"};
+constexpr std::uint64_t retry_pause_ms = 5000;  // offers are looked at many times a second
 
 OfferedAugments offer_slots_from_cards(const OfferSlots& cards, std::uint64_t slot_count) {
     OfferedAugments slots;
@@ -139,7 +141,7 @@ std::optional<MayhemOfferObservation> MayhemChoiceRecorder::observe_offer(bool v
 bool MayhemChoiceRecorder::State::is_pending(Kind kind, const MayhemOfferObservation& observation,
                                              std::uint64_t now_ms) const {
     return offer_active && identity && last == observation && recorded[kind] < observation.revision &&
-           now_ms >= retry_at_ms;
+           !pause_lasts(retry_at_ms, now_ms, retry_pause_ms);
 }
 
 bool MayhemChoiceRecorder::is_still_shown(const MayhemOfferObservation& observation) const {
@@ -194,9 +196,8 @@ void MayhemChoiceRecorder::write(Kind kind, const MayhemOfferObservation& observ
     log::warn(target,
               is_sighting ? "mayhem: local sighting record unavailable" : "mayhem: local choice record unavailable",
               {{"err", stored.error().text()}});
-    constexpr std::uint64_t pause_ms = 5000;  // offers are looked at many times a second
     const auto state = state_.lock();
-    state->retry_at_ms = now_ms() + pause_ms;
+    state->retry_at_ms = now_ms() + retry_pause_ms;
     if (state->identity == observation.identity && state->last.episode == observation.episode &&
         state->last.revision == observation.revision)
         state->recorded[kind] = 0;

@@ -43,7 +43,7 @@ public:
 
 private:
     bool is_due(const std::optional<std::uint64_t>& last) const {
-        return !last || ms_since(*last, now_ms_) >= capture_every_ms;
+        return !last || has_passed(*last, now_ms_, capture_every_ms);
     }
 
     // Takes what the recorder has, and asks for the next one.
@@ -112,9 +112,9 @@ private:
     bool recorder_will_answer(const SceneAnswer& answer) const {
         const PlaybackVideoState& video = session_.video;
         if (answer.snapshot) return false;
-        if (video.status == "starting") return ms_since(video.started_at_ms.value_or(0), now_ms_) < oldest_answer_ms;
+        if (video.status == "starting") return !has_passed(video.started_at_ms.value_or(0), now_ms_, oldest_answer_ms);
         return video.status == "recording" &&
-               !(answer.asked_at_ms && ms_since(*answer.asked_at_ms, now_ms_) >= oldest_answer_ms);
+               !(answer.asked_at_ms && has_passed(*answer.asked_at_ms, now_ms_, oldest_answer_ms));
     }
 
     Result<> capture_window(FrameRingEntry& frame) const {
@@ -155,7 +155,7 @@ private:
         scenes_.last_error.reset();
         scenes_.ring.push_back(std::move(frame));
         std::erase_if(scenes_.ring, [&](const FrameRingEntry& old) {
-            const bool is_old = ms_since(old.observed_at_ms, now_ms_) > ring_ms;
+            const bool is_old = has_passed(old.observed_at_ms, now_ms_, ring_ms);
             if (is_old) remove_file(old.file);
             return is_old;
         });

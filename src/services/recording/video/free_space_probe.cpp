@@ -1,5 +1,6 @@
 #include "services/recording/video/free_space_probe.hpp"
 #include "base/core/file_streams.hpp"
+#include "base/core/numbers.hpp"
 
 namespace tarnivel::recording {
 
@@ -17,7 +18,7 @@ FreeSpace FreeSpaceProbe::read(const std::filesystem::path& folder) {
     std::optional<Record> known = record_.copy();
     if (known && known->folder != folder) known.reset();
     const std::uint64_t now = tasks_.clock().unix_ms_u64();
-    if (!known || now >= known->sampled_at_ms + fresh_ms) refresh(folder);
+    if (!known || has_passed(known->sampled_at_ms, now, fresh_ms)) refresh(folder);
     return known ? known->space : FreeSpace();
 }
 
