@@ -75,7 +75,8 @@ std::optional<Json> settle_profile_request(TeamfightProfileRequests& requests, c
     if (requests.key != key) return {};
     requests.in_flight = false;
     if (!answer) {
-        log::warn(target, "teamfight profile request failed", {{"err", answer.error().text()}});
+        if (backend::is_news(answer.error()))
+            log::warn(target, "teamfight profile request failed", {{"err", answer.error().text()}});
         return Json();
     }
     if (schema_of(*answer) != profile_schema) {
@@ -108,7 +109,8 @@ std::optional<Json> settle_taskbar_request(FightTaskbar& taskbar, const std::str
     constexpr std::uint64_t fight_holds_ms = 1'500;
     taskbar.in_flight.erase(key);
     if (!answer) {
-        log::warn(target, "teamfight taskbar request failed", {{"err", answer.error().text()}, {"key", key}});
+        if (backend::is_news(answer.error()))
+            log::warn(target, "teamfight taskbar request failed", {{"err", answer.error().text()}, {"key", key}});
         return {};
     }
     const auto& episode = taskbar.fights.episode;

@@ -19,6 +19,7 @@ constexpr Reason reasons[] = {
     {"auth_required", "请先登录后查看本局任务"},
     {"phase_expired", "前期任务阶段已结束"},
     {"backend_unavailable", "任务规划服务暂时不可用"},
+    {"not_offered", "对局任务需要 Tarnivel 在线服务"},
     {"low_confidence", no_tasks},
     {"unsupported_role", no_tasks},
     {"unsupported_queue", no_tasks},

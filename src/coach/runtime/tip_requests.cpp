@@ -9,6 +9,7 @@
 #include "coach/quests/bound_task_context.hpp"
 #include "coach/runtime/advice_display.hpp"
 #include "coach/runtime/request_upkeep.hpp"
+#include "services/backend/service.hpp"
 
 namespace tarnivel::coach {
 
@@ -65,7 +66,7 @@ void take_answer(CoachRuntime& coach, const RequestHandle& handle, const TipRequ
         else
             state->tick.tips.record_failure(coach.now_ms(), answer.error().text(), request.key);
     }
-    if (!answer)
+    if (!answer && backend::is_news(answer.error()))
         log::warn(target, "realtime tip request failed",
                   {{"trigger", request.trigger}, {"dedupe_key", request.key}, {"err", answer.error().text()}});
     if (!has_tip) return;

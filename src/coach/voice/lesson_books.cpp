@@ -48,10 +48,13 @@ Result<Json> fetch_teaching_books(const VoiceCall& call, backend::Service& backe
         question.query.emplace_back("opponent", match_up->opponent);
     }
     auto books = backend.ask(call.scope, std::move(question));
-    if (!books) return fail(no_books);
+    if (!books)
+        return fail(books.error().cause() == backend::not_offered ? std::string(backend::not_offered) : no_books);
     if (settings::runtime_auth_token(settings) != token) return fail(other_user);
     return books;
 }
+
+bool is_not_offered(const Result<Json>& books) { return !books && books.error().cause() == backend::not_offered; }
 
 // Every reminder of the player's library, as it counts
 Json rules_of_library(const ReminderLibrary& library) {
@@ -84,10 +87,12 @@ Result<Json> catalog(const VoiceCall& call, backend::Service& backend) {
     };
     for (const Json& book : published["openings"].items()) add(opening_lessons(book));
     add(situation_lessons(published["situations"]));
-    return Json::object({{"cards", std::move(cards)},
-                         {"opponentClasses", published["opponentClasses"]},
-                         {"catalogUnavailable", !books},
-                         {"multiEnabled", settings::reminder_multi_enabled(call.context.settings)}});
+    Json catalog = Json::object({{"cards", std::move(cards)},
+                                 {"opponentClasses", published["opponentClasses"]},
+                                 {"catalogUnavailable", !books},
+                                 {"multiEnabled", settings::reminder_multi_enabled(call.context.settings)}});
+    if (is_not_offered(books)) catalog.set("catalogNotOffered", true);
+    return catalog;
 }
 
 // The lines of all lessons that could be told, each as a rule of its own
@@ -135,6 +140,7 @@ Result<Json> preview(const VoiceCall& call, backend::Service& backend) {
     Json selection =
         preview_book_selection(lines, {match, library->disabled_champion_books, books["bookOpponentClass"]});
     if (!published) selection.set("catalogUnavailable", true);
+    if (is_not_offered(published)) selection.set("catalogNotOffered", true);
     return selection;
 }
 

@@ -85,19 +85,19 @@ Json fetch_ranked_build(backend::Service& service, const Scope& scope, const Jso
         return {};
     };
     const Json* base = payload.find("apiBase");
-    return service
-        .ask(scope, {.endpoint = backend::endpoint::ranked_build,
-                     .parts = {request.champion},
-                     .query = request.query(),
-                     .limit = 4s,
-                     .local_limit = 1500ms,
-                     .token = backend::Token::none,
-                     .addresses = backend::Addresses::of_session,
-                     .first_base = std::string(text_of(base ? *base : payload["baseUrl"])),
-                     .redirects = 10,
-                     .insists = true,
-                     .judge = judge})
-        .value_or(result);
+    auto found = service.ask(scope, {.endpoint = backend::endpoint::ranked_build,
+                                     .parts = {request.champion},
+                                     .query = request.query(),
+                                     .limit = 4s,
+                                     .local_limit = 1500ms,
+                                     .token = backend::Token::none,
+                                     .addresses = backend::Addresses::of_session,
+                                     .first_base = std::string(text_of(base ? *base : payload["baseUrl"])),
+                                     .redirects = 10,
+                                     .insists = true,
+                                     .judge = judge});
+    if (!found && found.error().cause() == backend::not_offered) result.set("error", backend::not_offered);
+    return found.value_or(result);
 }
 
 }

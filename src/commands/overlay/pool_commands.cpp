@@ -132,9 +132,7 @@ public:
                      .body = *body,
                      .limit = question && question->generate ? longest_limit : usual_limit,
                      .insists = true});
-        if (response.status == 0 && response.error->cause() == backend::missing_token)
-            return fail("BP pool account unavailable");
-        if (!response.is_successful()) return fail("BP pool health unavailable");
+        if (!response.is_successful()) return fail(why(response));
         auto answer = response.json();
         if (!answer) return fail("Invalid BP pool health response");
         TRY(check_account());
@@ -142,6 +140,11 @@ public:
     }
 
 private:
+    static std::string why(const backend::Attempt& failed) {
+        const std::string_view cause = failed.error ? std::string_view(failed.error->cause()) : "";
+        if (cause == backend::not_offered) return std::string(cause);
+        return cause == backend::missing_token ? "BP pool account unavailable" : "BP pool health unavailable";
+    }
     static Json refusal(std::string_view reason) {
         return Json::object(
             {{"access", Json::object({{"granted", false}, {"reason", reason}})}, {"roles", Json::object()}});

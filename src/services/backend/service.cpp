@@ -146,9 +146,11 @@ std::string Service::first_address(Addresses addresses) const {
     return all.empty() ? "" : all.front();
 }
 
-bool Service::may_answer(const Endpoint& endpoint, TimePoint now) const {
-    return check_memory(endpoint, now).has_value();
+bool Service::may_answer(const Endpoint& endpoint, const Clock& clock) const {
+    return check_memory(endpoint, clock.now()).has_value();
 }
+
+bool Service::lacks(const Endpoint& endpoint) const { return memory_.lock()->not_offered.contains(&endpoint); }
 
 Result<> Service::check_memory(const Endpoint& endpoint, TimePoint now) const {
     const auto memory = memory_.lock();

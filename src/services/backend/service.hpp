@@ -94,7 +94,8 @@ public:
     // Where questions go first: what one service answered may not hold for another.
     std::string first_address(Addresses addresses = Addresses::of_run) const;
     // False for what would be refused without being asked: before much is done for a question.
-    bool may_answer(const Endpoint& endpoint, TimePoint now) const;
+    bool may_answer(const Endpoint& endpoint, const Clock& clock) const;
+    bool lacks(const Endpoint& endpoint) const;  // it has said so in this match
     // With another match or player. What wasn't offered, and what nobody answered, may be asked for again.
     void start_afresh() { *memory_.lock() = {}; }
 

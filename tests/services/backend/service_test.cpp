@@ -116,8 +116,8 @@ TEST_F(ServiceTest, WhatIsNotOfferedIsAskedForOnceInAMatch) {
     EXPECT_EQ(times_asked(), 1) << "no other address either";
     EXPECT_EQ(log.count("the service doesn't have this"), 1);
     EXPECT_EQ(log.count("WARN"), 0);
-    EXPECT_FALSE(service.may_answer(plan, clock.now()));
-    EXPECT_TRUE(service.may_answer(detail, clock.now()));
+    EXPECT_FALSE(service.may_answer(plan, clock));
+    EXPECT_TRUE(service.may_answer(detail, clock));
 
     Question click = question();
     click.insists = true;

@@ -33,6 +33,13 @@ protected:
         return fmt::format("POST {}{}", settings::compiled_api_base_url(), path);
     }
     void pass() { algorithm.pass(around.scope); }
+    // Beside it, others ask the League client.
+    Json last_question() const {
+        Json question;
+        for (const HttpRequest& request : around.http.seen())
+            if (request.method == "POST") question = parsed(request.body);
+        return question;
+    }
     int asked() const { return around.http.times_seen(realtime); }
     Json result() const { return around.bridge.area<bridge::DraftChoices>().lock()->algo_result; }
 
@@ -53,7 +60,7 @@ TEST_F(DraftAlgorithmTest, AsksOnceForEachDraft) {
     pass();
     EXPECT_EQ(asked(), 2);
 
-    const Json body = parsed(around.http.seen().back().body);
+    const Json body = last_question();
     EXPECT_EQ(body["myHero"], "103");
     EXPECT_EQ(body["stylePreference"], "aggressive");
     EXPECT_EQ(body["context"]["queueId"], 420);
@@ -84,7 +91,7 @@ TEST_F(DraftAlgorithmTest, AnAnswerToAnEarlierDraftIsOfNoUse) {
 
     around.http.answer(realtime, parsed(advice));
     pass();
-    EXPECT_EQ(parsed(around.http.seen().back().body)["myHero"], "1");
+    EXPECT_EQ(last_question()["myHero"], "1");
 }
 
 std::string team(int first_cell, int first_champion) {

@@ -22,12 +22,12 @@ static void lead_backends_here() {
     static_cast<void>(done);
 }
 
-static ScriptedServer::Start at_the_backends_address() {
+static ScriptedServer::Start at_the_backends_address(HttpResponse unknown) {
     lead_backends_here();
-    return {.port = 443, .encrypted = true, .base = settings::compiled_api_base_url()};
+    return {.port = 443, .encrypted = true, .unknown = std::move(unknown), .base = settings::compiled_api_base_url()};
 }
 
-ScriptedBackend::ScriptedBackend() : ScriptedServer(at_the_backends_address()) {}
+ScriptedBackend::ScriptedBackend(HttpResponse unknown) : ScriptedServer(at_the_backends_address(std::move(unknown))) {}
 
 void ScriptedBackend::admit(std::string_view player) {
     const Json user = Json::object({{"username", player}, {"role", "user"}});

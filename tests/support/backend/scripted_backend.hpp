@@ -14,13 +14,13 @@ namespace tarnivel::test {
 //     const ServerRequest request = backend.seen().back();  // its headers and its body
 //
 // Paths are those of the API. What the program asks of another address that leads here has its whole address for a
-// name, such as "GET https://api.tarnivel.invalid/api/x". What nobody has scripted is a 404; hold() lets the program
-// wait, and when the backend ends, its port is closed.
+// name, such as "GET https://api.tarnivel.invalid/api/x". hold() lets the program wait, and when the backend ends, its
+// port is closed.
 //
 // Google's tokens come from here, too: "POST https://oauth2.googleapis.com/token".
 class ScriptedBackend : public ScriptedServer {
 public:
-    ScriptedBackend();
+    explicit ScriptedBackend(HttpResponse unknown = {.status = 404});  // for what nobody has scripted
     void admit(std::string_view player);  // whoever signs in, in whatever way, is this player
 };
 

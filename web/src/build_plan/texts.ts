@@ -10,6 +10,7 @@ export const zh = {
     reasons: {
         version_unknown: "还不知道游戏版本，暂时无法规划出装",
         auth_required: "登录后才有出装规划",
+        not_offered: "出装规划需要 Tarnivel 在线服务",
         player_role_unknown: "还不知道你的位置，暂时无法规划出装",
         catalog_unavailable: "这个版本的装备资料还没准备好",
         catalog_version_mismatch: "这个版本的装备资料还没准备好",
@@ -30,6 +31,7 @@ export const en: typeof zh = {
     reasons: {
         version_unknown: "The game's version isn't known yet",
         auth_required: "Sign in to get item plans",
+        not_offered: "Item plans need Tarnivel's online service",
         player_role_unknown: "Your role isn't known yet",
         catalog_unavailable: "This patch's items aren't ready yet",
         catalog_version_mismatch: "This patch's items aren't ready yet",

@@ -10,6 +10,7 @@
 #include "coach/runtime/advice/plan_acceptance.hpp"
 #include "coach/runtime/advice/session_gate.hpp"
 #include "coach/runtime/advice/told_plan.hpp"
+#include "services/backend/service.hpp"
 #include "services/bridge/ws_messages.hpp"
 
 namespace tarnivel::coach {
@@ -36,8 +37,10 @@ void make_opening_payload(Json& payload, bool is_loading) {
     context.set("mainline_trigger_phase", "loading");
 }
 
-void tell_pending(CoachRuntime& coach, const PlanPhase& plan, std::string_view status) {
-    tell_opening_brief(coach.services, build_pending_brief(plan, status, coach.now_ms()));
+void tell_pending(CoachRuntime& coach, const PlanPhase& plan, std::string_view status, std::string_view reason = "") {
+    Json brief = build_pending_brief(plan, status, coach.now_ms());
+    if (!reason.empty()) brief.set("unavailableReason", reason);
+    tell_opening_brief(coach.services, brief);
 }
 
 // Whether there is a plan now. One that the backend won't make isn't a failure.
@@ -66,10 +69,12 @@ void run_plan_request(CoachRuntime& coach, const Scope& scope, const PlanRequest
             if (!mainline.is_current(request.plan.session)) return;
             settle_plan_request(mainline.requests, request, has_plan.has_value());
         }
-        if (!has_plan.value_or(false)) tell_pending(coach, request.plan, "unavailable");
+        const bool is_lacking = coach.services.backend.lacks(backend::endpoint::mainline);
+        if (!has_plan.value_or(false))
+            tell_pending(coach, request.plan, "unavailable", is_lacking ? backend::not_offered : "");
     });
     has_plan = request_mainline_plan(coach, scope, request.plan, std::move(payload));
-    if (has_plan) return;
+    if (has_plan || !backend::is_news(has_plan.error())) return;
     if (request.turn.empty())
         log::warn(target, "mainline update request failed",
                   {{"phase", request.plan.phase}, {"err", has_plan.error().text()}});
@@ -103,6 +108,7 @@ void run_mainline_update_stage(CoachRuntime& coach, const TickView& seen, std::s
         start_supplement_request(coach, tick, session->number);
     }
 
+    if (!coach.services.backend.may_answer(backend::endpoint::mainline, coach.services.bridge.clock())) return;
     const Json keystones = is_opening ? live_keystones(tick) : Json();
     const PlanStep step = next_plan_step(coach.live.lock()->tick.mainline, phase, keystones, tick.now_ms);
     if (step.kind == PlanStep::Kind::look_for_turn) look_for_turn(coach, tick, phase, session->number);

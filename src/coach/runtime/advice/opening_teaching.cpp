@@ -11,6 +11,7 @@
 #include "coach/runtime/advice/plan_acceptance.hpp"
 #include "coach/runtime/advice/teaching_delivery.hpp"
 #include "coach/speech/teaching_archive.hpp"
+#include "services/backend/service.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/settings/account_identity.hpp"
 #include "services/settings/runtime_auth.hpp"
@@ -155,7 +156,10 @@ Json lane_facts(const TickView& tick) {
 }
 
 void start_opening_request(CoachRuntime& coach, const TickView& tick, std::uint64_t session) {
-    if (!opening_request_gate(coach.live.lock()->tick.mainline.teaching, coach.now_ms())) return;
+    const CoachServices& services = coach.services;
+    if (!services.backend.may_answer(backend::endpoint::teaching, services.bridge.clock()) ||
+        !opening_request_gate(coach.live.lock()->tick.mainline.teaching, coach.now_ms()))
+        return;
     coach.services.tasks.start("opening teaching", [&coach, payload = mainline_payload(coach, tick, "opening"),
                                                     asked = Asked(coach.services, session, tick.role)](Scope& scope) {
         const AtExit settle([&] {

@@ -23,10 +23,10 @@ void take_reply(CoachRuntime& coach, const StrategicRequest& request, Result<Str
             token = requests->replace_task_token(strategic_tip_kind);
         }
     }
-    if (!reply)
+    if (!reply && backend::is_news(reply.error()))
         log::warn(target, "strategic tip request failed",
                   {{"trigger", request.trigger}, {"dedupe_key", request.key}, {"err", reply.error().text()}});
-    else if (reply->tip)
+    if (reply && reply->tip)
         coach.services.jobs.add([&coach, token, tip = *std::move(reply->tip)](const Scope&) {
             if (!token.stop_requested()) display_advice(coach, tip);
         });

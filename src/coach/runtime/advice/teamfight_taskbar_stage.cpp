@@ -14,6 +14,7 @@
 #include "coach/quests/knowledge_context.hpp"
 #include "coach/runtime/advice/own_skill_hud.hpp"
 #include "coach/runtime/live_state.hpp"
+#include "services/backend/service.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/ws_messages.hpp"
 
@@ -113,7 +114,8 @@ public:
         if (has_ended) show_fight_taskbar(services_, live_, ended_fight_taskbar(tick_, game_key_));
         if (!taskbar.is_null())
             show_fight_taskbar(services_, live_, std::move(taskbar));
-        else if (episode)
+        else if (episode &&
+                 services_.backend.may_answer(backend::endpoint::teamfight_taskbar, services_.bridge.clock()))
             ask_about(*episode);
     }
 
@@ -170,7 +172,9 @@ private:
 }
 
 void run_teamfight_profile_stage(const CoachServices& services, GuardedLiveState& live, const TickView& tick) {
-    if (!wants_fight_advice(services, tick)) return;
+    if (!wants_fight_advice(services, tick) ||
+        !services.backend.may_answer(backend::endpoint::teamfight_profile, services.bridge.clock()))
+        return;
     if (const auto reason = resolve_lane_authority(tick.client_context).reason) {
         log::debug(target, "teamfight profile request blocked", {{"role", tick.role}, {"reason", *reason}});
         return;

@@ -11,6 +11,7 @@
 #include "coach/quests/quest_plan.hpp"
 #include "coach/runtime/advice/told_plan.hpp"
 #include "coach/runtime/live_state.hpp"
+#include "services/backend/service.hpp"
 #include "services/bridge/coach_documents.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/runtime_evidence.hpp"
@@ -74,7 +75,7 @@ void run_plan_request(const CoachServices& services, GuardedLiveState& live, con
     const std::optional<Json> brief = settle_quest_plan_request(live.lock()->quests, ticket, std::move(answer),
                                                                 services.bridge.clock().unix_ms_u64());
     if (!brief) return log_unwanted_answer(live, request.key);
-    if (error) log::warn(target, "quest plan request failed", {{"err", error->text()}});
+    if (error && backend::is_news(*error)) log::warn(target, "quest plan request failed", {{"err", error->text()}});
     request.settled();
     if (!brief->is_null()) tell_quest_brief(services, *brief);
 }
@@ -98,7 +99,9 @@ QuestJungleContext quest_jungle_context(GuardedLiveState& live, const TickView& 
 
 void request_plan_if_due(const CoachServices& services, GuardedLiveState& live, const TickView& tick,
                          std::string_view phase, const PlanSettled& settled) {
-    if (live.lock()->quests.plan_request_in_flight) return;
+    if (live.lock()->quests.plan_request_in_flight ||
+        !services.backend.may_answer(backend::endpoint::quest_plan, services.bridge.clock()))
+        return;
     Json context = plan_context(services, live, tick, phase);
     if (!allows_quest_plan(context)) return;
     const std::string key = quest_request_key(context);

@@ -21,6 +21,7 @@
 #include "coach/runtime/live_state.hpp"
 #include "coach/runtime/quests/phase_ratings.hpp"
 #include "coach/runtime/quests/quest_capture_runtime.hpp"
+#include "services/backend/service.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/ws_messages.hpp"
 #include "services/settings/client_locale.hpp"
@@ -109,9 +110,9 @@ private:
             return phase_ == post_laning_plan && phase == early_plan ? "phase_expired" : "insufficient_runtime_data";
         if (is_usable && quest_plan_role(plan) == tick_.role) return {};
         const std::string_view reason = trim(text_of(plan["unavailable"]["reason"]));
-        return !reason.empty()                   ? std::string(reason)
-               : quests.last_plan_request_failed ? "backend_unavailable"
-                                                 : "missing_fact_pack";
+        if (!reason.empty()) return std::string(reason);
+        if (services_.backend.lacks(backend::endpoint::quest_plan)) return std::string(backend::not_offered);
+        return quests.last_plan_request_failed ? "backend_unavailable" : "missing_fact_pack";
     }
 
     void name_game(Json& state) const {

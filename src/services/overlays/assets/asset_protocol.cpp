@@ -1,6 +1,7 @@
 #include "services/overlays/assets/asset_protocol.hpp"
 #include <algorithm>
 #include "base/core/log.hpp"
+#include "base/core/log_throttle.hpp"
 #include "base/core/text.hpp"
 #include "base/core/urls.hpp"
 #include "services/bridge/own_origins.hpp"
@@ -105,16 +106,19 @@ private:
         }
         std::string address;
         for (const std::string_view part : split(path, '/')) address += "/" + encode_segment(part);
-        answer_later("client picture", std::move(responder),
-                     [address = std::move(address), connection = *std::move(connection), http](const Scope& scope) {
-                         auto picture = lcu::lcu_get_picture(scope, *http, connection, address);
-                         if (picture)
-                             return SchemeResponse{.headers = {{"Content-Type", std::move(picture->content_type)}},
-                                                   .body = std::move(picture->data)};
-                         log::warn(log_target, "tarn-overlay: lcu proxy error",
-                                   {{"path", address}, {"err", picture.error().text()}});
-                         return SchemeResponse::text(404, "lcu error");
-                     });
+        answer_later(
+            "client picture", std::move(responder),
+            [this, address = std::move(address), connection = *std::move(connection), http](const Scope& scope) {
+                auto picture = lcu::lcu_get_picture(scope, *http, connection, address);
+                if (picture)
+                    return SchemeResponse{.headers = {{"Content-Type", std::move(picture->content_type)}},
+                                          .body = std::move(picture->data)};
+                // A client that lacks one picture lacks many, and pages ask for them again and again.
+                if (const auto unnoted = missing_pictures_.pass(scope.clock().now()))
+                    log::warn(log_target, "tarn-overlay: lcu proxy error",
+                              {{"path", address}, {"err", picture.error().text()}, {"unnoted", *unnoted}});
+                return SchemeResponse::text(404, "lcu error");
+            });
     }
 
     // The player's folder may lie on a disk that has to wake up first.
@@ -141,6 +145,7 @@ private:
     }
 
     const AssetSources sources_;
+    MinuteLogGate missing_pictures_;
     Semaphore recording_request_slots_{4};
     RecordingPlayer player_{sources_};
 };

@@ -103,7 +103,7 @@ TEST_F(OpeningLesson, GetsItsSupplementOnceBothLanersAreKnown) {
         "paragraph": {"id": "s", "source": "admin_match_supplement", "minimumLevel": 3, "stage": "3级",
                       "text": "She has Ignite."}})"));
     see_match(30, false);
-    ASSERT_TRUE(test::eventually([&] { return delivered().has_value(); }));
+    ASSERT_TRUE(test::eventually([&] { return log.count("offline mainline teaching ready") > 0; }));  // and kept
     see_match(32, false);
     EXPECT_EQ(http.times_seen(supplements), 0);
     see_match(34, true);

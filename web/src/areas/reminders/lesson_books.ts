@@ -6,6 +6,8 @@ interface Catalog {
     cards: Rule[];
     /** The program's own lessons couldn't be fetched. */
     catalogUnavailable: boolean;
+    /** The service has none. */
+    catalogNotOffered?: boolean;
 }
 
 export const catalog = source<Catalog>({
@@ -25,6 +27,7 @@ interface Selection {
     /** Another lesson speaks in their place. */
     overridden: string[];
     catalogUnavailable?: boolean;
+    catalogNotOffered?: boolean;
 }
 
 const selections = sources((payload: string) => ({ ask: "coach_voice_control", args: { payload: JSON.parse(payload) }, event: "tarn:coach-reminder-rules-changed" }));

@@ -87,7 +87,8 @@ export const OfficialLessons = ({ library }: Snapshot) => {
                 <Failed failure={new Failure("auth_required")} again={session.again} />
             ) : (
                 <Await of={catalog}>
-                    {({ cards, catalogUnavailable }) => {
+                    {({ cards, catalogUnavailable, catalogNotOffered }) => {
+                        if (catalogNotOffered) return <State kind="empty" text={t.notOffered} />;
                         if (catalogUnavailable) return <State kind="failed" text={t.unavailable} action={{ text: t.tryAgain, do: catalog.again }} />;
                         const official = cards.filter(isOfficial);
                         if (!official.length) return <State kind="empty" text={t.noOfficial} />;
@@ -112,9 +113,9 @@ const Told = ({ matchUp }: { matchUp: MatchUp }) => {
     );
     return (
         <Await of={selectionFor(matchUp)}>
-            {({ selected, overridden, catalogUnavailable }) => (
+            {({ selected, overridden, catalogUnavailable, catalogNotOffered }) => (
                 <>
-                    {catalogUnavailable && <Notice tone="warning" text={t.unavailable} />}
+                    {catalogUnavailable && !catalogNotOffered && <Notice tone="warning" text={t.unavailable} />}
                     {selected.length ? list(selected) : <p class="reminder-note">{t.nothingTold}</p>}
                     {overridden.length > 0 && (
                         <>

@@ -25,6 +25,7 @@ test("it is clear why there is no advice", () => {
     const pick = { hero: { key: "Garen" } };
     expect(stateOf(null)).toBe("nothing");
     expect(stateOf({ error: true })).toBe("failed");
+    expect(stateOf({ error: true, reason: "not_offered" })).toBe("notOffered");
     expect(stateOf({ top_picks: [], selected_pick: { scoring_status: "pending" } })).toBe("pending");
     expect(stateOf({ top_picks: [], meta: { candidate_status: "pending" } })).toBe("pending");
     expect(stateOf({ top_picks: [pick], selected_pick: { scoring_status: "pending" } })).toBe("ready");

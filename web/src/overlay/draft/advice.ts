@@ -18,6 +18,7 @@ interface Lane {
 /** "tarn:algo-result": what the backend makes of the draft. Null before it has been asked. */
 export interface AlgoResult {
     error?: boolean;
+    reason?: string;
     _role?: string;
     stylePreference?: string;
     top_picks?: Ranked[] | null;
@@ -79,9 +80,9 @@ export const adviceOf = (result: AlgoResult) => {
     };
 };
 
-export const stateOf = (result: AlgoResult | null): "nothing" | "failed" | "pending" | "ready" => {
+export const stateOf = (result: AlgoResult | null): "nothing" | "failed" | "pending" | "ready" | "notOffered" => {
     if (!result) return "nothing";
-    if (result.error) return "failed";
+    if (result.error) return result.reason === "not_offered" ? "notOffered" : "failed";
     const { picks, bans, expected, lanes, plan } = adviceOf(result);
     if (picks.length || bans.length || expected.length || lanes.length || plan) return "ready";
     return [result.selected_pick?.scoring_status, result.meta?.candidate_status].includes("pending") ? "pending" : "nothing";

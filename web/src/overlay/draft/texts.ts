@@ -19,6 +19,7 @@ export const zh = {
     dock: "放回",
     hidden: "开局前看不到队友是谁。",
     failed: "暂时无法获取建议，稍后会自动重试。",
+    notOffered: "选人建议需要 Tarnivel 在线服务。",
 };
 
 export const en: typeof zh = {
@@ -40,4 +41,5 @@ export const en: typeof zh = {
     dock: "Put back",
     hidden: "Who your teammates are stays hidden until the match.",
     failed: "Advice can't be reached right now. It will be tried again soon.",
+    notOffered: "Advice for drafts needs Tarnivel's online service.",
 };

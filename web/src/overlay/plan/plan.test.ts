@@ -16,6 +16,12 @@ test("A plan stays until there is another, or another match", () => {
     expect(after(farm, pending("generating", 2)).absence?.status).toBe("generating");
 });
 
+test("What the service doesn't have is the same absence in every match", () => {
+    const lacking = (generation: number) => after({ ...pending("unavailable", generation), unavailableReason: "not_offered" }).absence;
+    expect(lacking(1)?.status).toBe("not_offered");
+    expect(lacking(2)).toEqual(lacking(1));
+});
+
 test("A plan is read wherever its words stand", () => {
     const full = { mainlineTitle: " Roam ", primaryTip: "Push first", actions: ["Ward", { text: "Go" }, "", 3], riskTip: "Their jungler" };
     const plan = { title: "Roam", summary: "Push first", steps: ["Ward", "Go"], boundary: "Their jungler" };

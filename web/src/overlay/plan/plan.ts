@@ -6,6 +6,7 @@ export interface PlanUpdate {
     /** Of the lesson alone: says nothing about the plan. */
     teachingOnly?: boolean;
     openingBriefStatus?: string | null;
+    unavailableReason?: string;
     openingBrief?: Brief | null;
     coachPlanPackage?: { userVisible?: Brief | null } | null;
     phase?: string;
@@ -65,11 +66,12 @@ export interface Planned {
 /** What is known of the plan after this update. One on display stays until there is another, or another match. */
 export const plannedAfter = (before: Planned, update: PlanUpdate): Planned => {
     if (update.teachingOnly) return before;
-    const { ready, openingBriefStatus: status, phase, mainlineGeneration: generation } = update;
+    const { ready, unavailableReason: reason, openingBriefStatus: status, phase, mainlineGeneration: generation } = update;
     const last = before.generation === generation ? before.plan : null;
     const { inMatch } = before;
     if (ready) return { inMatch, generation, plan: planOf(update) ?? last };
     if (last || !status) return { inMatch, generation, plan: last };
+    if (reason) return { inMatch, generation, absence: { status: reason, key: "every match" } };
     return { inMatch, generation, absence: { status, key: `${generation} ${phase}` } };
 };
 

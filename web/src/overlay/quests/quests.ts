@@ -87,6 +87,6 @@ const passing = ["missing_fact_pack", "insufficient_runtime_data"];
 export const questsAfter = (before: Quests, state: QuestState): Quests => {
     const reason = state.unavailable?.reason;
     if (!reason) return { tasks: tasksOf(state) };
-    const key = `${state.gameId} ${reason}`;
+    const key = reason === "not_offered" ? reason : `${state.gameId} ${reason}`; // the next match has none either
     return { tasks: [], absence: { reason, key, isPassing: passing.includes(reason) && before.absence?.key !== key } };
 };

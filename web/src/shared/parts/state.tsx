@@ -46,6 +46,7 @@ export const Failed = (props: { failure: Failure; again: () => unknown; errors?:
     if (meaning === "signedOut")
         return <State kind="signed-out" action={{ text: t.signIn, do: () => open("/settings/account") }} />;
     if (meaning === "clientClosed") return <State kind="client-closed" />;
+    if (meaning === "notOffered") return <State kind="empty" text={wordsFor(props.failure)} />;
     return <State kind="failed" text={wordsFor(props.failure, props.errors)} action={{ text: t.tryAgain, do: props.again }} />;
 };
 
