@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "services/lcu/client_http.hpp"
+#include "support/game_window/scripted_game_window.hpp"
 #include "support/net/match_story.hpp"
 #include "support/net/socket_listener.hpp"
 #include "support/patience.hpp"
@@ -20,11 +21,11 @@ struct RemindersInAMatch : CoachedMatch {
         return Json::object({{"EventID", id}, {"EventName", name}, {"EventTime", 0.5 + id}, {"KillerName", killer}});
     }
 
-    StartedProgram start(std::string_view condition) {
+    StartedProgram start(std::string_view condition,
+                         std::string_view settings = R"({"activeVisualConfig": {"coachVoiceEnabled": true}})") {
         Json rule = stored_rule("r1", R"({"sound": "ding"})");
         rule.set("conditions", Json::array({parsed(condition)}));
-        return CoachedMatch::start(
-            reminder_settings(std::move(rule), R"({"activeVisualConfig": {"coachVoiceEnabled": true}})"));
+        return CoachedMatch::start(reminder_settings(std::move(rule), settings));
     }
 
     void play(double game_time) {
@@ -168,6 +169,19 @@ TEST_F(RemindersInAMatch, WhatWasSpokenIsKept) {
     for (const auto& file : fs::directory_iterator(archive.parent_path()))
         if (file.path() != archive) others.push_back(read_file(file.path()).value());
     EXPECT_THAT(others, testing::ElementsAre("{")) << "the damaged one stands beside it";
+}
+
+TEST_F(RemindersInAMatch, WithoutAVoiceTheyAreRead) {
+    StartedProgram program = start(R"({"kind": "at_time", "value": 300, "team": "my", "position": "self",
+                                       "compare": "gte"})",
+                                   R"({"activeVisualConfig": {"coachVoiceEnabled": false}})");
+    program.wait_for_main_window();
+    const ScriptedGameWindow window({0, 0, 1280, 720}, display.name());
+    begin_match();
+    play_on(298);
+    program.wait_until("overlay-main", "document.body.innerText.includes('Ward now.')");
+    EXPECT_TRUE(Scope().sleep(2s));  // by then it has been refused the voice
+    EXPECT_EQ(program.evaluate("overlay-main", "document.body.innerText.includes('Ward now.')"), Json(true));
 }
 
 TEST_F(RemindersInAMatch, TheMainWindowSpeaksOfTheEnd) {
