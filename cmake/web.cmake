@@ -4,7 +4,7 @@ file(GLOB web_sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/web/*.*)
 file(GLOB_RECURSE web_deep_sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/web/src/* ${CMAKE_SOURCE_DIR}/web/public/*)
 list(FILTER web_deep_sources EXCLUDE REGEX "(\\.test\\.tsx?|/samples\\.tsx)$")
 foreach(document catalog/champions reminders/item_catalogue reminders/item_categories reminders/conditions
-    reminders/speech_placeholders)
+    reminders/speech_placeholders web_view/events)
   list(APPEND web_deep_sources ${CMAKE_SOURCE_DIR}/resources/${document}.json)
 endforeach()
 

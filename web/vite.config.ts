@@ -32,6 +32,7 @@ const resource = (path: string) => JSON.parse(readFileSync(new URL(`../resources
 
 // What pages need of the program's own documents, which are much longer.
 const catalogues: Record<string, () => unknown> = {
+    "event-forms": () => resource("web_view/events.json"),
     "champion-names": () => {
         type Entry = { champion: { id: number; name_en: string; alias: string } };
         const names = Object.values<Entry>(resource("catalog/champions.json")).map(({ champion }) => [champion.id, [champion.alias, champion.name_en]]);

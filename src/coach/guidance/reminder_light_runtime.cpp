@@ -14,14 +14,13 @@ void emit_reminder_sounds(const bridge::ServiceContext& context, const std::vect
     for (const Json& reminder : reminders) {
         const bool is_kept = recording && recording->record_live_reminder_delivery(game_key, reminder);
         if (!reminder["sound"].is_text()) continue;
-        // Pages take it as it is, without a list around it. A page that isn't there needs none.
-        static_cast<void>(context.application.emit(
-            "tarn:coach-reminder-sound", Json::object({{"gameId", game_key},
-                                                       {"sound", reminder["sound"]},
-                                                       {"capture", is_kept},
-                                                       {"fireId", reminder["fireId"]},
-                                                       {"ruleId", reminder["ruleId"]},
-                                                       {"observedAtMs", context.bridge.clock().unix_ms_u64()}})));
+        bridge::emit_to_all(context.application, "coach-reminder-sound",
+                            Json::object({{"gameId", game_key},
+                                          {"sound", reminder["sound"]},
+                                          {"capture", is_kept},
+                                          {"fireId", reminder["fireId"]},
+                                          {"ruleId", reminder["ruleId"]},
+                                          {"observedAtMs", context.bridge.clock().unix_ms_u64()}}));
     }
 }
 

@@ -10,6 +10,7 @@
 #include "coach/speech/decision_speech.hpp"
 #include "coach/speech/voice_receipts.hpp"
 #include "platform/web_view/application.hpp"
+#include "services/bridge/bridge.hpp"
 #include "services/settings/setting_readers.hpp"
 
 namespace tarnivel::coach {
@@ -58,7 +59,7 @@ void run_advisor_notices_tick(const CoachServices& services, GuardedLiveState& l
         timers = build_objective_timers_payload(state->advisor);
     }
     // Pages take the timers as they are, without a list around them. A page that isn't there needs none.
-    static_cast<void>(services.application.emit("tarn:coach-objective-timers-update", timers));
+    bridge::emit_to_all(services.application, "coach-objective-timers-update", timers);
     if (notices.empty() || !role_feature_enabled(services.settings, tick.role, "liveBubbles") ||
         !resources_are_told(services))
         return;

@@ -26,6 +26,7 @@
 #include "coach/speech/voice_receipts.hpp"
 #include "coach/voice/flash/flash_timers.hpp"
 #include "platform/web_view/application.hpp"
+#include "services/bridge/bridge.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/draft/draft_runtimes.hpp"
 #include "services/settings/client_locale.hpp"
@@ -90,7 +91,7 @@ private:
         const bool is_current = !tick_.game_key.empty() && facts["nativeGameId"].as_text() == tick_.game_key &&
                                 facts["nativeRole"].as_text() == tick_.role;
         if (!is_current) facts = {};
-        static_cast<void>(services_.application.emit("tarn:coach-opening-update", facts));
+        bridge::emit_to_all(services_.application, "coach-opening-update", facts);
         return facts;
     }
 
@@ -195,7 +196,7 @@ private:
 void emit_reminder_timers(const CoachServices& services, GuardedLiveState& live, std::uint64_t now_ms) {
     const std::string game_key = bridge::current_game_id_text(services.bridge);
     const auto timers = reminder_capsule_timers(live.lock()->notices.capsules, game_key, now_ms);
-    if (timers) static_cast<void>(services.application.emit("tarn:coach-reminder-timers-update", *timers));
+    if (timers) bridge::emit_to_all(services.application, "coach-reminder-timers-update", *timers);
 }
 
 void run_coach_notices_tick(const CoachServices& services, GuardedLiveState& live, const TickView& tick) {

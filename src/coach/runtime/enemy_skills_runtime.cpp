@@ -4,6 +4,7 @@
 #include "coach/guidance/enemy_skill_panel.hpp"
 #include "coach/runtime/live_state.hpp"
 #include "platform/web_view/application.hpp"
+#include "services/bridge/bridge.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/settings/runtime_auth.hpp"
 
@@ -19,8 +20,7 @@ void tell_enemy_skills(const CoachServices& services, GuardedLiveState& live, co
         panel = merge_enemy_skill_context(state->enemy_skills, std::move(panel));
         state->enemy_skills = panel;
     }
-    // The overlay takes it as it is, without a list around it. While it isn't there nobody needs it.
-    static_cast<void>(services.application.emit_to("overlay-main", "tarn:coach-enemy-skill-update", panel));
+    bridge::emit_to_overlay_main(services.application, "coach-enemy-skill-update", std::move(panel));
 }
 
 Json enemy_skill_state(const CoachServices& services, const GuardedLiveState& live) {

@@ -8,6 +8,7 @@
 #include "base/core/text.hpp"
 #include "coach/reminders/library/stored_library.hpp"
 #include "platform/web_view/application.hpp"
+#include "services/bridge/bridge.hpp"
 #include "services/bridge/bridge_state.hpp"
 #include "services/recording/moments/highlight_kind.hpp"
 #include "services/recording/recording.hpp"
@@ -122,8 +123,8 @@ void record_fired_reminders(const CoachServices& services, const TickView& tick,
             if (const Json* rule = matched_rule(in_force.rules, notice))
                 recording->record_live_reminder_moment(game_id, notice, *rule);
             if (const auto clip = origins.clip_entries.find(logical_id); clip != origins.clip_entries.end())
-                static_cast<void>(services.application.emit_to("main", "tarn:clip-rule-fired",
-                                                               Json::object({{"entryId", clip->second}})));
+                bridge::emit_if_open(services.application, "main", "clip-rule-fired",
+                                     Json::object({{"entryId", clip->second}}));
         }
         recording->append_runtime_decision_event(std::move(record));
     }

@@ -94,7 +94,7 @@ void run_match_value_display(const CoachServices& services, MatchValueRuntime& v
     }
     if (is_seen)
         bridge::emit_to_overlay_main(services.application, channel, std::move(panel));
-    else  // an overlay that isn't there shows nothing
+    else  // the one event that comes in both forms; an overlay that isn't there shows nothing
         static_cast<void>(services.application.emit_to(main_overlay, fmt::format("tarn:{}", channel), clear_message()));
 }
 

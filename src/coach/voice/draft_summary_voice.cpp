@@ -49,11 +49,9 @@ Guarded<DraftSummaryState>& draft_summary() {
 
 Json allowed(bool value) { return Json::object({{"allowed", value}}); }
 
-void tell_brief(const VoiceWindows& windows, const Json& brief) {
-    windows.tell_all("tarn:draft-summary-brief", Json::array({brief}));
-}
+void tell_brief(const VoiceWindows& windows, const Json& brief) { windows.tell_all("draft-summary-brief", brief); }
 void tell_caption(const VoiceWindows& windows, const Json& caption) {
-    windows.tell("companion-reply", "tarn:draft-summary-caption", Json::array({caption}));
+    windows.tell("companion-reply", "draft-summary-caption", caption);
 }
 
 void clear_caption(const VoiceWindows& windows) {

@@ -25,7 +25,7 @@ Json done(bool ok) { return Json::object({{"ok", ok}}); }
 
 void emit_command_result(const VoiceWindows& windows, const Json& record) {
     for (const char* window : {"main", "overlay-main", "companion-pet", "companion-input"})
-        windows.tell(window, "tarn:companion-command-result", record);
+        windows.tell(window, "companion-command-result", record);
 }
 
 void publish_result(const VoiceWindows& windows, std::string_view owner, const Json& result, std::uint64_t now_ms) {
@@ -129,7 +129,7 @@ private:
         emit_command_result(call_.windows, record);
         const std::string game = bridge::current_game_id_text(call_.context.bridge);
         call_.windows.tell(
-            "overlay-main", "tarn:mainline-reader-command",
+            "overlay-main", "mainline-reader-command",
             Json::object(
                 {{"action", action}, {"requestId", id}, {"gameId", game.empty() ? "0" : game}, {"atMs", now}}));
         call_.context.tasks.start("lesson's answer",

@@ -11,8 +11,8 @@ namespace tarnivel::coach {
 struct VoiceWindows {
     std::function<bool(std::string_view label)> exists;
     std::function<bool(std::string_view label)> is_visible;
-    std::function<void(std::string_view label, std::string_view event, const Json& payload)> tell;
-    std::function<void(std::string_view event, const Json& payload)> tell_all;
+    std::function<void(std::string_view label, std::string_view channel, Json value)> tell;
+    std::function<void(std::string_view channel, Json value)> tell_all;
 
     // The companion, and what is written beside it
     std::function<void()> show_companion;

@@ -22,9 +22,9 @@ void interrupt_coach_voice(const VoiceWindows& windows, std::string_view reason,
     }
     skip_draft_summary(windows);
     constexpr std::string_view why = "user_input";
-    windows.tell("overlay-main", "tarn:coach-voice-cancel", Json::object({{"reason", why}, {"ordinaryOnly", true}}));
+    windows.tell("overlay-main", "coach-voice-cancel", Json::object({{"reason", why}, {"ordinaryOnly", true}}));
     if (!label.empty())
-        windows.tell(label, "tarn:voice-playback-interrupt", Json::object({{"token", token}, {"reason", why}}));
+        windows.tell(label, "voice-playback-interrupt", Json::object({{"token", token}, {"reason", why}}));
 }
 
 void end_coach_voice_interrupt(std::string_view reason, std::uint64_t now_ms) {
@@ -44,7 +44,7 @@ bool is_coach_voice_interrupted(std::uint64_t now_ms) {
 void skip_coach_voice_line(const bridge::BridgeState& bridge, const VoiceWindows& windows,
                            std::uint64_t pressed_at_ms) {
     if (bridge::is_league_game_process(bridge) && !voice::is_game_chat_open(bridge))
-        windows.tell("overlay-main", "tarn:coach-voice-skip-line", Json::object({{"pressedAtMs", pressed_at_ms}}));
+        windows.tell("overlay-main", "coach-voice-skip-line", Json::object({{"pressedAtMs", pressed_at_ms}}));
 }
 
 }

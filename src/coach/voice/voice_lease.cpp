@@ -60,9 +60,9 @@ public:
 
         auto answer = answer_locked();
         if (preempted_)
-            call_.windows.tell(preempted_->label, "tarn:voice-playback-interrupt",
+            call_.windows.tell(preempted_->label, "voice-playback-interrupt",
                                Json::object({{"token", preempted_->token}, {"reason", "preempted"}}));
-        if (is_released_) call_.windows.tell("overlay-main", "tarn:coach-voice-output-released", {});
+        if (is_released_) call_.windows.tell("overlay-main", "coach-voice-output-released", {});
         if (!late_receipt_.is_null()) {
             publish_coach_voice_receipt(call_.context, late_receipt_);
             note_voice_history_receipt(call_.context, late_receipt_, true);

@@ -24,7 +24,7 @@ Result<VoiceProfile> with_voice(const VoiceProfile& profile, std::string_view vo
 Result<Json> store_profile(const VoiceCall& call, const VoiceProfile& profile) {
     Json document = profile.to_json();
     TRY(call.context.settings.commit_setting_value(setting, document));
-    call.windows.tell_all("tarn:coach-voice-profile-changed", document);
+    call.windows.tell_all("coach-voice-profile-changed", document);
     return document;
 }
 

@@ -12,17 +12,17 @@ void publish_coach_voice_tick(const VoiceWindows& windows, const TickView& tick,
                                                game_is_in_front);
 
     if (news.interrupted)
-        windows.tell(news.interrupted->label, "tarn:voice-playback-interrupt",
+        windows.tell(news.interrupted->label, "voice-playback-interrupt",
                      Json::object({{"token", news.interrupted->token}, {"reason", why}}));
-    windows.tell_all("tarn:coach-flash-timers-update", refresh_flash_timers(tick));
+    windows.tell_all("coach-flash-timers-update", refresh_flash_timers(tick));
     if (mayhem) {
         news.health_state.set("mayhemRole", mayhem->role);
         news.health_state.set("mayhemIdentityGeneration", mayhem->generation);
     }
     const Json& health = news.health_state;
-    windows.tell(overlay, "tarn:coach-voice-health-state", health);
+    windows.tell(overlay, "coach-voice-health-state", health);
     if (health["busy"].as_bool() == true)
-        windows.tell(overlay, "tarn:coach-voice-cancel",
+        windows.tell(overlay, "coach-voice-cancel",
                      Json::object({{"reason", why}, {"ordinaryOnly", true}, {"dead", health["dead"]}}));
 }
 

@@ -1,6 +1,7 @@
 #include "base/core/json_fields.hpp"
 #include "commands/companion/companion_voice.hpp"
 #include "platform/net/http.hpp"
+#include "services/bridge/bridge.hpp"
 #include "services/lcu/build_plan.hpp"
 
 namespace tarnivel::commands {
@@ -43,7 +44,7 @@ Result<Json> recheck_microphone(const CommandCall& call, const CompanionRecord& 
     const Json check = record_microphone_check(call, record);
     Json notice = Json::object({{"schemaVersion", "tarnivel_companion_voice_input_recheck_v1"}});
     for (const char* key : {"status", "canAttemptCapture", "checkedAtMs"}) notice.set(key, check[key]);
-    if (!call.application.emit_to("companion-pet", "companion-voice-input-recheck", notice))
+    if (!bridge::send_event(call.application, "companion-pet", "companion-voice-input-recheck", notice))
         return fail("麦克风重新检测结果没有送达");
     return Json::object({{"success", true}, {"preflight", check}});
 }

@@ -2,6 +2,7 @@
 #include "base/core/log.hpp"
 #include "base/core/native_texts.hpp"
 #include "commands/program/startup_state.hpp"
+#include "services/bridge/bridge.hpp"
 #include "services/settings/client_locale.hpp"
 
 namespace tarnivel::commands {
@@ -46,7 +47,7 @@ void MainWindowControl::request_main_close_prompt(std::string_view source) {
     }
 
     const Json event = Json::object({{"requestId", request}, {"trayAvailable", tray_available.load()}});
-    if (auto sent = application_.emit_to("main", "tarn:main-close-requested", event); !sent) {
+    if (auto sent = bridge::send_event(application_, "main", "main-close-requested", event); !sent) {
         log::warn(target, "window: close prompt event failed",
                   {{"error", sent.error().text()}, {"request_id", request}});
         return open_native_close_prompt(source, request);

@@ -6,6 +6,7 @@
 #include "base/core/text.hpp"
 #include "base/game/roles.hpp"
 #include "platform/web_view/application.hpp"
+#include "services/bridge/bridge.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/draft/draft_roles.hpp"
 #include "services/draft/public_draft_view.hpp"
@@ -169,7 +170,7 @@ Json pool_snapshot(const PoolState& state, const settings::Settings& settings, s
 Json no_pool_snapshot() { return Json::object({{"enabled", false}}); }
 
 void announce_pool(Application& application, const Json& snapshot) {
-    static_cast<void>(application.emit("tarn:bp-pool-state", snapshot));
+    bridge::emit_to_all(application, "bp-pool-state", snapshot);
 }
 
 void set_pool_inputs(const bridge::ServiceContext& context, const Json& history) {

@@ -103,12 +103,11 @@ void InputHook::hold_scoreboard(bool held) {
 }
 
 void InputHook::tell_learning_page(std::string_view session, const KeyAction& action) {
-    const auto told =
-        context_.application.emit_to("main", "tarn:shortcut-learning-key-event",
-                                     Json::object({{"schemaVersion", "tarnivel_shortcut_learning_key_event_v1"},
-                                                   {"sessionId", session},
-                                                   {"eventType", action.is_press ? "keydown" : "keyup"},
-                                                   {"keyCode", action.key}}));
+    const auto told = bridge::send_event(context_.application, "main", "shortcut-learning-key-event",
+                                         Json::object({{"schemaVersion", "tarnivel_shortcut_learning_key_event_v1"},
+                                                       {"sessionId", session},
+                                                       {"eventType", action.is_press ? "keydown" : "keyup"},
+                                                       {"keyCode", action.key}}));
     if (!told) log::debug(target, "input_hook: shortcut learning key relay failed", {{"error", told.error().text()}});
 }
 

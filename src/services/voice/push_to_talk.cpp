@@ -1,5 +1,6 @@
 #include "services/voice/push_to_talk.hpp"
 #include "platform/web_view/application.hpp"
+#include "services/bridge/bridge.hpp"
 #include "services/bridge/game_window.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/settings/runtime_auth.hpp"
@@ -36,11 +37,7 @@ PushToTalk::Parts PushToTalk::parts_of(const bridge::ServiceContext& context,
             .may_talk = [context] { return game_voice_ptt_eligible(context); },
             .writes_in_chat = [&state = context.bridge] { return is_game_chat_open(state); },
             .has_page = [&application = context.application] { return application.window(page).has_value(); },
-            // A page that has gone needs no news.
-            .tell_page =
-                [&application = context.application](const Json& hold) {
-                    static_cast<void>(application.emit_to(page, "tarn:voice-ptt-hold", hold));
-                }};
+            .tell_page = std::bind_front(bridge::emit_if_open, std::ref(context.application), page, "voice-ptt-hold")};
 }
 
 Json PushToTalk::State::to_json() const {

@@ -28,11 +28,8 @@ GameVoice::Parts game_parts(const bridge::ServiceContext& context, VoiceInput& i
             [&managed = application.managed()](std::string_view reason) {
                 if (auto* const key = managed.find<PushToTalk>()) key->release(reason);
             },
-        // Without the companion's window there is nobody to tell.
-        .tell_companion =
-            [&application](const Json& notice) {
-                static_cast<void>(application.emit_to("companion-pet", "companion-voice-input-recheck", notice));
-            }};
+        .tell_companion = std::bind_front(bridge::emit_if_open, std::ref(application), "companion-pet",
+                                          "companion-voice-input-recheck")};
 }
 
 }

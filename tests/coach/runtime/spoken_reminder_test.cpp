@@ -54,8 +54,8 @@ struct ReminderMatch : RunningCoach {
     RunningLineSource source{services, live};
     const VoiceWindows windows{.exists = [](auto) { return true; },
                                .is_visible = [](auto) { return true; },
-                               .tell = [](auto, auto, auto&) {},
-                               .tell_all = [](auto, auto&) {},
+                               .tell = [](auto, auto, auto) {},
+                               .tell_all = [](auto, auto) {},
                                .show_companion = [] {},
                                .open_captions = [] { return false; },
                                .close_captions = [] {}};

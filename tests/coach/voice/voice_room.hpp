@@ -8,6 +8,7 @@
 #include "coach/voice/voice_control.hpp"
 #include "coach/voice/voice_tick.hpp"
 #include "platform/web_view/application.hpp"
+#include "services/bridge/bridge.hpp"
 #include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/bridge_state.hpp"
 #include "services/settings/settings.hpp"
@@ -71,6 +72,9 @@ struct VoiceRoom {
 
     std::vector<std::string> news;  // "WINDOW EVENT PAYLOAD"
     std::vector<std::string> take_news() { return std::exchange(news, {}); }
+    void hear(std::string_view window, const bridge::PageEvent& event) {
+        news.push_back(fmt::format("{} {} {}", window, event.name, event.payload.to_text()));
+    }
 
     test::TemporaryFolder folder;
     ManualClock clock;
@@ -85,11 +89,10 @@ struct VoiceRoom {
     const VoiceWindows windows{
         .exists = [this](std::string_view label) { return label != closed_window; },
         .is_visible = [this](std::string_view label) { return label != hidden_window; },
-        .tell = [this](
-                    std::string_view label, std::string_view event,
-                    const Json& payload) { news.push_back(fmt::format("{} {} {}", label, event, payload.to_text())); },
-        .tell_all = [this](std::string_view event,
-                           const Json& payload) { news.push_back(fmt::format("all {} {}", event, payload.to_text())); },
+        .tell = [this](std::string_view label, std::string_view channel,
+                       Json value) { hear(label, bridge::page_event(channel, std::move(value))); },
+        .tell_all = [this](std::string_view channel,
+                           Json value) { hear("all", bridge::page_event(channel, std::move(value))); },
         .show_companion = [this] { news.emplace_back("companion shown"); },
         .open_captions = [this] { return has_companion; },
         .close_captions = [this] { news.emplace_back("captions closed"); }};

@@ -80,10 +80,7 @@ public:
         note(size ? "shrink" : "usual size", label);
     }
     void evaluate(std::string_view label, std::string) override { note("script", label); }
-    bool emit_to_window(std::string_view label, std::string_view channel, const Json& argument) override {
-        return emit_event(label, channel, argument);
-    }
-    bool emit_event(std::string_view label, std::string_view event, const Json& payload) override {
+    bool emit_to_window(std::string_view label, std::string_view event, const Json& payload) override {
         if (!windows.contains(label)) return false;
         if (while_telling) while_telling();
         events.emplace_back(fmt::format("{} {}", short_name(label), event), payload);

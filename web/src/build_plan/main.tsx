@@ -8,8 +8,8 @@ import type { BuildPlan, Presentation } from "./plan";
 
 const Page = ({ first }: { first: BuildPlan | null }) => {
     const [plan, setPlan] = useState(first);
-    useEvent<[BuildPlan]>("tarn:build-plan-update", ([now]) => setPlan(now));
-    useEvent<[Presentation]>("tarn:build-overlay-style", ([presentation]) => setPlan((now) => now && { ...now, presentation }));
+    useEvent<BuildPlan>("tarn:build-plan-update", (now) => setPlan(now));
+    useEvent<Presentation>("tarn:build-overlay-style", (presentation) => setPlan((now) => now && { ...now, presentation }));
     if (!plan) return null;
     speakIn(plan.locale);
     document.documentElement.lang = plan.locale;

@@ -7,7 +7,7 @@ import { type Economy, EconomyPanel } from "./economy";
 const Page = ({ first }: { first: Locale }) => {
     useLocale(first);
     const [economy, setEconomy] = useState<Economy | null>(null);
-    useEvent<[Economy]>("tarn:economy-data", ([now]) => setEconomy(now));
+    useEvent<Economy>("tarn:economy-data", (now) => setEconomy(now));
     return economy && <EconomyPanel economy={economy} />;
 };
 

@@ -14,13 +14,13 @@ const Page = ({ first }: { first: Locale }) => {
     const [session, setSession] = useState<Session | null>(null);
     const [advice, setAdvice] = useState<AlgoResult | null>(null);
     const [correction, setCorrection] = useState<Correction>({});
-    useEvent<[Session]>("tarn:lcu-update", ([now]) => {
+    useEvent<Session>("tarn:lcu-update", (now) => {
         const drafts = now.gamePhase === "ChampSelect";
         setSession(drafts ? now : null);
         if (!drafts) setCorrection({}); // the program has forgotten it too
     });
-    useEvent<[AlgoResult | null]>("tarn:algo-result", ([news]) => setAdvice(news));
-    useEvent<[Correction]>("tarn:lane-correction-update", ([news]) => setCorrection(news));
+    useEvent<AlgoResult | null>("tarn:algo-result", (news) => setAdvice(news));
+    useEvent<Correction>("tarn:lane-correction-update", (news) => setCorrection(news));
     if (!session) return null;
     return (
         <LanesPanel

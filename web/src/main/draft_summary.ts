@@ -28,7 +28,7 @@ const speak = async (brief: Brief | null | undefined) => {
 
 /** Told at the end of champion select, where the player is then. */
 export const useDraftSummary = () => {
-    useEvent<[Brief | null]>("tarn:draft-summary-brief", ([brief]) => void speak(brief).catch(reportError));
+    useEvent<Brief | null>("tarn:draft-summary-brief", (brief) => void speak(brief).catch(reportError));
     useLayoutEffect(() => {
         // One that came before this page
         void voiceControl<Answer>("draft_summary", { action: "get" }).then(({ brief }) => speak(brief)).catch(() => {});

@@ -25,7 +25,7 @@ export const addressAfter = (event: string, payload: Payload) => {
 export const useEventsThatLead = () =>
     useLayoutEffect(() => {
         const listening = Object.keys(addresses).map((event) =>
-            native.listen<[Payload]>(event, ([payload]) => {
+            native.listen<Payload>(event, (payload) => {
                 const address = addressAfter(event, payload);
                 if (address) open(address);
             }),

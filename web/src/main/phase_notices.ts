@@ -20,7 +20,7 @@ const speak = (notice: PhaseNotice) => {
 /** They are spoken here, where the player is between matches. */
 export const usePhaseNotices = () => {
     useVoice();
-    useEvent<[PhaseNotice]>("tarn:custom-phase-voice-ready", ([notice]) => speak(notice));
+    useEvent<PhaseNotice>("tarn:custom-phase-voice-ready", (notice) => speak(notice));
     useLayoutEffect(() => {
         // Those that came before this page
         void voiceControl<PhaseNotice[]>("custom_phase_state", {}).then((notices) => notices.forEach(speak), () => {});

@@ -12,7 +12,7 @@ export const showMayhem = async <Offer,>(Show: ComponentType<{ offer: Offer }>, 
     const Page = ({ first }: { first: Locale }) => {
         useLocale(first);
         const [offer, setOffer] = useState<Offer | null>(null);
-        useEvent<[Offer | null]>("tarn:mayhem-overlay-data", ([news]) => setOffer(news));
+        useEvent<Offer | null>("tarn:mayhem-overlay-data", (news) => setOffer(news));
         useEffect(() => {
             call<Offer | null>(ask).then((known) => setOffer((newer) => newer ?? known), reportError);
         }, []);

@@ -89,6 +89,6 @@ export const useGuidance = () => {
         };
         return new Reader(show);
     }, []);
-    useEvent<[Guidance]>("tarn:live-guidance-update", ([card]) => reader.take(card));
+    useEvent<Guidance>("tarn:live-guidance-update", (card) => reader.take(card));
     return { text, panel, decision, reminder, reader };
 };

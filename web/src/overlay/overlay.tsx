@@ -25,7 +25,7 @@ import { useViewed } from "./viewed";
 
 const useLights = () => {
     const [lights, setLights] = useKept<ReminderLight[]>("lights", []);
-    useEvent<[ReminderLight]>("tarn:reminder-light-update", ([change]) =>
+    useEvent<ReminderLight>("tarn:reminder-light-update", (change) =>
         setLights((now) => lightsAfter(now, change, Date.now())),
     );
     useLayoutEffect(() => {
@@ -46,7 +46,7 @@ const useScene = () => {
     const [presentation, setPresentation] = useState<string>();
     const [detached, setDetached] = useState<readonly string[]>([]);
     const [inFront, setInFront] = useState(true);
-    useEvent<[{ presentation?: string; detachedDraftPanels?: string[] }]>("tarn:overlay-runtime-snapshot", ([snapshot]) => {
+    useEvent<{ presentation?: string; detachedDraftPanels?: string[] }>("tarn:overlay-runtime-snapshot", (snapshot) => {
         setPresentation(snapshot.presentation);
         setDetached(snapshot.detachedDraftPanels ?? []);
     });
@@ -58,8 +58,8 @@ const useScene = () => {
 /** Until the player unfolds the overlay, only lights and times are left of it. */
 const useFolded = () => {
     const [folded, setFolded] = useState(false);
-    useEvent<[{ collapsed?: boolean }]>("tarn:overlay-collapse-state", ([state]) => setFolded(state.collapsed === true));
-    useEvent<[string]>("tarn:shortcut-triggered", ([name]) => {
+    useEvent<{ collapsed?: boolean }>("tarn:overlay-collapse-state", (state) => setFolded(state.collapsed === true));
+    useEvent<string>("tarn:shortcut-triggered", (name) => {
         const payload = { collapsed: true };
         if (name === "toggle_collapse") native.invoke("overlay_set_collapse_state", { payload }).catch(reportError);
     });
@@ -82,7 +82,7 @@ export const Overlay = ({ first }: { first: Locale }) => {
     const quests = useQuests();
     const news = useBrief();
     const folded = useFolded();
-    useEvent<[string]>("tarn:shortcut-triggered", ([name]) => name === "hide_guidance" && reader.dismiss());
+    useEvent<string>("tarn:shortcut-triggered", (name) => name === "hide_guidance" && reader.dismiss());
     useVoice();
     useEvent("tarn:coach-voice-skip-line", () => voice.interrupt());
     useEvent<ReminderSound>("tarn:coach-reminder-sound", (reminder) => void playReminderSound(reminder).catch(reportError));

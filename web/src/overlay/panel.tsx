@@ -8,7 +8,7 @@ import type { PanelMotion } from "./contract";
 /** Where the player is moving the panel to. After the release it stays there until the settings say so too. */
 const useMotion = (id: string, settled: unknown) => {
     const [motion, setMotion] = useState<PanelMotion | null>(null);
-    useEvent<[PanelMotion]>("tarn:overlay-layout-motion", ([change]) => {
+    useEvent<PanelMotion>("tarn:overlay-layout-motion", (change) => {
         if (change.id === id) setMotion(change.x === undefined ? null : change);
     });
     useLayoutEffect(() => setMotion((now) => (now?.clear ? null : now)), [JSON.stringify(settled)]);

@@ -5,7 +5,7 @@ import { type Guidance, type StatusLight, statusAfter } from "./contract";
 /** The status that is on now. */
 export const useStatus = () => {
     const [light, setLight] = useKept<StatusLight | null>("status", null);
-    useEvent<[Guidance]>("tarn:live-guidance-update", ([card]) => setLight((now) => statusAfter(now, card, Date.now())));
+    useEvent<Guidance>("tarn:live-guidance-update", (card) => setLight((now) => statusAfter(now, card, Date.now())));
     useEnd(light?.until, () => setLight(null));
     return light;
 };

@@ -1,5 +1,11 @@
 // What vite.config.ts takes out of the program's own documents.
 
+declare module "event-forms" {
+    /** How an event travels that isn't a list of its value. */
+    const forms: Partial<Record<string, "bare" | "empty">>;
+    export default forms;
+}
+
 declare module "champion-names" {
     /** By id: the Chinese name that players use, and the English one. */
     const names: Partial<Record<string | number, readonly [zh: string, en: string]>>;

@@ -2,11 +2,14 @@ import { useLayoutEffect, useState } from "preact/hooks";
 import { native } from "./native";
 import { type Locale, speakIn } from "./texts";
 
+// Nobody hears the list that most values travel in.
+type EventOf<T> = T extends readonly [unknown] ? never : string;
+
 /**
  * Hears an event for as long as the component is shown. It begins with the first drawing, not after it: a page hears all
  * that happens from then on, also while its window is still hidden.
  */
-export const useEvent = <T>(event: string | undefined, handler: (payload: T) => void) => {
+export const useEvent = <T>(event: EventOf<T> | undefined, handler: (value: T) => void) => {
     useLayoutEffect(() => {
         if (!event) return;
         const listening = native.listen<T>(event, handler);
@@ -25,7 +28,7 @@ export const firstLocale = () =>
 /** The player's language, which he may change at any time. */
 export const useLocale = (first: Locale) => {
     const [locale, setLocale] = useState(first);
-    useEvent<[{ locale: Locale }]>("tarn:client-locale-changed", ([changed]) => setLocale(changed.locale));
+    useEvent<{ locale: Locale }>("tarn:client-locale-changed", (changed) => setLocale(changed.locale));
     speakIn(locale);
     useLayoutEffect(() => {
         document.documentElement.lang = locale;

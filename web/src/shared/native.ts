@@ -1,10 +1,12 @@
+import forms from "event-forms";
+
 // What the program offers to its own pages; everything that a page wants of it goes through here. Which commands and
 // window operations answer depends on the window: the others are rejected.
 export interface Native {
     /** Runs a command of the program. Rejects with its error text. */
     invoke<T = null>(command: string, args?: Record<string, unknown>): Promise<T>;
-    /** Hears an event until the returned function is called. */
-    listen<T = unknown>(event: string, handler: (payload: T) => void): Promise<() => Promise<void>>;
+    /** Hears an event's value until the returned function is called. */
+    listen<T = unknown>(event: string, handler: (value: T) => void): Promise<() => Promise<void>>;
     emit(event: string, payload?: unknown): Promise<null>;
     readonly window: {
         readonly label: string;
@@ -22,9 +24,16 @@ declare global {
 
 const outside = () => Promise.reject<never>(new Error("this page works only inside the program"));
 
-export const native: Native = window.tarnivel ?? {
+const program: Native = window.tarnivel ?? {
     invoke: outside,
     listen: outside,
     emit: outside,
     window: { label: "", close: outside, minimize: outside, startDragging: outside },
+};
+
+export const native: Native = {
+    ...program,
+    // Most events travel as a list of their value.
+    listen: (event, handler) =>
+        program.listen<any>(event, (payload) => handler(forms[event] === "bare" ? payload : payload[0])),
 };

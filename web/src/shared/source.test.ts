@@ -62,8 +62,8 @@ test("several events can bring news, but not all that they say is news", async (
 test("news while an answer is on its way ask once more", async () => {
     const matches = source<string[]>({ ask: "matches", event: "news" });
     matches.use(() => {});
-    heard.get("news")!(null);
-    heard.get("news")!(null);
+    heard.get("news")!([null]);
+    heard.get("news")!([null]);
     await answer(0, ["old"]);
     expect(asked).toHaveLength(2);
     await answer(1, ["old", "new"]);

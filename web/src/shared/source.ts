@@ -31,9 +31,6 @@ interface Question<T> {
 const firstRetryMs = 500;
 const slowestRetryMs = 30_000;
 
-// Events of the bridge carry a list of one.
-const unwrapped = (payload: unknown) => (Array.isArray(payload) && payload.length === 1 ? payload[0] : payload);
-
 export class Source<T> {
     known: Known<T> = {};
 
@@ -156,12 +153,12 @@ export class Source<T> {
 
     private listen() {
         const { event = [], brings, isNews } = this.question;
-        const hear = (payload: unknown) => {
-            if (isNews && !isNews(unwrapped(payload))) return;
+        const hear = (value: unknown) => {
+            if (isNews && !isNews(value)) return;
             if (!brings) return void this.again();
             if (this.savings) return; // its answer knows this too
             this.generation += 1;
-            this.set({ value: unwrapped(payload) as T });
+            this.set({ value: value as T });
         };
         const listening = Promise.all([event].flat().map((name) => native.listen(name, hear)));
         listening.catch(reportError);
@@ -248,8 +245,8 @@ export const followAccount = async () => {
         if (to !== account) for (const each of [...all]) each.forget();
         account = to;
     };
-    const hear = (event: string, accountIn: (payload: unknown) => string | undefined) =>
-        native.listen(event, (payload) => change(accountIn(unwrapped(payload)) ?? account ?? nobody));
+    const hear = (event: string, accountIn: (value: unknown) => string | undefined) =>
+        native.listen(event, (value) => change(accountIn(value) ?? account ?? nobody));
     await Promise.all([
         hear("tarn:auth-session-updated", (session) => accountOf(session as Session)),
         hear("tarn:token-updated", (token) => (token ? account : nobody)),

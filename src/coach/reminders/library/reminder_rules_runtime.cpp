@@ -10,6 +10,7 @@
 #include "coach/reminders/rules/rule_bounds.hpp"
 #include "coach/reminders/rules/rule_check.hpp"
 #include "platform/web_view/application.hpp"
+#include "services/bridge/bridge.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/settings/runtime_auth.hpp"
 #include "services/settings/setting_readers.hpp"
@@ -47,9 +48,8 @@ void publish_reminder_rules_changed(const bridge::ServiceContext& context) {
                                   ? load_game_reminder_rules(context)
                                   : std::make_shared<const Json>(library_rules_without_context(context));
     runtime->take_rules(*rules);
-    // A page that isn't there needs no news.
-    static_cast<void>(context.application.emit("tarn:coach-reminder-rules-changed",
-                                               Json::object({{"versions", rule_versions(*rules)}})));
+    bridge::emit_to_all(context.application, "coach-reminder-rules-changed",
+                        Json::object({{"versions", rule_versions(*rules)}}));
 }
 
 Json edited_reminder_rules(const bridge::ServiceContext& context) {

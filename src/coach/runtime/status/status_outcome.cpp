@@ -9,12 +9,13 @@
 #include "coach/runtime/shown_cards.hpp"
 #include "coach/runtime/status_lights.hpp"
 #include "platform/web_view/application.hpp"
+#include "services/bridge/bridge.hpp"
 
 namespace tarnivel::coach {
 
 void carry_out(const CoachServices& services, GuardedLiveState& live, const TickView& tick, StatusOutcome outcome) {
     // Pages take the timers as they are, without a list around them. A page that isn't there needs none.
-    static_cast<void>(services.application.emit("tarn:coach-lane-return-timers-update", outcome.lane_return_timers));
+    bridge::emit_to_all(services.application, "coach-lane-return-timers-update", outcome.lane_return_timers);
 
     for (NoticeCard& notice : outcome.notices) queue_notice_job(services, live, tick, std::move(notice));
     for (StatusClear& clear : outcome.clears) queue_status_clear(services, live, std::move(clear));

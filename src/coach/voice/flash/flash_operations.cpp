@@ -47,7 +47,7 @@ Json change_flash_timers(const bridge::ServiceContext& context, const VoiceWindo
         if (answer["handled"].as_bool() != true) return answer;
         timers = state->flash_timer_snapshot(now_ms);
     }
-    windows.tell_all("tarn:coach-flash-timers-update", timers);
+    windows.tell_all("coach-flash-timers-update", timers);
     return answer;
 }
 

@@ -129,7 +129,7 @@ void OrchestratorPass::tell_scoreboard_hold(const Inputs& inputs) {
                       bridge::in_game_gate(inputs.scoreboard_held, bridge::is_league_game_process(parts_.bridge),
                                            inputs.moment.phase, inputs.moment.is_mayhem);
     if (held == told_scoreboard_hold_) return;
-    if (parts_.desktop.emit_event(main_overlay, "tarn:overlay-tab-hold-update", Json::object({{"held", held}})))
+    if (parts_.desktop.emit_to_window(main_overlay, "overlay-tab-hold-update", Json::object({{"held", held}})))
         told_scoreboard_hold_ = held;
 }
 

@@ -52,7 +52,6 @@ public:
 
     // For the window's page; false when it wasn't sent. Channels are short names, see services/bridge/bridge.hpp.
     virtual bool emit_to_window(std::string_view label, std::string_view channel, const Json& argument) = 0;
-    virtual bool emit_event(std::string_view label, std::string_view event, const Json& payload) = 0;  // as it is
 };
 
 }

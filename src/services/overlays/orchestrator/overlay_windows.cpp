@@ -104,13 +104,7 @@ void OverlayWindows::evaluate(std::string_view label, std::string script) {
 }
 
 bool OverlayWindows::emit_to_window(std::string_view label, std::string_view channel, const Json& argument) {
-    if (!context_.application.window(label)) return false;
-    bridge::emit_to_window(context_.application, label, channel, argument);
-    return true;
-}
-
-bool OverlayWindows::emit_event(std::string_view label, std::string_view event, const Json& payload) {
-    return context_.application.window(label) && context_.application.emit_to(label, event, payload);
+    return bridge::emit_if_open(context_.application, label, channel, argument);
 }
 
 }

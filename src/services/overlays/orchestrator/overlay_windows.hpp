@@ -28,7 +28,6 @@ public:
     void set_minimum_size(std::string_view label, std::optional<LogicalSize> size) override;
     void evaluate(std::string_view label, std::string script) override;
     bool emit_to_window(std::string_view label, std::string_view channel, const Json& argument) override;
-    bool emit_event(std::string_view label, std::string_view event, const Json& payload) override;
 
 private:
     Result<WebWindow> window(std::string_view label) const;

@@ -3,6 +3,7 @@
 #include "base/core/log.hpp"
 #include "platform/system/thread_priority.hpp"
 #include "platform/web_view/application.hpp"
+#include "services/bridge/bridge.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/overlays/content/game_gates.hpp"
 #include "services/overlays/content/labels.hpp"
@@ -250,8 +251,7 @@ void PassivePointer::deliver(PointerMessage message) {
             if (pointer.hook_) pointer.hook_->mouse->look_again();
         }
         void operator()(const SurfaceEvent& event) const {
-            static_cast<void>(
-                pointer.context_.application.emit_to(main_overlay, "tarn:overlay-passive-pointer", event.to_json()));
+            bridge::emit_to_overlay_main(pointer.context_.application, "overlay-passive-pointer", event.to_json());
         }
         void operator()(const DragPress& press) const { pointer.controller_.press(press); }
         void operator()(const DragRelease& release) const { pointer.controller_.release(release); }

@@ -2,6 +2,7 @@
 #include <atomic>
 #include "platform/capture/capture.hpp"
 #include "platform/web_view/application.hpp"
+#include "services/bridge/bridge.hpp"
 #include "services/bridge/game_window.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/lcu/game_hud_regions.hpp"
@@ -111,8 +112,7 @@ void watch_scoreboard(const bridge::ServiceContext& context, bool shown) {
             region = ScoreboardRegion{bridge::current_game_id(context.bridge), game->window, *place};
     context.bridge.area<ShownScoreboard>().lock()->region = region;
     const Json rows = region ? scoreboard_rows(context, game->client) : Json();
-    if (!rows.is_null())
-        static_cast<void>(context.application.emit_to(main_overlay, "tarn:scoreboard-flash-geometry", rows));
+    if (!rows.is_null()) bridge::emit_to_overlay_main(context.application, "scoreboard-flash-geometry", rows);
 }
 
 Json read_scoreboard_flash_geometry(const bridge::ServiceContext& context) {

@@ -42,7 +42,7 @@ public:
         if (candidates.empty()) return;
         for (const PlannedClip& clip : plan_moment_clips(candidates, segments_))
             if (!keep(clip)) break;
-        bridge::emit_to_window(recorder_.context.application, "main", "reminder-clips-ready", Json::array());
+        bridge::emit_to_window(recorder_.context.application, "main", "reminder-clips-ready", {});
     }
 
 private:

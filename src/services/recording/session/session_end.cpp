@@ -121,7 +121,7 @@ void raise_notice(const bridge::ServiceContext& context, settings::RecordingNoti
         log::warn(target, "recording: could not persist notice",
                   {{"error", changed.error().text()}, {"notice", settings::recording_notice_name(notice)}});
     else if (*changed)
-        bridge::emit_to_window(context.application, "main", "recording-notices-changed", Json::array());
+        bridge::emit_to_window(context.application, "main", "recording-notices-changed", {});
 }
 
 }

@@ -150,7 +150,7 @@ TEST_F(Orchestrator, TellsThePageOnceThatTheScoreboardIsHeld) {
     const auto told = [&] {
         std::vector<bool> held;
         for (const auto& [event, payload] : std::exchange(desktop.events, {}))
-            if (event == "main tarn:overlay-tab-hold-update") held.push_back(payload["held"].as_bool().value());
+            if (event == "main overlay-tab-hold-update") held.push_back(payload["held"].as_bool().value());
         return held;
     };
     for (const bool held : {true, true, false, false}) {

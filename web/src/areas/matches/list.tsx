@@ -75,7 +75,7 @@ export default () => {
     const { value: newest, failure, again } = useNewestMatches();
     const { matches, more, failed } = useMatches(newest);
     const [update, setUpdate] = useState<ListUpdate>();
-    useEvent<[ListUpdate]>("tarn:local-matches-updated", ([last]) => setUpdate(last));
+    useEvent<ListUpdate>("tarn:local-matches-updated", (last) => setUpdate(last));
     const isOld = !!update?.warning && update.puuid === newest?.puuid;
     const content = () => {
         if (!newest) return failure ? <Failed failure={failure} again={again} errors={t.errors} /> : <State kind="loading" />;

@@ -45,7 +45,7 @@ export default () => {
     const [tag, setTag] = useKept<Tag>("players' queue", "all");
     const [failure, setFailure] = useState<Failure>();
     // Every window that shows players follows the same choice.
-    useEvent<[string]>("tarn:player-inspector-tag-update", ([chosen]) => chosen in queueOf && setTag(chosen as Tag));
+    useEvent<string>("tarn:player-inspector-tag-update", (chosen) => chosen in queueOf && setTag(chosen as Tag));
     const attempt = (command: string, args?: Record<string, unknown>) =>
         void call(command, args).then(() => setFailure(undefined), setFailure);
 

@@ -18,8 +18,8 @@ interface Session {
 export const useDraftNews = () => {
     const [result, setResult] = useState<AlgoResult | null>(null);
     const [session, setSession] = useState<Session | null>(null);
-    useEvent<[AlgoResult | null]>("tarn:algo-result", ([news]) => setResult(news));
-    useEvent<[Session | null]>("tarn:draft-session-update", ([news]) => setSession(news));
+    useEvent<AlgoResult | null>("tarn:algo-result", (news) => setResult(news));
+    useEvent<Session | null>("tarn:draft-session-update", (news) => setSession(news));
     return { result, session };
 };
 
@@ -53,7 +53,7 @@ export const Draft = ({ result, session, detached }: ReturnType<typeof useDraftN
         // In the moment between two drafts the program refuses it, and is told anew right away.
         call("overlay_draft_panel_state", { request: { kind: "publish", view } }).catch(() => {});
     }, [news, role, sessionKey, detached.join()]);
-    useEvent<[string]>("tarn:overlay-draft-panel-browse-role", ([wanted]) => chooseRole(wanted));
+    useEvent<string>("tarn:overlay-draft-panel-browse-role", (wanted) => chooseRole(wanted));
 
     const docked = (panel: PanelName) => !detached.includes(panel);
     return (

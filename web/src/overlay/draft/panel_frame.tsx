@@ -23,7 +23,7 @@ export const PanelFrame = ({ panel, children }: { panel: PanelName; children: Co
     const t = useTexts(texts);
     const [pinned, setPinned] = useState(true);
     const [overMain, setOverMain] = useState(false);
-    useEvent<[boolean]>("tarn:overlay-draft-panel-dock-hint", ([over]) => setOverMain(over));
+    useEvent<boolean>("tarn:overlay-draft-panel-dock-hint", (over) => setOverMain(over));
     const take = (answer: Promise<{ pinned: boolean }>) => void answer.then((now) => setPinned(now.pinned)).catch(reportError);
     useLayoutEffect(() => take(askPanel("readPin")), []);
     const drag = ({ button, target }: PointerEvent) => {

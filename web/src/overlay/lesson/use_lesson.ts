@@ -72,10 +72,10 @@ const makeLesson = (reader: Reader) => {
 /** Has the coach tell the lesson for this match. */
 export const useLesson = (reader: Reader) => {
     const { lesson, look, steer } = useMemo(() => makeLesson(reader), [reader]);
-    useEvent<[{ teachingOnly?: boolean; teachingQueue?: TeachingQueue | null }]>("tarn:opening-brief-update", ([update]) => {
+    useEvent<{ teachingOnly?: boolean; teachingQueue?: TeachingQueue | null }>("tarn:opening-brief-update", (update) => {
         if (update.teachingOnly) lesson.take(update.teachingQueue ?? null);
     });
-    useEvent<[Signal]>("tarn:mainline-teaching-signal", ([signal]) => look(signal));
+    useEvent<Signal>("tarn:mainline-teaching-signal", (signal) => look(signal));
     useEvent("tarn:coach-voice-skip-line", () => lesson.skip());
     useEvent<{ action: Action; requestId: number }>("tarn:mainline-reader-command", ({ action, requestId }) => steer(action, requestId));
 };

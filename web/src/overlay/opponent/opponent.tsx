@@ -8,7 +8,7 @@ import * as texts from "./texts";
 /** It comes anew every second, and isn't true any more once that ends. */
 const useReference = () => {
     const [reference, setReference] = useState<CoachReference | null>(null);
-    useEvent<[CoachReference]>("tarn:coach-reference-update", ([latest]) => setReference(latest.show ? latest : null));
+    useEvent<CoachReference>("tarn:coach-reference-update", (latest) => setReference(latest.show ? latest : null));
     useEnd(reference?.expiresAtMs, () => setReference(null));
     return reference;
 };

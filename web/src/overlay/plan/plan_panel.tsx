@@ -11,8 +11,8 @@ const readPlanMs = 45_000;
 /** Also while the player looks elsewhere; and after a reload, for nobody tells a plan again. */
 export const usePlanned = () => {
     const [planned, setPlanned] = useKept<Planned>("plan", {});
-    useEvent<[PlanUpdate]>("tarn:opening-brief-update", ([update]) => setPlanned((before) => plannedAfter(before, update)));
-    useEvent<[{ presentation?: string }]>("tarn:overlay-runtime-snapshot", ([{ presentation }]) =>
+    useEvent<PlanUpdate>("tarn:opening-brief-update", (update) => setPlanned((before) => plannedAfter(before, update)));
+    useEvent<{ presentation?: string }>("tarn:overlay-runtime-snapshot", ({ presentation }) =>
         setPlanned((before) => plannedIn(before, presentation === "live_minimal")),
     );
     return planned;

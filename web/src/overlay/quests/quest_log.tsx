@@ -15,7 +15,7 @@ const mostWon = 2;
 /** Also while the player looks elsewhere. */
 export const useQuests = () => {
     const [quests, setQuests] = useState<Quests & { until?: number }>({ tasks: [] });
-    useEvent<[QuestState]>("tarn:quest-runtime-state-update", ([state]) =>
+    useEvent<QuestState>("tarn:quest-runtime-state-update", (state) =>
         setQuests((before) => ({ ...questsAfter(before, state), until: Date.now() + holdMs })),
     );
     useEnd(quests.until, () => setQuests(({ until, ...last }) => ({ ...last, tasks: [] })));
@@ -25,7 +25,7 @@ export const useQuests = () => {
 /** Comes once, perhaps while the player looks elsewhere. */
 export const useBrief = () => {
     const [brief, setBrief] = useState<Brief & { until: number }>();
-    useEvent<[Brief]>("tarn:quest-opening-brief-update", ([told]) => setBrief({ ...told, until: Date.now() + newsMs }));
+    useEvent<Brief>("tarn:quest-opening-brief-update", (told) => setBrief({ ...told, until: Date.now() + newsMs }));
     const end = () => setBrief(undefined);
     useEnd(brief?.until, end);
     return { brief, end };
@@ -34,7 +34,7 @@ export const useBrief = () => {
 /** A new plan brings all points of the match once more: the newest are enough. */
 const useWonPoints = () => {
     const [won, setWon] = useState<(WonPoints & { until: number })[]>([]);
-    useEvent<[WonPoints]>("tarn:quest-progress-toast", ([points]) =>
+    useEvent<WonPoints>("tarn:quest-progress-toast", (points) =>
         setWon((before) => [...before, { ...points, until: Date.now() + readMs }].slice(-mostWon)),
     );
     useEnd(won[0]?.until, () => setWon(([, ...later]) => later));
@@ -43,7 +43,7 @@ const useWonPoints = () => {
 
 const useFight = () => {
     const [fight, setFight] = useState<Fight>();
-    useEvent<[Taskbar]>("tarn:teamfight-taskbar-update", ([taskbar]) => setFight(fightOf(taskbar, Date.now())));
+    useEvent<Taskbar>("tarn:teamfight-taskbar-update", (taskbar) => setFight(fightOf(taskbar, Date.now())));
     useEnd(fight?.until, () => setFight(undefined));
     return fight;
 };
