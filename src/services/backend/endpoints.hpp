@@ -20,8 +20,10 @@ inline constexpr std::string_view not_offered = "not_offered";
 
 namespace endpoint {
 
-// What fits a few values, a card with its texts, a document with many of them, and the texts of all champions
-inline constexpr std::size_t small = 16 << 10, card = 128 << 10, document = 1 << 20, catalogue = 4 << 20;
+// What fits a few values, a card with its texts, a plan for a match, which pages hear again and again, a document about
+// many champions, and the texts of all
+inline constexpr std::size_t small = 16 << 10, card = 128 << 10, plan = 256 << 10, document = 1 << 20,
+                             catalogue = 4 << 20;
 
 // Who signs in: the page asks for a token (web/src/areas/account/service.ts), the program whose it is.
 inline constexpr Endpoint sign_in{"sign-in", "POST", "/api/auth/login", small};
@@ -29,11 +31,11 @@ inline constexpr Endpoint google_sign_in{"sign-in with Google", "POST", "/api/au
 inline constexpr Endpoint user_check{"user check", "GET", "/api/users/me", small};
 
 // The coach in a match
-inline constexpr Endpoint mainline{"mainline update", "POST", "/api/coach/mainline", document};
-inline constexpr Endpoint teaching{"mainline teaching", "POST", "/api/coach/mainline/teaching", document};
+inline constexpr Endpoint mainline{"mainline update", "POST", "/api/coach/mainline", plan};
+inline constexpr Endpoint teaching{"mainline teaching", "POST", "/api/coach/mainline/teaching", plan};
 inline constexpr Endpoint supplement{"mainline supplement", "POST", "/api/coach/mainline/supplement", small};
 inline constexpr Endpoint lesson_books{"teaching books", "GET", "/api/coach/mainline/teaching/books", catalogue};
-inline constexpr Endpoint quest_plan{"quest plan", "POST", "/api/coach/quest-plan", document};
+inline constexpr Endpoint quest_plan{"quest plan", "POST", "/api/coach/quest-plan", plan};
 inline constexpr Endpoint realtime_tip{"realtime tip", "POST", "/api/coach/realtime-tip", card, true};
 inline constexpr Endpoint strategic_tip{"strategic tip", "POST", "/api/coach/strategic-tip", card, true};
 inline constexpr Endpoint prepare_tips{"strategic tip prewarm", "POST", "/api/coach/strategic-tip/prepare", card};
