@@ -60,13 +60,15 @@ bool AugmentAdvice::is_choice_result_current(const Question& question) const {
 }
 
 void AugmentAdvice::deliver(const Question& question, const Answered<Json>& answer) {
+    const bool is_lacking = !answer && answer.error().kind == backend::not_offered;
+    const std::string_view reason = is_lacking ? backend::not_offered : "request_failed";
     Look now;
     const Json shown =
         publish_choice_result(context_, {question.platform, [&] { return is_choice_result_current(question); }},
                               [&] {
                                   now = look(question.hero_key, question.generation);
                                   return answer ? answered_payload(context_.bridge, now.seen(), *answer, false)
-                                                : unanswered_payload(context_.bridge, now.seen());
+                                                : unanswered_payload(context_.bridge, now.seen(), reason);
                               },
                               {question.generation, question.platform.data_revision});
     if (shown.is_null()) {

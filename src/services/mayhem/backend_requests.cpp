@@ -18,6 +18,7 @@ MayhemRequestError describe(const backend::Attempt& attempt) {
     if (cause == http_failure::timeout) return {.kind = "timeout", .retryable = true};
     if (cause == http_failure::broken) return {.kind = "response_body", .retryable = true};
     if (cause == cancelled) return {.kind = "cancelled", .is_news = false};
+    if (cause == backend::not_offered) return {.kind = backend::not_offered, .is_news = false};
     return {.kind = "transport",
             .retryable = cause == http_failure::connect || cause == http_failure::tls,
             .is_news = backend::is_news(*attempt.error)};

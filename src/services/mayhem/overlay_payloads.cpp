@@ -80,8 +80,7 @@ Json answered_payload(const bridge::BridgeState& state, const SeenOffer& offer, 
     return payload_with_choice(state, offer, answer, std::move(runtime));
 }
 
-Json unanswered_payload(const bridge::BridgeState& state, const SeenOffer& offer) {
-    constexpr std::string_view reason = "request_failed";
+Json unanswered_payload(const bridge::BridgeState& state, const SeenOffer& offer, std::string_view reason) {
     Json runtime = visible_runtime(state, offer, "_no_data", "no_data");
     runtime.set("choiceUnavailable", true);
     runtime.set("unavailableReason", reason);

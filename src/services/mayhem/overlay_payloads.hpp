@@ -15,7 +15,8 @@ struct SeenOffer {
     std::uint64_t generation = 0;
 };
 Json answered_payload(const bridge::BridgeState& state, const SeenOffer& offer, const Json& answer, bool from_cache);
-Json unanswered_payload(const bridge::BridgeState& state, const SeenOffer& offer);  // all attempts failed
+// All attempts failed: "request_failed", or "not_offered".
+Json unanswered_payload(const bridge::BridgeState& state, const SeenOffer& offer, std::string_view reason);
 
 // While the backend is asked. What `shown` says of a card that is still there stays.
 Json ocr_waiting_payload(const bridge::BridgeState& state, const SeenOffer& offer, const Json& shown);

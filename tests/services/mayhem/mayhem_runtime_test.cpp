@@ -145,7 +145,12 @@ TEST_F(MayhemRuntimeTest, SaysSoWhenNobodyAnswers) {
     see({1001, 1002, 1003});
     ASSERT_TRUE(around.wait_until([&] { return shown()["runtime"]["choiceUnavailable"] == true; }));
     EXPECT_EQ(shown()["currentAugments"][2]["no_data"], true);
+    EXPECT_EQ(shown()["runtime"]["unavailableReason"], "request_failed");
     EXPECT_EQ(asked(), 1);
+
+    around.http.answer(choice, parsed(R"({"error": "not_offered"})"), 404);
+    see({1004, 1005, 1006});
+    EXPECT_TRUE(around.wait_until([&] { return shown()["runtime"]["unavailableReason"] == "not_offered"; }));
 }
 
 TEST_F(MayhemRuntimeTest, AsksAnOlderBackendInItsOwnWay) {

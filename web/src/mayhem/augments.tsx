@@ -24,6 +24,7 @@ export interface AugmentOffer {
     runtime?: {
         panelVisible?: boolean;
         choiceUnavailable?: boolean;
+        unavailableReason?: string;
         debug?: {
             overlayBounds?: Rect | null;
             cards?: { offeredIndex: number; ratingRect?: Rect | null; absoluteRect?: Rect | null }[];
@@ -47,7 +48,7 @@ export const Augments = ({ offer }: { offer: AugmentOffer }) => {
     const best = bestOf(currentAugments.flatMap(({ grade }) => (grade ? [grade] : [])));
     const said = ({ grade, loading, recognition_missing }: Augment) => {
         if (grade) return <Grade grade={grade} best={grade === best} />;
-        if (runtime.choiceUnavailable) return <small>{t.unavailable}</small>;
+        if (runtime.choiceUnavailable) return <small>{runtime.unavailableReason === "not_offered" ? t.notOffered : t.unavailable}</small>;
         return loading || recognition_missing ? <small class="busy">{t.busy}</small> : <small>{t.unrated}</small>;
     };
     return (
