@@ -214,9 +214,13 @@ Result<Json> Service::ask(const Scope& parent, Question question) {
     for (std::string& url : road.urls) {
         if (question.before) TRY(question.before(url));
         const Attempt attempt = send(scope, road, std::move(url));
-        TRY(scope.check());  // what was ended on purpose is no failure of the service
-        if (is_not_offered(attempt)) return fail(std::string(not_offered));
         is_silent &= attempt.status == 0;
+        if (auto ended = scope.check(); !ended) {
+            // What was ended on purpose is no failure of the service.
+            if (is_silent && !scope.stopping()) remember_silence(road.endpoint, scope.clock().now());
+            return std::unexpected(ended.error());
+        }
+        if (is_not_offered(attempt)) return fail(std::string(not_offered));
         auto outcome = question.judge ? question.judge(attempt) : judge_attempt(road.endpoint.name, attempt);
         if (outcome) return *std::move(outcome);
     }

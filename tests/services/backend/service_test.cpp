@@ -106,6 +106,18 @@ TEST_F(ServiceTest, EndsWhenItIsNotWantedAnyMore) {
     EXPECT_EQ(log.count("plan request failed"), 0) << "nothing is wrong with the service";
 }
 
+TEST_F(ServiceTest, WhoeverHasNoMoreTimeHasMetSilence) {
+    http.hold(first);
+    const std::jthread time([&] {
+        http.wait_for(first);
+        clock.advance(3s);
+    });
+    EXPECT_EQ(service.ask(Scope(clock).within(3s), question()).error().cause(), timed_out);
+    EXPECT_FALSE(service.may_answer(plan, clock));
+    clock.advance(5s);
+    EXPECT_TRUE(service.may_answer(plan, clock));
+}
+
 TEST_F(ServiceTest, WhatIsNotOfferedIsAskedForOnceInAMatch) {
     http.answer(first, parsed(R"({"error": "not_offered"})"), 404);
     http.answer(second, parsed("2"));
