@@ -47,6 +47,7 @@ std::string_view validation_code(const Json& validation) {
 std::string_view kind_of(std::string_view code, std::optional<std::uint64_t> status) {
     constexpr std::uint64_t too_many_requests = 429;
     if (status == too_many_requests || code == "RATE_LIMITED") return "too_many";
+    if (code == "NOT_OFFERED") return "not_offered";
     if (code == "POSTGAME_SUMMARY_TIMEOUT") return "timeout";
     if (code == "POSTGAME_SUMMARY_TIMELINE_NOT_READY") return "no_timeline";
     if (one_of(code, {"POSTGAME_SUMMARY_GAME_TOO_SHORT", "REVIEW_WRITING_V4_GAME_TOO_SHORT"})) return "too_short";

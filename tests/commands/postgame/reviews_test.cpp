@@ -159,6 +159,14 @@ TEST_F(ReviewsTest, AreOnlyWhatCanBeRead) {
     EXPECT_EQ(stored("debrief", "chat")["data"]["success"], true);
 }
 
+TEST_F(ReviewsTest, AreAskedForOnceWhereThereAreNone) {
+    answer(404, R"({"error": "not_offered"})");
+    const Json refused = ask("debrief");
+    EXPECT_EQ(refused["error_code"], "not_offered");
+    EXPECT_EQ(refused["error"], "Match summaries need Tarnivel's online service");
+    EXPECT_EQ(host.asked.size(), 1u) << "neither at another address nor whether it is ready";
+}
+
 TEST_F(ReviewsTest, BelongToWhoAskedForThem) {
     host.before_answer = [this] { connect("p-2"); };
     answer(200, R"({"locale": "en-US", "data": {"debrief": {"headline": "Ward."}}})");

@@ -9,6 +9,7 @@
 #include "commands/postgame/payload/payload_request.hpp"
 #include "commands/postgame/popup/debrief_records.hpp"
 #include "commands/postgame/request/upload_payload.hpp"
+#include "services/backend/endpoints.hpp"
 
 namespace tarnivel::commands {
 
@@ -183,8 +184,9 @@ private:
         failed.set("http_status", status);
         run_.report("postgame_analysis_failed", std::move(failed));
         if (code == expired_sign_in || status == unauthorized) return publish(sign_in_record(game_id_));
-        log::warn(target, "postgame popup: debrief analysis failed",
-                  {{"game_id", game_id_}, {"error", first_text_at(review, {"error", "/attempts/0/message"})}});
+        if (code != backend::not_offered)
+            log::warn(target, "postgame popup: debrief analysis failed",
+                      {{"game_id", game_id_}, {"error", first_text_at(review, {"error", "/attempts/0/message"})}});
         publish(failure_record(game_id_, review));
     }
 

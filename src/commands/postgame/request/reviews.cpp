@@ -44,6 +44,7 @@ struct Outcome {
     Json answer;
     std::optional<std::int64_t> retry_after;
     bool is_from_poll = false, has_polled = false, has_timed_out = false;
+    bool is_not_offered = false;
     std::string error;
 };
 
@@ -201,7 +202,8 @@ private:
 
     Result<Outcome> classify(const std::string& url, const backend::Attempt& attempt) {
         const bool is_lost = attempt.error.has_value();
-        const std::string_view cause = is_lost ? attempt.error->cause() : "";
+        const std::string_view cause = is_lost ? std::string_view(attempt.error->cause()) : "";
+        if (cause == backend::not_offered) return Outcome{.status = attempt.status, .is_not_offered = true};
         const bool has_timed_out =
             cause == http_failure::timeout || attempt.status == 408 || attempt.status == 504 || attempt.status == 524;
         const bool was_never_heard = is_lost && one_of(cause, {http_failure::connect, http_failure::tls});
@@ -237,6 +239,8 @@ private:
     }
 
     std::optional<Json> judge(const std::string& url, const Outcome& outcome) {
+        if (outcome.is_not_offered)
+            return failure("review.failed.not_offered.title", backend::not_offered, outcome.status);
         if (outcome.has_polled)
             return failure("review.no_result", "POSTGAME_REQUEST_RESULT_UNAVAILABLE",
                            outcome.has_timed_out ? 504 : 502);
