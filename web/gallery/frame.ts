@@ -13,6 +13,7 @@ const styles = {
     economy: () => import("../src/economy/economy.css"),
     lanes: () => import("../src/lanes/lanes.css"),
     mayhem: () => import("../src/mayhem/mayhem.css"),
+    postgame: () => import("../src/postgame/card.css"),
     pool: () => import("../src/pool/pool.css"),
     build_plan: () => import("../src/build_plan/build_plan.css"),
 };

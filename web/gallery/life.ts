@@ -19,7 +19,7 @@ for (const { style, ...sample } of samples.values()) {
     Object.assign(events, sample.events);
     Object.assign(answers, sample.answers);
 }
-for (const command of ["runtime_fetch_lcu_data", "overlay_fetch_algo_result", "overlay_ready_main", "overlay_get_mayhem_overlay_data", "overlay_replay_mayhem_overlay_data"])
+for (const command of ["runtime_fetch_lcu_data", "overlay_fetch_algo_result", "overlay_ready_main", "overlay_get_mayhem_overlay_data", "overlay_replay_mayhem_overlay_data", "overlay_postgame_popup_action"])
     Object.assign(answers, { [command]: null });
 Object.assign(answers, { speech: 200, overlay_get_runtime_snapshot: { visibleOverlays: ["overlay-draft-team"] } });
 Object.assign(events, { "tarn:overlay-runtime-snapshot": [{ presentation: "live_minimal", visibleOverlays: ["overlay-draft-team"] }] });

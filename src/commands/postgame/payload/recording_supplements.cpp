@@ -84,7 +84,8 @@ void attach_coordinate_evidence(Json& payload, std::int64_t game_id, std::span<c
     Json& authority = payload.member("postgame_authority");
 
     Json& policy = object_member(authority, "evidence_policy");
-    for (const auto& [key, value] : default_coordinate_policy().members()) policy.set(key, value);
+    const Json usual = default_coordinate_policy();
+    for (const auto& [key, value] : usual.members()) policy.set(key, value);
     policy.set("official_coordinates_usage", "auxiliary_for_context_and_statistics_not_hidden_info_blame");
     policy.set("user_perspective_minimap_available", is_available);
     if (std::as_const(authority)["authority_snapshot"].is_object()) {

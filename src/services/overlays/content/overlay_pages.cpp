@@ -39,6 +39,7 @@ bool overlay_has_content(std::string_view label, std::string_view phase) {
         one_of(label, {"overlay-main", "overlay-lane", "overlay-draft-bp", "overlay-draft-summary",
                        "overlay-draft-team", "overlay-mayhem-draft"}))
         return true;
+    if (label == "overlay-postgame") return phase != "ChampSelect" && !bridge::is_game_running_phase(phase);
     return missing<"overlay pages: training challenges in drafts, and windows of other modes", bool>();
 }
 

@@ -1,0 +1,100 @@
+import { championName } from "../../shared/champions";
+import { sources } from "../../shared/source";
+import type { Inputs } from "./performance";
+
+export interface Point {
+    t: number;
+    diff?: number;
+    p?: number;
+}
+
+/** A moment of the official timeline; slots such as "A3" name players. */
+export interface KeyEvent {
+    id: string;
+    t: number;
+    type: string;
+    actor_slot?: string | null;
+    victim_slot?: string | null;
+    assist_slots?: string[];
+    team?: "ALLY" | "ENEMY" | null;
+    raw?: { monsterType?: string | null; buildingType?: string | null };
+}
+
+export interface RosterPlayer {
+    slot: string;
+    championId: number;
+    champion?: string | null;
+    name?: string;
+    role?: string | null;
+    is_focus_player?: boolean;
+    team: "ALLY" | "ENEMY";
+    participantId: number;
+}
+
+export interface Payload {
+    core: {
+        match: {
+            game_id: number;
+            result: "WIN" | "LOSS" | "UNCLEAR";
+            duration_s: number;
+            focus_player_slot: string;
+            lane_opponent?: { championId?: number | null; champion?: string | null };
+            roster: { players: RosterPlayer[] };
+        };
+        timeline: KeyEvent[];
+        quality: { warnings: string[]; settlement_only?: boolean };
+    };
+    postgame_gold_trend?: Point[];
+    postgame_win_trend?: Point[];
+    postgame_authority: { players: PlayerNumbers[] };
+}
+
+export interface PlayerNumbers {
+    participant_id: number;
+    scoreboard: { kills: number; deaths: number; assists: number };
+    economy: { cs: number };
+}
+
+/** What the program knows of a finished match, with or without a service. */
+export interface Facts {
+    success: boolean;
+    accountKey: string;
+    payload: Payload;
+    settlementOnly?: boolean;
+    sceneIndexReady?: boolean;
+    videoReady?: boolean;
+    postgameSceneManifest?: unknown;
+}
+
+export const matchFacts = sources<string, Facts>((id) => ({
+    ask: "postgame_get_payload_by_game_id",
+    args: { payload: { gameId: Number(id) } },
+    event: "tarn:match-data-updated",
+}));
+
+/** The match as the list has it, and earlier ones to compare it with. */
+export const performanceInputs = sources<string, Inputs | null>((id) => ({
+    ask: "postgame_get_performance_inputs",
+    args: { gameId: Number(id) },
+}));
+
+/** Why there are no facts: the code that the program gives it. */
+export const codeOf = (answer: unknown, otherwise: string) => {
+    const { error_code: code } = (answer ?? {}) as { error_code?: unknown };
+    return typeof code === "string" ? code : otherwise;
+};
+
+export const playersOf = ({ core }: Payload) => core.match.roster.players;
+export const selfOf = (payload: Payload) => playersOf(payload).find(({ is_focus_player: isSelf }) => isSelf);
+export const championOf = ({ championId, champion }: Pick<RosterPlayer, "championId" | "champion">) => championName(championId, champion);
+
+const objectives = ["ELITE_MONSTER_KILL", "BUILDING_KILL"];
+const mostMoments = 16;
+
+/** What the player did and suffered, and what both teams took. Of a long match, only the former and the great monsters. */
+export const momentsOf = ({ core }: Payload) => {
+    const self = core.match.focus_player_slot;
+    const isOwn = ({ actor_slot: actor, victim_slot: victim }: KeyEvent) => actor === self || victim === self;
+    const all = core.timeline.filter((event) => isOwn(event) || objectives.includes(event.type));
+    return all.length <= mostMoments ? all : all.filter((event) => isOwn(event) || event.type === "ELITE_MONSTER_KILL");
+};

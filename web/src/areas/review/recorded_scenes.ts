@@ -1,0 +1,57 @@
+import { sources } from "../../shared/source";
+
+export interface Scene {
+    scene_id: string;
+    tag_code?: string;
+    game_time?: number | null;
+    start: number;
+    end: number;
+    video_url?: string | null;
+    video_seek_time?: number | null;
+    asset_state?: string;
+}
+
+export interface Manifest {
+    recommended_scene_ids: string[];
+    scenes: Scene[];
+}
+
+/** The recorded scenes of a match; null when it wasn't recorded, or nobody is signed in. */
+export const playback = sources<string, { accountKey: string; postgameSceneManifest: Manifest } | null>((id) => ({
+    ask: "postgame_get_local_playback",
+    args: { gameId: Number(id) },
+}));
+
+export const timeOf = ({ game_time: time, start }: Scene) => time ?? start;
+
+/** The scene that shows a second of the match, else the closest one. */
+export const sceneAt = (scenes: readonly Scene[], second: number) =>
+    scenes.reduce<Scene | undefined>(
+        (best, scene) => (!best || Math.abs(timeOf(scene) - second) < Math.abs(timeOf(best) - second) ? scene : best),
+        undefined,
+    );
+
+interface Notes {
+    evidence?: { game_time_ms: number; data?: Partial<Record<string, unknown>> }[];
+}
+export interface Asked {
+    gameId: number;
+    accountKey: string;
+    start: number;
+    end: number;
+}
+
+const asked = sources<string, Notes>((key) => {
+    const { gameId, accountKey, start, end } = JSON.parse(key) as Asked;
+    const query = { query_id: "scene", kind: "coach_notes", start_ms: 1000 * Math.floor(start), end_ms: 1000 * Math.ceil(end) };
+    return { ask: "postgame_query_evidence", args: { request: { gameId, accountKey, query } } };
+});
+
+/** What the coach said around a scene. */
+export const coachNotes = (about: Asked) => asked(JSON.stringify(about));
+
+export const sentencesIn = ({ evidence = [] }: Notes) =>
+    evidence.flatMap(({ game_time_ms: time, data = {} }) => {
+        const text = [data.message, data.text, data.advice, data.summary].find((each) => typeof each === "string" && each);
+        return text ? [{ time: time / 1000, text: text as string }] : [];
+    });

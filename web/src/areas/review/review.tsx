@@ -1,0 +1,203 @@
+import type { PageProps } from "../../main/area";
+import { readReview } from "../../postgame/review";
+import { matchTime, number, percent, signed } from "../../shared/formats";
+import { Button, Failed, List, Page, Player, Section, State, TimeChart } from "../../shared/parts";
+import { open } from "../../shared/router";
+import { useSource } from "../../shared/source";
+import { useTexts } from "../../shared/texts";
+import { championOf, codeOf, type Facts, matchFacts, momentsOf, type Payload, performanceInputs, playersOf, selfOf } from "./facts";
+import { comparison, type Measure } from "./performance";
+import { requestReview, storedReview, type Tier, useRequest } from "./reviews";
+import "./review.css";
+import * as texts from "./texts";
+import { useEventWords } from "./words";
+
+const Text = ({ review }: { review: unknown }) => {
+    const t = useTexts(texts);
+    const { title, others, ...told } = readReview(review);
+    return (
+        <article class="review-text">
+            {title && <h3>{title}</h3>}
+            {(["praise", "issue", "focus"] as const).map(
+                (part) =>
+                    told[part] && (
+                        <p class={part}>
+                            <small>{t[part]}</small>
+                            {told[part]}
+                        </p>
+                    ),
+            )}
+            {others.map((line) => (
+                <p>{line}</p>
+            ))}
+        </article>
+    );
+};
+
+/** The coach's review, or the way to one. */
+const Review = ({ id }: { id: string }) => {
+    const t = useTexts(texts);
+    const { value: stored, failure, again } = useSource(storedReview(id));
+    const request = useRequest(id);
+    if (!stored) return failure ? <Failed failure={failure} again={again} errors={t.errors} /> : <State kind="loading" />;
+    const best = stored.data;
+    const make = (tier: Tier) => void requestReview(id, tier);
+    const isWriting = request && !request.failure;
+    return (
+        <>
+            {best ? <Text review={best.data} /> : !isWriting && !request?.failure && <p class="soft">{t.none}</p>}
+            {isWriting && <p role="status">{request.tier === "deep" ? t.writingDeep : t.writing}</p>}
+            {request?.failure && <Failed failure={request.failure} again={() => make(request.tier)} errors={t.errors} />}
+            {!isWriting && !request?.failure && (
+                <div class="review-buttons">
+                    {!best && (
+                        <Button main do={() => make("basic")}>
+                            {t.make}
+                        </Button>
+                    )}
+                    {best?.tier !== "deep" && <Button do={() => make("deep")}>{t.makeDeep}</Button>}
+                    {best?.tier === "deep" && <Button do={() => make("deep")}>{t.again}</Button>}
+                </div>
+            )}
+        </>
+    );
+};
+
+const Moments = ({ payload }: { payload: Payload }) => {
+    const t = useTexts(texts);
+    const words = useEventWords(payload);
+    const moments = momentsOf(payload);
+    if (!moments.length) return <State kind="empty" text={t.noMoments} />;
+    return (
+        <List
+            items={moments}
+            row={(event) => (
+                <span key={event.id} class="moment">
+                    <time>{matchTime(event.t)}</time>
+                    {words(event)}
+                </span>
+            )}
+            open={({ t: time }) => open(`/matches/${payload.core.match.game_id}/scenes?at=${Math.floor(time)}`)}
+        />
+    );
+};
+
+const Trends = ({ payload }: { payload: Payload }) => {
+    const t = useTexts(texts);
+    const gold = (payload.postgame_gold_trend ?? []).map(({ t: time, diff = 0 }) => [time, diff] as const);
+    const chance = (payload.postgame_win_trend ?? []).map(({ t: time, p = 0 }) => [time, p] as const);
+    const { duration_s: length, focus_player_slot: self } = payload.core.match;
+    const deaths = payload.core.timeline.filter(({ victim_slot: victim }) => victim === self).map(({ t: time }) => time);
+    if (gold.length < 2 && chance.length < 2) return null;
+    return (
+        <Section title={t.trends}>
+            {gold.length > 1 && <TimeChart lines={[{ name: t.gold, tone: "accent", points: gold }]} length={length} marks={deaths} format={signed} />}
+            {chance.length > 1 && <TimeChart lines={[{ name: t.chance, tone: "info", points: chance }]} length={length} marks={deaths} format={percent} />}
+        </Section>
+    );
+};
+
+const Players = ({ payload }: { payload: Payload }) => {
+    const t = useTexts(texts);
+    const numbers = new Map(payload.postgame_authority.players.map((player) => [player.participant_id, player]));
+    return (
+        <Section title={t.players}>
+            <List
+                items={playersOf(payload)}
+                above={(player, before) => before && before.team !== player.team && <hr />}
+                row={(player) => {
+                    const { kills, deaths, assists } = numbers.get(player.participantId)?.scoreboard ?? {};
+                    const name = championOf(player) || t.somebody;
+                    return (
+                        <span key={player.slot} class={`reviewed ${player.is_focus_player ? "self" : ""}`}>
+                            <Player small champion={{ id: player.championId, name }} />
+                            {kills !== undefined && <span>{`${kills} / ${deaths} / ${assists}`}</span>}
+                        </span>
+                    );
+                }}
+            />
+        </Section>
+    );
+};
+
+const digits: Record<Measure, number> = { minions: 1, gold: 0, damage: 0, vision: 1, deaths: 1, kills: 0 };
+const valueText = (measure: Measure, value: number) =>
+    measure === "kills" ? percent(value) : number(value, Number.isInteger(value) ? 0 : digits[measure]);
+
+const Comparison = ({ id }: { id: string }) => {
+    const t = useTexts(texts);
+    const { value } = useSource(performanceInputs(id));
+    const compared = value ? comparison(value) : [];
+    if (!compared.length) return null;
+    return (
+        <Section title={t.compare} note={t.compared(compared[0]!.matches)}>
+            <dl class="compared">
+                {compared.map(({ measure, now, usual }) => (
+                    <div>
+                        <dt>{t.measures[measure]}</dt>
+                        <dd>
+                            <b>{valueText(measure, now)}</b>
+                            <small>{t.usual(valueText(measure, usual))}</small>
+                        </dd>
+                    </div>
+                ))}
+            </dl>
+        </Section>
+    );
+};
+
+const Missing = ({ facts }: { facts: Facts }) => {
+    const t = useTexts(texts);
+    const { warnings } = facts.payload.core.quality;
+    const parts = [
+        facts.settlementOnly && t.missingParts.official,
+        !facts.settlementOnly && warnings.includes("timeline_unavailable") && t.missingParts.timeline,
+        !facts.sceneIndexReady && !facts.videoReady && t.missingParts.recording,
+        warnings.includes("focus_role_below_quality_gate") && t.missingParts.role,
+    ].filter(Boolean);
+    if (!parts.length) return null;
+    return (
+        <Section title={t.missing}>
+            {parts.map((part) => (
+                <p class="soft">{part}</p>
+            ))}
+        </Section>
+    );
+};
+
+/** What can be learned from one match: the coach's words, and all that the program knows by itself. */
+export default ({ id = "" }: PageProps) => {
+    const t = useTexts(texts);
+    const { value: facts, failure, again } = useSource(matchFacts(id));
+    if (!facts) {
+        const reason = failure && codeOf(failure.answer, failure.code);
+        return (
+            <Page title={t.title}>
+                {failure ? <Failed failure={Object.assign(failure, { code: reason })} again={again} errors={t.errors} /> : <State kind="loading" />}
+            </Page>
+        );
+    }
+    const { payload } = facts;
+    const self = selfOf(payload);
+    const { championId, champion } = payload.core.match.lane_opponent ?? {};
+    const opponent = championId ? championOf({ championId, champion }) : "";
+    const own = self ? championOf(self) : "";
+    return (
+        <Page title={own ? (opponent ? t.against(own, opponent) : own) : t.title} layout="side">
+            <>
+                <Section title={t.review}>
+                    <Review id={id} />
+                </Section>
+                <Section title={t.moments}>
+                    <Moments payload={payload} />
+                </Section>
+                <Trends payload={payload} />
+            </>
+            <>
+                <Missing facts={facts} />
+                <Comparison id={id} />
+                <Players payload={payload} />
+            </>
+        </Page>
+    );
+};

@@ -1,0 +1,109 @@
+import { useState } from "preact/hooks";
+import type { PageProps } from "../../main/area";
+import { matchTime } from "../../shared/formats";
+import { Failed, List, Page, Section, State, Video } from "../../shared/parts";
+import { useSource } from "../../shared/source";
+import { useTexts } from "../../shared/texts";
+import { matchFacts } from "./facts";
+import { type Asked, coachNotes, type Manifest, playback, type Scene, sceneAt, sentencesIn, timeOf } from "./recorded_scenes";
+import "./review.css";
+import * as texts from "./texts";
+
+const CoachNotes = (about: Asked) => {
+    const t = useTexts(texts);
+    const { value } = useSource(coachNotes(about));
+    const sentences = value ? sentencesIn(value) : [];
+    if (!sentences.length) return null;
+    return (
+        <Section title={t.coachSaid}>
+            {sentences.map(({ time, text }) => (
+                <p class="scene-words">
+                    <time>{matchTime(time)}</time>
+                    {text}
+                </p>
+            ))}
+        </Section>
+    );
+};
+
+const Scenes = (props: { scenes: readonly Scene[]; chosen?: Scene; open: (scene: Scene) => unknown }) => {
+    const t = useTexts(texts);
+    return (
+        <List
+            items={props.scenes}
+            selected={props.chosen?.scene_id}
+            row={(scene) => (
+                <span key={scene.scene_id} class="scene-words">
+                    <time>{matchTime(timeOf(scene))}</time>
+                    {t.tags[scene.tag_code ?? ""] ?? t.tags.event}
+                </span>
+            )}
+            open={props.open}
+        />
+    );
+};
+
+/** The scenes of a match beside the video of the one that the player has chosen. */
+const Watch = (props: { manifest: Manifest; gameId: number; accountKey?: string; at?: number }) => {
+    const t = useTexts(texts);
+    const { scenes, recommended_scene_ids: best } = props.manifest;
+    // A second click on the same scene leads back to its beginning: a new place, though the same second.
+    const placeOf = (scene: Scene | undefined) => ({ scene, at: { second: scene?.video_seek_time ?? 0 } });
+    const [{ scene, at }, setChosen] = useState(() => placeOf(props.at === undefined ? undefined : sceneAt(scenes, props.at)));
+    const open = (next: Scene) => setChosen(placeOf(next));
+    const recommended = scenes.filter(({ scene_id: id }) => best.includes(id));
+    const others = scenes.filter(({ scene_id: id }) => !best.includes(id));
+    const isRecorded = scenes.some(({ video_url: url }) => url);
+    return (
+        <Page title={t.scenes} layout="list">
+            <>
+                {recommended.length > 0 && (
+                    <Section title={t.best}>
+                        <Scenes scenes={recommended} chosen={scene} open={open} />
+                    </Section>
+                )}
+                {others.length > 0 && (
+                    <Section title={recommended.length ? t.more : undefined}>
+                        <Scenes scenes={others} chosen={scene} open={open} />
+                    </Section>
+                )}
+            </>
+            <>
+                {scene?.video_url ? (
+                    <Video url={scene.video_url} at={at} />
+                ) : (
+                    <State kind="empty" text={!isRecorded ? t.notRecorded : scene ? t.noPicture : t.pickScene} />
+                )}
+                {scene && props.accountKey && <CoachNotes gameId={props.gameId} accountKey={props.accountKey} start={scene.start} end={scene.end} />}
+            </>
+        </Page>
+    );
+};
+
+/** Without a recording, the official timeline still knows where there would have been something to see. */
+const FromTimeline = ({ id, at }: { id: string; at?: number }) => {
+    const t = useTexts(texts);
+    const { value, failure, again } = useSource(matchFacts(id));
+    const manifest = value?.postgameSceneManifest as Manifest | undefined;
+    if (manifest?.scenes.length) return <Watch manifest={manifest} gameId={Number(id)} at={at} />;
+    return (
+        <Page title={t.scenes}>
+            {value ? (
+                <State kind="empty" text={t.noScenes} />
+            ) : failure ? (
+                <Failed failure={failure} again={again} errors={t.errors} />
+            ) : (
+                <State kind="loading" />
+            )}
+        </Page>
+    );
+};
+
+export default ({ id = "", at }: PageProps) => {
+    const t = useTexts(texts);
+    const { value, failure, again } = useSource(playback(id));
+    const second = at === undefined ? undefined : Number(at);
+    if (value) return <Watch manifest={value.postgameSceneManifest} gameId={Number(id)} accountKey={value.accountKey} at={second} />;
+    if (value === null) return <FromTimeline id={id} at={second} />;
+    return <Page title={t.scenes}>{failure ? <Failed failure={failure} again={again} errors={t.errors} /> : <State kind="loading" />}</Page>;
+};

@@ -1,0 +1,90 @@
+import { Button } from "../shared/parts/button";
+import { useTexts } from "../shared/texts";
+import { type Debrief, sentencesOf } from "./review";
+import * as texts from "./texts";
+
+export type Rating = "useful" | "not_useful";
+
+const Sentences = ({ debrief }: { debrief: Debrief }) => {
+    const t = useTexts(texts);
+    const { title, others, ...told } = sentencesOf(debrief);
+    return (
+        <>
+            {title && <h1>{title}</h1>}
+            <dl>
+                {(["praise", "issue", "focus"] as const).map(
+                    (part) =>
+                        told[part] && (
+                            <div class={part}>
+                                <dt>{t[part]}</dt>
+                                <dd>{told[part]}</dd>
+                            </div>
+                        ),
+                )}
+            </dl>
+            {others.map((line) => (
+                <p>{line}</p>
+            ))}
+        </>
+    );
+};
+
+/** What the player thinks of the review. */
+const Verdict = ({ rating, rate }: { rating?: Rating | null; rate: (rating: Rating) => unknown }) => {
+    const t = useTexts(texts);
+    if (rating) return <small role="status">{t.thanks}</small>;
+    return (
+        <span class="verdict">
+            <button type="button" class="quiet" onClick={() => void rate("useful")}>
+                {t.useful}
+            </button>
+            <button type="button" class="quiet" onClick={() => void rate("not_useful")}>
+                {t.notUseful}
+            </button>
+        </span>
+    );
+};
+
+/**
+ * The card after a match. `rating` is undefined where the service takes none, and null while the player hasn't given
+ * one.
+ */
+export const Card = (props: {
+    debrief: Debrief & { smoothModeUsed?: boolean };
+    rating?: Rating | null;
+    rate: (rating: Rating) => unknown;
+    act: (action: "close" | "login" | "open-review") => unknown;
+}) => {
+    const t = useTexts(texts);
+    const { debrief, act } = props;
+    return (
+        <main class="card">
+            <button type="button" class="close" aria-label={t.close} onClick={() => void act("close")}>
+                ×
+            </button>
+            <article>
+                {debrief.success ? (
+                    <Sentences debrief={debrief} />
+                ) : (
+                    <>
+                        <h1>{debrief.title}</h1>
+                        <p>{debrief.subtitle}</p>
+                    </>
+                )}
+                {debrief.smoothModeUsed && <small>{t.smooth}</small>}
+            </article>
+            <footer>
+                {debrief.promptLogin ? (
+                    <Button main do={() => act("login")}>
+                        {t.signIn}
+                    </Button>
+                ) : (
+                    <Button main do={() => act("open-review")}>
+                        {t.review}
+                    </Button>
+                )}
+                {debrief.success && props.rating !== undefined && <Verdict rating={props.rating} rate={props.rate} />}
+            </footer>
+        </main>
+    );
+};

@@ -1,0 +1,37 @@
+import type { Samples } from "../../gallery/sample";
+import { Card, type Rating } from "./card";
+import type { Debrief } from "./review";
+
+const card = (debrief: Partial<Debrief> & { smoothModeUsed?: boolean }, rating?: Rating | null): Samples[string] => ({
+    style: "postgame",
+    size: [560, 560],
+    show: () => <Card debrief={{ gameId: 1, success: false, ...debrief }} rating={rating} rate={() => {}} act={() => {}} />,
+});
+const review = {
+    success: true,
+    headline: "Your lane won this match; the river nearly lost it",
+    positive_feedback: "Ahead by 22 minions at 14:00, without a death in lane.",
+    main_issue: "Three of five deaths came in the enemy jungle without vision.",
+    focus_point: "Before you cross the river, look for their jungler on the map.",
+};
+
+export default {
+    review: card(review, null),
+    "review, rated": card(review, "useful"),
+    "review, long": card({
+        success: true,
+        headline: "打得很稳，但先锋前的回城晚了",
+        narrative_review: { body: "前十分钟你把线控在塔前，对手几乎没有换血的机会。".repeat(14) },
+    }),
+    "review of a match in smooth mode": card({ ...review, main_issue: "", smoothModeUsed: true }),
+    "sign in": card({
+        promptLogin: true,
+        title: "Sign in for your postgame debrief",
+        subtitle: "Sign in, and the coach tells you what to do better next time.",
+    }),
+    "no review": card({ title: "Postgame recap unavailable", subtitle: "Open the review page and try again shortly." }),
+    "in another language": card({
+        title: "Review available in another language",
+        subtitle: "Open the review page to generate a review in English. Changing language does not generate another review automatically.",
+    }),
+} satisfies Samples;
