@@ -28,7 +28,7 @@ const Page = ({ first }: { first: Locale }) => {
         const answer = await verdict(about, request);
         if (latest.current === about) setRated(answer);
     };
-    useEvent<[Debrief]>("tarn:postgame-popup-data", ([news]) => {
+    useEvent<Debrief>("tarn:postgame-popup-data", (news) => {
         latest.current = news;
         setDebrief(news);
         setRated(undefined);

@@ -33,7 +33,7 @@ const Lesson = ({ id, told, win }: { id: number; told?: Debrief; win?: boolean }
 export default () => {
     const newest = useNewestMatches().value?.matches[0];
     const [told, setTold] = useState<Debrief>();
-    useEvent<[Debrief]>("tarn:postgame-popup-data", ([debrief]) => setTold(debrief.success ? debrief : undefined));
+    useEvent<Debrief>("tarn:postgame-popup-data", (debrief) => setTold(debrief.success ? debrief : undefined));
     // The card knows a match before the list does.
     const id = Math.max(newest?.gameId ?? 0, told?.gameId ?? 0);
     if (!id) return null;
