@@ -64,6 +64,24 @@ bool says_not_offered(const HttpResponse& response) {
 
 bool is_not_offered(const Attempt& attempt) { return attempt.error && attempt.error->cause() == not_offered; }
 
+std::optional<Result<Json>> judge_attempt(std::string_view name, const Attempt& attempt) {
+    if (attempt.is_successful()) return attempt.json();
+    if (attempt.status != 0)
+        log::warn(target, fmt::format("{} returned non-success", name),
+                  {{"status", attempt.status},
+                   {"url", attempt.url},
+                   {"body", attempt.logged_body()},
+                   {"payload_bytes", attempt.payload_bytes},
+                   {"stage_latency_ms", attempt.latency_ms}});
+    else
+        log::warn(target, fmt::format("{} request failed", name),
+                  {{"err", attempt.error->text()},
+                   {"url", attempt.url},
+                   {"payload_bytes", attempt.payload_bytes},
+                   {"stage_latency_ms", attempt.latency_ms}});
+    return {};
+}
+
 }
 
 // A question as every address gets it, and where it goes
@@ -83,24 +101,6 @@ Result<Json> Attempt::json() const {
 std::string_view Attempt::logged_body() const { return first_characters(body, logged_characters); }
 
 bool is_news(const Error& failure) { return failure.cause() != not_offered && failure.cause() != unavailable; }
-
-std::optional<Result<Json>> judge_attempt(std::string_view name, const Attempt& attempt) {
-    if (attempt.is_successful()) return attempt.json();
-    if (attempt.status != 0)
-        log::warn(target, fmt::format("{} returned non-success", name),
-                  {{"status", attempt.status},
-                   {"url", attempt.url},
-                   {"body", attempt.logged_body()},
-                   {"payload_bytes", attempt.payload_bytes},
-                   {"stage_latency_ms", attempt.latency_ms}});
-    else
-        log::warn(target, fmt::format("{} request failed", name),
-                  {{"err", attempt.error->text()},
-                   {"url", attempt.url},
-                   {"payload_bytes", attempt.payload_bytes},
-                   {"stage_latency_ms", attempt.latency_ms}});
-    return {};
-}
 
 Result<Service::Road> Service::find_road(const Scope& scope, Question& question) const {
     TRY(scope.check());

@@ -74,7 +74,8 @@ struct Question {
 
     // Before each address. An error ends the question.
     std::function<Result<>(const std::string& url)> before = {};
-    // What an answer is worth; nothing leads to the next address. Does the logging, too.
+    // What an answer is worth; nothing leads to the next address. Does the logging, too. Without it, the first
+    // successful answer counts.
     std::function<std::optional<Result<Json>>(const Attempt&)> judge = {};
 };
 
@@ -96,7 +97,7 @@ public:
     // False for what would be refused without being asked: before much is done for a question.
     bool may_answer(const Endpoint& endpoint, const Clock& clock) const;
     bool lacks(const Endpoint& endpoint) const;  // it has said so in this match
-    // With another match or player. What wasn't offered, and what nobody answered, may be asked for again.
+    // For another match or another player: what wasn't offered, and what nobody answered, may be asked for again.
     void start_afresh() { *memory_.lock() = {}; }
 
 private:
@@ -124,8 +125,5 @@ private:
 // Whether a failure is worth a line in the log: what the service doesn't have, and that nobody answers, has been told
 // by then.
 bool is_news(const Error& failure);
-
-// How an answer is judged where the question doesn't say otherwise: failures are logged and lead to the next address.
-std::optional<Result<Json>> judge_attempt(std::string_view name, const Attempt& attempt);
 
 }
