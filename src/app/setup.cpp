@@ -34,9 +34,11 @@
 #include "commands/overlay/relay_commands.hpp"
 #include "commands/overlay/support_decision.hpp"
 #include "commands/overlay/surface_reports.hpp"
+#include "commands/postgame/montage_commands.hpp"
 #include "commands/postgame/popup/card_commands.hpp"
 #include "commands/postgame/review_commands.hpp"
 #include "commands/postgame/review_evidence_commands.hpp"
+#include "commands/postgame/share_card_commands.hpp"
 #include "commands/postgame/teaching_commands.hpp"
 #include "commands/program/developer_commands.hpp"
 #include "commands/program/renderer_reports.hpp"
@@ -334,6 +336,8 @@ void Program::register_commands() {
                                        [this] { return windows_.restore_main_window_from_tray(); });
     commands::add_review_commands(commands_, context_);
     commands::add_review_evidence_commands(commands_, context_);
+    commands::add_montage_commands(commands_, context_);
+    commands::add_share_card_commands(commands_, settings_);
     commands::add_teaching_commands(commands_, context_);
     commands::add_window_commands(commands_, windows_, scale_);
     commands::add_client_locale_commands(commands_, settings_, [this] {

@@ -1,4 +1,3 @@
-#include "base/core/atomic_file.hpp"
 #include <fcntl.h>
 #include <fmt/format.h>
 #include <sys/stat.h>
@@ -8,6 +7,7 @@
 #include <cerrno>
 #include <system_error>
 #include <utility>
+#include "base/core/atomic_copy.hpp"
 #include "base/core/file_streams.hpp"
 #include "base/core/own_files.hpp"
 
@@ -25,11 +25,12 @@ Result<> make_folder_of(const fs::path& path) {
 // The new content, complete and flushed, under a name beside the file; removed unless it took the file's place.
 class TemporaryFile {
 public:
-    static Result<TemporaryFile> write(const fs::path& target, std::string_view content, const WriteOptions& options) {
+    using Fill = std::function<Result<>(int descriptor)>;
+    static Result<TemporaryFile> write(const fs::path& target, const Fill& fill, const WriteOptions& options) {
         if (options.make_folders) TRY(make_folder_of(target));
         TemporaryFile file(TRY(open_own_folder(target.parent_path())), target.filename());
         const OpenFile open = TRY(file.create(options));
-        TRY(write_all(open.descriptor(), content));
+        TRY(fill(open.descriptor()));
         if (::fsync(open.descriptor()) != 0) return file_failure();
         return file;
     }
@@ -86,6 +87,26 @@ private:
     std::string target_, name_;
 };
 
+TemporaryFile::Fill with(std::string_view content) {
+    return [content](int descriptor) { return write_all(descriptor, content); };
+}
+
+TemporaryFile::Fill with_content_of(const fs::path& source) {
+    return [&source](int descriptor) -> Result<> {
+        FileReader reader = TRY(FileReader::open(source));
+        std::string part(1 << 18, '\0');
+        while (const std::size_t count = TRY(reader.read(part.data(), part.size())))
+            TRY(write_all(descriptor, std::string_view(part).substr(0, count)));
+        return {};
+    };
+}
+
+Result<> replace(const fs::path& path, const TemporaryFile::Fill& fill, const WriteOptions& options) {
+    TemporaryFile file = TRY(TemporaryFile::write(path, fill, options));
+    if (options.before_replacing) TRY(options.before_replacing());
+    return file.replace_target();
+}
+
 // What didn't fit is taken back: on a full disk the next line would go on in the middle of this one.
 Result<std::size_t> write_line(int descriptor, std::string_view line) {
     std::string whole;
@@ -132,9 +153,11 @@ Result<std::string> read_file(const fs::path& path, std::size_t limit) {
 Result<Json> read_json(const fs::path& path) { return parse_json(TRY(read_file(path))); }
 
 Result<> replace_file(const fs::path& path, std::string_view content, const WriteOptions& options) {
-    TemporaryFile file = TRY(TemporaryFile::write(path, content, options));
-    if (options.before_replacing) TRY(options.before_replacing());
-    return file.replace_target();
+    return replace(path, with(content), options);
+}
+
+Result<> replace_with_copy(const fs::path& path, const fs::path& source, const WriteOptions& options) {
+    return replace(path, with_content_of(source), options);
 }
 
 Result<> replace_json(const fs::path& path, const Json& value, const WriteOptions& options) {
@@ -142,7 +165,7 @@ Result<> replace_json(const fs::path& path, const Json& value, const WriteOption
 }
 
 Result<> create_file(const fs::path& path, std::string_view content, const WriteOptions& options) {
-    return TRY(TemporaryFile::write(path, content, options))
+    return TRY(TemporaryFile::write(path, with(content), options))
     .become_target();
 }
 

@@ -80,6 +80,13 @@ std::optional<std::uint64_t> RecordReader::find_u64(std::string_view name) {
     return found->as_u64();
 }
 
+std::optional<double> RecordReader::find_f64(std::string_view name) {
+    const Json* found = find(name);
+    if (!found || found->is_null()) return {};
+    if (!found->as_f64()) refuse(name);
+    return found->as_f64();
+}
+
 std::optional<bool> RecordReader::find_boolean(std::string_view name) {
     const Json* found = find(name);
     if (!found || found->is_null()) return {};

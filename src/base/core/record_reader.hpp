@@ -34,6 +34,7 @@ public:
     const Json* find(std::string_view name);
     std::optional<std::string> find_text(std::string_view name);  // or null
     std::optional<std::uint64_t> find_u64(std::string_view name);
+    std::optional<double> find_f64(std::string_view name);
     std::optional<bool> find_boolean(std::string_view name);
     std::vector<std::string> texts_if_any(std::string_view name);  // else none
 

@@ -40,6 +40,10 @@ bool ReviewRequestContext::is_current(const bridge::ServiceContext& context) con
     return account_ == review_account(context) && token_ == settings::runtime_auth_token(context.settings).value_or("");
 }
 
+bool ReviewAccess::is_current(const bridge::ServiceContext& now) const {
+    return context.is_current(now) && settings::current_user_scope_key() == user_scope;
+}
+
 Result<ReviewAccess> review_access_for_game(const bridge::ServiceContext& context, std::int64_t game_id) {
     auto request = ReviewRequestContext::make(review_account(context), game_id,
                                               settings::runtime_auth_token(context.settings).value_or(""));

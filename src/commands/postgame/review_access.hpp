@@ -35,6 +35,8 @@ private:
 struct ReviewAccess {
     ReviewRequestContext context;
     std::string user_scope;
+
+    bool is_current(const bridge::ServiceContext& context) const;
 };
 Result<ReviewAccess> review_access_for_game(const bridge::ServiceContext& context, std::int64_t game_id);
 

@@ -4,7 +4,7 @@
 
 namespace tarnivel::commands {
 
-// What was recorded of the player's matches: a list of them, and answers to questions about one.
+// What was recorded of the player's matches: a list of them, answers to questions about one, and what its video shows.
 void add_review_evidence_commands(CommandRegistry& registry, const bridge::ServiceContext& context);
 
 }

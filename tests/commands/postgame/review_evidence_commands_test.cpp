@@ -1,58 +1,26 @@
 #include "commands/postgame/review_evidence_commands.hpp"
 #include <gtest/gtest.h>
 #include <thread>
+#include "base/core/codecs.hpp"
+#include "base/core/json_fields.hpp"
 #include "commands/postgame/review_readers.hpp"
-#include "services/bridge/gameflow.hpp"
-#include "services/lcu/client_data.hpp"
-#include "services/match_store/canonical_matches.hpp"
+#include "commands/postgame/reviewing_player.hpp"
 #include "services/match_store/connected_accounts.hpp"
-#include "services/match_store/match_index.hpp"
-#include "services/recording/documents/recording_paths.hpp"
-#include "services/settings/account_identity.hpp"
-#include "support/commands/command_test.hpp"
-#include "support/match_data.hpp"
 #include "support/parsed.hpp"
 #include "support/patience.hpp"
-#include "support/recording/written_recording.hpp"
+#include "support/recording/made_video.hpp"
 
 namespace tarnivel::commands {
 namespace {
 
-struct ReviewEvidence : test::CommandTest {
-    ReviewEvidence() {
-        add_review_evidence_commands(registry, context);
-        sign_in("lena");
-        settings::set_current_account_puuid("p-1");
-    }
-    ~ReviewEvidence() override {
-        settings::set_current_account_puuid("");
-        settings::set_current_user_scope("");
-    }
-    void sign_in(const std::string& user) {
-        settings.commit_setting_value("authSession", Json::object({{"token", user}})).value();
-        settings::set_current_user_scope(user);
-    }
-    void connect(std::string_view puuid) {
-        bridge::set_current_lcu_connection(state, lcu::LcuConnection{.password = "s", .port = 50123});
-        lcu::set_current_summoner(state, Json::object({{"puuid", puuid}}));
-    }
-    test::WrittenRecording record() const {
-        const Json match = Json::object({{"gameId", 7001}});
-        match_store::store_match_summary("riot:p-1", "sgp", match).value();
-        match_store::store_canonical_match("riot:p-1", 7001, "sgp", match).value();
-        return {recording::recording_raw_root().value(),
-                "game_7001",
-                7001,
-                {settings::current_account_key(), settings::current_user_scope_key()}};
-    }
+struct ReviewEvidence : test::ReviewingPlayer {
+    ReviewEvidence() { add_review_evidence_commands(registry, context); }
     std::string ask(std::string_view changes = "{}") {
         const Json request = changed(parsed(R"({"gameId": 7001, "accountKey": "riot:p-1",
             "query": {"query_id": "q", "kind": "events", "start_ms": 0, "end_ms": 9000}})"),
                                      changes);
         return call("postgame_query_evidence", Json::object({{"request", request}}).to_text());
     }
-
-    test::MatchDataFolder data;
 };
 
 TEST_F(ReviewEvidence, IsForThePlayerWhoIsThere) {
@@ -126,6 +94,38 @@ TEST_F(ReviewEvidence, NothingIsLeftToWhoComesMeanwhile) {
     });
     third.join();
     EXPECT_EQ(waited, "review_user_binding_changed") << "who waited for his turn reads nothing";
+}
+
+TEST_F(ReviewEvidence, AQuestionAboutASceneTakesItsVideoAlong) {
+    connect("p-1");
+    auto recording = record();
+    test::make_recorded_video(recording.folder / "scenes" / recording::playback_file_name, 40);
+    recording.finish_with_video(600,
+                                {{.id = "dragon", .kind = "objective", .game_time = 620, .start = 600, .end = 640}});
+    const auto ask_for = [&](std::string_view changes) {
+        const Json request = changed(parsed(R"({"purpose": "scene_review_clip", "sceneReviewConsent": true,
+            "gameId": 7001, "accountKey": "riot:p-1", "sceneId": " dragon ", "officialEventTimes": [607, "x"]})"),
+                                     changes);
+        return call("postgame_prepare_visual_window", Json::object({{"request", request}}).to_text());
+    };
+    const Json answer = parsed(ask_for("{}"));
+    const Json& clip = answer["videoClip"];
+    EXPECT_EQ(answer["clipId"], Json("recorded-dragon"));
+    EXPECT_EQ(clip["startGameTimeSec"], Json(604.0)) << "with what led to it";
+    EXPECT_EQ(clip["endGameTimeSec"], Json(624.0));
+    constexpr std::string_view address = "data:video/mp4;base64,";
+    ASSERT_TRUE(text_of(clip["dataUrl"]).starts_with(address));
+    const std::string video = from_base64(text_of(clip["dataUrl"]).substr(address.size())).value();
+    EXPECT_EQ(clip["sha256"], Json(sha256_hex(video)));
+    const auto found = recorder::validate_playback_mp4(folder.write("clip.mp4", video));
+    ASSERT_TRUE(found) << found.error().text();
+    EXPECT_NEAR(found->duration_seconds, 20, 0.2);
+
+    EXPECT_EQ(ask_for(R"({"sceneReviewConsent": "true"})"), "review_visual_consent_required");
+    EXPECT_EQ(ask_for(R"({"accountKey": "riot:p-2"})"), "review_user_binding_changed");
+    EXPECT_EQ(ask_for(R"({"sceneId": "baron"})"), "visual_scene_unavailable");
+    EXPECT_EQ(ask_for(R"({"gameId": 7002})"), "montage_recording_unavailable");
+    EXPECT_EQ(ask_for(R"({"purpose": "other"})"), "review_query_invalid");
 }
 
 TEST_F(ReviewEvidence, AReviewBelongsToOneMatchOfOnePlayer) {

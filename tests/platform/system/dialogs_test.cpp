@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 #include "base/core/atomic_file.hpp"
+#include "base/core/codecs.hpp"
 #include "platform/system/clipboard.hpp"
 #include "platform/system/desktop.hpp"
 #include "platform/system/message_box.hpp"
@@ -84,6 +85,20 @@ TEST_F(Dialogs, AreOnlyWrittenDownForAWatcher) {
     const std::string line = R"({"caption":"Tarnivel","kind":"message_box","text":"100 % <b>plain</b> text?"})"
                              "\n";
     EXPECT_EQ(read_file(file), line + line);
+}
+
+TEST_F(Dialogs, ShareAPicture) {
+    // Two points, red and half of blue
+    const std::string png =
+        from_any_base64(
+            "iVBORw0KGgoAAAANSUhEUgAAAAIAAAABCAYAAAD0In+KAAAADklEQVR4nGP4z8AAQg0AD3oDfnfpf5cAAAAASUVORK5CYII=")
+            .value();
+    ASSERT_TRUE(copy_picture(Scope(), read_png(png).value()));
+    GdkPixbuf* const picture = ::gtk_clipboard_wait_for_image(::gtk_clipboard_get(GDK_SELECTION_CLIPBOARD));
+    ASSERT_TRUE(picture);
+    EXPECT_EQ(::gdk_pixbuf_get_width(picture), 2);
+    EXPECT_EQ(::gdk_pixbuf_get_pixels(picture)[0], 255);
+    g_object_unref(picture);
 }
 
 TEST_F(Dialogs, ShareTheClipboard) {

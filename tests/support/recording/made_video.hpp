@@ -7,9 +7,11 @@
 
 namespace tarnivel::test {
 
-// A video as a recorder writes it, in pieces of two seconds. Its picture is a source of ffmpeg's.
+// A video as a recorder writes it, in pieces of two seconds. Its picture is a source of ffmpeg's, with so many frames
+// in two seconds.
 inline void make_recorded_video(const fs::path& file, int seconds,
-                                const std::string& picture = "testsrc=s=320x180:r=10") {
+                                const std::string& picture = "testsrc=s=320x180:r=10", int frames = 20) {
+    fs::create_directories(file.parent_path());
     const auto made =
         run_program(Scope().within(patience),
                     {.path = "ffmpeg",
@@ -17,7 +19,7 @@ inline void make_recorded_video(const fs::path& file, int seconds,
                                    "-i",        picture,      "-f",        "lavfi",
                                    "-i",        "sine",       "-t",        std::to_string(seconds),
                                    "-c:v",      "libx264",    "-preset",   "ultrafast",
-                                   "-pix_fmt",  "yuv420p",    "-g",        "20",
+                                   "-pix_fmt",  "yuv420p",    "-g",        std::to_string(frames),
                                    "-c:a",      "aac",        "-movflags", "frag_keyframe+empty_moov+default_base_moof",
                                    "-y",        file.string()}});
     ASSERT_TRUE(made) << made.error().text();

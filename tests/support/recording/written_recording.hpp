@@ -32,7 +32,7 @@ public:
     }
 
     // With the video that lies in its place, or why there is none. The first picture shows that second of the match.
-    void finish_with_video(double game_time) {
+    void finish_with_video(double game_time, std::vector<recording::SceneRecord> scenes = {}) {
         recording::PlaybackVideoState& video = session_.video;
         const auto found = recorder::validate_playback_mp4(video.path).value();
         session_.mode = recording::CollectionMode::video_and_telemetry;
@@ -52,6 +52,7 @@ public:
             }
             video.clock.anchors.push_back(anchor);
         }
+        session_.scenes.scenes = std::move(scenes);
         finish();
     }
     void finish_without_video(std::string_view reason) {
@@ -87,10 +88,10 @@ public:
 
 private:
     void finish() {
-        recording::write_session_manifest(
-            session_,
-            {.status = "finished", .phase = "EndOfGame", .stop_reason = "phase-exit", .now_ms = session_.started_at_ms})
-            .value();
+        const recording::DocumentMoment end{
+            .status = "finished", .phase = "EndOfGame", .stop_reason = "phase-exit", .now_ms = session_.started_at_ms};
+        recording::write_session_manifest(session_, end).value();
+        if (!session_.scenes.scenes.empty()) recording::write_scene_index(session_, end).value();
         manifest = read_json(folder / recording::session_files::manifest).value();
     }
     Json own(Json record) const {

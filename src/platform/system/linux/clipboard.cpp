@@ -47,6 +47,22 @@ Result<> copy_file(const Scope& scope, const std::filesystem::path& file) {
     return run_on_ui_thread(scope, {.begin = offer, .cancel = {}});
 }
 
+Result<> copy_picture(const Scope& scope, const RgbaPicture& picture) {
+    constexpr int point = 4;
+    const auto width = static_cast<int>(picture.width), height = static_cast<int>(picture.height);
+    GBytes* const pixels = ::g_bytes_new(picture.pixels.data(), picture.pixels.size());
+    const std::shared_ptr<GdkPixbuf> offered(
+        ::gdk_pixbuf_new_from_bytes(pixels, GDK_COLORSPACE_RGB, TRUE, 8, width, height, width * point),
+        [](GdkPixbuf* held) { g_object_unref(held); });
+    ::g_bytes_unref(pixels);
+    return run_on_ui_thread(scope, {.begin =
+                                        [offered](const std::function<void()>& finished) {
+                                            ::gtk_clipboard_set_image(clipboard(), offered.get());
+                                            finished();
+                                        },
+                                    .cancel = {}});
+}
+
 Result<std::string> copied_text(const Scope& scope) {
     auto request = std::make_shared<Request>();
     TRY(run_on_ui_thread(scope, {.begin =

@@ -1,9 +1,10 @@
 #include "services/recording/moments/overlay_screenshot.hpp"
-#include <png.h>
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <vector>
 #include "base/core/codecs.hpp"
+#include "platform/system/png_pictures.hpp"
 
 namespace tarnivel::recording {
 
@@ -24,14 +25,14 @@ bool within(T value, T least, T most) {
 }
 
 std::vector<Pixel> read_pixels(std::string_view png) {
-    png_image image{.version = PNG_IMAGE_VERSION};
-    std::vector<Pixel> pixels;
-    if (!png_image_begin_read_from_memory(&image, png.data(), png.size())) return pixels;
-    if (image.format == PNG_FORMAT_RGBA && within(image.width, 48u, 3000u) && within(image.height, 16u, 1080u)) {
-        pixels.resize(std::size_t{image.width} * image.height);
-        if (!png_image_finish_read(&image, nullptr, pixels.data(), 0, nullptr)) pixels.clear();
-    }
-    png_image_free(&image);
+    const auto kind = kind_of_png(png);
+    if (!kind || kind->colours != PngKind::Colours::rgba || !within(kind->width, 48u, 3000u) ||
+        !within(kind->height, 16u, 1080u))
+        return {};
+    const auto picture = read_png(png);
+    if (!picture) return {};
+    std::vector<Pixel> pixels(picture->pixels.size() / sizeof(Pixel));
+    std::memcpy(pixels.data(), picture->pixels.data(), picture->pixels.size());
     return pixels;
 }
 
