@@ -3,12 +3,15 @@
 #include "base/core/codecs.hpp"
 #include "services/lcu/client_http.hpp"
 #include "services/match_store/match_data_hub.hpp"
+#include "services/settings/account_identity.hpp"
 #include "support/backend/scripted_backend.hpp"
 #include "support/client_matches.hpp"
 #include "support/client_timeline.hpp"
 #include "support/parsed.hpp"
 #include "support/patience.hpp"
 #include "support/program/coached_match.hpp"
+#include "support/recording/made_video.hpp"
+#include "support/recording/written_recording.hpp"
 
 // What a player learns from a match once it's over.
 namespace tarnivel::test {
@@ -112,6 +115,34 @@ TEST_F(Reviews, AreForNobodyElse) {
     EXPECT_TRUE(Scope().sleep(2s));  // for what would come
     EXPECT_EQ(stored_reviews(), 0);
     EXPECT_TRUE(program.evaluate_if_there(card, says("打得很稳")) != Json(true));
+}
+
+TEST_F(Reviews, LeadToTheSceneInTheVideo) {
+    WrittenRecording recorded(profile.data_folder() / "data/raw", "game_7001_video", 7001,
+                              {settings::account_key_for_puuid("p-1"), settings::user_scope_key_for_identity("lena")});
+    const fs::path video = recorded.folder / "scenes" / recording::playback_file_name;
+    fs::create_directories(video.parent_path());
+    make_recorded_video(video, 60, "color=blue:s=640x360:r=30");
+    recorded.add_scene("kill", 75);
+    recorded.add_scene("death", 95);
+    cut_off(video);  // its recorder was killed, so that the index is the one that the program adds
+    ASSERT_TRUE(recorder::validate_and_repair_playback_mp4(video));
+    recorded.finish_with_video(60);
+
+    StartedProgram program = start(parsed(R"({"clientLocale": "en-US"})"));
+    program.wait_for("main_ready");
+    program.wait_until("main",
+                       "location.hash = '#/matches/7001/scenes', dispatchEvent(new PopStateEvent('popstate')), true");
+    const auto stands_at = [](int second) {
+        return fmt::format("Math.abs((document.querySelector('video')?.currentTime ?? -9) - {}) < 0.1", second);
+    };
+    const std::string death = "[...document.querySelectorAll('.line')].find(line => line.innerText.includes('Death'))";
+    program.wait_until("main", fmt::format("(line => line && (line.click(), true))({})", death));
+    program.wait_until("main", stands_at(35));
+    program.wait_until("main", "(video => (video.currentTime = 50, true))(document.querySelector('video'))");
+    program.wait_until("main", stands_at(50));
+    program.wait_until("main", fmt::format("({}.click(), true)", death));
+    program.wait_until("main", stands_at(35));
 }
 
 TEST_F(Reviews, WithoutAServiceSayWhatTheProgramKnowsItself) {

@@ -31,6 +31,16 @@ public:
         finish();
     }
 
+    // A moment that the recorder has marked: "kill", "death" and the like. Comes before the recording is finished.
+    void add_scene(std::string_view kind, double game_time) {
+        session_.scenes.scenes.push_back({.id = fmt::format("scene_{}", session_.scenes.scenes.size() + 1),
+                                          .kind = std::string(kind),
+                                          .title = std::string(kind),
+                                          .game_time = game_time,
+                                          .start = game_time - 12,
+                                          .end = game_time + 12});
+    }
+
     // With the video that lies in its place, or why there is none. The first picture shows that second of the match.
     void finish_with_video(double game_time, std::vector<recording::SceneRecord> scenes = {}) {
         recording::PlaybackVideoState& video = session_.video;
