@@ -8,6 +8,7 @@ export interface Scene {
     end: number;
     video_url?: string | null;
     video_seek_time?: number | null;
+    video_purpose?: string | null;
     asset_state?: string;
 }
 

@@ -9,6 +9,7 @@ import { championOf, codeOf, type Facts, matchFacts, momentsOf, type Payload, pe
 import { comparison, type Measure } from "./performance";
 import { requestReview, storedReview, type Tier, useRequest } from "./reviews";
 import "./review.css";
+import { ShareCard } from "./share_card";
 import * as texts from "./texts";
 import { useEventWords } from "./words";
 
@@ -196,6 +197,7 @@ export default ({ id = "" }: PageProps) => {
             <>
                 <Missing facts={facts} />
                 <Comparison id={id} />
+                {self && <ShareCard id={id} payload={payload} self={self} />}
                 <Players payload={payload} />
             </>
         </Page>

@@ -1,7 +1,7 @@
-import { useLayoutEffect, useState } from "preact/hooks";
 import { call, Failure } from "../../shared/call";
 import { sources } from "../../shared/source";
 import { codeOf, type Facts } from "./facts";
+import { jobs } from "./jobs";
 
 export type Tier = "basic" | "deep";
 
@@ -17,18 +17,13 @@ export const storedReview = sources<string, Cached>((id) => ({
     event: ["tarn:postgame-popup-data", "tarn:client-locale-changed"],
 }));
 
-// Reviews take minutes. The player may look at other pages meanwhile and finds them here when he comes back.
 interface Request {
     tier: Tier;
     failure?: Failure;
 }
-const requests = new Map<string, Request>();
-const watchers = new Set<() => void>();
-const tell = (id: string, request?: Request) => {
-    if (request) requests.set(id, request);
-    else requests.delete(id);
-    watchers.forEach((changed) => changed());
-};
+const { tell, use } = jobs<Request>();
+/** What is being asked for, or why it didn't come. */
+export const useRequest = use;
 
 const succeeded = <T extends object>(answer: T) => {
     if ((answer as { success?: unknown }).success === true) return answer;
@@ -48,15 +43,4 @@ export const requestReview = async (id: string, tier: Tier) => {
         const failure = error as Failure;
         tell(id, { tier, failure: new Failure(codeOf(failure.answer, failure.code), failure.answer) });
     }
-};
-
-/** What is being asked for, or why it didn't come. */
-export const useRequest = (id: string) => {
-    const [, draw] = useState(0);
-    useLayoutEffect(() => {
-        const changed = () => draw((times) => times + 1);
-        watchers.add(changed);
-        return () => void watchers.delete(changed);
-    }, []);
-    return requests.get(id);
 };

@@ -1,5 +1,6 @@
-import { never, type Samples } from "../../../gallery/sample";
+import { clickOn, never, refused, type Samples } from "../../../gallery/sample";
 import { page as matchList } from "../matches/samples";
+import { type Card, drawCard } from "./card_drawing";
 
 const champions = [86, 64, 103, 222, 412, 122, 254, 134, 51, 111];
 const slots = champions.map((_, index) => `${index < 5 ? "A" : "E"}${(index % 5) + 1}`);
@@ -50,6 +51,13 @@ const press = async () => {
     (await find<HTMLElement>(".review-buttons .button")).click();
 };
 
+const card = (more: Partial<Card>) => () => (
+    <canvas
+        ref={(canvas) => {
+            if (canvas) drawCard(canvas, { champion: "Nunu & Willump", score: "12 / 10 / 17", length: "41:07", headline: "", result: { text: "Defeat", win: false }, ...more });
+        }}
+    />
+);
 const scene = (id: number, time: number, tag: string, more: object = {}) => ({
     scene_id: `s${id}`, tag_code: tag, game_time: time, start: time - 12, end: time + 12, ...more,
 });
@@ -57,6 +65,18 @@ const scenes = {
     recommended_scene_ids: ["s1", "s3"],
     scenes: [scene(1, 254, "kill"), scene(2, 430, "dragon"), scene(3, 512, "repeat_death"), scene(4, 1402, "baron")],
 };
+const recorded = {
+    ...scenes,
+    scenes: scenes.scenes.map((each) => ({ ...each, video_url: "/none.mp4", video_purpose: "user_playback_only", video_seek_time: each.start })),
+};
+const around = { available: true, options: { compact: [3, 2], fullFight: [6, 3], padPresets: { compact: [5, 3], standard: [10, 5], wide: [15, 8] } } };
+const playable = (more: object = {}) => ({
+    address: "/matches/1/scenes",
+    answers: answers({
+        postgame_get_local_playback: { accountKey: "riot:p-1", postgameSceneManifest: recorded }, postgame_highlight_montage_capabilities: around, ...more,
+    }),
+});
+const makeVideo = clickOn(".highlights .main");
 const notes = { evidence: [{ game_time_ms: 505_000, data: { message: "Their jungler is near the river. Stay behind the wave." } }] };
 
 export default {
@@ -65,6 +85,14 @@ export default {
         address: "/matches/1/review",
         answers: answers({ postgame_get_cached_review: stored("deep", { rawText: "The first ten minutes\nYou held the wave at your tower.\n\nThe middle of the match\nEach roam cost you a wave." }) }),
     },
+    "review, its card copied": { address: "/matches/1/review", answers: answers({ share_card_copy_png: { success: true } }), after: clickOn(".share-card + .review-buttons .button") },
+    "card with a long headline": {
+        show: card({ headline: "You won your lane by twenty minions and two kills, but each of the three fights at the dragon began while you were still on the other side of the map, and the last one lost the match." }),
+    },
+    "card in Chinese": {
+        show: card({ champion: "奥瑞利安·索尔", result: { text: "胜利", win: true }, headline: "前十四分钟领先二十二刀，没有阵亡；两次阵亡都在对方野区，没有视野，差一点因此输掉整局比赛，下一局过河之前先看小地图，确认对方打野在哪里。" }),
+    },
+    "card without a review": { show: card({}) },
     "no review yet, nothing recorded": {
         address: "/matches/1/review",
         answers: answers({ postgame_get_cached_review: none, postgame_get_payload_by_game_id: alone, postgame_get_performance_inputs: null }),
@@ -85,6 +113,16 @@ export default {
         address: "/matches/1/scenes",
         answers: answers({ postgame_get_local_playback: null, postgame_get_payload_by_game_id: { ...alone, postgameSceneManifest: scenes } }),
     },
+    highlights: playable(),
+    "highlights, being made": {
+        ...playable({
+            postgame_export_highlight_montage: never,
+        }),
+        after: makeVideo,
+    },
+    "highlights, made": { ...playable({ postgame_export_highlight_montage: { filename: "Tarnivel-1-2026-12-24-06-00-47.mp4" } }), after: makeVideo },
+    "highlights, failed": { ...playable({ postgame_export_highlight_montage: refused("montage_clip_clock_unavailable") }), after: makeVideo },
+    "highlights without ffmpeg": playable({ postgame_highlight_montage_capabilities: { available: false, reason: "montage_ffmpeg_unavailable" } }),
     "home after a match": {
         address: "/",
         answers: { ...answers(), player_inspector_get_local_matches: matchList(), overlay_get_runtime_snapshot: { rawPhase: "EndOfGame" } },

@@ -5,6 +5,7 @@ import { Failed, List, Page, Section, State, Video } from "../../shared/parts";
 import { useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import { matchFacts } from "./facts";
+import { Highlights } from "./highlights";
 import { type Asked, coachNotes, type Manifest, playback, type Scene, sceneAt, sentencesIn, timeOf } from "./recorded_scenes";
 import "./review.css";
 import * as texts from "./texts";
@@ -75,6 +76,7 @@ const Watch = (props: { manifest: Manifest; gameId: number; accountKey?: string;
                     <State kind="empty" text={!isRecorded ? t.notRecorded : scene ? t.noPicture : t.pickScene} />
                 )}
                 {scene && props.accountKey && <CoachNotes gameId={props.gameId} accountKey={props.accountKey} start={scene.start} end={scene.end} />}
+                <Highlights id={String(props.gameId)} manifest={props.manifest} />
             </>
         </Page>
     );
