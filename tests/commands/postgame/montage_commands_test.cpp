@@ -29,12 +29,12 @@ struct Montages : test::ReviewingPlayer {
         connect("p-1");
         recording.emplace(record());
         test::make_recorded_video(recording->folder / "scenes" / recording::playback_file_name, 40);
-        recording->finish_with_video(600,
-                                     {{.id = "dragon", .kind = "dragon", .game_time = 620, .start = 600, .end = 640}});
+        recording->add_scene("dragon", 620);
+        recording->finish_with_video(600);
     }
     std::string ask(std::string_view command, std::string_view changes = "{}", std::string_view options = "{}") {
         Json arguments = changed(parsed(R"({"gameId": 7001, "jobId": "job-1"})"), changes);
-        arguments.set("options", changed(parsed(R"({"sceneIds": ["dragon"], "fullFight": false, "portrait": false,
+        arguments.set("options", changed(parsed(R"({"sceneIds": ["scene_1"], "fullFight": false, "portrait": false,
             "blurChat": true, "crossfade": true, "mute": false})"),
                                          options));
         return call(fmt::format("postgame_{}", command), arguments.to_text());
@@ -73,7 +73,7 @@ TEST_F(Montages, LieAmongThePlayersVideos) {
     for (const char* wrong : {R"({"jobId": "a_b"})", R"({"jobId": ""})"})
         EXPECT_EQ(begin_with(wrong), "montage_invalid_clips") << wrong;
     for (const char* wrong :
-         {R"({"sceneIds": []})", R"({"sceneIds": ["dragon", "dragon"]})", R"({"sceneIds": ["other"]})"})
+         {R"({"sceneIds": []})", R"({"sceneIds": ["scene_1", "scene_1"]})", R"({"sceneIds": ["other"]})"})
         EXPECT_EQ(begin_with("{}", wrong), "montage_invalid_clips") << wrong;
     EXPECT_EQ(begin_with("{}", R"({"mute": null})"),
               "invalid args `options` for command `postgame_export_highlight_montage`: missing field `mute`");
@@ -86,7 +86,7 @@ TEST_F(Montages, AreMadeOneAtATimeAndEndWithTheirPlayer) {
     const auto start = [&](const char* id) {
         auto answer = std::async(std::launch::async, [this, id] {
             return begin_with(fmt::format(R"({{"jobId": "{}"}})", id),
-                              R"({"clipWindows": [{"sceneId": "dragon", "startSec": 601, "endSec": 639}]})");
+                              R"({"clipWindows": [{"sceneId": "scene_1", "startSec": 601, "endSec": 639}]})");
         });
         EXPECT_TRUE(test::eventually([&] {
             return std::ranges::any_of(fs::directory_iterator(folder.path()), [](const fs::directory_entry& entry) {

@@ -100,17 +100,17 @@ TEST_F(ReviewEvidence, AQuestionAboutASceneTakesItsVideoAlong) {
     connect("p-1");
     auto recording = record();
     test::make_recorded_video(recording.folder / "scenes" / recording::playback_file_name, 40);
-    recording.finish_with_video(600,
-                                {{.id = "dragon", .kind = "objective", .game_time = 620, .start = 600, .end = 640}});
+    recording.add_scene("objective", 620);
+    recording.finish_with_video(600);
     const auto ask_for = [&](std::string_view changes) {
         const Json request = changed(parsed(R"({"purpose": "scene_review_clip", "sceneReviewConsent": true,
-            "gameId": 7001, "accountKey": "riot:p-1", "sceneId": " dragon ", "officialEventTimes": [607, "x"]})"),
+            "gameId": 7001, "accountKey": "riot:p-1", "sceneId": " scene_1 ", "officialEventTimes": [607, "x"]})"),
                                      changes);
         return call("postgame_prepare_visual_window", Json::object({{"request", request}}).to_text());
     };
     const Json answer = parsed(ask_for("{}"));
     const Json& clip = answer["videoClip"];
-    EXPECT_EQ(answer["clipId"], Json("recorded-dragon"));
+    EXPECT_EQ(answer["clipId"], Json("recorded-scene_1"));
     EXPECT_EQ(clip["startGameTimeSec"], Json(604.0)) << "with what led to it";
     EXPECT_EQ(clip["endGameTimeSec"], Json(624.0));
     constexpr std::string_view address = "data:video/mp4;base64,";

@@ -33,16 +33,17 @@ public:
 
     // A moment that the recorder has marked: "kill", "death" and the like. Comes before the recording is finished.
     void add_scene(std::string_view kind, double game_time) {
+        constexpr double around = 20;
         session_.scenes.scenes.push_back({.id = fmt::format("scene_{}", session_.scenes.scenes.size() + 1),
                                           .kind = std::string(kind),
                                           .title = std::string(kind),
                                           .game_time = game_time,
-                                          .start = game_time - 12,
-                                          .end = game_time + 12});
+                                          .start = game_time - around,
+                                          .end = game_time + around});
     }
 
     // With the video that lies in its place, or why there is none. The first picture shows that second of the match.
-    void finish_with_video(double game_time, std::vector<recording::SceneRecord> scenes = {}) {
+    void finish_with_video(double game_time) {
         recording::PlaybackVideoState& video = session_.video;
         const auto found = recorder::validate_playback_mp4(video.path).value();
         session_.mode = recording::CollectionMode::video_and_telemetry;
@@ -62,7 +63,6 @@ public:
             }
             video.clock.anchors.push_back(anchor);
         }
-        session_.scenes.scenes = std::move(scenes);
         finish();
     }
     void finish_without_video(std::string_view reason) {
