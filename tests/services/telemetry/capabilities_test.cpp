@@ -32,8 +32,8 @@ TEST(Capabilities, FitThisProgramOrNothingIsSent) {
         EXPECT_EQ(read ? read->max_compressed_bytes : 0, c.bytes) << c.changes;
     }
     const auto read = Capabilities::read(usual, "beta").value();
-    EXPECT_TRUE(read.official_truth);
-    EXPECT_FALSE(read.minimap_track) << "a later form of it";
+    EXPECT_TRUE(read.sections.official_truth);
+    EXPECT_FALSE(read.sections.minimap_track) << "a later form of it";
 }
 
 struct GrantTest : testing::Test, TelemetryPlayer {};

@@ -176,9 +176,10 @@ Result<Json> take_payload(Json& stored, const JsonSelection& wanted) {
                                                           : "invalid telemetry JSON payload");
 }
 
-Json joined(Json envelope, Json payload) {
-    for (const auto& [key, value] : std::as_const(payload).members()) envelope.set(key, value);
-    return envelope;
+// The payload is by far the larger part.
+Json joined(const Json& envelope, Json payload) {
+    for (const auto& [key, value] : envelope.members()) payload.set(key, value);
+    return payload;
 }
 
 }
@@ -213,18 +214,22 @@ Result<Json> store_recording_sample(const Json& sample, bool telemetry_only) {
 }
 
 Result<Json> decode_stored_sample_row(const Json& stored) {
+    return decode_part_of_sample(stored, *JsonSelection::whole());
+}
+
+Result<Json> decode_part_of_sample(const Json& stored, const JsonSelection& wanted) {
     if (!stored.contains(encoding_key)) return stored;
     Json envelope = stored;
-    Json payload = TRY(take_payload(envelope, *JsonSelection::whole()));
-    return joined(std::move(envelope), std::move(payload));
+    Json payload = TRY(take_payload(envelope, wanted));
+    return joined(envelope, std::move(payload));
 }
 
 Result<Json> read_sample_line(std::string_view line) {
     static const JsonSelection::Pointer wanted = Rules().of_stored_line();
     Json stored = TRY(parse_json(line));
-    Json payload;
-    if (std::as_const(stored).contains(encoding_key)) payload = TRY(take_payload(stored, *wanted));
-    Json sample = joined(wanted->of(stored), std::move(payload));
+    const bool is_packed = std::as_const(stored).contains(encoding_key);
+    Json payload = is_packed ? TRY(take_payload(stored, *wanted)) : Json();
+    Json sample = is_packed ? joined(wanted->of(stored), std::move(payload)) : wanted->of(stored);
     if (sample.is_object()) dedupe_compact_sample(sample);
     return sample;
 }
@@ -240,10 +245,7 @@ Result<Json> decode_sample_for_review(const Json& stored) {
                                 {"replayContextRef", whole},
                                 {"questRuntimeState", role},
                                 {"runtimeEvidence", JsonSelection::members({{"questRuntimeState", role}})}});
-    if (!stored.contains(encoding_key)) return stored;
-    Json envelope = stored;
-    Json payload = TRY(take_payload(envelope, *wanted));
-    return joined(std::move(envelope), std::move(payload));
+    return decode_part_of_sample(stored, *wanted);
 }
 
 }

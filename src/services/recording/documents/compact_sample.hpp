@@ -1,5 +1,5 @@
 #pragma once
-#include "base/core/json.hpp"
+#include "base/core/json_selection.hpp"
 
 // Samples of the game are kept by the thousand. Those of a recording without a video keep only what is read later.
 namespace tarnivel::recording {
@@ -12,6 +12,8 @@ Result<Json> store_recording_sample(const Json& sample, bool telemetry_only);
 // What isn't compressed comes back as it is. References to other lines stay:
 // services/recording/replay/recorded_rows.hpp
 Result<Json> decode_stored_sample_row(const Json& stored);
+// The same, but of the compressed part only what is wanted.
+Result<Json> decode_part_of_sample(const Json& stored, const JsonSelection& wanted);
 // What reviews read of a stored line, as build_telemetry_sample gives it, but without the facts for a replay. All else
 // is passed over, not built.
 Result<Json> read_sample_line(std::string_view line);

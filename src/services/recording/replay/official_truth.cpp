@@ -36,7 +36,6 @@ bool are_surely_people(const Json& players) {
 
 bool is_played_by_people(const Json& players, const Json& participants) {
     return may_be_people(players) && std::ranges::all_of(players.items(), &Json::is_object) &&
-           (!participants.is_array() || may_be_people(participants)) &&
            (are_surely_people(players) || are_surely_people(participants));
 }
 
@@ -172,23 +171,33 @@ void Timeline::add_event(const Json& event) {
 
 }
 
-Result<Json> check_recorded_game_binding(const Json& manifest, const Json& evidence, const Json& sample,
-                                         std::string_view account_key, std::string_view user_scope_key) {
+Result<> check_official_record(const Json& manifest, const Json& evidence, std::string_view account_key,
+                               std::string_view user_scope_key) {
     const Json& detail = evidence["detail"];
     const auto game_id = manifest["gameId"].as_u64();
-    const bool is_bound =
-        !account_key.empty() && !user_scope_key.empty() && is_bound_to_player(manifest, account_key, user_scope_key) &&
-        manifest["lifecycleStatus"].as_text() == "finished" &&
-        evidence["schemaVersion"].as_text() == official_archive_schema &&
-        evidence["detailAvailable"].as_bool() == true && !text_of(evidence["detailSource"]).empty() &&
-        is_bound_to_player(evidence, account_key, user_scope_key) && game_id && *game_id > 0 &&
-        std::ranges::all_of(std::initializer_list<const Json*>{&evidence, &detail, &sample},
-                            [&](const Json* document) { return (*document)["gameId"].as_u64() == game_id; });
+    const bool is_bound = !account_key.empty() && !user_scope_key.empty() &&
+                          is_bound_to_player(manifest, account_key, user_scope_key) &&
+                          manifest["lifecycleStatus"].as_text() == "finished" &&
+                          evidence["schemaVersion"].as_text() == official_archive_schema &&
+                          evidence["detailAvailable"].as_bool() == true && !text_of(evidence["detailSource"]).empty() &&
+                          is_bound_to_player(evidence, account_key, user_scope_key) && game_id.value_or(0) > 0 &&
+                          evidence["gameId"].as_u64() == game_id && detail["gameId"].as_u64() == game_id;
     if (!is_bound) return fail("match_not_bound");
 
-    const Json& players = sample.at_pointer("/allGameData/allPlayers");
+    const Json& participants = detail["participants"];
     if (!has_eligible_length_and_queue(detail) || detail["mapId"].as_u64() != 11 ||
-        detail["gameMode"].as_text() != "CLASSIC" || !is_played_by_people(players, detail["participants"]))
+        detail["gameMode"].as_text() != "CLASSIC" || (participants.is_array() && !may_be_people(participants)))
+        return fail("match_not_eligible");
+    return {};
+}
+
+Result<Json> check_recorded_game_binding(const Json& manifest, const Json& evidence, const Json& sample,
+                                         std::string_view account_key, std::string_view user_scope_key) {
+    TRY(check_official_record(manifest, evidence, account_key, user_scope_key));
+    const Json& detail = evidence["detail"];
+    const auto game_id = manifest["gameId"].as_u64();
+    if (sample["gameId"].as_u64() != game_id) return fail("match_not_bound");
+    if (!is_played_by_people(sample.at_pointer("/allGameData/allPlayers"), detail["participants"]))
         return fail("match_not_eligible");
     const Json& identity = sample.at_pointer("/replayContext/identity");
     if (!is_null_or(identity["gameId"], game_id) || !is_null_or(identity["queueId"], detail["queueId"].as_u64()))

@@ -10,7 +10,9 @@
 namespace tarnivel::recording {
 
 // Whether all documents of a recording speak of one match of this player, in which ten people played on the usual map.
-// The match, or "match_not_bound" or "match_not_eligible".
+// The match, or "match_not_bound" or "match_not_eligible". Without a sample, whether one can say so at all.
+Result<> check_official_record(const Json& manifest, const Json& evidence, std::string_view account_key,
+                               std::string_view user_scope_key);
 Result<Json> check_recorded_game_binding(const Json& manifest, const Json& evidence, const Json& sample,
                                          std::string_view account_key, std::string_view user_scope_key);
 

@@ -41,7 +41,13 @@ std::optional<std::pair<Json, Json>> find_bound_sample(const fs::path& file, con
 std::optional<RecordedGameSources> collect_recorded_game_sources(const fs::path& folder, std::string_view account_key,
                                                                  std::string_view user_scope_key,
                                                                  std::uint64_t earliest_start_ms) {
-    const auto manifest = read_session_json(folder, session_files::manifest);
+    static const auto whole = JsonSelection::whole();
+    static const auto wanted = JsonSelection::members({{"gameId", whole},
+                                                       {"accountKey", whole},
+                                                       {"userScopeKey", whole},
+                                                       {"startedAtUnixMs", whole},
+                                                       {"lifecycleStatus", whole}});
+    const auto manifest = read_session_json(folder, session_files::manifest, *wanted);
     if (!manifest) return {};
     const Json& told = *manifest;
     const std::uint64_t started = told["startedAtUnixMs"].as_u64().value_or(0);
@@ -50,7 +56,9 @@ std::optional<RecordedGameSources> collect_recorded_game_sources(const fs::path&
         return {};
     const auto evidence = read_session_json(folder, session_files::official_evidence);
     const fs::path samples = folder / session_files::samples;
-    if (!evidence || !file_within_directory(folder, samples)) return {};
+    if (!evidence || !check_official_record(told, *evidence, account_key, user_scope_key) ||
+        !file_within_directory(folder, samples))
+        return {};
 
     auto found = find_bound_sample(samples, told, *evidence);
     if (!found) return {};

@@ -21,10 +21,10 @@ std::optional<Capabilities> Capabilities::read(const Json& document, std::string
     return Capabilities{.upload_epoch = *epoch,
                         .max_compressed_bytes = bytes == 0 ? usual_bytes : std::min(bytes, most_bytes),
                         .oversized_observation = document["oversized_observation"].as_bool() == true,
-                        .minimap_candidates = takes("minimap_candidates_version"),
-                        .minimap_track = takes("minimap_track_version"),
-                        .official_truth = takes("official_truth_version"),
-                        .review_starts = takes("review_starts_version")};
+                        .sections = {.minimap_candidates = takes("minimap_candidates_version"),
+                                     .minimap_track = takes("minimap_track_version"),
+                                     .official_truth = takes("official_truth_version"),
+                                     .review_starts = takes("review_starts_version")}};
 }
 
 void record_capability_grant(bridge::BridgeState& state, const TelemetrySession& session, std::uint64_t now_ms) {
