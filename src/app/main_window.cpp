@@ -95,8 +95,10 @@ std::string main_window_init_payload(const std::string& api_base) {
     JsonWriter bootstrap;
     bootstrap.object().member("mayhemServer", settings::server_region_is_riot() ? "riot" : "tencent");
     bootstrap.key("runtime").object();
-    write_runtime_environment_info(bootstrap, {.api_base_override = api_base, .renderer_api_base = renderer_base});
-    bootstrap.end().member("googleClientId", settings::ReleaseBuild::current().google_client_id).end();
+    const auto& build = settings::ReleaseBuild::current();
+    write_runtime_environment_info(
+        bootstrap, {.api_base_override = api_base, .renderer_api_base = renderer_base, .build_channel = build.channel});
+    bootstrap.end().member("googleClientId", build.google_client_id).end();
     return fmt::format("{}window.__TARN_APP_BOOTSTRAP__ = {};\nwindow.__TARN_API_BASE_URL = {};\n", nonce_script,
                        bootstrap.text(), Json(renderer_base).to_text());
 }

@@ -11,6 +11,7 @@
 #include "commands/settings/recording_setup_commands.hpp"
 #include "commands/settings/reminder_preferences.hpp"
 #include "commands/settings/setting_commands.hpp"
+#include "commands/settings/telemetry_commands.hpp"
 #include "commands/settings/visual_effects.hpp"
 #include "services/backend/service.hpp"
 #include "services/bridge/bridge_inner.hpp"
@@ -93,6 +94,7 @@ void SettingServices::register_commands(commands::CommandRegistry& registry) {
     commands::add_recognition_commands(registry, context_);
     commands::add_recording_commands(registry);
     commands::add_recording_setup_commands(registry, context_);
+    commands::add_telemetry_commands(registry);
     commands::add_auth_commands(registry, context_, session_);
     commands::add_google_sign_in_commands(registry);
 }

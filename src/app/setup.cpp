@@ -86,6 +86,8 @@
 #include "services/settings/client_locale.hpp"
 #include "services/settings/release_channel.hpp"
 #include "services/sidecar/sidecar_manager.hpp"
+#include "services/telemetry/consent/invites.hpp"
+#include "services/telemetry/game_telemetry.hpp"
 #include "services/telemetry/telemetry_runtimes.hpp"
 #include "services/updates/self_update.hpp"
 #include "services/voice/voice_input.hpp"
@@ -288,10 +290,21 @@ void Program::start_components() {
     *recording->recorder().annotator.lock() = coach::sample_annotator(context_);
     recording->start();
     match_history::set_recorded_evidence_reader(recording::read_official_evidence_for_game);
-    telemetry::start_game_telemetry_upload(context_);
+    start_game_telemetry(*recording);
     telemetry::start_training_coverage_ledger(context_);
     if (runs(components::mayhem_runtime)) mayhem::start_mayhem_recommendations(context_);
     if (runs(components::mayhem_ocr)) mayhem::start_mayhem_recognition(context_);
+}
+
+void Program::start_game_telemetry(recording::RecordingRuntime& recording) {
+    recording.recorder().official.detail_arrived.add(
+        [context = context_](const std::filesystem::path& folder, const Json& receipt) {
+            telemetry::observe_finished_game_for_invites(context, folder, receipt);
+        });
+    ManagedObjects& managed = application_.managed();
+    auto telemetry = std::make_shared<telemetry::GameTelemetry>(context_, managed.get<backend::Service>());
+    telemetry->start();
+    managed.manage(std::move(telemetry));
 }
 
 void Program::run_launcher_startup(Scope& scope) {

@@ -11,6 +11,10 @@
 #include "services/bridge/service_context.hpp"
 #include "services/bridge/webview_events.hpp"
 
+namespace tarnivel::recording {
+class RecordingRuntime;
+}
+
 namespace tarnivel::app {
 
 // The running program: everything that lives as long as it does, in the order in which the parts need each other.
@@ -28,6 +32,7 @@ public:
 private:
     void register_commands();
     void start_components();
+    void start_game_telemetry(recording::RecordingRuntime& recording);
     void start_match_data(const Scope& scope);
     void start_overlay_windows_runtime();
     void run_launcher_startup(Scope& scope);

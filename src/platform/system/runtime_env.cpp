@@ -41,7 +41,7 @@ void write_runtime_environment_info(JsonWriter& object, const RuntimeEnvironment
         .member("isDevelopment", false)
         .member("isProduction", true)
         .member("isPackaged", environment.packaged)
-        .member("buildChannel", "beta")
+        .member("buildChannel", environment.build_channel)
         .member("appDirName", app_identifier)
         .member("apiBaseOverride", environment.api_base_override)
         .member("rendererApiBase", environment.renderer_api_base)

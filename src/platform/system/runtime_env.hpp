@@ -54,6 +54,7 @@ struct RuntimeEnvironment {
     bool packaged = true;
     std::string api_base_override;
     std::string renderer_api_base;
+    std::string_view build_channel = "beta";
 };
 void write_runtime_environment_info(JsonWriter& object, const RuntimeEnvironment& environment);  // into an open object
 

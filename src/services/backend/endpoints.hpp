@@ -70,6 +70,19 @@ inline constexpr Endpoint client_events{"report of a review", "POST", "/api/clie
 // Where the players' own region keeps its matches: may also be asked of addresses that a developer names
 inline constexpr Endpoint league_servers{"servers of regions", "GET", "/api/runtime/sgp/league-servers", document};
 
+// Matches that players allow to be sent: services/telemetry
+inline constexpr std::size_t list_of_packages = 256 << 10;
+inline constexpr Endpoint telemetry_capabilities{"telemetry capabilities", "GET", "/api/game-telemetry/capabilities",
+                                                 list_of_packages};
+inline constexpr Endpoint telemetry_package{"telemetry package", "POST", "/api/game-telemetry", list_of_packages};
+inline constexpr Endpoint telemetry_oversized{"telemetry too large", "POST", "/api/game-telemetry/oversized",
+                                              list_of_packages};
+inline constexpr Endpoint telemetry_mine{"telemetry packages", "GET", "/api/game-telemetry/mine", list_of_packages};
+inline constexpr Endpoint telemetry_deletion{"telemetry deletion", "DELETE", "/api/game-telemetry/mine",
+                                             list_of_packages};
+inline constexpr Endpoint telemetry_revocation{"telemetry revocation", "POST", "/api/game-telemetry/revoke",
+                                               list_of_packages};
+
 // The mode "Mayhem"
 inline constexpr Endpoint greeting{"greeting", "HEAD", "", small};  // so that the next question finds a connection
 inline constexpr Endpoint augment_choice{"augment choice", "POST", "/api/aram/overlay/choice", document};

@@ -174,12 +174,11 @@ void Service::remember_silence(const Endpoint& endpoint, TimePoint now) {
     silence.until = now + silence.pause;
 }
 
-Attempt Service::send(const Scope& scope, const Road& road, std::string url) {
-    HttpRequest request = road.request;
+Attempt Service::send(const Scope& scope, const Road& road, HttpRequest request, std::string url) {
     request.url = url;
     if (road.local_limit && is_on_this_machine(url)) request.limits.total = *road.local_limit;
     Attempt attempt{
-        .url = std::move(url), .started_at_ms = scope.clock().unix_ms_u64(), .payload_bytes = road.request.body.size()};
+        .url = std::move(url), .started_at_ms = scope.clock().unix_ms_u64(), .payload_bytes = request.body.size()};
     request.answered = [&](const HttpResponse& head) -> Result<> {
         attempt.status = head.status;
         return {};
@@ -213,7 +212,7 @@ Result<Json> Service::ask(const Scope& parent, Question question) {
     bool is_silent = true;
     for (std::string& url : road.urls) {
         if (question.before) TRY(question.before(url));
-        const Attempt attempt = send(scope, road, std::move(url));
+        const Attempt attempt = send(scope, road, road.request, std::move(url));
         is_silent &= attempt.status == 0;
         if (auto ended = scope.check(); !ended) {
             // What was ended on purpose is no failure of the service.
@@ -235,7 +234,7 @@ Attempt Service::ask_once(const Scope& parent, Question question) {
     auto road = find_road(scope, question);
     if (!road) return {.error = std::move(road).error()};
     if (road->urls.empty()) return {.error = Error(std::string(unavailable))};
-    Attempt attempt = send(scope, *road, std::move(road->urls.front()));
+    Attempt attempt = send(scope, *road, std::move(road->request), std::move(road->urls.front()));
     if (attempt.status == 0 && !scope.stopping()) remember_silence(road->endpoint, scope.clock().now());
     return attempt;
 }

@@ -113,7 +113,7 @@ private:
 
     Result<> check_memory(const Endpoint& endpoint, TimePoint now) const;
     Result<Road> find_road(const Scope& scope, Question& question) const;
-    Attempt send(const Scope& scope, const Road& road, std::string url);
+    Attempt send(const Scope& scope, const Road& road, HttpRequest request, std::string url);
     void remember_refusal(const Endpoint& endpoint);
     void remember_silence(const Endpoint& endpoint, TimePoint now);
 

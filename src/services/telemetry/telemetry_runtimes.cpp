@@ -3,7 +3,6 @@
 
 namespace tarnivel::telemetry {
 
-void start_game_telemetry_upload(const bridge::ServiceContext&) { missing<"telemetry: upload of matches">(); }
 void start_training_coverage_ledger(const bridge::ServiceContext&) { missing<"telemetry: training coverage">(); }
 
 void note_growth_phase(const bridge::ServiceContext&, const std::string&, const std::string&) {

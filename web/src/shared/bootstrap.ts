@@ -4,6 +4,7 @@ declare global {
         readonly __TARN_APP_BOOTSTRAP__?: {
             /** Google's name for this program; empty where players can't sign in with Google. */
             readonly googleClientId?: string;
+            readonly runtime?: { readonly buildChannel?: string };
         };
         readonly __TARN_API_BASE_URL?: string;
     }

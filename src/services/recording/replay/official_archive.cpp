@@ -4,7 +4,6 @@
 #include "base/core/atomic_file.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
-#include "base/core/missing.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/lcu/client_link.hpp"
 #include "services/match_history/match_detail.hpp"
@@ -104,6 +103,7 @@ Result<> OfficialArchive::run_official_archive_fetch(const Scope& scope, const f
         if (std::as_const(receipt)["status"].as_text() == "available") return {};
         TRY(scope.sleep(delay));
         if (!is_current_player(match)) return {};
+        const bool had_detail = is_available(receipt, "detail");
         complete(receipt, "detail", match.game_id, [&] { return sources_.detail(scope, match.game_id); });
         complete(receipt, "timeline", match.game_id, [&] { return sources_.timeline(scope, match.game_id); });
         TRY(scope.check());
@@ -111,7 +111,7 @@ Result<> OfficialArchive::run_official_archive_fetch(const Scope& scope, const f
         if (!is_current_player(match)) return {};
         note_attempt(receipt, scope.clock().unix_ms_u64());
         TRY(write_late_recording_json(file, receipt));
-        if (is_available(receipt, "detail")) missing<"telemetry: invitation after a match">();
+        if (!had_detail && is_available(receipt, "detail")) detail_arrived.notify(folder, receipt);
     }
     return {};
 }

@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 #include "base/core/async.hpp"
+#include "base/core/observers.hpp"
 #include "services/recording/lookup/recorded_sessions.hpp"
 
 namespace tarnivel {
@@ -27,6 +28,9 @@ public:
     };
 
     OfficialArchive(Sources sources, TaskPool& tasks) : sources_(std::move(sources)), tasks_(tasks) {}
+
+    // How the match of a recording ended is known from now on; with its folder and its receipt.
+    Observers<const std::filesystem::path&, const Json&> detail_arrived;
 
     // For a recording that has ended. Nothing happens when it is somebody else's by now, or when that is going on
     // already.
