@@ -9,6 +9,7 @@
 #include "coach/runtime/status/status_runtime.hpp"
 #include "game_snapshot.hpp"
 #include "platform/web_view/application.hpp"
+#include "services/backend/service.hpp"
 #include "services/bridge/bridge_inner.hpp"
 #include "services/draft/build_plan/plan_runtime.hpp"
 #include "services/sidecar/sidecar_manager.hpp"
@@ -157,7 +158,8 @@ struct TickingCoach {
     const bridge::ServiceContext context{application, bridge, settings, tasks};
     live_client::LiveClientPoll poll{http, bridge, settings};
     sidecar::SidecarManager sidecar{context, http};
-    CoachRuntime coach{context, sidecar, poll, http};
+    backend::Service service{http, settings};
+    CoachRuntime coach{context, sidecar, poll, service};
     CoachTickStageTracker tracker;
     const std::shared_ptr<std::atomic<bool>> current = std::make_shared<std::atomic<bool>>(true);
 
@@ -233,7 +235,7 @@ void build_plan_share(benchmark::State& state) {
     const Json snapshot = late_match();
     Json client = run_lcu_cycle(ticking.bridge, snapshot).context;
     client.member("lcuRuntime").set("gameVersion", "16.23.1");
-    draft::BuildPlanRuntime plan(ticking.context, ticking.http, [] { return Json(); });
+    draft::BuildPlanRuntime plan(ticking.context, ticking.service, [] { return Json(); });
     for (auto _ : state) {
         ticking.clock.advance(1s);
         plan.tick(snapshot, client);
