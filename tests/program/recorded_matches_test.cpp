@@ -69,7 +69,6 @@ TEST_F(RecordedMatches, AreFoundAgainAndEachOpens) {
     for (int older = 1; older <= 2500; ++older)
         fs::create_directories(profile.data_folder() / fmt::format("data/raw/game_{}_razu_razerudu", older));
     auto video = record("game_7001", 7001);
-    fs::create_directories(video.folder / "scenes");
     make_recorded_video(video.folder / "scenes" / recording::playback_file_name, 4);
     video.finish_with_video(60);
     for (int time = 60; time < 64; ++time) video.add_sample(time);
