@@ -13,8 +13,7 @@ if(sources)
   tn_package(x11 x11)
   tn_package(xtst xtst)
   tn_package(pangocairo pangocairo)
-  tn_package(libavutil libavutil)
-  target_link_libraries(tarnivel_bench PRIVATE ${TN_TOP_LIBRARY} benchmark::benchmark ${simdjson} ${x11} ${xtst}
-    ${pangocairo} ${libavutil})
+  target_link_libraries(tarnivel_bench PRIVATE ${TN_TOP_LIBRARY} benchmark::benchmark_main ${simdjson} ${x11} ${xtst}
+    ${pangocairo})
   tn_use_fast_allocator(tarnivel_bench)
 endif()

@@ -1,8 +1,10 @@
 #include "app/review_services.hpp"
 #include "coach/voice/postgame_voice.hpp"
+#include "commands/postgame/clips/scene_clips.hpp"
 #include "commands/postgame/popup/review_card.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/backend/service.hpp"
+#include "services/match_store/replay_retention.hpp"
 #include "services/overlays/content/postgame_popup.hpp"
 
 namespace tarnivel::app {
@@ -15,6 +17,7 @@ void connect_reviews(const bridge::ServiceContext& context) {
     auto& card = managed.get<commands::ReviewCard>();
     managed.manage(std::make_shared<coach::PostgameVoice>(
         context, [&card](std::string_view account, std::int64_t game_id) { return card.is_active(account, game_id); }));
+    match_store::clips_cleaned_up().add(commands::forget_cleaned_clips);
     overlays::set_postgame_popup({
         .is_ready = [&card](std::string_view phase) { return card.is_ready(phase); },
         .follow = [&card](std::string_view phase, bool is_allowed,

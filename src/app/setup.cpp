@@ -34,6 +34,8 @@
 #include "commands/overlay/relay_commands.hpp"
 #include "commands/overlay/support_decision.hpp"
 #include "commands/overlay/surface_reports.hpp"
+#include "commands/postgame/clips/clip_commands.hpp"
+#include "commands/postgame/clips/replay_commands.hpp"
 #include "commands/postgame/montage_commands.hpp"
 #include "commands/postgame/popup/card_commands.hpp"
 #include "commands/postgame/review_commands.hpp"
@@ -347,6 +349,8 @@ void Program::register_commands() {
     commands::add_ranked_stats_commands(commands_);
     commands::add_review_card_commands(commands_, context_, webview_events_,
                                        [this] { return windows_.restore_main_window_from_tray(); });
+    commands::add_replay_commands(commands_, context_);
+    commands::add_clip_commands(commands_, context_);
     commands::add_review_commands(commands_, context_);
     commands::add_review_evidence_commands(commands_, context_);
     commands::add_montage_commands(commands_, context_);

@@ -103,9 +103,15 @@ Result<std::filesystem::path> back_up(const std::filesystem::path& file, std::st
 Result<std::filesystem::path> write_game_cfg(const std::filesystem::path& file, const GameConfigText& content,
                                              std::string_view writer, const Clock& clock) {
     constexpr std::string_view failure = "replay_api_config_write_failed";
+    // Some players keep the file read-only, so that the game changes nothing in it.
+    std::error_code unknown, not_allowed;
+    const std::filesystem::perms mode = std::filesystem::status(file, unknown).permissions();
     const auto backup = back_up(file, writer, clock.unix_ms());
     if (!backup) return fail(std::string(failure));
-    if (replace_file(file, (content.has_byte_order_mark ? std::string(mark) : "") + content.text)) return backup;
+    if (replace_file(file, (content.has_byte_order_mark ? std::string(mark) : "") + content.text)) {
+        if (!unknown) std::filesystem::permissions(file, mode, not_allowed);
+        return backup;
+    }
     std::error_code ignored;
     std::filesystem::remove(*backup, ignored);
     return fail(std::string(failure));

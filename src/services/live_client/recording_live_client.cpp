@@ -1,10 +1,8 @@
 #include "services/live_client/recording_live_client.hpp"
-#include "base/core/atomic_file.hpp"
-#include "base/core/env_flags.hpp"
 #include "base/core/log.hpp"
 #include "base/core/monotonic.hpp"
-#include "base/core/resources.hpp"
 #include "services/bridge/gameflow.hpp"
+#include "services/live_client/game_certificates.hpp"
 #include "services/settings/account_identity.hpp"
 
 namespace tarnivel::live_client {
@@ -26,17 +24,6 @@ std::string_view kind_of(const Error& error) {
     if (cause == http_failure::decode) return "decode";
     if (cause == http_failure::broken || cause == http_failure::too_large) return "body";
     return "request";
-}
-
-CertificateRule issued_by(std::string authority) {
-    return {CertificateRule::Kind::only, std::move(authority), "rclient"};
-}
-
-// Empty where the game's own counts.
-std::filesystem::path other_authority(const settings::Settings& settings) {
-    if (const std::string path = env_or("TARNIVEL_LIVE_CLIENT_CA", ""); !path.empty()) return path;
-    const auto setting = settings.read_setting_value("liveClientAuthority");
-    return setting->as_text().value_or("");
 }
 
 }
@@ -68,18 +55,18 @@ Result<SharedSnapshot> LiveClientPoll::fetch_live_client_snapshot(const Scope& s
 }
 
 Result<CertificateRule> LiveClientPoll::current_certificates(TimePoint now) {
-    const std::filesystem::path file = other_authority(settings_);
+    const std::filesystem::path file = named_authority(settings_);
     std::error_code unreadable;
     const auto written_at = std::filesystem::last_write_time(file, unreadable);
     if (authority_ && authority_->file == file && authority_->written_at == written_at) return authority_->rule;
-    auto text = file.empty() ? std::string(resource("game/authority.pem")) : read_file(file, 1 << 20);
-    if (!text) {
+    auto rule = certificates_issued_by(file);
+    if (!rule) {
         if (unreadable_authority_.pass(now))
             log::warn({"tarnivel_app_lib::live_client"}, "matches can't be read without the authority that was named",
-                      {{"file", file.string()}, {"error", text.error().text()}});
-        return in("live_client_authority_unreadable", Result<CertificateRule>(std::unexpected(text.error())));
+                      {{"file", file.string()}, {"error", rule.error().text()}});
+        return in("live_client_authority_unreadable", std::move(rule));
     }
-    authority_ = Authority{file, written_at, issued_by(*std::move(text))};
+    authority_ = Authority{file, written_at, *std::move(rule)};
     return authority_->rule;
 }
 

@@ -23,8 +23,6 @@ struct LiveClientSnapshot {
 };
 using SharedSnapshot = std::shared_ptr<const LiveClientSnapshot>;
 
-// The game's server shows a certificate of its maker's own authority, which is compiled in. The PEM file of another one
-// is named by the setting "liveClientAuthority", or by TARNIVEL_LIVE_CLIENT_CA. The check is never switched off.
 class LiveClientPoll {
 public:
     LiveClientPoll(HttpClient& http, bridge::BridgeState& bridge, const settings::Settings& settings,

@@ -8,7 +8,6 @@
 #include "base/core/atomic_file.hpp"
 #include "base/core/clock.hpp"
 #include "base/core/log.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/match_fields.hpp"
 #include "platform/system/runtime_env.hpp"
@@ -194,16 +193,18 @@ Result<> mark_as_expired(Database& database, const MatchId& match, const std::se
     return replace_derived_product(database, match.first, match.second, clip_manifest_product(*manifest));
 }
 
-// The scenes of a review show which of their clips there still are.
-void refresh_scene_manifest(const MatchId&) { missing<"match store: scenes whose clips were cleaned up">(); }
+}
 
+Observers<const std::string&, std::int64_t>& clips_cleaned_up() {
+    static Observers<const std::string&, std::int64_t> observers;
+    return observers;
 }
 
 Result<Json> run_replay_artifact_retention() {
     const auto data = app_data_dir();
     if (!data) return fail("match data app-data directory unavailable");
     std::error_code error;
-    const fs::path root = fs::canonical(*data / "data/raw/replay", error);
+    const fs::path root = fs::canonical(*data / replay_clips_folder, error);
 
     Database database = TRY(open_match_data_hub());
     Clips clips = TRY(find_clips(database));
@@ -221,7 +222,7 @@ Result<Json> run_replay_artifact_retention() {
             for (const auto& [match, ids] : cleanup.removed_clips) TRY(mark_as_expired(database, match, ids));
             return {};
         }));
-    for (const auto& [match, ids] : cleanup.removed_clips) refresh_scene_manifest(match);
+    for (const auto& [match, ids] : cleanup.removed_clips) clips_cleaned_up().notify(match.first, match.second);
 
     std::size_t expired = 0;
     for (const auto& [match, ids] : cleanup.removed_clips) expired += ids.size();

@@ -20,16 +20,17 @@ class ReplayClips : public testing::Test {
 protected:
     // A clip of game 7 with these files: their artifact ids and paths.
     void store_clip(const char* id, const std::vector<std::pair<std::string, std::string>>& files, double age_days) {
-        clips_.push(Json::object({{"clipId", id}, {"sceneId", "scene"}, {"status", "ready"}}));
         std::vector<ArtifactRef> artifacts;
         for (const auto& [file, path] : files) artifacts.emplace_back("replay_video", file, path, "", false);
-        ASSERT_TRUE(store_replay_clip_artifacts(account, 7, clip_manifest_product(manifest()), artifacts));
+        ASSERT_TRUE(store_replay_clip(account, 7, clip(id), artifacts));
         const auto created = system_clock().unix_ms() - static_cast<std::int64_t>(age_days * day_ms);
         for (const auto& [file, path] : files)
             ASSERT_TRUE(idle_.run("UPDATE artifact_refs SET created_at = ? WHERE artifact_id = ?", {created, file}));
     }
 
-    Json manifest() const { return Json::object({{"gameId", "7"}, {"clips", clips_}}); }
+    static Json clip(std::string_view id) {
+        return Json::object({{"clipId", id}, {"sceneId", "scene"}, {"status", "ready"}});
+    }
 
     fs::path write(const fs::path& path) const {
         const fs::path whole = data_.path() / path;
@@ -53,7 +54,6 @@ protected:
 
     test::MatchDataFolder data_;
     Database idle_ = open_match_data_hub().value();
-    Json clips_ = Json::array();
 };
 
 TEST_F(ReplayClips, OldOnesGoWithAllTheirFiles) {
@@ -161,7 +161,7 @@ TEST_F(ReplayClips, WhatTheManifestKeepsStays) {
         ASSERT_TRUE(store_derived_product(account, 7, clip_manifest_product(parsed(c.manifest))));
         EXPECT_TRUE(run_replay_artifact_retention());
         EXPECT_EQ(rows(), c.expected) << c.manifest;
-        ASSERT_TRUE(idle_.run("DELETE FROM artifact_refs"));
+        ASSERT_TRUE(idle_.run_script("DELETE FROM artifact_refs; DELETE FROM derived_products"));
     }
 }
 
@@ -192,10 +192,41 @@ TEST_F(ReplayClips, ThePlayerKeepsOne) {
     // Storing a file again doesn't give it up, nor does it make it younger.
     const auto created = idle_.value("SELECT created_at FROM artifact_refs WHERE artifact_id = 'clip_1'");
     const fs::path video = write("data/raw/replay/a.mp4");
-    ASSERT_TRUE(store_replay_clip_artifacts(account, 7, clip_manifest_product(manifest()),
-                                            {{"replay_video", "clip_1", video.string(), "", false}}));
+    ASSERT_TRUE(store_replay_clip(account, 7, clip("clip_1"), {{"replay_video", "clip_1", video.string(), "", false}}));
     EXPECT_EQ(idle_.value("SELECT created_at FROM artifact_refs WHERE artifact_id = 'clip_1'"), created);
     EXPECT_EQ(idle_.value("SELECT protected + byte_size FROM artifact_refs WHERE artifact_id = 'clip_1'"), SqlValue(6));
+}
+
+TEST_F(ReplayClips, AManifestOfAnotherMatchIsNeverTouched) {
+    const char* manifests[] = {"7", R"({"schemaVersion":"replay_clip_manifest_v1","gameId":8,"clips":[]})",
+                               R"({"schemaVersion":"replay_clip_manifest_v2","gameId":7,"clips":[]})",
+                               R"({"schemaVersion":"replay_clip_manifest_v1","gameId":7,"clips":{}})"};
+    for (const char* manifest : manifests) {
+        ASSERT_TRUE(store_derived_product(account, 7, clip_manifest_product(parsed(manifest))));
+        EXPECT_EQ(store_replay_clip(account, 7, clip("clip_1"), {{"replay_video", "clip_1", "", "", false}}).error(),
+                  Error("replay_clip_manifest_invalid"));
+        EXPECT_EQ(read_derived_product(account, 7, clip_manifest_consumer).value(), parsed(manifest));
+        EXPECT_EQ(rows(), "");
+    }
+}
+
+// The player keeps one clip while another one of the same match is being stored.
+TEST_F(ReplayClips, NoneForgetsThatItIsKept) {
+    store_clip("clip_1", {{"clip_1", ""}}, 1);
+    for (int round = 0; round < 1000; ++round) {
+        ASSERT_TRUE(idle_.transaction(
+            [&] { return idle_.run_script("UPDATE artifact_refs SET protected = 0; DELETE FROM derived_products"); }));
+        ASSERT_TRUE(store_replay_clip(account, 7, clip("clip_1"), {}));
+        {
+            std::jthread recorder([&] { EXPECT_TRUE(store_replay_clip(account, 7, clip("clip_2"), {})); });
+            std::jthread player([&] {
+                for (int wait = round % 50; wait > 0; --wait) std::this_thread::yield();
+                EXPECT_EQ(set_replay_clip_retention(account, 7, "scene", "clip_1").value()->files, 1);
+            });
+        }
+        ASSERT_EQ(stored_clip(0)["retentionState"], "user_kept") << round;
+        ASSERT_EQ(stored_clip(1)["clipId"], "clip_2") << round;
+    }
 }
 
 // The player keeps a clip at the very moment in which it is cleaned up.

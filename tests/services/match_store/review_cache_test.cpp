@@ -68,7 +68,9 @@ TEST(ReviewCache, ClipsThatAReviewShowsAreKept) {
     for (const char* id : {"clip_1", "clip_1:cover", "clip_12", "clip_2"})
         files.emplace_back("replay_video", id, "", "", false);
     files.emplace_back("recording", "clip_1", "", "", false);
-    ASSERT_TRUE(store_replay_clip_artifacts(account, 7, clip_manifest_product(manifest), files));
+    Database database = open_match_data_hub().value();
+    for (const ArtifactRef& file : files) ASSERT_TRUE(insert_artifact_ref(database, account, 7, file, 1));
+    ASSERT_TRUE(store_derived_product(account, 7, clip_manifest_product(manifest)));
     ASSERT_TRUE(store("deep", "chat", parsed(R"({"a":[{"clipId":" clip_1 "},{"b":{"clipId":"clip_1"}}],"clipId":2})")));
 
     std::string kept;

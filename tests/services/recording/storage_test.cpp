@@ -100,6 +100,16 @@ TEST_F(Storage, TheNewestMatchesKeepTheirVideos) {
     EXPECT_EQ(days_with(video), newest);
 }
 
+TEST_F(Storage, ClipsOfReplaysCostNoRecording) {
+    add_match(1);
+    add_match(2);
+    write(root / "replay/account/7001/scene/clip_1/video.webm", 25 * gib);
+    const Json done = run_storage_maintenance(parsed(R"({"maxBytes":21474836480})"), "");
+    EXPECT_THAT(days_with(video), ElementsAre(1, 2));
+    EXPECT_EQ(done["quotaSatisfied"], true);
+    EXPECT_TRUE(fs::exists(root / "replay/account/7001/scene/clip_1/video.webm"));
+}
+
 TEST_F(Storage, WhatIsInUseOrWorthKeepingStays) {
     const auto without_index = [](const RecordingSession& session) {
         fs::remove(session.file(session_files::scene_index));

@@ -7,6 +7,7 @@
 #include "base/core/missing.hpp"
 #include "base/game/match_fields.hpp"
 #include "coach/speech/teaching_archive.hpp"
+#include "commands/postgame/clips/scene_clips.hpp"
 #include "commands/postgame/payload/native_build.hpp"
 #include "commands/postgame/payload/payload_checks.hpp"
 #include "commands/postgame/payload/postgame_payload.hpp"
@@ -255,6 +256,8 @@ private:
         attach_evidence_bundle(payload_, match_.game_id, manifest);
         payload_.set("postgame_scene_manifest_v1", without_local_files(manifest));
         store_products(manifest);
+        // Since they were read, the player may have kept one of the clips, or made another.
+        if (clips && *clips) static_cast<void>(refresh_scene_clips(account_, match_.game_id));
         const auto read = match_store::read_match_overview(account_, match_.game_id);
         Json overview = read && *read ? **read : Json();
         bind_payload();

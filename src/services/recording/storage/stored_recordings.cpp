@@ -1,6 +1,7 @@
 #include "services/recording/storage/stored_recordings.hpp"
 #include <algorithm>
 #include "base/core/text.hpp"
+#include "services/match_store/replay_clips.hpp"
 #include "services/recording/documents/recording_paths.hpp"
 #include "services/recording/files/safe_files.hpp"
 #include "services/recording/lookup/source_index.hpp"
@@ -11,6 +12,9 @@ namespace tarnivel::recording {
 namespace {
 
 namespace fs = std::filesystem;
+
+// Clips of replays have a limit of their own, and mustn't cost any recording.
+const fs::path clips_folder = fs::path(match_store::replay_clips_folder).filename();
 
 std::uint64_t modified_ms(const fs::path& path) {
     std::error_code error;
@@ -129,7 +133,7 @@ StoredRoot read_stored_root(const fs::path& root) {
     for (fs::directory_iterator entry(root, error), end; !error && entry != end; entry.increment(error)) {
         const fs::file_type type = type_of(*entry);
         if (type == fs::file_type::regular) stored.other_bytes += size_of(*entry);
-        if (type != fs::file_type::directory) continue;
+        if (type != fs::file_type::directory || entry->path().filename() == clips_folder) continue;
         StoredSession found = read_stored_session(root, entry->path());
         if (is_recorder_session_dir(root, entry->path()))
             stored.sessions.push_back(std::move(found));

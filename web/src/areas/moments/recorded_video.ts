@@ -1,5 +1,6 @@
 // Reads single parts of a recording's video, which may be as long as its match: an MP4 in pieces that each begin with
-// a whole picture, with an index at its end.
+// a whole picture, with an index at its end. Playing it instead would take as long as the part lasts, lose pictures on
+// a busy machine, and give none at all in a window that nobody sees.
 
 export interface Sample {
     time: number; // seconds of the file
@@ -24,7 +25,7 @@ interface Box {
 const textAt = (data: DataView, at: number) => String.fromCharCode(...new Uint8Array(data.buffer, data.byteOffset + at, 4));
 const part = (data: DataView, from: number, to = data.byteLength) =>
     new DataView(data.buffer, data.byteOffset + from, to - from);
-export const bytesOf = (data: DataView) => new Uint8Array(data.buffer as ArrayBuffer, data.byteOffset, data.byteLength);
+const bytesOf = (data: DataView) => new Uint8Array(data.buffer as ArrayBuffer, data.byteOffset, data.byteLength);
 
 const boxesIn = (data: DataView): Box[] => {
     const boxes: Box[] = [];
@@ -139,11 +140,6 @@ const samplesOf = (traf: DataView, { ticks }: Track, data: DataView, moofStart: 
     });
 };
 
-const lengthOf = (mvhd: DataView) => {
-    const ticks = mvhd.getUint32(isLong(mvhd) ? 20 : 12);
-    return (isLong(mvhd) ? Number(mvhd.getBigUint64(24)) : mvhd.getUint32(16)) / ticks;
-};
-
 /** Where the pieces of a track begin: seconds and bytes */
 const placesIn = (tfra: DataView, { id, ticks }: Track) => {
     const reader = new Reader(tfra, 4);
@@ -161,12 +157,9 @@ const placesIn = (tfra: DataView, { id, ticks }: Track) => {
 export class RecordedVideo {
     readonly pictures: VideoDecoderConfig;
     readonly sounds?: number;
-    readonly length: number; // seconds
-    /** Where its pieces begin: seconds and bytes */
-    readonly places: readonly { time: number; offset: number }[];
-    private readonly indexBytes: number;
     private readonly pictureTrack: Track;
     private readonly soundTrack?: Track;
+    private readonly places: { time: number; offset: number }[];
 
     private constructor(private readonly address: string, moov: DataView, mfra: DataView) {
         const tracks = all(moov, "trak");
@@ -181,26 +174,7 @@ export class RecordedVideo {
             this.sounds = soundConfig(entryOf(sounds));
             this.soundTrack = trackOf(sounds);
         }
-        this.length = lengthOf(find(moov, "mvhd"));
         this.places = all(mfra, "tfra").flatMap((tfra) => placesIn(tfra, this.pictureTrack));
-        this.indexBytes = mfra.byteLength + 8;
-    }
-
-    /** As the web view wants to know it */
-    get type() {
-        const sounds = this.sounds === undefined ? "" : `, mp4a.40.${this.sounds >> 11}`;
-        return `video/mp4; codecs="${this.pictures.codec}${sounds}"`;
-    }
-
-    /** What stands before the first piece */
-    async head(signal: AbortSignal) {
-        return read(this.address, `0-${this.places[0]!.offset - 1}`, signal);
-    }
-
-    async piece(index: number, signal: AbortSignal) {
-        const next = this.places[index + 1];
-        const data = await read(this.address, `${this.places[index]!.offset}-${next ? next.offset - 1 : ""}`, signal);
-        return next ? data : part(data, 0, data.byteLength - this.indexBytes);
     }
 
     static async open(address: string, signal: AbortSignal) {
@@ -214,8 +188,11 @@ export class RecordedVideo {
     /** Everything between two seconds, and what must be decoded before it. */
     async *between(start: number, end: number, signal: AbortSignal): AsyncGenerator<Piece> {
         const first = Math.max(0, this.places.findLastIndex(({ time }) => time <= start));
-        for (const [index, { time }] of this.places.entries())
-            if (index >= first && time < end) yield this.pieceIn(await this.piece(index, signal));
+        for (const [index, { time, offset }] of this.places.entries()) {
+            if (index < first || time >= end) continue;
+            const next = this.places[index + 1];
+            yield this.pieceIn(await read(this.address, `${offset}-${next ? next.offset - 1 : ""}`, signal));
+        }
     }
 
     private pieceIn(data: DataView): Piece {

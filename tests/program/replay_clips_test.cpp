@@ -1,0 +1,162 @@
+#include <csignal>
+#include <iostream>
+#include "base/core/atomic_file.hpp"
+#include "base/core/text.hpp"
+#include "services/lcu/client_http.hpp"
+#include "services/match_store/derived_products.hpp"
+#include "support/client_matches.hpp"
+#include "support/net/scripted_replay.hpp"
+#include "support/parsed.hpp"
+#include "support/patience.hpp"
+#include "support/program/coached_match.hpp"
+
+// A match that is over is filmed from its replay.
+namespace tarnivel::test {
+namespace {
+
+constexpr std::string_view player = "0a1b2c3d-4e5f-6071-8293-a4b5c6d7e8f9";
+constexpr const char* metadata = "/lol-replays/v1/metadata/7001";
+const Json signed_in = parsed(
+    R"({"authSession":{"token":"t","user":"lena","authorityVerified":true,"authoritySource":"server_users_me"}})");
+constexpr const char* watch = "POST /lol-replays/v1/rofls/7001/watch";
+
+struct ReplayClips : CoachedMatch {
+    ReplayClips() {
+        client.answer("/lol-summoner/v1/current-summoner",
+                      Json::object({{"puuid", player}, {"gameName", "Tester"}, {"tagLine", "EUW"}}));
+        client.answer(lcu::resource::game_detail(7001), client_match(7001, player));
+        client.answer("/lol-replays/v1/configuration",
+                      parsed(R"({"isReplaysEnabled":true,"isReplaysForMatchHistoryEnabled":true,"isPatching":false,
+                                 "isPlayingGame":false,"isPlayingReplay":false,"gameVersion":"16.18.1"})"));
+        client.answer(metadata, parsed(R"({"state":"watch","downloadProgress":100})"));
+        client.answer("/lol-replays/v1/rofls/7001/watch", Json::object(), 200, "POST");
+        client.answer("/lol-replays/v1/rofls/7001/download", Json::object(), 200, "POST");
+        const fs::path config = client.folder() / "Config/game.cfg";
+        replace_file(config, "[General]\r\nEnableReplayApi=1 ; for clips\r\n").value();
+        client.write_lockfile();
+    }
+    ~ReplayClips() override {
+        if (HasFailure()) std::cerr << read_file(profile.data_folder() / "logs/tarnivel.log").value_or("") << "\n";
+    }
+
+    void wait_for_player(StartedProgram& program) const {
+        program.wait_for_main_window();
+        program.wait_until("main", "document.body?.innerText.includes('Tester')");
+        const Json scenes = parsed(
+            R"({"schemaVersion":"postgame_scene_manifest_v1","gameId":7001,"sourceCoverage":{},
+                "scenes":[{"scene_id":"kill_01","start":100,"end":200,"game_time":150}]})");
+        match_store::store_derived_product(
+            account, 7001, match_store::product_of_itself("scene_manifest", "postgame_scene_manifest_v1", scenes))
+            .value();
+    }
+    static Json ask(StartedProgram& program) {
+        return program.invoke("main", "replay_clip_create",
+                              parsed(R"({"payload":{"gameId":7001,"sceneId":"kill_01"}})"));
+    }
+    static Json wait_for(StartedProgram& program, const Json& job, std::initializer_list<std::string_view> states) {
+        const Json which = Json::object({{"jobId", job["jobId"]}});
+        Json now = job;
+        EXPECT_TRUE(eventually([&] {
+            now = program.invoke("main", "replay_clip_get_job", which);
+            const std::string_view status = now["status"].as_text().value_or("");
+            return one_of(status, {"completed", "failed", "cancelled"}) || one_of(status, states);
+        })) << now.to_text();
+        return now;
+    }
+    std::vector<fs::path> clip_files() const {
+        std::vector<fs::path> files;
+        std::error_code none;
+        for (fs::recursive_directory_iterator entry(profile.data_folder() / "data/raw/replay", none), end;
+             !none && entry != end; entry.increment(none))
+            if (entry.depth() >= 3) files.push_back(entry->path());
+        return files;
+    }
+    void expect_untouched() const {
+        EXPECT_EQ(replay.playback(), playback);
+        EXPECT_EQ(replay.render(), render);
+        EXPECT_EQ(replay.recording()["recording"], false);
+    }
+
+    Variable appdata{"APPDATA", profile.data_folder().parent_path().string()};
+    const std::string account = fmt::format("riot:{}", player);
+    ScriptedReplay replay{game, 7001};
+    const Json playback = replay.playback(), render = replay.render();
+};
+
+TEST_F(ReplayClips, AreFilmedKeptAndFoundAgain) {
+    StartedProgram program = start(signed_in);
+    wait_for_player(program);
+    const Json job = ask(program);
+    ASSERT_EQ(job["status"], "preparing_replay") << job.to_text();
+    EXPECT_EQ(ask(program), "replay_clip_job_busy");
+    ASSERT_TRUE(client.wait_for(watch + std::string(R"( {"componentType":"replay-button_match-history"})")));
+    replay.open();
+    const Json done = wait_for(program, job, {});
+    ASSERT_EQ(done["status"], "completed") << done.to_text();
+
+    ASSERT_EQ(replay.ordered().size(), 1u);
+    const Json order = replay.ordered()[0];
+    EXPECT_EQ(order["startTime"], 127.5);
+    EXPECT_EQ(order["endTime"], 172.5);
+    EXPECT_EQ(order["width"], 1920);
+    expect_untouched();
+
+    const Json clip = done["clip"];
+    EXPECT_EQ(clip["visionMode"], "spectator_omniscient");
+    EXPECT_TRUE(clip["fileUrl"].is_text()) << clip.to_text();
+    const Json named = Json::object({{"payload", Json::object({{"gameId", "7001"},
+                                                               {"sceneId", "kill_01"},
+                                                               {"clipId", clip["clipId"]},
+                                                               {"retentionState", "user_kept"}})}});
+    EXPECT_EQ(program.invoke("main", "replay_clip_verify", named)["container"], "webm");
+    EXPECT_EQ(program.invoke("main", "replay_clip_set_retention", named)["protectedArtifacts"], 2);
+    const Json scenes = match_store::read_derived_product(account, 7001, "scene_manifest").value().value();
+    EXPECT_EQ(scenes["scenes"][0]["clips"][0]["retentionState"], "user_kept");
+    EXPECT_EQ(scenes["scenes"][0]["asset_state"], "video_ready");
+}
+
+TEST_F(ReplayClips, LeaveTheReplayAsItWasWhenTheyAreCancelled) {
+    replay.open();
+    replay.film_for_ever();
+    StartedProgram program = start(signed_in);
+    wait_for_player(program);
+    const Json job = ask(program);
+    ASSERT_EQ(wait_for(program, job, {"recording_video"})["status"], "recording_video");
+    ASSERT_TRUE(eventually([&] { return !replay.ordered().empty(); }));
+    EXPECT_EQ(clip_files().size(), 2u) << "the folder and its video";
+    EXPECT_EQ(program.invoke("main", "replay_clip_cancel", Json::object({{"jobId", job["jobId"]}}))["status"],
+              "cancelling");
+    EXPECT_EQ(wait_for(program, job, {})["errorCode"], "replay_clip_cancelled");
+    expect_untouched();
+    EXPECT_EQ(clip_files().size(), 0u);
+    EXPECT_EQ(client.times_seen(watch), 0);
+
+    // The program ends.
+    const Json next = ask(program);
+    ASSERT_EQ(wait_for(program, next, {"recording_video"})["status"], "recording_video");
+    ASSERT_TRUE(eventually([&] { return replay.ordered().size() == 2; }));
+    ::kill(static_cast<pid_t>(program.process().pid()), SIGTERM);
+    program.wait_for_end();
+    expect_untouched();
+    EXPECT_EQ(clip_files().size(), 0u);
+}
+
+TEST_F(ReplayClips, NeverOpenTheGameOverAMatch) {
+    client.answer(metadata, parsed(R"({"state":"downloading","downloadProgress":40})"));
+    StartedProgram program = start(signed_in);
+    wait_for_player(program);
+    const Json job = ask(program);
+    ASSERT_TRUE(eventually([&] {
+        return program.invoke("main", "replay_clip_get_job", Json::object({{"jobId", job["jobId"]}}))["progress"] ==
+               Json(0.11);
+    }));
+    client.update(lcu::resource::gameflow_phase, "ChampSelect");
+    ASSERT_TRUE(eventually(
+        [&] { return program.invoke("main", "overlay_get_runtime_snapshot")["rawPhase"] == Json("ChampSelect"); }));
+    client.answer(metadata, parsed(R"({"state":"watch","downloadProgress":100})"));
+    EXPECT_EQ(wait_for(program, job, {})["errorCode"], "game_in_progress");
+    for (const std::string& seen : client.seen()) EXPECT_FALSE(seen.starts_with(watch)) << seen;
+}
+
+}
+}
