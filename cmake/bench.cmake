@@ -13,7 +13,8 @@ if(sources)
   tn_package(x11 x11)
   tn_package(xtst xtst)
   tn_package(pangocairo pangocairo)
-  target_link_libraries(tarnivel_bench PRIVATE ${TN_TOP_LIBRARY} benchmark::benchmark_main ${simdjson} ${x11} ${xtst}
-    ${pangocairo})
+  tn_package(libavutil libavutil)
+  target_link_libraries(tarnivel_bench PRIVATE ${TN_TOP_LIBRARY} benchmark::benchmark ${simdjson} ${x11} ${xtst}
+    ${pangocairo} ${libavutil})
   tn_use_fast_allocator(tarnivel_bench)
 endif()

@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <atomic>
 #include "base/core/atomic_file.hpp"
 #include "platform/recorder/mp4_validation.hpp"
 #include "platform/recorder/recorder_worker.hpp"
@@ -6,6 +7,7 @@
 #include "support/game_window/scripted_game_window.hpp"
 #include "support/patience.hpp"
 #include "support/program/coached_match.hpp"
+#include "support/recording/made_video.hpp"
 
 namespace tarnivel::test {
 namespace {
@@ -86,6 +88,47 @@ TEST_F(MatchVideos, AMatchLeavesItsVideo) {
     EXPECT_GE(length(7001), 10);
     EXPECT_GT(manifest(7001)["frameCount"].as_u64().value_or(0), 0u);
     EXPECT_GT(placed_stretches(7001), 0u) << "the last ones may end behind the video";
+}
+
+TEST_F(MatchVideos, ARecordedMatchPlaysFromTheSecondThatIsWanted) {
+    std::atomic<double> now = 0;
+    begin(7001);
+    const auto fill = [&](std::uint8_t blue, std::uint8_t red) {
+        const std::uint8_t pixel[] = {blue, 0, red};
+        window->show(1, 1, pixel);
+    };
+    fill(255, 0);
+    play_on(200, [&](double time) {
+        now = time;
+        return story_at(time);
+    });
+    ASSERT_TRUE(records(7001, 12)) << video_of(7001);
+    const double red_since = now;
+    fill(0, 255);
+    ASSERT_TRUE(records(7001, 24)) << video_of(7001);
+    end_match();
+    ASSERT_TRUE(eventually([&] { return manifest(7001)["lifecycleStatus"] == Json("finished"); }));
+
+    program->evaluate("main", "location.hash = '/matches/recorded'");
+    program->wait_until("main",
+                        "document.querySelector('.line') && (document.querySelector('.line').click(), "
+                        "location.hash === '#/matches/7001/minutes')");
+    // What the page's video shows when a second of the match is asked for; each address has a video of its own.
+    const auto shown_at = [&](double second) {
+        program->evaluate("main", fmt::format("window.before = document.querySelector('video'), "
+                                              "location.hash = '/matches/7001/minutes?at={}'",
+                                              second));
+        const Json place = program->wait_until("main", R"((() => {
+            const video = document.querySelector('video');
+            return video !== window.before && !video?.seeking && (video?.currentTime || null);
+        })())");
+        return colour(recording(7001) / "scenes/full_match_playback.mp4", place.as_f64().value_or(0));
+    };
+    const auto before = shown_at(red_since - 4), after = shown_at(red_since + 4);
+    ASSERT_EQ(before.size(), 3u);
+    ASSERT_EQ(after.size(), 3u);
+    EXPECT_GT(before[2], 200) << "blue";
+    EXPECT_GT(after[0], 200) << "red";
 }
 
 TEST_F(MatchVideos, WhateverIsKilledTheVideoStays) {

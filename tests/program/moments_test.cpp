@@ -16,13 +16,6 @@ namespace {
 
 using recording::Moment;
 
-std::string made_by_ffmpeg(std::vector<std::string> arguments) {
-    arguments.insert(arguments.begin(), {"-loglevel", "error", "-y"});
-    const auto made = run_program(Scope().within(patience), {.path = "ffmpeg", .arguments = std::move(arguments)});
-    EXPECT_TRUE(made && made->exit_code == 0);
-    return made ? made->output : "";
-}
-
 // A player whose last match left a moment: its reminder stood in red at the top, and rang at 1500 Hz.
 struct Moments : CoachedMatch {
     Moments() {
@@ -80,16 +73,6 @@ struct Moments : CoachedMatch {
     fs::path clips;
 };
 
-// Red, green and blue of a place in the upper middle
-std::vector<int> colour(const fs::path& clip, const char* second) {
-    const std::string pixel =
-        made_by_ffmpeg({"-ss", second, "-i", clip.string(), "-vf", "crop=2:2:iw/2:ih*0.1,scale=1:1,format=rgb24",
-                        "-frames:v", "1", "-f", "rawvideo", "-"});
-    std::vector<int> found;
-    for (const char value : pixel) found.push_back(static_cast<unsigned char>(value));
-    return found;
-}
-
 // How loud a tone is in the half second from there, as the mean of its samples' sizes
 double loudness(const fs::path& clip, const char* second, int hertz) {
     const std::string samples =
@@ -109,7 +92,7 @@ TEST_F(Moments, AClipShowsTheReminderAsItWasSeenAndHeard) {
     ASSERT_TRUE(eventually(is_done));
     ASSERT_TRUE(fs::exists(clip));
 
-    const auto during = colour(clip, "3.5"), after = colour(clip, "8");
+    const auto during = colour(clip, 3.5), after = colour(clip, 8);
     ASSERT_EQ(during.size(), 3u);
     ASSERT_EQ(after.size(), 3u);
     EXPECT_GT(during[0], 150) << "the reminder's red";

@@ -46,7 +46,7 @@ Program tarnivel_in(const fs::path& home, const std::string& program, std::strin
     fs::permissions(home / "run", fs::perms(0700));
     replace_file(home / "authority.pem", local_certificate().certificate).value();
     const recording::RecordingPreferences recordings = recordings_in(home / "videos");
-    replace_json(data / "settings.json", Json::object({{"authSession", Json::object({{"token", "watcher"}})},
+    replace_json(data / "settings.json", Json::object({{"authSession", parsed(R"({"token": "t", "user": "watcher"})")},
                                                        {"clientLocale", locale},
                                                        {"recordingPreferences", recordings.to_json()}}))
         .value();

@@ -1,5 +1,5 @@
+import { RecordedVideo, type Sample, soundFile } from "../../shared/recorded_video";
 import { fromBase64, mixed, soundRate, WebmFile } from "../../shared/webm";
-import { RecordedVideo, type Sample, soundFile } from "./recorded_video";
 
 /** How a reminder looked and sounded, at its places in the clip. */
 export interface Tracks {

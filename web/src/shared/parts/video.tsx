@@ -19,13 +19,24 @@ export const Video = (props: {
     const { url, start = 0, end, at } = props;
     const t = useTexts(texts);
     const video = useRef<HTMLVideoElement>(null);
-    const [source, setSource] = useState<string>();
     const [broken, setBroken] = useState(false);
     useLayoutEffect(() => {
-        let isWanted = true;
+        const left = new AbortController();
+        const play = async () => {
+            const [address, { playRecording }] = await Promise.all([playable(url), import("../play_recording")]);
+            const player = video.current;
+            if (!player || left.signal.aborted) return;
+            await playRecording(player, address, left.signal).catch((failure) => {
+                if (player.src || left.signal.aborted) throw failure;
+                player.src = address; // a saved clip, or a recording without an index
+            });
+        };
         setBroken(false);
-        playable(url).then((found) => isWanted && setSource(found), () => isWanted && setBroken(true));
-        return () => void (isWanted = false);
+        play().catch(() => left.signal.aborted || setBroken(true));
+        return () => {
+            left.abort();
+            video.current?.removeAttribute("src");
+        };
     }, [url]);
     const jump = () => {
         if (!video.current) return;
@@ -40,7 +51,6 @@ export const Video = (props: {
         <video
             ref={video}
             class="video"
-            src={source}
             controls
             preload="metadata"
             onLoadedMetadata={jump}
