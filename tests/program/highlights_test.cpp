@@ -1,4 +1,6 @@
 #include "base/core/atomic_file.hpp"
+#include "base/core/json_fields.hpp"
+#include "platform/system/png_pictures.hpp"
 #include "services/lcu/client_http.hpp"
 #include "services/settings/account_identity.hpp"
 #include "support/client_matches.hpp"
@@ -73,11 +75,35 @@ TEST_F(Highlights, BecomeAVideoOfThePlayers) {
     }));
 }
 
-TEST_F(Highlights, ACardOfTheMatchIsCopied) {
+TEST_F(Highlights, ACardOfTheMatchIsCopiedAndSaved) {
     StartedProgram program = start(parsed(R"({"clientLocale": "en-US"})"));
     open(program, "review");
     program.wait_until("main", click(".share-card + .review-buttons .button"));
     program.wait_until("main", says("Paste it where you like"));
+
+    program.evaluate("main", "window.card = document.querySelector('.share-card').toDataURL()");
+    constexpr unsigned long escape = 0xFF1B, enter = 0xFF0D;
+    const auto save = [&](unsigned long key) {
+        program.evaluate("main",
+                         R"(window.saved = null, tarnivel.invoke('share_card_save_png', { fileName: ' card.png ',
+            pngBase64: card }).then((answer) => (saved = answer)), true)");
+        Json answer;
+        EXPECT_TRUE(eventually([&] {
+            display.press_key(key);
+            display.release_key(key);
+            answer = program.evaluate("main", "saved");
+            return !answer.is_null();
+        })) << "the player answers the dialog";
+        return answer;
+    };
+    EXPECT_EQ(save(escape), parsed(R"({"success": false, "canceled": true})"));
+    const Json saved = save(enter);
+    const fs::path file = text_of(saved["path"]);
+    EXPECT_EQ(file.filename(), "card.png") << saved.to_text();
+    const auto kind = kind_of_png(read_file(file).value());
+    ASSERT_TRUE(kind);
+    EXPECT_EQ(kind->width, 1200u);
+    fs::remove(file);
 }
 
 }

@@ -126,6 +126,8 @@ TEST_F(ReviewEvidence, AQuestionAboutASceneTakesItsVideoAlong) {
     EXPECT_EQ(ask_for(R"({"sceneId": "baron"})"), "visual_scene_unavailable");
     EXPECT_EQ(ask_for(R"({"gameId": 7002})"), "montage_recording_unavailable");
     EXPECT_EQ(ask_for(R"({"purpose": "other"})"), "review_query_invalid");
+    const test::Variable off("TARNIVEL_REVIEW_VISUAL_SCAN_ENABLED", "0");
+    EXPECT_EQ(ask_for(R"({"purpose": "other"})"), "review_visual_scan_disabled");
 }
 
 TEST_F(ReviewEvidence, AReviewBelongsToOneMatchOfOnePlayer) {

@@ -114,7 +114,6 @@ TEST(SceneClip, BeginsWithWhatLedToTheScene) {
 }
 
 struct RenderedMontage : testing::Test {
-    void record() const { test::make_recorded_video(job.recording, 20, "testsrc2=s=1920x1080:r=60", 120); }
     Result<Json> render(const Scope& scope = Scope()) {
         return run_montage_job(scope, find_video_tools(scope).value(), job);
     }
@@ -149,7 +148,7 @@ struct RenderedMontage : testing::Test {
 };
 
 TEST_F(RenderedMontage, JoinsClipsInTheirWholeLength) {
-    record();
+    test::make_recorded_video(job.recording, 20, "testsrc2=s=1920x1080:r=60", 120);
     const auto video = render();
     ASSERT_TRUE(video) << video.error().text();
     const Json& picture = (*video)["streams"][0];
@@ -163,25 +162,27 @@ TEST_F(RenderedMontage, JoinsClipsInTheirWholeLength) {
     EXPECT_EQ(progress.back(), 1);
     EXPECT_TRUE(std::ranges::is_sorted(progress));
 
+    job.clips = {{"", 1, 2}, {"", 3, 4.5}};
     job.options = options(R"({"mute": true, "showCaption": false})");
     const auto silent = render();
     ASSERT_TRUE(silent) << silent.error().text();
     EXPECT_EQ((*silent)["streams"].size(), 1u);
-    EXPECT_NEAR(json_f64_or_text((*silent)["format"]["duration"]).value(), 15, 0.05);
+    EXPECT_NEAR(json_f64_or_text((*silent)["format"]["duration"]).value(), 2.5, 0.05);
 }
 
 TEST_F(RenderedMontage, LeavesNothingWhenItIsCancelled) {
-    record();
+    test::make_recorded_video(job.recording, 20);
+    const std::set<std::string> before = files();
     Cancellable work{Scope()};
-    job.report_progress = [&](double done) {
-        if (done > 0) work.cancel();
-    };
+    job.report_progress = [&](double) { work.cancel(); };
     EXPECT_EQ(render(work.scope()).error().cause(), "montage_cancelled");
     job.report_progress = [](double) {};
     int asked = 0;
-    job.is_wanted = [&] { return ++asked < 3; };  // another player sits down
-    EXPECT_EQ(render().error().cause(), "montage_cancelled");
-    EXPECT_EQ(files(), std::set<std::string>{"recording.mp4"});
+    job.is_wanted = [&] { return ++asked < 2; };
+    EXPECT_EQ(render().error().cause(), "montage_cancelled") << "another player has sat down";
+    job.is_wanted = [&] { return !fs::exists(job.file.parent_path()); };
+    EXPECT_EQ(render().error().cause(), "montage_cancelled") << "just before it would be there";
+    EXPECT_EQ(files(), before);
 }
 
 TEST_F(RenderedMontage, RefusesWhatIsTooLongOrTooShort) {
