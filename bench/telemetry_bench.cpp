@@ -1,9 +1,13 @@
 #include <benchmark/benchmark.h>
+#include <deque>
 #include "base/core/zip_writer.hpp"
 #include "running_match.hpp"
+#include "services/recording/documents/recording_paths.hpp"
 #include "services/recording/replay/recorded_rows.hpp"
 #include "services/recording/replay/replay_archive.hpp"
+#include "services/telemetry/game_telemetry.hpp"
 #include "services/telemetry/package/bundle.hpp"
+#include "support/recording/finished_match.hpp"
 
 // Matches are packed while the player is in the client and may be about to play the next one.
 namespace tarnivel::telemetry {
@@ -93,6 +97,41 @@ void least_work_for_a_package(benchmark::State& state) {
     state.counters["packed"] = static_cast<double>(packed);
 }
 BENCHMARK(least_work_for_a_package)->Unit(benchmark::kMillisecond);
+
+// Every minute, for as long as the program runs: thirty matches that were sent, and thirty that nobody packs
+void cycle_with_nothing_new(benchmark::State& state) {
+    recording::RunningMatch match;
+    bridge::set_gameflow_phase(match.bridge, "Lobby", "ws");
+    match.settings.commit_setting_value("gameTelemetry", Json::object({{"installSeenAtMs", 1}})).value();
+    match.http.answer("GET https://api-cn.tarnivel.invalid/__beta/api/game-telemetry/capabilities",
+                      Json::object({{"available", true},
+                                    {"schema_version", bundle_schema},
+                                    {"policy_version", consent_version("beta")},
+                                    {"channel", "beta"},
+                                    {"upload_epoch", 7}}));
+    GameTelemetry telemetry(match.context, match.service);
+    const std::uint64_t now_ms = telemetry.work().now_ms();
+    const TelemetryScope player = telemetry_identity_scope(match.settings).value();
+    const TelemetryQueue queue = telemetry.work().queue(player.session.user).value();
+    std::deque<test::FinishedMatch> matches;
+    for (std::int64_t game = 1; game <= 60; ++game) {
+        test::FinishedMatch& made =
+            matches.emplace_back(recording::usual_recording_root().value(), game,
+                                 test::FinishedMatch::Owner{player.account, player.session.user}, now_ms - 3'600'000);
+        if (game > 30) made.evidence.member("detail").set("queueId", 450);
+        made.add_sample(60);
+        made.write();
+        if (game > 30) continue;
+        const QueuedPackage sent = queue.enqueue(game, "package", now_ms).value();
+        queue.record_receipt(sent.request_id, {"GT-0123456789abcdef01234567", sent.sha256, sent.size_bytes}).value();
+    }
+    telemetry.worker().run_cycle(Scope(match.clock));
+    for (auto _ : state) telemetry.worker().run_cycle(Scope(match.clock));
+    if (queue.list()->size() != 30) state.SkipWithError("something was new");
+    if (match.http.times_seen("GET https://api-cn.tarnivel.invalid/__beta/api/game-telemetry/capabilities") < 2)
+        state.SkipWithError("there was no cycle");
+}
+BENCHMARK(cycle_with_nothing_new)->Unit(benchmark::kMillisecond);
 
 }
 }

@@ -2,10 +2,11 @@
 file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/bench/*.cpp)
 if(sources)
   find_package(benchmark REQUIRED)
-  add_executable(tarnivel_bench ${sources} ${CMAKE_SOURCE_DIR}/tests/support/net/raw_socket.cpp
-                 ${CMAKE_SOURCE_DIR}/tests/support/net/scripted_http.cpp ${CMAKE_SOURCE_DIR}/tests/support/display.cpp
-                 ${CMAKE_SOURCE_DIR}/tests/support/drawn_text/drawn_text.cpp
-                 ${CMAKE_SOURCE_DIR}/tests/support/drawn_text/drawn_offer.cpp)
+  set(support certificates display drawn_text/drawn_text drawn_text/drawn_offer net/match_story net/raw_socket
+    net/scripted_game net/scripted_http net/scripted_server)
+  list(TRANSFORM support PREPEND ${CMAKE_SOURCE_DIR}/tests/support/)
+  list(TRANSFORM support APPEND .cpp)
+  add_executable(tarnivel_bench ${sources} ${support})
   target_include_directories(tarnivel_bench PRIVATE ${CMAKE_SOURCE_DIR}/tests)
   target_precompile_headers(tarnivel_bench REUSE_FROM tn_headers)
   target_include_directories(tarnivel_bench PRIVATE ${CMAKE_SOURCE_DIR}/bench)

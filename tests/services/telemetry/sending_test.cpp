@@ -213,6 +213,7 @@ TEST_F(SendingTest, GoesOnAfterBeingKilledAtAnyMoment) {
 
 TEST_F(SendingTest, PacksTheLatestMatchesFirstAndThreeAtMost) {
     for (const std::int64_t game : {1, 2, 3, 4}) record(game, std::chrono::hours(game));
+    record(1, 90min);  // the program was started again in that match
     record(5, 31 * 24h);
     record(6, 30min).evidence.member("detail").set("queueId", 450);
     matches.back().write();

@@ -13,8 +13,8 @@ struct MinimapSnapshot {
     Json metadata;
 };
 
-// What calibration has taken in one of the player's matches, while he had it switched on. Fails with `storage_failed`
-// for what can't be read.
+// What calibration has taken in one of the player's matches; nothing once he has switched it off. Fails with
+// `storage_failed` for what can't be read.
 Result<std::vector<MinimapSnapshot>> calibration_pictures_of_game(const settings::Settings& settings,
                                                                   const TelemetrySession& session,
                                                                   std::uint64_t game_id);

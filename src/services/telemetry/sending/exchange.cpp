@@ -41,11 +41,11 @@ TelemetryExchange::Answer TelemetryExchange::send_package(const Scope& scope, st
                         .limit = 30min});
 }
 
-// Who asks has pauses of his own, or the player waits for it.
 TelemetryExchange::Answer TelemetryExchange::send(const Scope& scope, backend::Question question) const {
     if (!is_safe_address(service_.first_address())) return {};
     question.on_behalf_of = session_.token;
-    question.insists = true;
+    // What the player wants, and packages, which have pauses of their own, aren't held back by an earlier silence.
+    question.insists = question.endpoint.method != "GET";
     const backend::Attempt attempt = service_.ask_once(scope, std::move(question));
     if (!attempt.is_successful())
         return {.refusal = attempt.status == 0 ? std::nullopt : std::optional(attempt.status)};

@@ -92,16 +92,18 @@ Result<MatchPacker::Outcome> MatchPacker::pack_new_matches(const Scope& scope, c
     look_at_recordings(earliest);
 
     Outcome outcome;
+    auto queued = queue.list();
     for (Known::value_type* recording : newest_first(earliest)) {
+        if (!queued) break;
         const std::uint64_t game_id = recording->second.game_id;
-        const auto waiting = queue.list();
-        if (!waiting) return failed_to_store();
-        if (std::ranges::count_if(*waiting, &QueuedPackage::is_pending) >= std::ptrdiff_t(most_pending)) break;
-        if (std::ranges::find(*waiting, game_id, &QueuedPackage::game_id) == waiting->end() &&
-            !is_known_to_be_too_large(known.record, game_id, service.max_compressed_bytes, now_ms))
-            TRY(pack({service, queue, may_go_on}, *recording, outcome));
+        if (std::ranges::count_if(*queued, &QueuedPackage::is_pending) >= std::ptrdiff_t(most_pending)) break;
+        if (std::ranges::find(*queued, game_id, &QueuedPackage::game_id) != queued->end() ||
+            is_known_to_be_too_large(known.record, game_id, service.max_compressed_bytes, now_ms))
+            continue;
+        TRY(pack({service, queue, may_go_on}, *recording, outcome));
+        queued = queue.list();
     }
-    return outcome;
+    return queued ? Result<Outcome>(outcome) : failed_to_store();
 }
 
 std::vector<MatchPacker::Known::value_type*> MatchPacker::newest_first(std::uint64_t earliest_start_ms) {
