@@ -36,6 +36,10 @@ TEST(GameConfig, KeepsTheOldFile) {
     const auto first = write_game_cfg(file, config, "window-mode", standing).value();
     EXPECT_NE(write_game_cfg(file, config, "window-mode", standing).value(), first) << "within one millisecond";
     EXPECT_TRUE(std::filesystem::exists(first));
+    const auto read_only = std::filesystem::perms(0444);
+    std::filesystem::permissions(file, read_only);
+    write_game_cfg(file, config, "window-mode", system_clock()).value();
+    EXPECT_EQ(std::filesystem::status(file).permissions(), read_only) << "so that the game changes nothing";
     EXPECT_EQ(read_game_cfg_text(folder.path() / "other").error().text(), "replay_api_config_unreadable");
 }
 
