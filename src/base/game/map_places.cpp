@@ -81,7 +81,8 @@ std::optional<std::string_view> map_place_name(MapPoint point, bool is_order) {
 std::optional<MapPoint> objective_pit_position(std::string_view objective) {
     const auto begins_with = [&](std::string_view name) { return objective.starts_with(name); };
     if (begins_with("dragon") || begins_with("elder")) return dragon_pit;
-    if (begins_with("baron") || begins_with("herald") || begins_with("voidgrubs")) return MapPoint{4949, 10459};
+    for (std::string_view name : {"baron", "herald", "voidgrubs", "grubs"})
+        if (begins_with(name)) return MapPoint{4949, 10459};
     return {};
 }
 

@@ -9,7 +9,7 @@ namespace tarnivel {
 // bases, and between two parts.
 std::optional<std::string_view> map_place_name(MapPoint point, bool is_order);
 
-// Where "dragon", "elder", "baron", "herald" and "voidgrubs" appear
+// Where "dragon", "elder", "baron", "herald" and "voidgrubs", or "grubs", appear
 std::optional<MapPoint> objective_pit_position(std::string_view objective);
 
 }

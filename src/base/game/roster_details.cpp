@@ -56,9 +56,12 @@ const Json* find_jungler(const Json& snapshot, std::string_view team, OfTeam of)
         return found;
     };
     const Json* with_smite = only(player_has_smite);
-    return with_smite ? with_smite : only([](const Json& player) {
-        return player_has_smite(player) || normalize_role(json_first_string(player, {"position", "role"})) == "JUNGLE";
-    });
+    return with_smite ? with_smite : only([](const Json& player) { return player_role(player) == "JUNGLE"; });
+}
+
+std::string_view player_role(const Json& player) {
+    if (player_has_smite(player)) return "JUNGLE";
+    return normalize_role(json_first_string(player, {"position", "role"})).value_or("");
 }
 
 std::optional<double> player_respawn_seconds(const Json& player) {
@@ -67,10 +70,11 @@ std::optional<double> player_respawn_seconds(const Json& player) {
     return seconds && *seconds >= 0 && *seconds <= longest ? seconds : std::nullopt;
 }
 
-double boots_speed(const Json& items) {
+double assumed_move_speed(const Json& player) {
+    constexpr double barefoot = 345;
     double fastest = 0;
-    for (const Json& item : items.items()) fastest = std::max(fastest, speed_of(item));
-    return fastest;
+    for (const Json& item : player["items"].items()) fastest = std::max(fastest, speed_of(item));
+    return barefoot + fastest;
 }
 
 }

@@ -12,7 +12,11 @@ bool player_has_smite(const Json& player);
 // reference, "ORDER" or "CHAOS".
 const Json* find_jungler(const Json& snapshot, std::string_view team, OfTeam of);
 
+std::string_view player_role(const Json& player);  // "TOP" … "SUPPORT"; empty where the game doesn't tell
+
 std::optional<double> player_respawn_seconds(const Json& player);  // of the dead
-double boots_speed(const Json& items);                             // what they add to a player's speed
+// How many map units an own player walks in a second, by his boots, and what an enemy is trusted with
+double assumed_move_speed(const Json& player);
+inline constexpr double enemy_move_speed = 390;
 
 }

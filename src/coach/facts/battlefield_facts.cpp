@@ -10,6 +10,8 @@
 #include "coach/facts/battlefield.hpp"
 #include "coach/facts/lane_player_position.hpp"
 #include "coach/facts/lane_wave_reading.hpp"
+#include "coach/facts/minimap_icons.hpp"
+#include "coach/facts/presence_readers.hpp"
 #include "services/evidence/minimap_evidence.hpp"
 #include "services/evidence/minimap_receipt.hpp"
 #include "services/evidence/visual_evidence.hpp"
@@ -199,7 +201,7 @@ public:
             const auto label = assigned_lane_label(player, true, tick_.client_context);
             if (!label) continue;
             positions.set(*label, positions.contains(*label) ? Json() : position_of(player, at));
-            if (*label != "JUNGLE") facts.member("allies").set(*label, state_of(*label, at));
+            if (*label != "JUNGLE") facts.member("allies").set(*label, state_of(player, *label, at));
         }
         facts.set("allyPositions", std::move(positions));
     }
@@ -227,18 +229,34 @@ private:
         return position;
     }
 
-    bool is_home(MapPoint at) const {
-        constexpr double lower = 2600, upper = 12200;
-        return team_ == "ORDER" ? at.x <= lower && at.y <= lower : at.x >= upper && at.y >= upper;
+    bool is_home(MapPoint at) const { return is_at_fountain(at, team_); }
+
+    // Of an ally whose icon others hide, as far as the place where it must be tells
+    std::optional<bool> is_home_by_presence(const Json& player) const {
+        const Json* positions = matching_status_presence(evidence_);
+        const RosterPlayer ally{player, champion_identity_from_json(player)};
+        const Json* icon = positions ? only_icon_of(ally, *positions) : nullptr;
+        const auto at = icon && (*icon)["team"].as_text() == "ally"
+                            ? evidence::official_roster_binding(*icon, evidence_)
+                            : std::nullopt;
+        const double radius = icon ? estimated_position_radius(*icon) : 0;
+        if (!at || !std::isfinite(radius)) return {};
+        const double towards_home = team_ == "ORDER" ? -radius : radius;
+        const bool may_be = is_home({at->x + towards_home, at->y + towards_home}),
+                   must_be = is_home({at->x - towards_home, at->y - towards_home});
+        return may_be == must_be ? std::optional(must_be) : std::nullopt;
     }
 
     // How he is, and until when that can be relied on
-    Json state_of(std::string_view label, const std::optional<TrackedPosition>& at) const {
+    Json state_of(const Json& player, std::string_view label, const std::optional<TrackedPosition>& at) const {
         constexpr double holds = 5;
         Json state = Json::object();
         if (at) {
             state.set("home", is_home(at->at));
             state.set("expiresAtMs", tick_.now_ms + whole_ms(std::max(holds - at->age, 0.0)));
+        } else if (const auto home = is_home_by_presence(player)) {
+            state.set("home", *home);
+            state.set("expiresAtMs", tick_.now_ms + 1);
         }
         const Json& portrait = evidence_["champion_state"]["ally"][label];
         for (const auto& [key, told] : {std::pair("healthPct", "health"), {"resourcePct", "resource"}}) {

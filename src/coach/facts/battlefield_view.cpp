@@ -11,8 +11,6 @@ namespace tarnivel::coach {
 
 namespace {
 
-constexpr double enemy_speed = 390, ally_speed = 345;
-
 Json dead_spot(const Json& player) {
     return Json::object({{"state", "dead"}, {"respawnS", player_respawn_seconds(player)}});
 }
@@ -35,7 +33,7 @@ public:
     Json enemy(const Json& player, const std::string& champion) const {
         const auto revived = memory_.revived_enemies.find(champion);
         return Json::object({{"key", champion},
-                             {"speed", enemy_speed},
+                             {"speed", enemy_move_speed},
                              {"spot", enemy_spot(player, champion)},
                              {"sighted", sighted(champion)},
                              {"revivedAt", revived == memory_.revived_enemies.end() ? Json() : Json(revived->second)}});
@@ -43,7 +41,7 @@ public:
 
     Json ally(const Json& player, const std::string& champion) const {
         return Json::object({{"key", champion},
-                             {"speed", ally_speed + boots_speed(player["items"])},
+                             {"speed", assumed_move_speed(player)},
                              {"spot", ally_spot(player, champion)},
                              {"sighted", nullptr},
                              {"revivedAt", nullptr}});

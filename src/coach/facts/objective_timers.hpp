@@ -1,12 +1,33 @@
 #pragma once
-#include <string>
+#include <cstdint>
+#include <optional>
+#include <span>
 #include <string_view>
 #include <vector>
 #include "base/core/json.hpp"
 
+// When the great monsters appear, by the match's own events. Times are game seconds.
 namespace tarnivel::coach {
 
-// The great monsters among these kinds that appear within a minute and a half
-std::vector<std::string> objective_timer_entries(const Json& snapshot, const std::vector<std::string_view>& kinds);
+struct ObjectiveTimer {
+    std::string_view objective;  // "dragon", "elder", "grubs", "herald" or "baron"
+    double spawns_at = 0;
+    std::optional<double> available_until = {};
+    bool is_gone = false;  // and won't come again in this match
+};
+
+struct ObjectiveTimerSet {
+    std::vector<ObjectiveTimer> timers;  // always the dragon's, the grubs', the herald's and the baron's
+    int own_dragons = 0, enemy_dragons = 0,
+        dragons = 0;                   // without elder dragons; all of them have those of nobody, too
+    bool is_dragon_uncertain = false;  // whose some were isn't known, and the next one could be an elder dragon
+
+    // By name, or "next" for the one that appears next. None for anything else.
+    const ObjectiveTimer* find(std::string_view name, double game_time) const;
+};
+ObjectiveTimerSet objective_timers(const Json& snapshot, const Json& player, double game_time);
+
+// The great monsters among these kinds that appear within a minute and a half. There the grubs are "voidgrubs".
+std::vector<std::string_view> objective_timer_entries(const Json& snapshot, std::span<const std::string_view> kinds);
 
 }

@@ -20,6 +20,16 @@ namespace {
 
 constexpr std::uint64_t receipt_fresh_ms = 1500;
 
+bool receipt_is_fresh(const evidence::MinimapPositionReceipt& receipt, const Json& evidence, std::uint64_t now_ms) {
+    return now_ms >= receipt.observed_at_ms &&
+           now_ms - receipt.captured_at_ms <= std::min(evidence::evidence_span_ms(evidence), receipt_fresh_ms);
+}
+
+bool minimap_receipt_is_fresh(const Json& evidence, std::uint64_t now_ms) {
+    const auto receipt = evidence::parse_minimap_position_receipt(evidence);
+    return receipt && receipt_is_fresh(*receipt, evidence, now_ms);
+}
+
 std::string frame_source_key(const Json& evidence) {
     const Json* frame = first_member(evidence, {"sourceFrameId", "source_frame_id"});
     return fmt::format("{}:{}:{}", evidence["sourceInstanceId"].to_text(), evidence["sourceGeneration"].to_text(),
@@ -206,11 +216,35 @@ void sweep(SightingsMemory& memory, const Scene& scene, const Json& evidence, do
 
 }
 
+std::vector<std::optional<SeenPlace>> places_on_minimap(const SightingsMemory& memory, const Json& snapshot,
+                                                        const Json& player, double game_time, const Json& evidence,
+                                                        std::uint64_t now_ms) {
+    const auto players = snapshot_all_players(snapshot);
+    std::vector<std::optional<SeenPlace>> places(players.size());
+    const bool shows_enemies = evidence::evidence_hp_ratio_fresh(evidence, now_ms);
+    auto time = frame_game_time(evidence, game_time, now_ms);
+    if (evidence.is_null() || !time || (!shows_enemies && !minimap_receipt_is_fresh(evidence, now_ms))) return places;
+
+    // The tick that took the frame in knew its time better.
+    if (const std::string key = frame_source_key(evidence); key == memory.panel_frame_key)
+        time = memory.panel_frame_time;
+    else if (key == memory.frame_key)
+        time = memory.frame_time;
+    if (!time || !(*time >= 0 && *time <= game_time)) return places;
+    const Scene scene(snapshot, player, evidence);
+    for (const RosterPlayer& each : scene.roster()) {
+        const bool may_be_seen = shows_enemies || (scene.is_ally(each) && each.record["isDead"].as_bool() != true);
+        const auto sighting = may_be_seen ? scene.find(each, *time) : std::nullopt;
+        const auto place = static_cast<std::size_t>(&each.record - players.data());
+        if (sighting) places[place] = SeenPlace{sighting->at, game_time - *time};
+    }
+    return places;
+}
+
 Json sighting_json(const EnemySighting& sighting) {
     Json distances = Json::object();
     for (std::string_view objective : {"dragon", "baron", "grubs", "herald", "elder"})
-        if (const auto pit = objective_pit_position(objective == "grubs" ? "voidgrubs" : objective))
-            distances.set(objective, distance(sighting.at, *pit));
+        if (const auto pit = objective_pit_position(objective)) distances.set(objective, distance(sighting.at, *pit));
     return Json::object({{"gameTime", sighting.game_time},
                          {"x", sighting.at.x},
                          {"y", sighting.at.y},
@@ -225,9 +259,14 @@ bool SightingsMemory::sees_the_map_at(double game_time) const {
 
 void update_enemy_sightings(SightingsMemory& memory, std::string_view game_key, const Json& snapshot,
                             const Json& player, double game_time, const Json& visual_evidence, std::uint64_t now_ms) {
-    if (game_key.empty() || !(game_time >= 0) || !std::isfinite(game_time)) return;
-    if (memory.game_key != game_key || memory.last_game_time > game_time)
+    if (game_key.empty() || !snapshot_game_time(snapshot) || !(game_time >= 0) || !std::isfinite(game_time)) return;
+    // Who thinks about a match beside its ticks may know a later moment than the running one.
+    constexpr double longest_stumble = 10;
+    const double back = memory.last_game_time - game_time;
+    if (memory.game_key != game_key || back > longest_stumble)
         memory = SightingsMemory{.game_key = std::string(game_key)};
+    else if (back > 0)
+        return;
     memory.last_game_time = game_time;
     update_enemy_anchors(memory.anchors, snapshot, text_of(player["team"]), game_time, memory.allies);
     const Scene scene(snapshot, player, visual_evidence);
@@ -267,8 +306,7 @@ bool note_jungler_seen(SightingsMemory& memory, std::uint64_t observed_at_ms, st
 
 bool minimap_receipt_positions(const Json& evidence, std::string_view game_key, std::uint64_t now_ms) {
     const auto receipt = evidence::parse_minimap_position_receipt(evidence);
-    return receipt && receipt->game_id == game_key && now_ms >= receipt->observed_at_ms &&
-           now_ms - receipt->captured_at_ms <= std::min(evidence::evidence_span_ms(evidence), receipt_fresh_ms);
+    return receipt && receipt->game_id == game_key && receipt_is_fresh(*receipt, evidence, now_ms);
 }
 
 std::optional<std::uint64_t> fresh_minimap_sightings(SightingsMemory& memory, std::string_view game_key,

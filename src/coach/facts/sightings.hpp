@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 #include "base/core/json.hpp"
 #include "coach/facts/enemy_anchors.hpp"
 #include "coach/facts/jungler_visibility.hpp"
@@ -64,6 +65,15 @@ std::optional<std::uint64_t> fresh_minimap_sightings(SightingsMemory& memory, st
 bool record_minimap_jungler_position(SightingsMemory& memory, std::string_view game_key, const Json& snapshot,
                                      const Json& player, double game_time, const Json& map_position_evidence,
                                      std::uint64_t now_ms);
+
+// Where the newest frame of the minimap shows the players, in the order of all players, and how long ago it was taken
+struct SeenPlace {
+    MapPoint at;
+    double age = 0;  // game seconds
+};
+std::vector<std::optional<SeenPlace>> places_on_minimap(const SightingsMemory& memory, const Json& snapshot,
+                                                        const Json& player, double game_time, const Json& evidence,
+                                                        std::uint64_t now_ms);
 
 // Whether what was read from the minimap belongs to this match and is fresh.
 bool minimap_receipt_positions(const Json& evidence, std::string_view game_key, std::uint64_t now_ms);

@@ -6,6 +6,7 @@
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_lookup.hpp"
 #include "base/game/structures.hpp"
+#include "coach/facts/monster_kills.hpp"
 #include "coach/reminders/conditions/rule_players.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
 #include "coach/reminders/rules/rule_roles.hpp"
@@ -45,38 +46,16 @@ bool is_about_structures_or_monsters(const Json& event) {
                                        "HeraldKill", "RiftHeraldKill", "TurretKilled"});
 }
 
-// What the events so far say of the monsters
-struct MonsterKills {
-    std::optional<double> baron, dragon;  // the latest
-    int voidgrubs = 0;
-    bool herald = false, elder = false;
-    int dragons_of_order = 0, dragons_of_chaos = 0, dragons_of_nobody = 0;
-
-    void add(const Json& event, double time, std::string_view team) {
-        const std::string_view name = text_of(event["EventName"]);
-        if (name == "BaronKill") baron = std::max(baron.value_or(0), time);
-        voidgrubs += one_of(name, {"HordeKill", "VoidgrubKill", "VoidMonsterKill"});
-        herald |= one_of(name, {"HeraldKill", "RiftHeraldKill"});
-        if (name != "DragonKill") return;
-        dragon = std::max(dragon.value_or(0), time);
-        if (ascii_equal(text_of(event["DragonType"]), "elder"))
-            elder = true;
-        else
-            ++(team == "ORDER" ? dragons_of_order : team == "CHAOS" ? dragons_of_chaos : dragons_of_nobody);
-    }
-
-    std::vector<ObjectiveTimer> timers() const {
-        constexpr int all_grubs = 3, soul = 4;
-        std::vector<ObjectiveTimer> timers{{"baron", baron ? *baron + 360 : 1200}};
-        if (!herald) timers.push_back({"herald", 900});
-        if (voidgrubs < all_grubs) timers.push_back({"voidgrubs", 480});
-        // Whether the next one is an elder dragon depends on whose every dragon was.
-        if (dragons_of_nobody > 0 && !elder) return timers;
-        const bool is_elder = elder || std::max(dragons_of_order, dragons_of_chaos) >= soul;
-        timers.push_back({is_elder ? "elder" : "dragon", dragon ? *dragon + (is_elder ? 360 : 300) : 300});
-        return timers;
-    }
-};
+// The monsters that will still appear
+std::vector<ObjectiveTimer> timers_after(const MonsterKills& kills) {
+    std::vector<ObjectiveTimer> timers{{"baron", kills.next_baron()}};
+    if (!kills.herald) timers.push_back({"herald", 900});
+    if (!kills.are_grubs_gone()) timers.push_back({"voidgrubs", 480});
+    // Whether the next one is an elder dragon depends on whose every dragon was.
+    if (kills.dragons_of_nobody > 0 && !kills.elder) return timers;
+    timers.push_back({kills.brings_elder() ? "elder" : "dragon", kills.next_dragon()});
+    return timers;
+}
 
 // "Turret_TChaos_L1_P3_2254202041" or "Turret_T1_L_03_A"
 std::optional<Structure> parse_outer_turret_name(std::string_view name) {
@@ -135,7 +114,7 @@ public:
         state_.observed_at_ms = tick_.now_ms;
         std::erase_if(state_.live_events,
                       [&](const Json& event) { return !(event["expiresAtGameTime"].as_f64().value_or(0) > now_); });
-        state_.timers = read_events().timers();
+        state_.timers = timers_after(read_events());
         state_.initialized = true;
         forget_notices();
         state_.player_free = !is_resting(player_) && !is_resting(tick_.snapshot["activePlayer"]);

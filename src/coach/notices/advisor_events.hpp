@@ -6,20 +6,16 @@
 #include <string_view>
 #include <vector>
 #include "coach/context/tick_view.hpp"
+#include "coach/facts/objective_timers.hpp"
 
 // Follows the great monsters of a match and announces each one some time before it appears.
 namespace tarnivel::coach {
-
-struct ObjectiveTimer {
-    std::string objective;  // "baron", "herald", "voidgrubs", "dragon" or "elder"
-    double spawns_at = 0;   // game time
-};
 
 struct AdvisorEventsState {
     std::uint64_t observed_at_ms = 0;
     double last_game_time = 0;
     std::string game_id, role;
-    std::vector<ObjectiveTimer> timers;
+    std::vector<ObjectiveTimer> timers;                    // here the grubs are "voidgrubs"
     std::set<std::string, std::less<>> announced_windows;  // by objective_window_key
     bool available = false;                                // false after a tick that couldn't be judged
 

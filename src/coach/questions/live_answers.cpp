@@ -12,8 +12,4 @@ bool mayhem_question_state(const CoachServices&, const Json&) { return missing<"
 
 bool publish_mayhem_answer(const CoachServices&, const Json&) { return missing<"questions: Mayhem", bool>(); }
 
-Json build_live_match_facts(const CoachLiveContext&, std::uint64_t) {
-    return missing<"questions: facts of the match", Json>();
-}
-
 }

@@ -2,7 +2,6 @@
 #include <cstdint>
 #include <string_view>
 #include "coach/context/tick_view.hpp"
-#include "coach/facts/coach_live_context.hpp"
 
 namespace tarnivel::coach {
 
@@ -17,7 +16,5 @@ bool mayhem_question_state(const CoachServices& services, const Json& decision);
 
 // Hands what the player chose among the augments to the question that waits for it. False when none does.
 bool publish_mayhem_answer(const CoachServices& services, const Json& reply);
-
-Json build_live_match_facts(const CoachLiveContext& context, std::uint64_t now_ms);
 
 }

@@ -3,6 +3,7 @@
 #include "coach/backend/mainline_session.hpp"
 #include "coach/facts/objective_timers.hpp"
 #include "coach/guidance/decision_records.hpp"
+#include "coach/questions/match_facts.hpp"
 #include "coach/runtime/coach_live_context.hpp"
 #include "coach/runtime/live_state.hpp"
 #include "services/bridge/bridge.hpp"
@@ -46,13 +47,14 @@ Json panel_anchor(const Application& application) {
 }
 
 Json match_value_objective_choice(const CoachServices& services, GuardedLiveState& live, const TickView& tick) {
-    const auto objectives = objective_timer_entries(tick.snapshot, {"dragon", "elder", "baron", "voidgrubs", "herald"});
+    constexpr std::string_view all[] = {"dragon", "elder", "baron", "voidgrubs", "herald"};
+    const auto objectives = objective_timer_entries(tick.snapshot, all);
     if (objectives.empty()) return {};
     const CoachLiveContext context = build_coach_live_context(services, live, tick.snapshot);
-    const Json facts = build_live_match_facts(context, tick.now_ms);
+    const Json facts = build_live_match_facts(context, tick.now_ms, tick.now_ms);
     const Json session = mainline_session_context(services, tick.snapshot);
     const ParticipationMemory memory = live.lock()->participation;
-    for (const std::string& objective : objectives)
+    for (const std::string_view objective : objectives)
         if (auto choice = objective_participation_choice(objective, {context, facts, session, memory})) return *choice;
     return {};
 }

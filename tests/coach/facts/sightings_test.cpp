@@ -65,6 +65,23 @@ struct Sightings : testing::Test {
             {"riotId": "Syn#1", "team": "CHAOS", "championName": "Syndra", "position": "MIDDLE", "isDead": false}]})");
 };
 
+// Who answers a question knows a later second than the tick that still runs.
+TEST_F(Sightings, OutliveAClockThatStumbles) {
+    see({{"syndra", "enemy", 8000, 8100}});
+    for (const double later : {0.4, -0.6, -9.0}) {
+        pass(later);
+        update();
+        EXPECT_TRUE(memory.enemies.contains("syndra")) << game_time;
+    }
+    snapshot.member("gameData").erase("gameTime");
+    game_time = 0;
+    update();
+    EXPECT_TRUE(memory.enemies.contains("syndra")) << "without a time";
+    pass(200);
+    update();
+    EXPECT_TRUE(memory.enemies.empty()) << "the game was put back";
+}
+
 TEST_F(Sightings, RememberWhereAnEnemyWas) {
     see({{"leesin", "enemy", 9000, 4000}, {"syndra", "enemy", 8000, 8100}, {"syndra", "enemy", 1, 1}});
     pass(7.5);

@@ -4,31 +4,16 @@
 #include "base/game/champion_reach.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
+#include "base/game/summoner_spells.hpp"
 #include "coach/context/lane_assignment.hpp"
 #include "coach/reminders/conditions/lineup.hpp"
 #include "coach/reminders/conditions/situation.hpp"
-#include "coach/reminders/conditions/summoner_spells.hpp"
 #include "coach/reminders/rules/condition_catalog.hpp"
 #include "coach/reminders/rules/condition_checks.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
-
-Truth has_spell(const Json& player, std::string_view key) {
-    int others = 0;
-    auto matches = [&](const Json& spell) {
-        const Truth found = summoner_spell_matches(spell, key);
-        others += found == Truth::no;
-        return found == Truth::yes;
-    };
-    const Json& spells = player["summonerSpells"];
-    for (const Json& spell : spells.items())
-        if (matches(spell)) return Truth::yes;
-    for (const auto& member : spells.members())
-        if (matches(member.value)) return Truth::yes;
-    return others >= 2 ? Truth::no : Truth::unknown;
-}
 
 // Most of those ultimates come at level 6. The levels of enemies aren't to be trusted.
 Truth arrives_fast(const Json& player, const Json& condition) {
@@ -53,7 +38,7 @@ Truth brings(const Json& player, const Json& condition) {
         const auto keystone = player["runes"]["keystone"]["id"].as_u64();
         return keystone ? truth_of(keystone == condition["keystone"].as_u64()) : Truth::unknown;
     }
-    if (const auto spell = condition["summoner"].as_text()) return has_spell(player, *spell);
+    if (const auto spell = condition["summoner"].as_text()) return truth_of(player_has_spell(player, *spell));
     if (text_of(condition["category"]) == "fast_arrival") return arrives_fast(player, condition);
     const std::string champion = player_champion_key(player);
     if (champion.empty()) return Truth::unknown;
@@ -66,7 +51,7 @@ Json arrival_facts(std::span<const Json* const> team, std::span<const Truth> fou
     for (std::size_t i = 0; i < team.size(); ++i)
         if (found[i] == Truth::yes) keys.push(player_champion_key(*team[i]));
     const auto teleports =
-        std::ranges::count_if(team, [](const Json* player) { return has_spell(*player, "teleport") == Truth::yes; });
+        std::ranges::count_if(team, [](const Json* player) { return player_has_spell(*player, "teleport") == true; });
     return Json::object({{"fast_arrival_keys", std::move(keys)}, {"teleport_count", teleports}});
 }
 

@@ -4,13 +4,13 @@
 #include "base/core/numbers.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
+#include "base/game/summoner_spells.hpp"
 #include "coach/facts/item_prices.hpp"
 #include "coach/reminders/conditions/event_conditions.hpp"
 #include "coach/reminders/conditions/metrics_roster.hpp"
 #include "coach/reminders/conditions/minion_waves.hpp"
 #include "coach/reminders/conditions/objective_spawns.hpp"
 #include "coach/reminders/conditions/rule_players.hpp"
-#include "coach/reminders/conditions/summoner_spells.hpp"
 
 namespace tarnivel::coach {
 

@@ -1,7 +1,7 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
-#include "coach/reminders/conditions/summoner_spells.hpp"
+#include "base/game/summoner_spells.hpp"
 #include "coach/reminders/texts/placeholders.hpp"
 
 namespace tarnivel::coach {

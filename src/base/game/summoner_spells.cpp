@@ -1,9 +1,9 @@
-#include "coach/reminders/conditions/summoner_spells.hpp"
+#include "base/game/summoner_spells.hpp"
 #include <algorithm>
 #include <array>
 #include "base/core/text.hpp"
 
-namespace tarnivel::coach {
+namespace tarnivel {
 
 namespace {
 
@@ -32,9 +32,9 @@ const SummonerSpell* spell_of(std::string_view key) {
 
 }
 
-Truth summoner_spell_matches(const Json& spell, std::string_view key) {
+std::optional<bool> summoner_spell_matches(const Json& spell, std::string_view key) {
     const SummonerSpell* wanted = spell_of(key);
-    if (!wanted) return Truth::unknown;
+    if (!wanted) return {};
     bool has_name = false;
     for (const Json* name : {&spell, &spell["rawDisplayName"], &spell["displayName"], &spell["name"]}) {
         const auto text = name->as_text();
@@ -42,17 +42,30 @@ Truth summoner_spell_matches(const Json& spell, std::string_view key) {
         has_name = true;
         const std::string lower = to_lower(*text);
         for (const std::string_view part : wanted->names)
-            if (!part.empty() && lower.contains(part)) return Truth::yes;
+            if (!part.empty() && lower.contains(part)) return true;
     }
-    if (has_name) return Truth::no;
+    if (has_name) return false;
     const auto id = spell.contains("id") ? spell["id"].as_i64() : spell["spellId"].as_i64();
-    return id && *id > 0 ? truth_of(*id == wanted->id) : Truth::unknown;
+    return id && *id > 0 ? std::optional(*id == wanted->id) : std::nullopt;
 }
 
 std::optional<std::string_view> summoner_spell_key(const Json& spell) {
     for (const SummonerSpell& each : summoner_spells)
-        if (summoner_spell_matches(spell, each.key) == Truth::yes) return each.key;
+        if (summoner_spell_matches(spell, each.key) == true) return each.key;
     return {};
+}
+
+std::optional<bool> player_has_spell(const Json& player, std::string_view key) {
+    int others = 0;
+    const auto matches = [&](const Json& spell) {
+        const auto found = summoner_spell_matches(spell, key);
+        others += found == false;
+        return found == true;
+    };
+    const Json& spells = player["summonerSpells"];
+    const auto is_named = [&](const Json::Member& slot) { return matches(slot.value); };
+    if (std::ranges::any_of(spells.items(), matches) || std::ranges::any_of(spells.members(), is_named)) return true;
+    return others >= 2 ? std::optional(false) : std::nullopt;
 }
 
 std::optional<std::string_view> summoner_spell_label(std::string_view key, bool is_english) {

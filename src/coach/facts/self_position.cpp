@@ -1,0 +1,60 @@
+#include "coach/facts/self_position.hpp"
+#include <cmath>
+#include "base/core/numbers.hpp"
+#include "base/game/lane_roles.hpp"
+#include "base/game/live_snapshot.hpp"
+#include "base/game/map_regions.hpp"
+#include "base/game/player_champion.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+// The middle of the lane that the role plays in
+std::optional<MapPoint> lane_middle(std::string_view lane) {
+    if (lane == "top") return MapPoint{2500, 12300};
+    if (lane == "mid") return MapPoint{7400, 7400};
+    if (lane == "bot") return MapPoint{12300, 2500};
+    return {};
+}
+
+const ObservedTrack* track_of(const SightingsMemory& memory, const Json& player) {
+    const auto found = memory.allies.find(player_champion_key(player));
+    return found == memory.allies.end() ? nullptr : &found->second;
+}
+
+}
+
+SelfPosition estimate_self_position(const Whereabouts& match, const Json* entry, std::string_view role) {
+    constexpr double recent = 15;
+    if (!entry || (*entry)["isDead"].as_bool() == true) return {};
+    const auto place = static_cast<std::size_t>(entry - snapshot_all_players(match.snapshot).data());
+    if (place < match.seen.size() && match.seen[place]) return {match.seen[place]->at, "observed", {}};
+
+    const ObservedTrack* track = track_of(match.memory, *entry);
+    if (track)
+        if (const auto estimate = tracked_position_estimate(*track, match.game_time))
+            return {estimate->at, "memory", {}};
+    const double age = track ? match.game_time - track->last.time : -1;
+    if (age >= 0 && age <= recent) return {track->last.at, "recent", fmt::format("按你{:.0f}秒前的位置算", age)};
+
+    const std::string_view known_role = normalize_role(role).value_or("");
+    if (known_role != "JUNGLE") {
+        const std::string_view lane = role_lane_word(known_role).value_or("");
+        if (const auto middle = lane_middle(lane))
+            return {middle, "lane_midpoint", fmt::format("按你在{}算", lane_label_zh(lane))};
+        return {};
+    }
+    if (!(age >= 0) || !std::isfinite(age)) return {};
+    const std::string region = map_region_name(track->last.at, text_of(match.player["team"]));
+    return {track->last.at, "last_seen", fmt::format("按你{:.0f}秒前在{}的位置算", age, region)};
+}
+
+std::optional<std::uint64_t> travel_seconds(const std::optional<MapPoint>& from, const std::optional<MapPoint>& to,
+                                            std::optional<double> move_speed) {
+    constexpr double detour = 1.15, slowest = 100;
+    if (!from || !to || !move_speed || !(*move_speed >= slowest) || !std::isfinite(*move_speed)) return {};
+    return rounded_u64(std::ceil(distance(*from, *to) * detour / *move_speed));
+}
+
+}

@@ -1,0 +1,253 @@
+#include "coach/questions/player_facts.hpp"
+#include <algorithm>
+#include <cmath>
+#include "base/core/json_fields.hpp"
+#include "base/core/numbers.hpp"
+#include "base/core/without_nulls.hpp"
+#include "base/game/champion_lineup.hpp"
+#include "base/game/live_snapshot.hpp"
+#include "base/game/map_regions.hpp"
+#include "base/game/player_champion.hpp"
+#include "base/game/roster_details.hpp"
+#include "coach/context/lane_assignment.hpp"
+#include "coach/facts/item_prices.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+// What may be compared of two players: "你高1级、你先到6级"
+struct Comparison {
+    std::int64_t score = 0;
+    std::vector<std::string> parts;
+
+    void add(std::int64_t points, std::string part) {
+        score += points;
+        parts.push_back(std::move(part));
+    }
+};
+
+void compare_levels(Comparison& result, std::int64_t own, std::int64_t enemy) {
+    constexpr std::int64_t ultimates[] = {6, 11, 16};
+    const std::int64_t lead = own - enemy;
+    result.add(std::clamp<std::int64_t>(lead, -2, 2), lead == 0  ? "同级"
+                                                      : lead < 0 ? fmt::format("你低{}级", -lead)
+                                                                 : fmt::format("你高{}级", lead));
+    const auto tier = [&](std::int64_t level) {
+        return std::ranges::count_if(ultimates, [&](std::int64_t ultimate) { return level >= ultimate; });
+    };
+    const auto own_tier = tier(own), enemy_tier = tier(enemy);
+    if (own_tier == enemy_tier) return;
+    const bool is_first = own_tier > enemy_tier;
+    result.add(is_first ? 1 : -1,
+               fmt::format("{}先到{}级", is_first ? "你" : "他", ultimates[std::max(own_tier, enemy_tier) - 1]));
+}
+
+void compare_equipment(Comparison& result, std::optional<double> own, std::optional<double> enemy) {
+    constexpr double a_little = 200, much = 500, very_much = 1000, unit = 50;
+    if (!own || !enemy) return;
+    const double lead = *own - *enemy, size = std::abs(lead);
+    const int points = (size >= much) + (size >= very_much);
+    result.add(lead < 0 ? -points : points,
+               size < a_little ? "装备相当"
+                               : fmt::format("你装备{}{}", lead > 0 ? "多" : "少", rounded_i64(size / unit) * 50));
+}
+
+void compare_health(Comparison& result, std::optional<double> health) {
+    constexpr double hurt = 0.6, badly_hurt = 0.4;
+    if (!health || *health >= hurt) return;
+    result.add(*health < badly_hurt ? -2 : -1,
+               fmt::format("你血量约{}成", std::max<std::int64_t>(rounded_i64(*health * 10), 1)));
+}
+
+std::string_view lean_of(std::int64_t score) { return score < -1 ? "他强" : score >= 2 ? "你强" : "差不多"; }
+
+class PlayerFacts {
+public:
+    PlayerFacts(const PlayerFactInputs& inputs, std::size_t index)
+        : in_(inputs),
+          index_(index),
+          player_(snapshot_all_players(inputs.match.snapshot)[index]),
+          team_(text_of(inputs.match.player["team"])),
+          is_ally_(!team_.empty() && text_of(player_["team"]) == team_),
+          is_dead_(player_["isDead"].as_bool() == true),
+          seen_(inputs.just_seen(index)) {}
+
+    Json build() const {
+        Json facts = Json::object({{"id", fmt::format("p{}", index_)},
+                                   {"champion", player_["championName"]},
+                                   {"token", player_champion_key(player_)},
+                                   {"side", is_ally_ ? "ally" : "enemy"},
+                                   {"self", &player_ == in_.self},
+                                   {"role", role()},
+                                   {"level", player_["level"]},
+                                   {"dead", player_["isDead"]},
+                                   {"respawnSec", respawn()},
+                                   {"scores", scores()},
+                                   {"summonerSpells", spells()},
+                                   {"itemGold", tagged_items_value(player_)},
+                                   {"items", great_items()},
+                                   {"phaseStrength", phase_strength(player_)},
+                                   {"dragonArrival", arrival(in_.dragon)},
+                                   {"baronArrival", arrival(in_.baron)}});
+        add_whereabouts(facts);
+        if (seen_) facts.set("travelFromSelfSec", Json(travel_seconds(in_.position.at, seen_->at, in_.move_speed)));
+        if (!is_ally_) add_enemy(facts);
+        return without_nulls(std::move(facts));
+    }
+
+private:
+    Json role() const {
+        const auto assigned = assigned_lane_label(player_, is_ally_, in_.client_context);
+        return assigned ? Json(*assigned) : player_["position"].is_text() ? player_["position"] : Json();
+    }
+
+    Json respawn() const {
+        const auto seconds = is_dead_ ? player_["respawnTimer"].as_f64() : std::nullopt;
+        return seconds ? Json(rounded_i64(*seconds)) : Json();
+    }
+
+    Json scores() const {
+        Json scores = Json::object();
+        for (const char* name : {"kills", "deaths", "assists", "creepScore"}) scores.set(name, player_["scores"][name]);
+        return scores;
+    }
+
+    Json spells() const {
+        Json names = Json::array();
+        for (const char* slot : {"summonerSpellOne", "summonerSpellTwo"})
+            if (const Json& name = player_["summonerSpells"][slot]["displayName"]; name.is_text()) names.push(name);
+        return names;
+    }
+
+    Json great_items() const {
+        constexpr std::size_t most = 6;
+        constexpr double great = 1300;
+        Json names = Json::array();
+        for (const Json& item : player_["items"].items())
+            if (names.size() < most && item["count"].as_f64() != 0 && item["consumable"].as_bool() != true &&
+                item["price"].as_f64().value_or(0) >= great && item["displayName"].is_text())
+                names.push(item["displayName"]);
+        return names;
+    }
+
+    std::optional<int> phase_strength(const Json& player) const {
+        const auto phase = game_phase_index(in_.match.game_time);
+        return phase ? champion_phase_strength(player, {}, *phase) : std::nullopt;
+    }
+
+    Json arrival(const ArrivalModel& model) const {
+        const ArrivalRow* row = model.row_of(index_);
+        if (!row || !row->arrival) return {};
+        Json told = Json::object({{"seconds", rounded_i64(*row->arrival)}, {"positionSource", row->source}});
+        if (row->is_missing && !row->is_dead) told.set("possibleOnly", true);
+        return told;
+    }
+
+    Json place(MapPoint at, double age) const {
+        return Json::object({{"region", map_region_name(at, team_)}, {"ageSec", rounded_i64(age)}});
+    }
+
+    // With whether the river's other half lies between him and the player
+    Json place_with_half(MapPoint at, double age) const {
+        constexpr double undecided = 1000;
+        Json told = place(at, age);
+        const double his = at.y - at.x, own = in_.seen_self ? in_.seen_self->y - in_.seen_self->x : 0;
+        if (in_.seen_self && std::min(std::abs(his), std::abs(own)) >= undecided)
+            told.set("oppositeMapSide", (his > 0) != (own > 0));
+        return told;
+    }
+
+    // Where the enemy was seen last, however long ago
+    std::optional<SeenPlace> last_seen() const {
+        const auto found = in_.match.memory.enemies.find(player_champion_key(player_));
+        if (is_ally_ || is_dead_ || found == in_.match.memory.enemies.end()) return {};
+        const double age = in_.match.game_time - found->second.game_time;
+        return age >= 0 ? std::optional(SeenPlace{found->second.at, age}) : std::nullopt;
+    }
+
+    void add_whereabouts(Json& facts) const {
+        const Json& name = player_["championName"];
+        const std::string who(text_of(name).empty() ? "未知英雄" : text_of(name));
+        std::string summary = who + "：现在没看到；本次记录里还没有露头";
+        if (seen_) {
+            const Json& told = facts.set("observed", place_with_half(seen_->at, seen_->age));
+            summary = fmt::format("{}：现在看到在{}", who, text_of(told["region"]));
+        }
+        if (const auto last = last_seen()) {
+            const Json& told = facts.set("lastSeen", place_with_half(last->at, last->age));
+            if (!seen_) summary = last_seen_summary(who, told);
+        }
+        if (is_ally_ && !is_dead_ && !seen_) add_ally_memory(facts, who, summary);
+        facts.set("positionSummary", is_dead_ ? who + "：已阵亡，现在没看到" : summary);
+    }
+
+    static std::string last_seen_summary(const std::string& who, const Json& told) {
+        return fmt::format("{}：现在没看到；最后 {} 秒前在{}", who, told["ageSec"].as_u64().value_or(0),
+                           text_of(told["region"]));
+    }
+
+    void add_ally_memory(Json& facts, const std::string& who, std::string& summary) const {
+        constexpr double longest_age = 30;
+        const auto track = in_.match.memory.allies.find(player_champion_key(player_));
+        if (track == in_.match.memory.allies.end()) return;
+        if (const auto at = tracked_position_estimate(track->second, in_.match.game_time)) {
+            Json& told = facts.set("allyEstimate", place(at->at, at->age));
+            told.set("source", at->is_estimated ? "ally_motion_estimate" : "ally_last_seen");
+            summary = fmt::format("{}：现在没看到；按 {} 秒前的位置估计在{}", who, rounded_u64(at->age),
+                                  text_of(std::as_const(told)["region"]));
+            return;
+        }
+        const double age = in_.match.game_time - track->second.last.time;
+        if (!(age >= 0 && age <= longest_age)) return;
+        Json& told = facts.set("allyLastSeen", place(track->second.last.at, age));
+        told.set("source", "ally_last_seen");
+        summary = last_seen_summary(who, told);
+    }
+
+    void add_enemy(Json& facts) const {
+        const auto from = seen_ ? seen_ : last_seen();
+        if (from && in_.anchor && !is_dead_) {
+            const double way = distance(from->at, *in_.anchor) / enemy_move_speed;
+            facts.set("lastSeenToSelfTravelSec", rounded_i64(way));
+            facts.set("earliestPossibleToSelfSec", rounded_i64(std::max(way - from->age, 0.0)));
+        }
+        facts.set("vsYou", compared());
+    }
+
+    Json compared() const {
+        const auto own_level = in_.self ? (*in_.self)["level"].as_i64() : std::nullopt;
+        const auto level = player_["level"].as_i64();
+        if (team_.empty() || !own_level || !level) return {};
+        Comparison result;
+        compare_levels(result, *own_level, *level);
+        compare_equipment(result, tagged_items_value(*in_.self), tagged_items_value(player_));
+        compare_health(result, in_.health);
+        const int own_strength = phase_strength(*in_.self).value_or(0), strength = phase_strength(player_).value_or(0);
+        if (own_strength > 0 && strength < 0) result.add(1, "你这阶段强");
+        if (own_strength < 0 && strength > 0) result.add(-1, "他这阶段强");
+        return Json::object({{"lean", lean_of(result.score)},
+                             {"diff", fmt::format("{}", fmt::join(result.parts, "、"))},
+                             {"levels", fmt::format("你{}级，他{}级", *own_level, *level)},
+                             {"score", result.score}});
+    }
+
+    const PlayerFactInputs& in_;
+    const std::size_t index_;
+    const Json& player_;
+    const std::string_view team_;
+    const bool is_ally_, is_dead_;
+    const std::optional<SeenPlace> seen_;
+};
+
+}
+
+std::optional<SeenPlace> PlayerFactInputs::just_seen(std::size_t index) const {
+    constexpr double longest_age = 2;
+    const auto seen = index < match.seen.size() ? match.seen[index] : std::nullopt;
+    return seen && seen->age <= longest_age ? seen : std::nullopt;
+}
+
+Json player_facts(const PlayerFactInputs& inputs, std::size_t index) { return PlayerFacts(inputs, index).build(); }
+
+}
