@@ -176,6 +176,8 @@ TEST_F(RenderedMontage, LeavesNothingWhenItIsCancelled) {
     Cancellable work{Scope()};
     job.report_progress = [&](double) { work.cancel(); };
     EXPECT_EQ(render(work.scope()).error().cause(), "montage_cancelled");
+    EXPECT_EQ(run_montage_job(work.scope(), find_video_tools(Scope()).value(), job).error().cause(),
+              "montage_cancelled");
     job.report_progress = [](double) {};
     int asked = 0;
     job.is_wanted = [&] { return ++asked < 2; };

@@ -82,7 +82,11 @@ Result<Json> run_montage_job(const Scope& scope, const VideoTools& tools, const 
         if (!scope.check() || !job.is_wanted()) return fail(was_cancelled);
         return {};
     };
-    const Json recording = TRY(tools.describe(scope, job.recording));
+    const auto describe = [&](const fs::path& video) {
+        auto description = tools.describe(scope, video);
+        return scope.check() ? std::move(description) : fail(was_cancelled);
+    };
+    const Json recording = TRY(describe(job.recording));
     const bool has_sound =
         !job.options.mute && has_stream(recording, [](const Json& stream) { return stream["codec_type"] == "audio"; });
     const auto folder = WorkFolder::make();
@@ -93,7 +97,7 @@ Result<Json> run_montage_job(const Scope& scope, const VideoTools& tools, const 
     const MontageScript script = montage_script(job.recording, job.clips, job.options, has_sound);
     TRY(render(scope, tools, folder->path(), script, job));
     const fs::path made = folder->path() / montage_file;
-    Json video = TRY(tools.describe(scope, made));
+    Json video = TRY(describe(made));
     if (!is_as_planned(video, job.options, script.length)) return fail("montage_output_invalid");
 
     if (const auto kept = replace_with_copy(job.file, made, {.before_replacing = check_wanted}); !kept)
