@@ -109,6 +109,42 @@ TEST_F(MainPage, FindsSettingsOfAllGroupsInBothLanguagesAndComesBackToThePageBef
         << found.to_text();
 }
 
+TEST_F(MainPage, TheKeyThatChoosesFromAListLeavesItClosed) {
+    Json roles = Json::object();
+    for (const char* role : {"TOP", "JUNGLE", "MID", "ADC", "SUPPORT"})
+        roles.set(role, Json::object({{"heroes", Json::array()}, {"source", "auto"}}));
+    answer("bp_pool_snapshot", Json::object({{"enabled", true}, {"role", "TOP"}, {"roles", roles}}));
+    int chosen = 0;
+    commands["bp_pool_update"] = [&](Invocation invocation) {
+        ++chosen;
+        invocation.resolve({});
+    };
+    commands["focus"] = [](Invocation invocation) {
+        invocation.window().focus().value();
+        invocation.resolve({});
+    };
+    commands["press_enter"] = [](Invocation invocation) {
+        constexpr unsigned long enter = 0xff0d;
+        display().press_key(enter);
+        display().release_key(enter);
+        invocation.resolve({});
+    };
+    access = [](std::string_view, const Caller&) { return Result<>(); };
+    const Json found = look(R"(
+        await go("/champions");
+        await tarnivel.invoke("focus");
+        await until(() => document.hasFocus() && find("[aria-haspopup=listbox]"));
+        find("[aria-haspopup=listbox]").click();
+        await until(() => find(".one-of-list input"));
+        let released = false;
+        addEventListener("keyup", () => (released = true));
+        await tarnivel.invoke("press_enter");
+        await until(() => released);
+        finish(find(".one-of-list") === null);)");
+    EXPECT_EQ(found, Json(true)) << found.to_text();
+    EXPECT_EQ(chosen, 1);
+}
+
 TEST_F(MainPage, AsksWhatClosingShouldMean) {
     answer("window_close_prompt_ack", Json::object({{"accepted", true}}));
     std::string choice;

@@ -2,6 +2,8 @@
 #include <algorithm>
 #include <cmath>
 #include "base/core/log.hpp"
+#include "platform/system/pointer.hpp"
+#include "services/overlays/windows/window_drag.hpp"
 
 namespace tarnivel::commands {
 
@@ -79,6 +81,13 @@ PhysicalPosition centered_window_origin(const Monitor& monitor, PhysicalSize siz
                                size);
 }
 
+PhysicalPosition origin_around_point(PhysicalPosition point, const Bounds& window, PhysicalSize size) {
+    const auto origin = [](int at, int before, int size_before, int size_now) {
+        return at - static_cast<int>(std::lround(double(at - before) * size_now / std::max(size_before, 1)));
+    };
+    return {origin(point.x, window.x, window.width, size.width), origin(point.y, window.y, window.height, size.height)};
+}
+
 std::optional<Monitor> monitor_containing_point(const std::vector<Monitor>& monitors, PhysicalPosition point) {
     for (const Monitor& monitor : monitors) {
         const Bounds& area = monitor.work_area;
@@ -141,9 +150,20 @@ Result<DisplayScaleInfo> MainWindowScale::apply_display_scale(DisplayScaleSettin
     setting.percent = normalize_scale_percent(setting.percent);
     TRY(settings_.commit_setting_value(
         scale_key, Json::object({{"userScalePercent", setting.percent}, {"autoFit", setting.auto_fit}})));
-    if (auto window = application_.window("main")) return apply_main_viewport_contract(*window);
+    if (const auto window = application_.window("main")) {
+        TRY(hold_under_pointer(*window, compute_display_scale(current_monitor(*window), setting).physical));
+        return apply_main_viewport_contract(*window);
+    }
     changed_();
     return compute_display_scale(primary_monitor(), setting);
+}
+
+// The button by which the player changes the size mustn't move away from his next click.
+Result<> MainWindowScale::hold_under_pointer(const WebWindow& window, PhysicalSize size) {
+    const auto place = overlays::window_outer_bounds(window);
+    const auto pointer = watch_pointer()();
+    if (!place || !pointer || !overlays::contains_point(*place, pointer->x, pointer->y)) return {};
+    return window.set_position(origin_around_point({pointer->x, pointer->y}, *place, size));
 }
 
 Result<> MainWindowScale::apply_size(const WebWindow& window, const DisplayScaleInfo& info, bool physical) {

@@ -29,6 +29,8 @@ unsigned normalize_scale_percent(unsigned percent);
 DisplayScaleInfo compute_display_scale(const std::optional<Monitor>& monitor, DisplayScaleSetting setting);
 PhysicalPosition clamp_window_origin(const Monitor& monitor, PhysicalPosition origin, PhysicalSize size);
 PhysicalPosition centered_window_origin(const Monitor& monitor, PhysicalSize size);
+// Where a window of another size has to stand so that the pointer is over the same part of it.
+PhysicalPosition origin_around_point(PhysicalPosition point, const Bounds& window, PhysicalSize size);
 std::optional<Monitor> monitor_containing_point(const std::vector<Monitor>& monitors, PhysicalPosition point);
 
 DisplayScaleSetting read_display_scale_setting(const settings::Settings& settings);
@@ -59,6 +61,7 @@ public:
     void geometry_changed(const WebWindow& window);
 
 private:
+    Result<> hold_under_pointer(const WebWindow& window, PhysicalSize size);
     Result<> apply_size(const WebWindow& window, const DisplayScaleInfo& info, bool physical);
     Result<> clamp_into_work_area(const WebWindow& window, const Monitor& monitor);
     Result<> fit_to_work_area(const WebWindow& window);

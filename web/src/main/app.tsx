@@ -69,6 +69,23 @@ const useKeys = () =>
         return () => removeEventListener("keydown", press);
     }, []);
 
+const textSize = 15;
+const noteSize = 13;
+const leastOnScreen = 11;
+
+/** On a small screen all of the window is smaller. Its notes are as large as they have to be, up to the other text. */
+const useReadableNotes = () =>
+    useLayoutEffect(() => {
+        const fit = () => {
+            const scale = outerWidth / innerWidth || 1;
+            const size = Math.min(textSize, Math.max(noteSize, leastOnScreen / scale));
+            document.documentElement.style.setProperty("--note", `${size}px`);
+        };
+        fit();
+        addEventListener("resize", fit);
+        return () => removeEventListener("resize", fit);
+    }, []);
+
 export const App = ({ first }: { first: Locale }) => {
     useLocale(first);
     const t = useTexts(texts);
@@ -81,6 +98,7 @@ export const App = ({ first }: { first: Locale }) => {
     useClips(moment);
     useEventsThatLead();
     useKeys();
+    useReadableNotes();
     return (
         <>
             <Bar place={page.found.place} news={news} />

@@ -77,10 +77,12 @@ export type Found = ReturnType<typeof lookUp>;
 /** The pages beside and above one. */
 export const hereOf = ({ place, group, depth, pattern, props }: Found, t: typeof zh): Here => {
     const above = depth > 0 ? openPlaces.find(({ name }) => name === place) : undefined;
+    const tabs = Object.entries(group)
+        .filter(([beside]) => exists(beside) && !(place === "settings"))
+        .map(([beside, name]) => ({ address: filled(beside, props), name: t.tabs[name!], open: beside === pattern }));
     return {
-        tabs: Object.entries(group)
-            .filter(([beside]) => exists(beside) && !(place === "settings"))
-            .map(([beside, name]) => ({ address: filled(beside, props), name: t.tabs[name!], open: beside === pattern })),
+        tabs,
+        title: !above && tabs.length > 1 ? t.places[place] : undefined,
         parent: above && { address: above.address, name: t.places[place] },
     };
 };

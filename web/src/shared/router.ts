@@ -74,6 +74,8 @@ export const useDraft = (name: string, first = "") => {
 export interface Here {
     /** The pages beside this one, if there are any. */
     tabs: { address: string; name: string; open: boolean }[];
+    /** What they have in common. It stands above them all, so that the tabs stay where they are. */
+    title?: string;
     /** The page above it. */
     parent?: { address: string; name: string };
 }

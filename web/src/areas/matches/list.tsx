@@ -88,7 +88,7 @@ export default () => {
         );
     };
     return (
-        <Page title={t.title} layout="side">
+        <Page layout="side">
             <>
                 {isOld && matches.length > 0 && <Notice tone="info" text={t.old} dismiss={() => setUpdate(undefined)} />}
                 {content()}

@@ -1,5 +1,4 @@
 export const zh = {
-    title: "对局",
     partners: "常一起玩",
     teammate: "队友",
     won: (wins: number, games: number) => `${games} 局 ${wins} 胜`,
@@ -13,7 +12,6 @@ export const zh = {
     errors: { local_matches_cache_unavailable: "对局没能读取，请再试一次。", local_matches_cache_task_failed: "对局没能读取，请再试一次。" },
 };
 export const en: typeof zh = {
-    title: "Matches",
     partners: "Often played with",
     teammate: "Teammate",
     won: (wins, games) => `${wins} of ${games} won`,

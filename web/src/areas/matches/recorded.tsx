@@ -50,7 +50,7 @@ export default () => {
         return <State kind="empty" text={t.none} action={{ text: t.settings, do: () => open("/settings/recording") }} />;
     };
     return (
-        <Page title={t.title} settings="recording" layout="side">
+        <Page settings="recording" layout="side">
             {content()}
         </Page>
     );

@@ -1,5 +1,4 @@
 export const zh = {
-    title: "对局",
     matchAt: (time: string) => `${time} 开始的对局`,
     match: "对局",
     limited: "这里只显示最近录制的对局。",
@@ -9,7 +8,6 @@ export const zh = {
     errors: { history_unavailable: "录制的对局没能读取，请再试一次。", history_main_window_only: "录制的对局没能读取，请再试一次。" },
 };
 export const en: typeof zh = {
-    title: "Matches",
     matchAt: (time) => `Match at ${time}`,
     match: "Match",
     limited: "Only the latest recordings are listed.",

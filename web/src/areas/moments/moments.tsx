@@ -127,14 +127,14 @@ export default ({ moment: wanted }: PageProps) => {
     useLayoutEffect(() => void again(), [player]);
     if (!known?.items.length)
         return (
-            <Page title={t.title} settings="recording">
+            <Page settings="recording">
                 {known ? <Nothing known={known} /> : <Unknown failure={failure} again={again} />}
             </Page>
         );
     const { items, limit, enabled } = known;
     const shown = items.find(({ id }) => id === wanted) ?? items[0]!;
     return (
-        <Page title={t.title} settings="recording" layout="list">
+        <Page settings="recording" layout="list">
             <>
                 {enabled && items.length >= limit && <Notice tone="info" text={t.full(limit)} />}
                 <List

@@ -1,7 +1,6 @@
 import type { Moment } from "./kept_moments";
 
 export const zh = {
-    title: "精彩片段",
     login: "精彩片段属于你的 League 账号。登录 Tarnivel 并打开 League 客户端，就能看到它们。",
     account: "账号设置",
     intro: "提醒之后的精彩团战可以自动保存成短片。",
@@ -38,7 +37,6 @@ export const zh = {
     },
 };
 export const en: typeof zh = {
-    title: "Moments",
     login: "Moments belong to your League account. Sign in to Tarnivel and open the League client to see them.",
     account: "Account",
     intro: "Fights that followed a reminder can be kept as short clips.",

@@ -37,6 +37,7 @@ const inMatch = (state: object) => ({
 export default {
     "recordings and their room": { address, answers, everyScale: true },
     "recording is new": { address, answers: { ...answers, recording_get_notices: ["upgrade", "lowDisk"] } },
+    "no video yet": { address, answers: { ...answers, recording_get_setup: notChosen, recording_get_notices: ["upgrade"] } },
     "no folder is chosen yet": {
         address,
         answers: { ...answers, recording_get_setup: notChosen, recording_save_setup: refused("recording_directory_required") },

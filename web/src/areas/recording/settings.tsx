@@ -5,18 +5,17 @@ import { fileSize, gigabytes } from "../../shared/formats";
 import { ActionRow, ask, Light, Notice, Row, Switch, useSetting } from "../../shared/parts";
 import { source, useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
+import { notices, useMakesVideos } from "./setup";
 import { SetupRows } from "./setup_rows";
 import { states, useRecordingState } from "./state";
 import * as stateTexts from "./state_texts";
 import * as texts from "./texts";
 
-type NoticeName = keyof typeof texts.zh.notices;
-const notices = source<NoticeName[]>({ ask: "recording_get_notices", event: "tarn:recording-notices-changed", everyones: true });
-
 /** One at a time, in the program's order. The first one may switch recording off. */
-const Notices = () => {
+const Notices = ({ makesVideos }: { makesVideos: boolean }) => {
     const t = useTexts(texts);
-    const { value: [notice] = [], again } = useSource(notices);
+    const { value = [], again } = useSource(notices);
+    const notice = value.find((name) => makesVideos || name !== "upgrade");
     const [failure, setFailure] = useState<Failure>();
     if (!notice) return null;
     const acknowledge = (disable: boolean) =>
@@ -56,11 +55,13 @@ const RecordMatches = () => {
 
 const State = () => {
     const t = useTexts(stateTexts);
+    const { state: label } = useTexts(texts);
+    const { value: wanted } = useSource(automatic, (config) => config?.recordingEnabled !== false);
     const state = useRecordingState();
     if (!state) return null;
     return (
-        <Row group label={useTexts(texts).state}>
-            <Light tone={states[state]}>{t.states[state]}</Light>
+        <Row group label={label}>
+            <Light tone={states[state]}>{state === "disabled" && wanted ? t.paused : t.states[state]}</Light>
         </Row>
     );
 };
@@ -105,13 +106,16 @@ const MakeRoom = () => {
     return <ActionRow label={t.makeRoom} note={t.makeRoomNote} action={{ text: t.clear, do: begin }} errors={t.refusals} />;
 };
 
-export default () => (
-    <>
-        <Notices />
-        <RecordMatches />
-        <State />
-        <SetupRows />
-        <StorageTaken />
-        <MakeRoom />
-    </>
-);
+export default () => {
+    const makesVideos = useMakesVideos();
+    return (
+        <>
+            <Notices makesVideos={makesVideos} />
+            {makesVideos && <RecordMatches />}
+            {makesVideos && <State />}
+            <SetupRows />
+            <StorageTaken />
+            <MakeRoom />
+        </>
+    );
+};

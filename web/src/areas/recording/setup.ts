@@ -2,6 +2,7 @@ import { useState } from "preact/hooks";
 import { call } from "../../shared/call";
 import { useSetting } from "../../shared/parts";
 import { source, useSource } from "../../shared/source";
+import type { zh as texts } from "./texts";
 
 export type Quality = "economy" | "balanced" | "high" | "480p20" | "720p30" | "720p60" | "1080p30" | "1080p60" | "source30" | "source60";
 
@@ -22,6 +23,12 @@ interface Setup {
 }
 
 const setup = source<Setup>({ ask: "recording_get_setup", event: "tarn:auto-config-updated", everyones: true });
+
+/** Until the player has looked at the set-up there are no videos, whatever his other settings say. */
+export const useMakesVideos = () => useSource(setup, ({ settings }) => settings.completed).value === true;
+
+type NoticeName = keyof typeof texts.notices;
+export const notices = source<NoticeName[]>({ ask: "recording_get_notices", event: "tarn:recording-notices-changed", everyones: true });
 
 // For a player whose record is damaged: saving replaces it.
 export const afresh: Setup = {
@@ -59,6 +66,8 @@ export const useSetup = () => {
     const begin = async () => {
         const now = await saved(chosen, true);
         want({});
+        // That videos are made now is no news for him.
+        await call("recording_acknowledge_notice", { notice: "upgrade", disable: false }).then(notices.again, reportError);
         await setup.save(now, async () => now);
         return undefined;
     };

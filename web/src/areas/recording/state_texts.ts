@@ -2,6 +2,7 @@ import type { RecordingState } from "./state";
 
 export const zh = {
     title: "录制",
+    paused: "已暂停",
     change: "设置",
     states: {
         recording: "正在录制",
@@ -17,6 +18,7 @@ export const zh = {
 };
 export const en: typeof zh = {
     title: "Recording",
+    paused: "Paused",
     change: "Settings",
     states: {
         recording: "Recording",

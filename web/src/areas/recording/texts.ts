@@ -1,5 +1,5 @@
 export const zh = {
-    record: "录制对局",
+    record: "录制对局视频",
     state: "录制状态",
     storage: "录像占用空间",
     taken: (size: string, matches: number) => `${size}，${matches} 场对局`,
@@ -28,7 +28,7 @@ export const zh = {
     },
 };
 export const en: typeof zh = {
-    record: "Record matches",
+    record: "Record videos of matches",
     state: "Right now",
     storage: "Space taken",
     taken: (size, matches) => `${size}, ${matches} ${matches === 1 ? "match" : "matches"}`,

@@ -106,7 +106,7 @@ const Failed = ({ snapshot: { session } }: { snapshot: Snapshot }) => {
 export default () => {
     const t = useTexts(texts);
     return (
-        <Page title={t.title} layout="side">
+        <Page layout="side">
             <Await of={library}>{(snapshot) => <OfTheMatch snapshot={snapshot} />}</Await>
             <>
                 <Section title={t.heard}>

@@ -1,5 +1,4 @@
 export const zh = {
-    title: "上一局的提醒",
     made: "只为这一局做的提醒",
     keepLater: "对局结束后可以保存。",
     none: "上一局没有临时提醒。",
@@ -14,7 +13,6 @@ export const zh = {
     forget: "不要了",
 };
 export const en: typeof zh = {
-    title: "Reminders of the last match",
     made: "Made for this match alone",
     keepLater: "You can keep them after the match.",
     none: "No reminders were made for the last match alone.",

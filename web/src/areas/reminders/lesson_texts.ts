@@ -1,5 +1,4 @@
 export const zh = {
-    title: "课程",
     none: "还没有导入的课程。",
     about: "课程怎么用",
     aboutText: "对局中，合适的课程会按英雄和对位自动讲给你听。关掉的课程不会讲。",
@@ -43,7 +42,6 @@ export const zh = {
     givingWay: "这些会让给更合适的课程：",
 };
 export const en: typeof zh = {
-    title: "Lessons",
     none: "No lessons have been imported yet.",
     about: "How lessons work",
     aboutText: "In a match, the lesson that fits your champion and lane is told to you. One that is off isn't.",

@@ -177,7 +177,7 @@ const OwnLessons = ({ snapshot }: { snapshot: Snapshot }) => {
 export default () => {
     const t = useTexts(texts);
     return (
-        <Page title={t.title} layout="side">
+        <Page layout="side">
             <Await of={library}>
                 {(snapshot) => (
                     <>

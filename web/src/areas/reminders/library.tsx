@@ -158,7 +158,7 @@ export default ({ plan, edit }: PageProps) => {
     const { value: snapshot } = useSource(library);
     const selected = plan ?? (snapshot && plansInOrder(snapshot)[0]?.id);
     return (
-        <Page title={t.title} settings="reminders" layout="list">
+        <Page settings="reminders" layout="list">
             <Await of={library} errors={t.errors}>
                 {(known) => <Plans snapshot={known} selected={selected} />}
             </Await>

@@ -1,5 +1,4 @@
 export const zh = {
-    title: "提醒",
     count: (count: number) => `${count} 条提醒`,
     withChampion: (champion: string) => `用${champion}时开启`,
     newPlan: "新建方案",
@@ -45,7 +44,6 @@ export const zh = {
     errors: { invalid_reminder_library: "提醒库读不出来。什么都没有改动，现在也不能编辑。" },
 };
 export const en: typeof zh = {
-    title: "Reminders",
     count: (count) => `${count} ${count === 1 ? "reminder" : "reminders"}`,
     withChampion: (champion) => `On with ${champion}`,
     newPlan: "New plan",

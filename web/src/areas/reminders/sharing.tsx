@@ -175,7 +175,7 @@ const PassOn = ({ snapshot, plan }: { snapshot: Snapshot; plan?: string }) => {
 export default ({ plan }: PageProps) => {
     const t = useTexts(texts);
     return (
-        <Page title={t.title} layout="side">
+        <Page layout="side">
             <Await of={library}>{(snapshot) => <Paste snapshot={snapshot} />}</Await>
             <Section title={t.passOn}>
                 <Await of={library}>{(snapshot) => <PassOn snapshot={snapshot} plan={plan} />}</Await>

@@ -1,5 +1,4 @@
 export const zh = {
-    title: "分享提醒",
     pasteTitle: "添加别人的方案",
     pasteHint: "把分享码粘贴到这里",
     take: "添加这个方案",
@@ -21,7 +20,6 @@ export const zh = {
     copyFailed: "没能复制，请手动选中分享码。",
 };
 export const en: typeof zh = {
-    title: "Share reminders",
     pasteTitle: "Take over a plan",
     pasteHint: "Paste its code here",
     take: "Add this plan",

@@ -41,7 +41,11 @@ const ListOfOptions = (props: { options: readonly Option[]; value?: string; choo
                     aria-label={t.find}
                     value={search}
                     onInput={(event) => setSearch(event.currentTarget.value)}
-                    onKeyDown={(event) => event.key === "Enter" && found[0] && props.choose(found[0].value)}
+                    onKeyDown={(event) => {
+                        if (event.key !== "Enter") return;
+                        event.preventDefault(); // it would press the button that gets the focus back
+                        if (found[0]) props.choose(found[0].value);
+                    }}
                 />
             )}
             {found.map(({ value, text, group }, index) => (

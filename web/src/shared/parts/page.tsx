@@ -21,7 +21,8 @@ export const Link = (props: { to: string; class?: string; current?: boolean; chi
 /**
  * A page of the main window. `layout` "side" has a wide column and notes beside it, "list" a narrow one with details
  * beside it: give it two children, one for each column. The pages beside this one and the one above it show by
- * themselves. `settings` is the group of settings that belongs to the page.
+ * themselves; those beside each other are titled by their place, so that their tabs stay where they are. `settings` is
+ * the group of settings that belongs to the page.
  */
 export const Page = (props: {
     title?: string;
@@ -30,19 +31,19 @@ export const Page = (props: {
     children: ComponentChildren;
 }) => {
     const t = useTexts(texts);
-    const { tabs, parent } = useHere();
+    const { tabs, title = props.title, parent } = useHere();
     const scroller = useScrollPosition<HTMLElement>();
     const { layout = "wide" } = props;
     return (
         <main class={`page ${layout}`} ref={scroller}>
-            {props.title && (
+            {title && (
                 <header>
                     {parent && (
                         <Link class="parent" to={parent.address}>
                             ‹ {parent.name}
                         </Link>
                     )}
-                    <h1>{props.title}</h1>
+                    <h1>{title}</h1>
                     {tabs.length > 1 && (
                         <nav class="tabs">
                             {tabs.map(({ address, name, open }) => (
