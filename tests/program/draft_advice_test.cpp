@@ -1,7 +1,9 @@
 #include <gmock/gmock.h>
 #include "base/core/atomic_file.hpp"
+#include "platform/system/windows.hpp"
 #include "services/lcu/client_http.hpp"
 #include "support/backend/scripted_backend.hpp"
+#include "support/game_window/scripted_game_window.hpp"
 #include "support/league_client/scripted_league_client.hpp"
 #include "support/net/socket_listener.hpp"
 #include "support/parsed.hpp"
@@ -12,10 +14,14 @@
 namespace tarnivel::test {
 namespace {
 
+constexpr std::string_view main = "overlay-main";
 constexpr std::string_view analysis = "POST /api/algo/realtime";
 
 struct DraftAdvice : testing::Test {
-    DraftAdvice() { profile.store_settings(parsed(R"({"authSession": {"token": "t"}, "clientLocale": "en-US"})")); }
+    DraftAdvice() {
+        setenv("DISPLAY", display.name().c_str(), 1);
+        profile.store_settings(parsed(R"({"authSession": {"token": "t"}, "clientLocale": "en-US"})"));
+    }
 
     void begin_draft() {
         program.emplace(profile, display, StartedProgram::Options{.environment = {{"TARNIVEL_PERF_SAFE_MODE", "0"}}});
@@ -32,6 +38,18 @@ struct DraftAdvice : testing::Test {
                             fmt::format("document.querySelector('.draft')?.innerText.includes(\"{}\")", words));
     }
 
+    // The client's own window, in front of the program's
+    void show_client(const Bounds& place) {
+        program->wait_for_main_window();
+        client_window.emplace(place, display.name(), "LeagueClient.exe");
+    }
+    static std::optional<Bounds> place_of(std::string_view label) {
+        const auto windows = list_windows().value();
+        for (const DesktopWindow& found : windows)
+            if (found.visible && found.title == fmt::format("Tarnivel — {}", label)) return found.bounds;
+        return {};
+    }
+
     void wait_for_windows(std::initializer_list<std::string_view> labels) {
         for (const std::string_view label : labels)
             ASSERT_TRUE(eventually([&] { return !program->evaluate_if_there(label, "1").is_null(); })) << label;
@@ -42,6 +60,7 @@ struct DraftAdvice : testing::Test {
     ScriptedLeagueClient client;
     ScriptedBackend backend;
     std::optional<StartedProgram> program;
+    std::optional<ScriptedGameWindow> client_window;
     std::optional<SocketListener> listener;
 };
 
@@ -110,6 +129,53 @@ TEST_F(DraftAdvice, StandsInWindowsOfItsOwn) {
 
     program->wait_until("overlay-draft-summary", "document.querySelectorAll('header button')[1].click(), true");
     program->wait_until("overlay-main", "document.querySelector('.meetings')?.innerText.includes('48%')");
+}
+
+TEST_F(DraftAdvice, HidesNothingOfTheClient) {
+    backend.answer(analysis, parsed(R"({"data": {"dashboard": {"top_picks": [{"hero": {"key": "Garen"}}]}}})"));
+    begin_draft();
+    show_client({320, 180, 1280, 720});
+    wait_for_words("Garen");
+    const auto is_beside = [&] {
+        const auto place = place_of(main);
+        return place && place->x == 1600 && place->width == 320 && place->height < 200;
+    };
+    EXPECT_TRUE(eventually(is_beside)) << "as tall as its text";
+
+    client_window->move({160, 90, 1600, 900});
+    const auto has_width = [&](int width) {
+        return eventually([&] {
+            const auto place = place_of(main);
+            return place && place->width == width;
+        });
+    };
+    ASSERT_TRUE(has_width(92)) << "there is no room beside it";
+    const Bounds folded = *place_of(main);
+    display.click(folded.x + 46, folded.y + 21);
+    EXPECT_TRUE(has_width(320)) << "the player wants to read it";
+}
+
+TEST_F(DraftAdvice, ItsWindowsGoWhereThePlayerPutsThemAndAway) {
+    begin_draft();
+    constexpr std::string_view lanes = "overlay-lane";
+    ASSERT_TRUE(eventually([&] { return place_of(lanes).has_value(); }));
+    program->wait_until(lanes, "document.querySelector('.lanes header') !== null");
+    const Bounds before = *place_of(lanes);
+    display.move_pointer(before.x + 100, before.y + 18);
+    display.press();
+    // The window follows the pointer once the page has asked for it.
+    ASSERT_TRUE(eventually([&] {
+        display.move_pointer(before.x + 300, before.y + 417);
+        display.move_pointer(before.x + 300, before.y + 418);
+        return place_of(lanes)->y == before.y + 400;
+    }));
+    display.release();
+    EXPECT_EQ(place_of(lanes)->x, before.x + 200);
+
+    for (const std::string_view label : {lanes, main}) {
+        program->wait_until(label, "document.querySelector('.close')?.click(), true");
+        EXPECT_TRUE(eventually([&] { return !place_of(label); })) << label;
+    }
 }
 
 }

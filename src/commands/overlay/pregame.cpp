@@ -1,13 +1,16 @@
 #include "commands/overlay/pregame.hpp"
 #include <algorithm>
+#include <cmath>
 #include "base/core/record_reader.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/overlays/content/labels.hpp"
 #include "services/overlays/content/overlay_state.hpp"
 #include "services/overlays/draft/draft_panels.hpp"
 #include "services/overlays/draft/pregame_gestures.hpp"
+#include "services/overlays/orchestrator/overlay_shortcuts.hpp"
 #include "services/overlays/places/pregame_layout.hpp"
 #include "services/overlays/windows/window_placement.hpp"
+#include "services/settings/pregame_scale.hpp"
 
 namespace tarnivel::commands {
 
@@ -49,6 +52,19 @@ Result<Json> set_pregame_layout(const bridge::ServiceContext& context, const Com
     return Json::object({{"success", true}, {"view", name}, {"docked", docked}, {"rail", is_rail(call.window)}});
 }
 
+// Between two passes over the overlays the window follows its text, wherever it stands.
+Result<Json> fit_pregame_text(const bridge::ServiceContext& context, const CommandCall& call) {
+    const auto height = call["payload"]["height"].as_f64();
+    if (!height || !std::isfinite(*height) || *height <= 0) return fail("invalid value for field `height`");
+    TRY(overlays::check_rift_pregame_caller(context, call.window));
+    context.bridge.area<overlays::OverlayState>().lock()->pregame_text_height = *height;
+    const auto rect = overlays::window_logical_rect(call.window);
+    if (!rect || is_rail(call.window)) return succeeded();
+    const auto fitted = overlays::as_tall_as_text(*rect, height, settings::pregame_visual_scale(context.settings));
+    TRY(call.window.set_size(LogicalSize{fitted.width, fitted.height}));
+    return succeeded();
+}
+
 Result<Json> open_live_workspace(const bridge::ServiceContext& context, const CommandCall& call,
                                  const std::function<Result<>()>& show_main_window) {
     RecordReader read(call["payload"]);
@@ -81,6 +97,11 @@ void add_pregame_commands(CommandRegistry& registry, const bridge::ServiceContex
     });
     registry.add("overlay_set_pregame_layout",
                  [context](CommandCall& call) { return set_pregame_layout(context, call); });
+    registry.add("overlay_fit_pregame_text", [context](CommandCall& call) { return fit_pregame_text(context, call); });
+    registry.add("overlay_close_for_draft", [context](CommandCall& call) -> Result<Json> {
+        overlays::hide_by_hand(context, call.window.label(), true);
+        return succeeded();
+    });
     registry.add("overlay_begin_rift_pregame_drag", [context](CommandCall& call) -> Result<Json> {
         TRY(overlays::begin_rift_pregame_drag(context, call.window, panel_to_drag(call)));
         return succeeded();

@@ -54,6 +54,17 @@ TEST_F(PregameCommands, KeepTheLayoutThatThePageWants) {
     EXPECT_EQ(layout(), (PregameLayout{PregameLayout::Mode::floating, PregameLayout::View::full}));
 }
 
+TEST_F(PregameCommands, FitTheWindowToItsText) {
+    application.create_window({.label = "overlay-main", .size = {320, 400}}).value();
+    EXPECT_EQ(call("overlay_fit_pregame_text", R"({"payload":{"height":130}})", "overlay-main"), R"({"success":true})");
+    EXPECT_EQ(application.window("overlay-main")->inner_size().value(), (PhysicalSize{320, 130}));
+    for (const char* height : {"0", "\"130\"", "null"})
+        EXPECT_EQ(
+            call("overlay_fit_pregame_text", fmt::format(R"({{"payload":{{"height":{}}}}})", height), "overlay-main"),
+            "invalid value for field `height`");
+    EXPECT_EQ(call("overlay_fit_pregame_text", R"({"payload":{"height":130}})", "overlay-lane"), "overlay_main_only");
+}
+
 TEST_F(PregameCommands, OpenTheMainWindowAtAChampion) {
     const auto open = [&](const char* champion, const char* window = "overlay-main") {
         return call("overlay_open_live_workspace", fmt::format(R"({{"payload":{{"championId":{}}}}})", champion),

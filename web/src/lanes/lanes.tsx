@@ -2,6 +2,7 @@ import { useState } from "preact/hooks";
 import { championNamed } from "../shared/champion_keys";
 import { championName } from "../shared/champions";
 import { type Role, roles } from "../shared/champion_pool";
+import { CloseButton } from "../overlay/draft/close_button";
 import { Picture } from "../shared/parts/picture";
 import { useTexts } from "../shared/texts";
 import { type Correction, idOf, type lineupOf, moved, type Side } from "./lineup";
@@ -20,6 +21,7 @@ export const LanesPanel = (props: {
     correction: Correction;
     correct: (correction: Correction) => void;
     reset: () => void;
+    drag: () => void;
 }) => {
     const t = useTexts(texts);
     const { lineup, correction } = props;
@@ -54,6 +56,11 @@ export const LanesPanel = (props: {
     const isCorrected = Object.values(correction).some((lanes) => Object.keys(lanes).length > 0);
     return (
         <main class="lanes">
+            <header onPointerDown={({ button, target }) => button === 0 && !(target as Element).closest("button") && props.drag()}>
+                <i class="grip" />
+                <b>{t.title}</b>
+                <CloseButton />
+            </header>
             <ul>
                 {roles.map((role) => (
                     <li key={role} class={role === lineup.ownRole ? "self" : undefined}>

@@ -3,6 +3,7 @@ import { useState } from "preact/hooks";
 import type { AlgoResult } from "../overlay/draft/advice";
 import { call } from "../shared/call";
 import { firstLocale, useEvent, useLocale } from "../shared/hooks";
+import { native } from "../shared/native";
 import type { Locale } from "../shared/texts";
 import { LanesPanel } from "./lanes";
 import { type Correction, lineupOf, type Session } from "./lineup";
@@ -30,6 +31,7 @@ const Page = ({ first }: { first: Locale }) => {
                 tell("overlay_lane_correction", { reason: "manual_swap", myLaneAssignments, enemyLaneAssignments })
             }
             reset={() => tell("overlay_lane_correction", { reason: "auto_assign", myLaneAssignments: {}, enemyLaneAssignments: {} })}
+            drag={() => void native.window.startDragging().catch(reportError)}
         />
     );
 };

@@ -21,7 +21,7 @@ const expected: AlgoResult = {
 const panel = (session: Session, advice: AlgoResult | null, correction: Correction = {}): Samples[string] => ({
     style: "lanes",
     size: [320, 300],
-    show: () => <LanesPanel lineup={lineupOf(session, advice, correction)} correction={correction} correct={() => {}} reset={() => {}} />,
+    show: () => <LanesPanel lineup={lineupOf(session, advice, correction)} correction={correction} correct={() => {}} reset={() => {}} drag={() => {}} />,
 });
 
 export default {

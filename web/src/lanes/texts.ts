@@ -1,6 +1,7 @@
 import { roleNames } from "../shared/champion_pool";
 
 export const zh = {
+    title: "谁走哪一路",
     roles: roleNames.zh,
     hint: "位置不对？点一个英雄，再点他的位置",
     move: "现在点{name}的位置",
@@ -11,6 +12,7 @@ export const zh = {
 };
 
 export const en: typeof zh = {
+    title: "Who plays where",
     roles: roleNames.en,
     hint: "Wrong? Click a champion, then their lane",
     move: "Now click {name}'s lane",

@@ -26,14 +26,17 @@ const flashes = ["Ahri", "MonkeyKing", "MissFortune"].map((champion, i) => ({
     championNames: { "zh-CN": ["阿狸", "猴子", "女枪"][i]!, "en-US": ["Ahri", "Wukong", "Miss Fortune"][i]! },
 }));
 
+const returning = [
+    { id: "1", role: "MID", championNames: { "zh-CN": "辛德拉", "en-US": "Syndra" }, expiresAtMs: Date.now() + 22_000 },
+    { id: "2", role: "ADC", championNames: { "zh-CN": "龙王", "en-US": "Aurelion Sol" }, expiresAtMs: Date.now() + 64_000 },
+];
+
 const task = (taskId: string, tone: string, text: string) => ({ taskId, text, statusLight: { tone } });
-const taskRecord = (name: string, importanceLabel: string, statusLabel: string, representativeMetric: string, rawScore: number, grade: string) => ({
+const taskRecord = (name: string, importanceLabel: string, statusLabel: string, representativeMetric: string) => ({
     name,
     importanceLabel,
     statusLabel,
     representativeMetric,
-    rawScore,
-    grade,
 });
 const tasks = {
     state: "available",
@@ -44,9 +47,9 @@ const tasks = {
         task("mid_lane_pressure", "danger", "任务 中路压制 0分·D｜未起步｜补刀领先"),
     ],
     tasksById: {
-        no_low_quality_death: taskRecord("Stay alive", "保底", "保持中", "待3分钟开始", 0, "pending"),
-        early_resources: taskRecord("Objectives", "核心", "推进中", "Drake once the wave is safe", 12, "C"),
-        mid_lane_pressure: taskRecord("Press the lane", "任务", "未起步", "Lead in creeps", 0, "D"),
+        no_low_quality_death: taskRecord("Stay alive", "保底", "保持中", "待3分钟开始"),
+        early_resources: taskRecord("Objectives", "核心", "推进中", "Drake once the wave is safe"),
+        mid_lane_pressure: taskRecord("Press the lane", "任务", "未起步", "Lead in creeps"),
     },
 };
 const won = { title: "✅ 前期资源 +10分", label: "05:12 拿下小龙", taskName: "Objectives", points: 10 };
@@ -106,7 +109,7 @@ const draftAdvice: AlgoResult = {
 const inDraft = (result: object | null): Samples[string] => ({
     style: "overlay",
     size: [320, 400],
-    answers: { overlay_set_pregame_layout: { success: true } },
+    answers: { overlay_set_pregame_layout: { success: true }, overlay_fit_pregame_text: { success: true } },
     events: {
         "tarn:overlay-runtime-snapshot": [{ presentation: "draft_bp" }],
         "tarn:draft-session-update": [{ bpFocusedRole: "TOP" }],
@@ -141,6 +144,11 @@ export default {
     "draft, the teammates": inPanel(() => <PanelFrame panel="draft_team"><Team /></PanelFrame>, { player_inspector_set_active: team }),
     "draft, being worked out": inDraft({ top_picks: [], selected_pick: { scoring_status: "pending" } }),
     "draft, no advice": inDraft({ error: true }),
+    "draft, no room beside the client": {
+        ...inDraft(draftAdvice),
+        size: [92, 42],
+        events: { "tarn:overlay-runtime-snapshot": [{ presentation: "draft_bp" }], "tarn:pregame-layout-state": [{ rail: true }] },
+    },
     lesson: {
         style: "overlay",
         size: [1280, 720],
@@ -231,6 +239,16 @@ export default {
         style: "overlay",
         size: [1280, 720],
         events: { ...inMatch, "tarn:coach-reminder-timers-update": { timers: timers(5) }, "tarn:coach-flash-timers-update": { timers: flashes } },
+        show: () => <Overlay first={currentLocale()} />,
+    },
+    "opponents come back": {
+        style: "overlay",
+        size: [1280, 720],
+        answers: {
+            coach_voice_control: ({ payload }: { payload: { op: string } }) =>
+                payload.op === "lane_return_state" ? { timers: returning } : (voiceAnswers[payload.op] ?? []),
+        },
+        events: { ...inMatch, "tarn:overlay-passive-pointer": { kind: "down", id: "lane-return-timers" } },
         show: () => <Overlay first={currentLocale()} />,
     },
     "lane opponent, on both sides": {

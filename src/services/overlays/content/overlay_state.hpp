@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <set>
 #include <string>
 #include "base/core/json.hpp"
@@ -23,6 +24,7 @@ struct OverlayState {
     std::set<std::string, std::less<>> manually_hidden_overlays;
     bool scoreboard_key_held = false;
     PregameLayout pregame_layout;
+    std::optional<double> pregame_text_height;  // of that page, once it has told it
 };
 
 }

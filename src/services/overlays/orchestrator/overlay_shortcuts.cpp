@@ -29,6 +29,8 @@ bool is_game_running(const bridge::BridgeState& state) {
     return bridge::is_game_running_phase(bridge::current_gameflow_phase(state));
 }
 
+}
+
 void hide_by_hand(const bridge::ServiceContext& context, std::string_view label, bool hidden) {
     {
         const auto overlays = context.bridge.area<OverlayState>().lock();
@@ -42,8 +44,6 @@ void hide_by_hand(const bridge::ServiceContext& context, std::string_view label,
     log::info(target, "input_hook: overlay visibility changed by hand", {{"overlay", label}, {"reason", reason}});
     bridge::emit_to_overlay_main(context.application, "overlay-collapse-state",
                                  Json::object({{"collapsed", false}, {"reason", reason}}));
-}
-
 }
 
 void toggle_overlays(const bridge::ServiceContext& context) {

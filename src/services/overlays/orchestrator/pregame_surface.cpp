@@ -24,14 +24,18 @@ Json PregameSurface::LayoutState::to_json() const {
 }
 
 void PregameSurface::layout_overlay_main_surfaces() {
-    const Layout layout = bridge_.area<OverlayState>().lock()->pregame_layout;
+    const auto [layout, text_height] = [&] {
+        const auto overlays = bridge_.area<OverlayState>().lock();
+        return std::pair(overlays->pregame_layout, overlays->pregame_text_height);
+    }();
     if (layout.mode == Layout::Mode::none) return;
     const auto window_place = desktop_.placement(window);
     if (!window_place) return;
     const LogicalRect& current = window_place->rect;
     const double scale = settings::pregame_visual_scale(settings_);
-    const auto place = wanted_place(layout, current, scale);
+    auto place = wanted_place(layout, current, scale);
     if (!place) return;
+    if (!place->is_rail) place->rect = as_tall_as_text(place->rect, text_height, scale);
 
     const LayoutState state{layout, *place, scale};
     const bool is_there = rects_nearly_equal(current, place->rect, 1);

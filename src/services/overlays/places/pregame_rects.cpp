@@ -38,6 +38,17 @@ LogicalRect sized(PregameView view, const LogicalRect& area, double scale) {
             std::min(std::max(size.least_height, area.height - 2 * margin), size.height * factor)};
 }
 
+// Where a panel of that width stands beside the client's window: nothing where it would lie on it. Side by side with it
+// on a screen that is just wide enough for both.
+std::optional<double> find_room_beside(const LogicalRect& client, const LogicalRect& area, double width) {
+    const double left = area.x, right = area.x + area.width, client_right = client.x + client.width;
+    if (client_right + anchor_gap + width <= right - margin) return client_right + anchor_gap;
+    if (client.x - anchor_gap - width >= left + margin) return client.x - anchor_gap - width;
+    if (client_right + width <= right) return client_right;
+    if (client.x - width >= left) return client.x - width;
+    return {};
+}
+
 LogicalRect fitted(const LogicalRect& wanted, double least_width, double least_height, double widest, double highest,
                    const LogicalRect& area) {
     const LogicalRect size{wanted.x, wanted.y, within(std::round(wanted.width), least_width, widest),
@@ -72,20 +83,25 @@ AnchoredRect anchored_draft_panel_rect(const std::optional<LogicalRect>& anchor,
     bool is_rail = view == PregameView::rail;
     rect.x = current.x;
     rect.y = current.y;
+    const auto beside = anchor ? find_room_beside(*anchor, area, rect.width) : std::nullopt;
     if (anchor) {
-        rect.x = anchor->x + anchor->width + anchor_gap;
-        if (area.x + area.width - margin < rect.x + rect.width) rect.x = anchor->x - anchor_gap - rect.width;
-        if (rect.x < area.x + margin) {
-            is_rail = is_rail || view == PregameView::compact;
-            rect.x = anchor->x + anchor->width - (is_rail ? rail.width : rect.width);
-        }
+        is_rail = is_rail || (!beside && view == PregameView::compact);
+        rect.x = beside.value_or(anchor->x + anchor->width - (is_rail ? rail.width : rect.width));
         rect.y = anchor->y + (is_rail ? rail_drop : anchor_gap);
     }
     if (is_rail) {
         rect.width = rail.width;
         rect.height = rail.height;
     }
-    return {at_whole_pixels(kept_inside(rect, area)), is_rail};
+    LogicalRect place = kept_inside(rect, area);
+    if (beside) place.x = *beside;
+    return {at_whole_pixels(place), is_rail};
+}
+
+LogicalRect as_tall_as_text(LogicalRect rect, std::optional<double> text_height, double scale) {
+    const ViewSize& expanded = view_sizes[static_cast<std::size_t>(PregameView::expanded)];
+    if (text_height) rect.height = within(std::ceil(*text_height), expanded.least_height, expanded.height * scale);
+    return rect;
 }
 
 bool is_compact_panel_size(double width, double height) {

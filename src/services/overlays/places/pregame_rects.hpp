@@ -31,6 +31,9 @@ struct AnchoredRect {
 AnchoredRect anchored_draft_panel_rect(const std::optional<LogicalRect>& anchor, PregameView view,
                                        const LogicalRect& area, const LogicalRect& current, double scale);
 
+// A window that is taller than its text hides the client for nothing; a longer text scrolls.
+LogicalRect as_tall_as_text(LogicalRect rect, std::optional<double> text_height, double scale);
+
 bool is_compact_panel_size(double width, double height);  // the small form, at any scale
 
 // What the user has made of the window, kept inside the area; nothing when that can't be a window's place.

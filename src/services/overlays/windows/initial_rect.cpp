@@ -67,7 +67,13 @@ private:
 
     std::optional<LogicalRect> of_main_overlay() const {
         if (is_overlay_game_in_progress(context_.bridge)) return game_client_bounds(context_.bridge, monitors_);
-        if (in_draft_) return is_mayhem_ ? in_mayhem_draft() : in_rift_draft();
+        if (in_draft_ && is_mayhem_) return in_mayhem_draft();
+        if (in_draft_) {
+            const LogicalRect rect = in_rift_draft();
+            if (is_compact_panel_size(rect.width, rect.height)) return rect;
+            return as_tall_as_text(rect, context_.bridge.area<OverlayState>().lock()->pregame_text_height,
+                                   settings::pregame_visual_scale(context_.settings));
+        }
         auto remembered = remembered_in_reach();
         if (!in_match_) return remembered.value_or(usual());
         if (remembered) remembered = clamp_main_overlay_ingame(context_.settings, monitors_, *remembered, is_mayhem_);

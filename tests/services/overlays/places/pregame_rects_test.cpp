@@ -35,6 +35,8 @@ TEST(PregameRects, StandBesideTheClient) {
     const Case cases[] = {
         {"on its right", LogicalRect{100, 50, 300, 600}, PregameView::compact, {412, 62, 320, 276}},
         {"on its left", LogicalRect{1500, 50, 300, 600}, PregameView::compact, {1168, 62, 320, 276}},
+        {"there is just enough room", LogicalRect{320, 180, 1280, 720}, PregameView::compact, {1600, 192, 320, 276}},
+        {"or on the left", LogicalRect{330, 180, 1500, 720}, PregameView::compact, {10, 192, 320, 276}},
         {"on it", LogicalRect{50, 50, 1800, 900}, PregameView::compact, {1758, 146, 92, 42}, true},
         {"over it", LogicalRect{50, 50, 1800, 900}, PregameView::expanded, {1530, 62, 320, 400}},
         {"where it is", {}, PregameView::expanded, {700, 300, 320, 400}},
@@ -45,6 +47,13 @@ TEST(PregameRects, StandBesideTheClient) {
         EXPECT_EQ(found.rect, c.expected) << c.name;
         EXPECT_EQ(found.is_rail, c.rail) << c.name;
     }
+}
+
+TEST(PregameRects, AreAsTallAsTheirText) {
+    const LogicalRect rect{700, 300, 320, 276};
+    EXPECT_EQ(as_tall_as_text(rect, {}, 1), rect);
+    for (const auto& [text, height] : {std::pair(96.2, 97.0), {20.0, 80.0}, {900.0, 480.0}})
+        EXPECT_EQ(as_tall_as_text(rect, text, 1.2).height, height) << text;
 }
 
 TEST(PregameRects, KeepWhatTheUserMadeOfThem) {

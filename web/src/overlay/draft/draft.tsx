@@ -1,10 +1,11 @@
 import type { ComponentChildren } from "preact";
-import { useLayoutEffect, useMemo, useState } from "preact/hooks";
+import { useLayoutEffect, useMemo, useRef, useState } from "preact/hooks";
 import { call } from "../../shared/call";
 import { roles } from "../../shared/champion_pool";
 import { useEvent } from "../../shared/hooks";
 import { useTexts } from "../../shared/texts";
 import { type AlgoResult, newsOf } from "./advice";
+import { CloseButton } from "./close_button";
 import type { PanelName } from "./panel_frame";
 import { Choice, Lineup, Picks, Status } from "./sections";
 import * as texts from "./texts";
@@ -30,9 +31,50 @@ const chooseRole = (role: string) => tell("overlay_request_role_algo", { role, a
 const movedByPlayer = "the draft's window was moved";
 
 const drag = (event: PointerEvent, panel?: PanelName) => {
-    if (event.button !== 0 || (event.target as Element).closest("select")) return;
+    if (event.button !== 0 || (event.target as Element).closest("select, button")) return;
     if (!panel) localStorage.setItem(movedByPlayer, "yes");
     tell("overlay_begin_rift_pregame_drag", { panel });
+};
+
+interface LayoutState {
+    rail: boolean;
+}
+
+/**
+ * Beside the client the window is there from the start. Where there is no room it lies on the client, so it folds
+ * itself, until the player wants to read it.
+ */
+const useFolding = () => {
+    const [view, setView] = useState<"compact" | "expanded">("compact");
+    const [isFolded, setFolded] = useState(false);
+    useEvent<LayoutState>("tarn:pregame-layout-state", ({ rail }) => setFolded(rail));
+    useLayoutEffect(() => tell("overlay_set_pregame_layout", { payload: { view, docked: !localStorage.getItem(movedByPlayer) } }), [view]);
+    return { isFolded, unfold: () => setView("expanded") };
+};
+
+/** The window is as tall as what it says. */
+const useHeight = (isFolded: boolean) => {
+    const told = useRef(0);
+    const page = useRef<HTMLElement>(null);
+    useLayoutEffect(() => {
+        const { current } = page;
+        if (!current) return;
+        const tellHeight = () => {
+            const height = current.scrollHeight + current.offsetHeight - current.clientHeight;
+            if (isFolded || height === told.current) return;
+            told.current = height;
+            tell("overlay_fit_pregame_text", { payload: { height } });
+        };
+        const changes = new MutationObserver(tellHeight);
+        changes.observe(current, { childList: true, subtree: true, characterData: true });
+        addEventListener("resize", tellHeight); // the player's text size changes its width
+        tellHeight();
+        return () => {
+            changes.disconnect();
+            removeEventListener("resize", tellHeight);
+        };
+    }, [isFolded]);
+    return page;
 };
 
 /** Dragged out of the window, it becomes one of its own. */
@@ -46,7 +88,8 @@ export const Draft = ({ result, session, detached }: ReturnType<typeof useDraftN
     const news = useMemo(() => newsOf(result), [result]);
     const role = session?.bpFocusedRole || result?._role || "";
     const sessionKey = session?.sessionKey;
-    useLayoutEffect(() => tell("overlay_set_pregame_layout", { payload: { view: "expanded", docked: !localStorage.getItem(movedByPlayer) } }), []);
+    const { isFolded, unfold } = useFolding();
+    const page = useHeight(isFolded);
     useLayoutEffect(() => {
         if (!sessionKey || !detached.length) return;
         const view = { sessionKey, isLightTheme: false, normalizedAlgo: news, bp: { role }, challenge: null };
@@ -55,10 +98,17 @@ export const Draft = ({ result, session, detached }: ReturnType<typeof useDraftN
     }, [news, role, sessionKey, detached.join()]);
     useEvent<string>("tarn:overlay-draft-panel-browse-role", (wanted) => chooseRole(wanted));
 
+    if (isFolded)
+        return (
+            <button type="button" class="draft folded" onClick={unfold}>
+                {t.folded}
+            </button>
+        );
     const docked = (panel: PanelName) => !detached.includes(panel);
     return (
-        <main class="draft">
+        <main class="draft fitted" ref={page}>
             <header onPointerDown={drag}>
+                <i class="grip" title={t.move} />
                 <Choice label={t.role} value={role} names={t.roles} options={roles} choose={chooseRole} />
                 <Choice
                     label={t.style}
@@ -67,6 +117,7 @@ export const Draft = ({ result, session, detached }: ReturnType<typeof useDraftN
                     options={["balanced", "lane", "team"]}
                     choose={(style) => tell("settings_set_style_preference", { style })}
                 />
+                <CloseButton />
             </header>
             {news.state !== "ready" && <Status state={news.state} />}
             {docked("draft_bp") && (

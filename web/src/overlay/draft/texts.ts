@@ -2,6 +2,8 @@ import { roleNames } from "../../shared/champion_pool";
 
 export const zh = {
     roles: roleNames.zh,
+    folded: "选人建议",
+    move: "按住拖动",
     role: "位置",
     style: "风格",
     styles: { balanced: "均衡", lane: "重对线", team: "重团队" },
@@ -24,6 +26,8 @@ export const zh = {
 
 export const en: typeof zh = {
     roles: roleNames.en,
+    folded: "Advice",
+    move: "Hold and drag",
     role: "Role",
     style: "Style",
     styles: { balanced: "Balanced", lane: "Strong lane", team: "Strong team" },
