@@ -72,7 +72,7 @@ TEST_F(LaneReturns, AreSpokenOnceAndCountedDown) {
     client.update(lcu::resource::gameflow_session, story_session());
 
     play(500, 500);
-    program.wait_until("overlay-main", R"(/^Syndra ~\d+$/.test(
+    program.wait_until("overlay-main", R"(/^Syndra back ~\d+ s$/.test(
         document.querySelector("[data-surface=lane-return-timers]")?.textContent ?? ""))");
     play(518, 500);
     EXPECT_THAT(cards(listener), testing::IsEmpty());

@@ -163,6 +163,34 @@ TEST_P(OverTheGame, TheGameGetsAllClicks) {
     EXPECT_THAT(window->seen(), testing::Not(testing::Contains("unfocused")));
 }
 
+TEST_P(OverTheGame, APanelThatMovesUpIsThereAtOnce) {
+    constexpr std::uint32_t panel = 0x12161c;
+    ASSERT_TRUE(comes_to({100, 50, 1280, 720}));
+    const auto show = [&](const char* event, const char* surface, int ms) {
+        program->wait_until("overlay-main", fmt::format(R"((() => {{
+            const timer = {{ id: "a", label: "Baron", role: "MID", championNames: {{}}, expiresAtMs: Date.now() + {} }};
+            window.tarnivel?.emitTo("overlay-main", "tarn:coach-{}-timers-update", {{ timers: [timer] }});
+            return document.querySelector("[data-surface={}]");
+        }})() !== null)",
+                                                        ms, event, surface));
+    };
+    show("reminder", "coach-timers", 600'000);
+    const Json place = program->evaluate("overlay-main", R"((() => {
+        const { x, y } = document.querySelector("[data-surface=coach-timers]").getBoundingClientRect();
+        return [x + 8, y + 6].map((value) => value * devicePixelRatio);
+    })())");
+    const auto colour = [&] {
+        return display.colour_at(100 + static_cast<int>(place[0].as_f64().value()),
+                                 50 + static_cast<int>(place[1].as_f64().value()));
+    };
+    for (int turn = 0; turn < 3; ++turn) {
+        show("lane-return", "lane-return-timers", 800);  // above it
+        program->wait_until("overlay-main", "!document.querySelector('[data-surface=lane-return-timers]')");
+        ASSERT_TRUE(eventually([&] { return colour() == panel; }));
+        for (const Scope moment = Scope().within(300ms); moment.sleep(10ms);) ASSERT_EQ(colour(), panel);
+    }
+}
+
 TEST_P(OverTheGame, ThePlayerMovesAPanelByItsGrip) {
     constexpr Bounds game_place{100, 50, 1280, 720};
     ASSERT_TRUE(comes_to(game_place));

@@ -2,7 +2,9 @@ import { useLayoutEffect, useState } from "preact/hooks";
 import { useEvent } from "../shared/hooks";
 import { source, useSource } from "../shared/source";
 import { type Capsule, nameOf, type Returning, returningName, timeLeft } from "./countdowns";
+import { useTexts } from "../shared/texts";
 import { Panel } from "./panel";
+import { texts } from "./texts";
 
 /** What still runs, and the time; as long as there is anything, it is drawn again. */
 export const useRunning = <T extends { expiresAtMs: number }>(timers: T[]) => {
@@ -42,6 +44,7 @@ const returns = source<{ timers: Returning[] }>({
 
 /** When dead opponents will be back in their lanes: an estimate, since nobody sees them walk. */
 export const Returns = ({ locale }: { locale: string }) => {
+    const t = useTexts(texts);
     const { value } = useSource(returns);
     const { running, now } = useRunning(value?.timers ?? []);
     if (!running.length) return null;
@@ -49,7 +52,7 @@ export const Returns = ({ locale }: { locale: string }) => {
         <Panel list id="lane-return-timers" class="countdowns">
             {running.map((returning) => (
                 <li key={returning.id}>
-                    {returningName(returning, locale)} <b>~{timeLeft(returning, now)}</b>
+                    <span>{returningName(returning, locale)}</span> <b>{t.back(timeLeft(returning, now))}</b>
                 </li>
             ))}
         </Panel>

@@ -1,9 +1,11 @@
 import { type ComponentChildren, createContext } from "preact";
 import { useContext, useLayoutEffect, useState } from "preact/hooks";
-import { useEvent } from "../shared/hooks";
+import { useEnd, useEvent } from "../shared/hooks";
 import { useSource } from "../shared/source";
+import { useTexts } from "../shared/texts";
 import { panelVisuals, type PanelVisuals, visuals } from "../shared/visuals";
 import type { PanelMotion } from "./contract";
+import { texts } from "./texts";
 
 /** Where the player is moving the panel to. After the release it stays there until the settings say so too. */
 const useMotion = (id: string, settled: unknown) => {
@@ -15,6 +17,21 @@ const useMotion = (id: string, settled: unknown) => {
     return motion;
 };
 
+const hintMs = 8_000;
+
+/** Once, as the player first takes hold of a panel's grip: what he can do with it. */
+const useGripHint = (id: string) => {
+    const t = useTexts(texts);
+    const [until, setUntil] = useState<number>();
+    useEvent<{ kind: string; id: string }>("tarn:overlay-passive-pointer", ({ kind, id: touched }) => {
+        if (kind !== "down" || touched !== id || localStorage.getItem("grips are known")) return;
+        localStorage.setItem("grips are known", "yes");
+        setUntil(Date.now() + hintMs);
+    });
+    useEnd(until, () => setUntil(undefined));
+    return until !== undefined && t.grip;
+};
+
 /** Whether the player has folded the overlay. These panels stay. */
 export const Folded = createContext(false);
 const small = new Set(["status-light", "coach-timers", "lane-return-timers", "objective-timers", "flash-timers"]);
@@ -24,6 +41,7 @@ export const Panel = (props: { id: string; class: string; list?: boolean; role?:
     const { value, failure } = useSource(visuals, (all) => panelVisuals(all, props.id));
     const motion = useMotion(props.id, value);
     const { visible, ...settled } = value ?? { visible: failure !== undefined, scale: 1 };
+    const hint = useGripHint(props.id);
     const isFolded = useContext(Folded) && !small.has(props.id);
     if (!visible || isFolded) return null;
 
@@ -42,6 +60,7 @@ export const Panel = (props: { id: string; class: string; list?: boolean; role?:
         <Tag class={props.class} data-surface={props.id} data-moving={motion && !motion.clear ? "" : undefined} role={props.role} ref={place}>
             <i class="grip" />
             {props.children}
+            {hint && (props.list ? <li class="hint">{hint}</li> : <small class="hint">{hint}</small>)}
         </Tag>
     );
 };

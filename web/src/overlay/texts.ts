@@ -1,11 +1,15 @@
 const zh = {
     flash: (champion: string) => `${champion} 闪现`,
     forget: "去掉",
+    grip: "按住这里拖动面板；按住鼠标中键再滚动滚轮可以调整大小",
+    back: (time: string) => `约${time.includes(":") ? time : `${time}秒`}回线`,
 };
 
 const en: typeof zh = {
     flash: (champion: string) => `${champion} Flash`,
     forget: "Remove",
+    grip: "Drag this to move the panel. To resize it, hold the middle button and turn the wheel.",
+    back: (time: string) => `back ~${time.includes(":") ? time : `${time} s`}`,
 };
 
 export const texts = { zh, en };

@@ -225,6 +225,9 @@ void NativeWindow::cut_to_visible_areas() {
                              static_cast<unsigned short>(area.height * scale())});
         XShapeCombineRectangles(display, window, ShapeBounding, 0, 0, areas.data(), static_cast<int>(areas.size()),
                                 ShapeSet, Unsorted);
+        // What wasn't part of the window has no picture yet. The page sends only what changes in its own, and parts of
+        // an earlier one stay where less than the whole is drawn.
+        gtk_widget_queue_draw(GTK_WIDGET(window_.get()));
     }
     gdk_display_flush(gdk_display_get_default());
 }

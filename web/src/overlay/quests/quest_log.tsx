@@ -4,7 +4,7 @@ import { currentLocale, useTexts } from "../../shared/texts";
 import { Panel } from "../panel";
 import { readMs, Reason } from "../reason";
 import { type Fight, fightOf, type Readiness, type Taskbar, toneOf } from "./fight";
-import { type Brief, inEnglish, type Quests, questsAfter, type QuestState, type Task, type WonPoints } from "./quests";
+import { type Brief, detailInEnglish, type Quests, questsAfter, type QuestState, type Task, type WonPoints } from "./quests";
 import * as texts from "./texts";
 
 const holdMs = 10_000; // tasks come again every three seconds
@@ -51,10 +51,10 @@ const useFight = () => {
 const isEnglish = () => currentLocale() === "en-US";
 
 const TaskLine = (task: Task) => {
-    const { text, detail } = isEnglish() ? inEnglish(task, texts.englishLabels) : task;
+    const detail = isEnglish() ? detailInEnglish(task, texts.englishLabels) : task.detail;
     return (
         <li data-tone={task.tone}>
-            {text}
+            {task.text}
             {detail && <small>{detail}</small>}
         </li>
     );

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { inEnglish, type Quests, questsAfter, type QuestState } from "./quests";
+import { detailInEnglish, type Quests, questsAfter, type QuestState } from "./quests";
 import { englishLabels } from "./texts";
 
 const none: Quests = { tasks: [] };
@@ -32,22 +32,15 @@ test("What may pass by itself is told only when it comes again", () => {
     expect(passing(questsAfter(none, without("missing_fact_pack", 7000)), waiting)).toBe(true);
 });
 
-test("An English player reads the plan's words with English labels", () => {
-    const record = {
-        name: "Early objectives",
-        importanceLabel: "核心",
-        statusLabel: "推进中",
-        representativeMetric: "Drake first，保血量接线",
-        rawScore: 12,
-        grade: "C",
-    };
-    const task = { id: "a", text: "核心 Early objectives 12分·C", detail: "推进中｜Drake first，保血量接线", record };
-    expect(inEnglish(task, englishLabels)).toEqual({
-        text: "Early objectives 12 C",
-        detail: "Core · Under way · Drake first, Stay healthy and farm",
-    });
-    expect(inEnglish({ ...task, detail: "", record: { ...record, grade: "pending" } }, englishLabels)).toEqual({
-        text: "Early objectives 12",
-        detail: "",
-    });
+test("A task is called by its name, and what it says is in the player's language", () => {
+    const record = { name: "Early objectives", importanceLabel: "核心", statusLabel: "推进中", representativeMetric: "Drake first，保血量接线" };
+    const [task] = questsAfter(none, {
+        state: "available",
+        selectedTaskId: "a",
+        compactLines: [{ taskId: "a", text: "核心 Early objectives 12分·C｜推进中｜Drake first，保血量接线" }],
+        tasksById: { a: record },
+    }).tasks;
+    expect(task!.text).toBe("Early objectives");
+    expect(detailInEnglish(task!, englishLabels)).toBe("Core · Under way · Drake first, Stay healthy and farm");
+    expect(detailInEnglish({ ...task!, detail: "" }, englishLabels)).toBe("");
 });

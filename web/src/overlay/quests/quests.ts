@@ -21,8 +21,6 @@ interface TaskRecord {
     importanceLabel: string;
     statusLabel: string;
     representativeMetric: string;
-    rawScore: number;
-    grade: string;
 }
 
 /** The labels in English */
@@ -58,26 +56,24 @@ export interface Quests {
     absence?: { reason: string; key: string; isPassing: boolean };
 }
 
-/** The selected one comes first. */
+/** The selected one comes first. Points and grades are for the review: here the colour says how a task goes. */
 const tasksOf = ({ state, compactLines = [], tasksById, selectedTaskId }: QuestState): Task[] => {
     if (state !== "available") return [];
     const isSelected = ({ taskId }: CompactLine) => taskId === selectedTaskId;
     return [...compactLines.filter(isSelected), ...compactLines.filter((line) => !isSelected(line))].flatMap((line) => {
         const [text, ...rest] = (line.text ?? "").split("｜");
         const detail = isSelected(line) ? rest.join("｜") : "";
-        return text ? [{ id: line.taskId, tone: line.statusLight?.tone, text, detail, record: tasksById?.[line.taskId] }] : [];
+        const record = tasksById?.[line.taskId];
+        return text ? [{ id: line.taskId, tone: line.statusLight?.tone, text: record?.name || text, detail, record }] : [];
     });
 };
 
-export const inEnglish = ({ text, detail, record }: Task, labels: Labels) => {
-    if (!record) return { text, detail };
+/** What the selected task says about itself. */
+export const detailInEnglish = ({ detail, record }: Task, labels: Labels) => {
+    if (!record || !detail) return detail;
     const word = (label: string) => labels[label] ?? label;
-    const score = { informational: "", pending: ` ${record.rawScore}` }[record.grade] ?? ` ${record.rawScore} ${record.grade}`;
     const metric = record.representativeMetric.split("，").map(word).join(", ");
-    return {
-        text: record.name + score,
-        detail: detail && [word(record.importanceLabel), word(record.statusLabel), metric].filter(Boolean).join(" · "),
-    };
+    return [word(record.importanceLabel), word(record.statusLabel), metric].filter(Boolean).join(" · ");
 };
 
 // While a plan is on its way this is so for a moment, at the start of a match and again later.
