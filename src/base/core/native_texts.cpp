@@ -1,16 +1,37 @@
 #include "base/core/native_texts.hpp"
+#include <map>
 #include <stdexcept>
-#include "base/core/json.hpp"
 #include "base/core/resources.hpp"
 
 namespace tarnivel {
 
+namespace {
+
+using Texts = std::map<std::string, Json, std::less<>>;  // by key: {en, zh}
+
+Texts read_native_texts() {
+    Texts texts;
+    for (const std::string_view path : resources_under("texts/")) {
+        const Json area = json_resource(path);
+        for (const auto& [key, languages] : area.members())
+            if (!texts.emplace(key, languages).second) throw std::logic_error("two texts named " + key);
+    }
+    return texts;
+}
+
+const Texts& native_texts() {
+    static const Texts texts = read_native_texts();
+    return texts;
+}
+
+}
+
 std::string_view native_text(std::string_view locale, std::string_view key) {
-    static const Json chinese = json_resource("texts/zh-CN.json");
-    static const Json english = json_resource("texts/en-US.json");
-    const Json& texts = locale == "en-US" ? english : chinese;
-    if (auto text = texts[key].as_text()) return *text;
-    throw std::logic_error("no text named " + std::string(key));
+    const auto found = native_texts().find(key);
+    const auto text =
+        found == native_texts().end() ? std::nullopt : found->second[locale == "en-US" ? "en" : "zh"].as_text();
+    if (!text) throw std::logic_error("no text named " + std::string(key));
+    return *text;
 }
 
 }

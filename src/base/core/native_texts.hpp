@@ -4,11 +4,13 @@
 
 namespace tarnivel {
 
-// A text that the native side shows itself (tray, boxes, captions), from resources/texts/. English for "en-US" exactly,
-// Chinese for everything else. An unknown key is a defect and throws std::logic_error.
+// A text that the native side shows or says itself (tray, boxes, captions, answers). The documents of resources/texts/
+// hold both languages side by side, one for each area. English for "en-US" exactly, Chinese for everything else. An
+// unknown key is a defect and throws std::logic_error.
 std::string_view native_text(std::string_view locale, std::string_view key);
 
-// With the values in the places of {}.
+// With the values in the places of {}; or by name, as languages differ in their order: fmt::arg("lane", lane) for
+// {lane}
 template <class... A>
 std::string native_text(std::string_view locale, std::string_view key, const A&... values);
 
