@@ -5,6 +5,7 @@
 #include "services/lcu/client_http.hpp"
 #include "services/match_store/derived_products.hpp"
 #include "support/client_matches.hpp"
+#include "support/client_timeline.hpp"
 #include "support/net/scripted_replay.hpp"
 #include "support/parsed.hpp"
 #include "support/patience.hpp"
@@ -113,6 +114,43 @@ TEST_F(ReplayClips, AreFilmedKeptAndFoundAgain) {
     const Json scenes = match_store::read_derived_product(account, 7001, "scene_manifest").value().value();
     EXPECT_EQ(scenes["scenes"][0]["clips"][0]["retentionState"], "user_kept");
     EXPECT_EQ(scenes["scenes"][0]["asset_state"], "video_ready");
+}
+
+// On the page of a match that wasn't recorded, by somebody whose game doesn't allow it yet.
+TEST_F(ReplayClips, AreMadeWithThreeClicksAndPlay) {
+    const fs::path config = client.folder() / "Config/game.cfg";
+    replace_file(config, "[General]\r\nWindowMode=2\r\n").value();
+    client.answer("/lol-match-history/v1/game-timelines/7001",
+                  client_timeline(30, {{254'000, champion_kill(1, 6)}, {600'000, champion_kill(6, 1)}}));
+    const auto open_scene = [](StartedProgram& program) {
+        program.wait_for_main_window();
+        program.evaluate("main", "location.hash = '#/matches/7001/scenes'");
+        program.wait_until("main", "(line => line && (line.click(), true))(document.querySelector('.scene-words'))");
+    };
+    const auto click = [](StartedProgram& program, std::string_view text) {
+        program.wait_until("main", fmt::format("(found => found && (found.click(), true))([...document."
+                                               "querySelectorAll('button')].find((one) => one.innerText === '{}'))",
+                                               text));
+    };
+    constexpr const char* plays = "document.querySelector('.job video')?.readyState >= 3";
+    Json settings = signed_in;
+    settings.set("clientLocale", "en-US");
+    {
+        StartedProgram program = start(settings);
+        open_scene(program);
+        click(program, "Film this scene");
+        click(program, "Change it");
+        ASSERT_TRUE(client.wait_for(watch + std::string(R"( {"componentType":"replay-button_match-history"})")));
+        EXPECT_EQ(read_file(config).value(), "[General]\r\nWindowMode=2\r\nEnableReplayApi=1\r\n");
+        replay.open();
+        program.wait_until("main", plays);
+        click(program, "Keep it");
+        program.wait_until("main", "document.body.innerText.includes('This video stays for good.')");
+    }
+    StartedProgram again = start(settings);
+    open_scene(again);
+    again.wait_until("main", plays);
+    again.wait_until("main", "document.body.innerText.includes('This video stays for good.')");
 }
 
 TEST_F(ReplayClips, LeaveTheReplayAsItWasWhenTheyAreCancelled) {

@@ -1,5 +1,14 @@
 import { sources } from "../../shared/source";
 
+/** A scene that was filmed from the match's replay */
+export interface Clip {
+    clipId: string;
+    sceneId: string;
+    status: string;
+    fileUrl?: string | null;
+    protected: boolean;
+}
+
 export interface Scene {
     scene_id: string;
     tag_code?: string;
@@ -10,6 +19,7 @@ export interface Scene {
     video_seek_time?: number | null;
     video_purpose?: string | null;
     asset_state?: string;
+    clips?: Clip[];
 }
 
 export interface Manifest {
@@ -22,6 +32,9 @@ export const playback = sources<string, { accountKey: string; postgameSceneManif
     ask: "postgame_get_local_playback",
     args: { gameId: Number(id) },
 }));
+
+/** The newest that can be played, unless the scene was recorded while the match was played. */
+export const clipOf = ({ clips = [], video_url: url }: Scene) => clips.findLast(({ fileUrl }) => fileUrl && fileUrl === url);
 
 export const timeOf = ({ game_time: time, start }: Scene) => time ?? start;
 

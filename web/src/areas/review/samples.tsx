@@ -42,8 +42,10 @@ const debrief = {
 };
 const stored = (tier: string, data: unknown) => ({ success: true, cached: true, data: { tier, cachedAt: 1, data: { success: true, data } } });
 const none = { success: true, cached: false, data: null };
+const replay = (more: object = {}) => ({ state: "watch", canDownload: false, canWatch: true, downloadProgress: 100, reason: null, ...more });
 const answers = (more: object = {}) => ({
-    postgame_get_payload_by_game_id: facts(), postgame_get_performance_inputs: inputs, postgame_get_cached_review: stored("basic", debrief), ...more,
+    postgame_get_payload_by_game_id: facts(), postgame_get_performance_inputs: inputs, postgame_get_cached_review: stored("basic", debrief),
+    replay_get_state: replay(), ...more,
 });
 const noService = { error: "postgame_review_all_endpoints_failed", attempts: [] };
 const press = async () => {
@@ -75,6 +77,25 @@ const playable = (more: object = {}) => ({
     answers: answers({
         postgame_get_local_playback: { accountKey: "riot:p-1", postgameSceneManifest: recorded }, postgame_highlight_montage_capabilities: around, ...more,
     }),
+});
+const clip = { clipId: "clip_1", sceneId: "s3", status: "completed", fileUrl: "/none.webm", protected: false };
+const replayed = (more: object = {}, scene: object = {}) => ({
+    address: "/matches/1/scenes?at=512",
+    answers: answers({
+        postgame_get_local_playback: null,
+        postgame_get_payload_by_game_id: {
+            ...alone, postgameSceneManifest: { ...scenes, scenes: scenes.scenes.map((each) => (each.scene_id === "s3" ? { ...each, ...scene } : each)) },
+        },
+        ...more,
+    }),
+});
+const filming = (status: string, progress: number, more: object = {}) => ({
+    ...replayed({
+        replay_api_get_capabilities: { reason: "replay_api_not_running" },
+        replay_clip_create: { jobId: status },
+        replay_clip_get_job: { jobId: status, status, progress, cancellable: true, errorCode: null, clip: null, ...more },
+    }),
+    after: clickOn(".job .main"),
 });
 const makeVideo = clickOn(".highlights .main");
 const notes = { evidence: [{ game_time_ms: 505_000, data: { message: "Their jungler is near the river. Stay behind the wave." } }] };
@@ -113,6 +134,21 @@ export default {
         address: "/matches/1/scenes",
         answers: answers({ postgame_get_local_playback: null, postgame_get_payload_by_game_id: { ...alone, postgameSceneManifest: scenes } }),
     },
+    "scene to be filmed": replayed(),
+    "scene to be filmed, with a setting to change": {
+        ...replayed({ replay_api_get_capabilities: { reason: "replay_api_disabled" } }), after: clickOn(".job .main"),
+    },
+    "scene being filmed": filming("recording_video", 0.48),
+    "scene that couldn't be filmed": filming("failed", 1, { errorCode: "replay_recording_incomplete" }),
+    "scene that was filmed": filming("completed", 1, { clip }),
+    "scene whose film is gone": replayed({ replay_clip_verify: refused("replay_clip_asset_missing") }, { video_url: clip.fileUrl, clips: [clip] }),
+    "scene that was filmed and kept": replayed(
+        { replay_get_state: replay({ state: "downloading", canWatch: false, downloadProgress: 40 }), replay_clip_verify: {} },
+        { video_url: clip.fileUrl, clips: [{ ...clip, protected: true }] },
+    ),
+    "replay of an older version": replayed({ replay_get_state: replay({ state: "incompatible", canWatch: false }) }),
+    "replay during a match": replayed({ replay_get_state: replay({ canWatch: false, reason: "game_in_progress" }) }),
+    "replay without a client": replayed({ replay_get_state: refused("lcu_unavailable") }),
     highlights: playable(),
     "highlights, being made": {
         ...playable({

@@ -6,7 +6,8 @@ import { useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import { matchFacts } from "./facts";
 import { Highlights } from "./highlights";
-import { type Asked, coachNotes, type Manifest, playback, type Scene, sceneAt, sentencesIn, timeOf } from "./recorded_scenes";
+import { type Asked, clipOf, coachNotes, type Manifest, playback, type Scene, sceneAt, sentencesIn, timeOf } from "./recorded_scenes";
+import { SceneFromReplay, WholeReplay } from "./replay";
 import "./review.css";
 import * as texts from "./texts";
 
@@ -54,7 +55,8 @@ const Watch = (props: { manifest: Manifest; gameId: number; accountKey?: string;
     const open = (next: Scene) => setChosen(placeOf(next));
     const recommended = scenes.filter(({ scene_id: id }) => best.includes(id));
     const others = scenes.filter(({ scene_id: id }) => !best.includes(id));
-    const isRecorded = scenes.some(({ video_url: url }) => url);
+    const id = String(props.gameId);
+    const clip = scene && clipOf(scene);
     return (
         <Page title={t.scenes} layout="list">
             <>
@@ -70,13 +72,16 @@ const Watch = (props: { manifest: Manifest; gameId: number; accountKey?: string;
                 )}
             </>
             <>
-                {scene?.video_url ? (
+                {!scene ? (
+                    <State kind="empty" text={t.pickScene} />
+                ) : scene.video_url && !clip ? (
                     <Video url={scene.video_url} at={at} />
                 ) : (
-                    <State kind="empty" text={!isRecorded ? t.notRecorded : scene ? t.noPicture : t.pickScene} />
+                    <SceneFromReplay key={scene.scene_id} id={id} scene={scene} clip={clip} />
                 )}
                 {scene && props.accountKey && <CoachNotes gameId={props.gameId} accountKey={props.accountKey} start={scene.start} end={scene.end} />}
-                <Highlights id={String(props.gameId)} manifest={props.manifest} />
+                <Highlights id={id} manifest={props.manifest} />
+                <WholeReplay id={id} />
             </>
         </Page>
     );

@@ -64,9 +64,7 @@ export const zh = {
     best: "最值得看",
     more: "其他片段",
     noScenes: "这局没有片段。",
-    notRecorded: "这局没有录制，所以没有画面。",
-    noPicture: "这个片段没有画面。",
-    pickScene: "点一个片段，从那一刻开始看。",
+    pickScene: "点一个片段来看。",
     coachSaid: "教练当时说",
     tags: {
         shutdown_death: "阵亡，送出高额赏金",
@@ -174,9 +172,7 @@ export const en: typeof zh = {
     best: "Worth seeing",
     more: "Others",
     noScenes: "This match has no scenes.",
-    notRecorded: "This match wasn't recorded, so there are no pictures.",
-    noPicture: "There are no pictures of this scene.",
-    pickScene: "Click a scene to watch from there.",
+    pickScene: "Click a scene to watch it.",
     coachSaid: "What the coach said then",
     tags: {
         shutdown_death: "Death with a bounty",

@@ -15,11 +15,17 @@ export const Video = (props: {
     end?: number | undefined;
     at?: { second: number; play?: boolean } | undefined;
     playing?: (second: number) => unknown;
+    /** It can't be played. */
+    failed?: () => unknown;
 }) => {
     const { url, start = 0, end, at } = props;
     const t = useTexts(texts);
     const video = useRef<HTMLVideoElement>(null);
     const [broken, setBroken] = useState(false);
+    const fail = () => {
+        setBroken(true);
+        props.failed?.();
+    };
     useLayoutEffect(() => {
         const left = new AbortController();
         const play = async () => {
@@ -32,7 +38,7 @@ export const Video = (props: {
             });
         };
         setBroken(false);
-        play().catch(() => left.signal.aborted || setBroken(true));
+        play().catch(() => left.signal.aborted || fail());
         return () => {
             left.abort();
             video.current?.removeAttribute("src");
@@ -59,7 +65,7 @@ export const Video = (props: {
                 if (end !== undefined && playing.currentTime >= end) playing.pause();
                 props.playing?.(playing.currentTime);
             }}
-            onError={() => setBroken(true)}
+            onError={fail}
         />
     );
 };
