@@ -1,6 +1,7 @@
 #include <csignal>
 #include <iostream>
 #include "base/core/atomic_file.hpp"
+#include "base/core/hashing.hpp"
 #include "base/core/text.hpp"
 #include "services/lcu/client_http.hpp"
 #include "services/match_store/derived_products.hpp"
@@ -114,6 +115,22 @@ TEST_F(ReplayClips, AreFilmedKeptAndFoundAgain) {
     const Json scenes = match_store::read_derived_product(account, 7001, "scene_manifest").value().value();
     EXPECT_EQ(scenes["scenes"][0]["clips"][0]["retentionState"], "user_kept");
     EXPECT_EQ(scenes["scenes"][0]["asset_state"], "video_ready");
+
+    program.evaluate("main", fmt::format("tarnivel.invoke('replay_clip_export', {}).then((answer) => (saved = answer)),"
+                                         " window.saved = null, true",
+                                         named.to_text()));
+    Json saved;
+    constexpr unsigned long enter = 0xFF0D;
+    ASSERT_TRUE(eventually([&] {
+        display.press_key(enter);
+        display.release_key(enter);
+        saved = program.evaluate("main", "saved");
+        return !saved.is_null();
+    })) << "the player answers the dialog";
+    const fs::path copy = saved["path"].as_text().value_or("");
+    EXPECT_EQ(file_sha256_hex(copy).value(), clip["sha256"]) << saved.to_text();
+    EXPECT_TRUE(copy.filename().string().starts_with("tarnivel-7001-kill_01_")) << copy;
+    fs::remove(copy);
 }
 
 // On the page of a match that wasn't recorded, by somebody whose game doesn't allow it yet.

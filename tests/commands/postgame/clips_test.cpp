@@ -4,6 +4,14 @@
 #include "base/core/hashing.hpp"
 #include "commands/postgame/clips/clip_jobs.hpp"
 #include "commands/postgame/clips/clip_store.hpp"
+#include "commands/postgame/clips/replay_setting.hpp"
+#include "commands/postgame/clips/scene_clips.hpp"
+#include "commands/postgame/scenes/clip_evidence.hpp"
+#include "platform/system/runtime_env.hpp"
+#include "services/bridge/gameflow.hpp"
+#include "services/match_store/replay_clips.hpp"
+#include "services/match_store/replay_retention.hpp"
+#include "support/client_link/running_link.hpp"
 #include "support/parsed.hpp"
 #include "support/surroundings.hpp"
 
@@ -107,6 +115,81 @@ TEST_F(Jobs, AreNeverCancelledForEver) {
     }
 }
 
+// Of a match whose scenes are stored
+struct StoredClips : lcu::ScriptedLink, testing::Test {
+    StoredClips() { store_scenes(); }
+    static void store_scenes() {
+        const Json scenes = parsed(
+            R"({"schemaVersion":"postgame_scene_manifest_v1","gameId":7,"scenes":[{"scene_id":"s"},{"scene_id":"other"}]})");
+        match_store::store_derived_product(
+            account, 7, match_store::product_of_itself("scene_manifest", "postgame_scene_manifest_v1", scenes))
+            .value();
+    }
+    static Json scene() {
+        return match_store::read_derived_product(account, 7, "scene_manifest").value().value()["scenes"][0];
+    }
+    ClipRequest request(const char* clip) {
+        const fs::path data = app_data_dir().value();
+        return {.replay = {link, connection, 7},
+                .account = account,
+                .id = {{7, "s"}, clip},
+                .data_folder = data,
+                .clips_folder = data / match_store::replay_clips_folder,
+                .window = {100, 130}};
+    }
+    Json film(const char* clip) {
+        const ClipRequest wanted = request(clip);
+        const fs::path video = wanted.folder() / "7.webm";
+        replace_file(video, clip).value();
+        const Json record = describe_clip(wanted, {.video = fs::canonical(video), .size = 6}, Json(), 5).value();
+        return store_clip(wanted, record).value();
+    }
+    static constexpr const char* account = "riot:p-1";
+};
+
+TEST_F(StoredClips, ShowInTheirSceneUntilTheyAreCleanedUp) {
+    const Json clip = film("clip_1");
+    EXPECT_EQ(clip["filePath"],
+              (request("clip_1").folder() / "7.webm").lexically_relative(app_data_dir().value()).string());
+    EXPECT_EQ(scene()["clips"], Json::array({clip}));
+    EXPECT_EQ(scene()["asset_state"], "video_ready");
+    EXPECT_TRUE(with_replay_clip_urls(clip)["fileUrl"].is_text());
+
+    match_store::clips_cleaned_up().add(forget_cleaned_clips);
+    match_store::open_match_data_hub()->run("UPDATE artifact_refs SET created_at = 1").value();
+    EXPECT_EQ(match_store::run_replay_artifact_retention().value()["removedFiles"], 2);
+    EXPECT_EQ(scene()["asset_state"], "expired");
+    EXPECT_EQ(scene()["clips"][0]["status"], "expired");
+    EXPECT_FALSE(fs::exists(request("clip_1").folder()));
+}
+
+// The player keeps one clip while another one of the same match is stored, and a review writes its scenes anew.
+TEST_F(StoredClips, AreShownAsTheyAre) {
+    const Json first = film("clip_1"), second = film("clip_2");
+    for (int round = 0; round < 50; ++round) {
+        match_store::store_replay_clip(account, 7, first, {}).value();
+        {
+            std::jthread recorder([&] {
+                match_store::store_replay_clip(account, 7, second, {}).value();
+                refresh_scene_clips(account, 7).value();
+            });
+            std::jthread player([&] {
+                for (int wait = round % 50; wait > 0; --wait) std::this_thread::yield();
+                match_store::set_replay_clip_retention(account, 7, "s", "clip_1").value().value();
+                refresh_scene_clips(account, 7).value();
+            });
+            std::jthread review([&] {
+                store_scenes();
+                refresh_scene_clips(account, 7).value();
+            });
+        }
+        const Json clips = scene()["clips"];
+        ASSERT_EQ(clips.size(), 2u) << round;
+        for (const Json& clip : clips.items())
+            ASSERT_EQ(clip["protected"], clip["clipId"] == first["clipId"]) << round << clips.to_text();
+    }
+}
+
 struct ClipFiles : testing::Test {
     static Json clip_of(std::string_view path, std::string_view content) {
         return Json::object(
@@ -159,6 +242,46 @@ TEST_F(ClipFiles, GoWhenTheProgramWasKilledOverThem) {
     EXPECT_FALSE(fs::exists(video.parent_path()));
     EXPECT_TRUE(fs::exists(complete));
     EXPECT_TRUE(fs::exists(other));
+}
+
+struct GameSetting : lcu::ScriptedLink, testing::Test {
+    GameSetting() {
+        application.managed().lend(link);
+        replace_file(config, "[General]\nEnableReplayApi=0 ; off\n").value();
+        bridge::LcuConnection installed = connection;
+        installed.lockfilePath = folder.path() / "game/lockfile";
+        bridge::set_current_lcu_connection(bridge, installed);
+    }
+    std::string reason() {
+        const Json now = setting.capabilities(scope);
+        return std::string(now["reason"].as_text().value_or(""));
+    }
+    const fs::path config = folder.path() / "game/Config/game.cfg";
+    ReplaySetting setting{context()};
+};
+
+TEST_F(GameSetting, IsChangedOnceAndOnlyIfThePlayerAgrees) {
+    EXPECT_EQ(reason(), "replay_api_disabled");
+    EXPECT_EQ(setting.enable(scope, parsed(R"({"confirmed":1})")).error().text(),
+              "replay_api_enable_confirmation_required");
+    const Json yes = parsed(R"({"confirmed":true})");
+    const Json enabled = setting.enable(scope, yes).value();
+    EXPECT_EQ(enabled["changed"], true);
+    EXPECT_EQ(enabled["restartRequired"], true);
+    EXPECT_EQ(enabled["capabilities"]["config"]["backupAvailable"], true);
+    EXPECT_EQ(read_file(config).value(), "[General]\nEnableReplayApi=1\n");
+    EXPECT_EQ(setting.enable(scope, yes).value()["backupCreated"], false);
+    EXPECT_EQ(reason(), "replay_api_not_running");
+
+    for (const char* document : {"playback", "render", "recording"})
+        http.answer(fmt::format("GET https://127.0.0.1:2999/replay/{}", document), parsed(R"({"fogOfWar":false})"));
+    const Json open = setting.capabilities(scope);
+    EXPECT_TRUE(open["reason"].is_null());
+    EXPECT_EQ(open["config"]["restartRequired"], false);
+    EXPECT_EQ(open["vision"]["visionMode"], "spectator_omniscient");
+    bridge::set_current_lcu_connection(bridge, {});
+    EXPECT_EQ(reason(), "lcu_unavailable");
+    EXPECT_EQ(setting.enable(scope, yes).error().text(), "lcu_unavailable");
 }
 
 }

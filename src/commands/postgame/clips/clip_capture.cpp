@@ -16,10 +16,8 @@ constexpr std::string_view cancelled_clip = "replay_clip_cancelled";
 // A program that ends waits for its tasks, though not for ever.
 constexpr auto longest_clean_up = 12s;
 
-Result<> check_state(const Json& state) {
-    if (state["configuration"]["isPlayingGame"].as_bool() == true) return fail("game_in_progress");
-    if (state["state"].as_text() != "unavailable") return {};
-    return fail(std::string(state["reason"].as_text().value_or("replay_unavailable")));
+Result<> check_no_game(const Json& state) {
+    return state["configuration"]["isPlayingGame"].as_bool() == true ? fail("game_in_progress") : Result<>();
 }
 
 }
@@ -71,7 +69,9 @@ Result<ReplayState> ClipCapture::open_replay(const Scope& scope, const ReplayGam
     report("preparing_replay", 0.03);
     const PlayersMatch own = TRY(find_players_match(scope, request_.replay));
     Json state = TRY(lcu::load_replay_state(scope, request_.replay));
-    TRY(check_state(state));
+    TRY(check_no_game(state));
+    if (state["state"].as_text() == "unavailable")
+        return fail(std::string(state["reason"].as_text().value_or("replay_unavailable")));
     if (auto open = TRY(game.state(scope))) return *std::move(open);
     if (state["canDownload"].as_bool() == true) state = TRY(lcu::download_replay(scope, request_.replay, own.match));
     TRY(wait_for_download(scope, std::move(state)));
@@ -83,7 +83,7 @@ Result<> ClipCapture::wait_for_download(const Scope& scope, Json state) {
     const TimePoint begun = scope.clock().now();
     while (state["canWatch"].as_bool() != true) {
         TRY(scope.check());
-        TRY(check_state(state));
+        TRY(check_no_game(state));
         if (state["state"].as_text() == "incompatible") return fail("replay_incompatible");
         if (scope.clock().now() - begun >= longest) return fail("replay_download_timeout");
         report("preparing_replay", 0.05 + 0.15 * state["downloadProgress"].as_f64().value_or(0) / 100);
