@@ -24,6 +24,8 @@ constexpr const char* watch = "POST /lol-replays/v1/rofls/7001/watch";
 
 struct ReplayClips : CoachedMatch {
     ReplayClips() {
+        fs::create_directory(folder.path() / "drives");
+        fs::create_directory_symlink("/", folder.path() / "drives/z:");
         client.answer("/lol-summoner/v1/current-summoner",
                       Json::object({{"puuid", player}, {"gameName", "Tester"}, {"tagLine", "EUW"}}));
         client.answer(lcu::resource::game_detail(7001), client_match(7001, player));
@@ -79,6 +81,7 @@ struct ReplayClips : CoachedMatch {
         EXPECT_EQ(replay.recording()["recording"], false);
     }
 
+    Variable drives{"TARNIVEL_DRIVES", (folder.path() / "drives").string()};
     Variable appdata{"APPDATA", profile.data_folder().parent_path().string()};
     const std::string account = fmt::format("riot:{}", player);
     ScriptedReplay replay{game, 7001};
@@ -101,6 +104,7 @@ TEST_F(ReplayClips, AreFilmedKeptAndFoundAgain) {
     EXPECT_EQ(order["startTime"], 127.5);
     EXPECT_EQ(order["endTime"], 172.5);
     EXPECT_EQ(order["width"], 1920);
+    EXPECT_TRUE(order["path"].as_text().value_or("").starts_with("Z:\\")) << "the game is a Windows program";
     expect_untouched();
 
     const Json clip = done["clip"];
@@ -159,7 +163,7 @@ TEST_F(ReplayClips, AreMadeWithThreeClicksAndPlay) {
         click(program, "Change it");
         ASSERT_TRUE(client.wait_for(watch + std::string(R"( {"componentType":"replay-button_match-history"})")));
         EXPECT_EQ(read_file(config).value(), "[General]\r\nWindowMode=2\r\nEnableReplayApi=1\r\n");
-        replay.open();
+        replay.open(1);
         program.wait_until("main", plays);
         click(program, "Keep it");
         program.wait_until("main", "document.body.innerText.includes('This video stays for good.')");

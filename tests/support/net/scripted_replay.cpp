@@ -10,8 +10,10 @@ namespace tarnivel::test {
 namespace {
 
 // Waits for its input, which never comes.
-Program game_of(std::int64_t game_id) {
-    return {.path = "/bin/sh", .arguments = {"-c", "read line", fmt::format("-GameID={}", game_id)}};
+Program game_of(const fs::path& folder, std::int64_t game_id) {
+    const fs::path program = folder / "League of Legends.exe";
+    fs::copy_file("/bin/sh", program);
+    return {.path = program, .arguments = {"-c", "read line", fmt::format("-GameID={}", game_id)}};
 }
 
 void make_video(const fs::path& file) {
@@ -25,7 +27,7 @@ void make_video(const fs::path& file) {
 }
 
 ScriptedReplay::ScriptedReplay(ScriptedServer& game, std::int64_t game_id)
-    : game_(game), process_(ChildProcess::start(game_of(game_id)).value()) {
+    : game_(game), process_(ChildProcess::start(game_of(folder_.path(), game_id)).value()) {
     make_video(folder_.path() / "video.webm");
     documents_ = Json::object(
         {{"playback",
@@ -34,8 +36,8 @@ ScriptedReplay::ScriptedReplay(ScriptedServer& game, std::int64_t game_id)
          {"recording", Json::object({{"currentTime", 0.0}, {"recording", false}, {"width", 1920}, {"height", 1080}})}});
 }
 
-void ScriptedReplay::open() {
-    game_.answer("GET /replay/game", Json::object({{"processID", process_.process().pid()}}));
+void ScriptedReplay::open(std::optional<std::uint32_t> told_process) {
+    game_.answer("GET /replay/game", Json::object({{"processID", told_process.value_or(process_.process().pid())}}));
     for (const std::string name : {"playback", "render"}) {
         game_.answer_with("GET /replay/" + name, [this, name](const Json&) { return told(name); });
         game_.answer_with("POST /replay/" + name, [this, name](const Json& change) {

@@ -68,6 +68,7 @@ Result<Json> create_clip(ClipJobs& jobs, const bridge::ServiceContext& context, 
                                           {"errorCode", nullptr}}),
                             cancel));
     context.tasks.start("replay clip", [&jobs, id, cancel, request = std::move(request)](const Scope& scope) {
+        const AtExit end([&] { jobs.fail_with(id, "replay_clip_failed"); });  // else a defect would keep it busy
         ClipCapture(jobs, id, request).run(scope, cancel);
     });
     return job;

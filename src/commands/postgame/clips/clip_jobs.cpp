@@ -51,7 +51,7 @@ void ClipJobs::report(std::string_view id, std::string_view status, double progr
 void ClipJobs::end(std::string_view id, std::string_view status, Json error, Json clip) {
     const auto jobs = jobs_.lock();
     const auto job = find(*jobs, id);
-    if (!job) return;
+    if (!job || has_ended((*job)->record)) return;
     Json& record = (*job)->record;
     set_progress(record, status, 1, clock_);
     record.set("errorCode", std::move(error));

@@ -14,7 +14,7 @@ public:
     // The game plays one replay at a time: fails with "replay_clip_job_busy" until the job before has ended.
     Result<Json> add(Json record, std::stop_source cancel);
 
-    // Nothing counts any more once somebody has cancelled the job, but its end.
+    // Nothing counts any more once somebody has cancelled the job, but its end; and nothing at all after that.
     void report(std::string_view id, std::string_view status, double progress);
     void complete(std::string_view id, Json clip);
     void fail_with(std::string_view id, std::string_view error);  // "replay_clip_cancelled" is its own kind of end

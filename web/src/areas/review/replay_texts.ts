@@ -140,6 +140,7 @@ const meanings: Record<keyof typeof zh.errors, readonly string[]> = {
         "replay_recording_time_missing", "replay_recording_time_out_of_range", "replay_recording_time_regressed", "replay_recording_timeout",
         "replay_recording_format_mismatch", "replay_recording_incomplete", "replay_recording_output_missing",
         "replay_recording_output_outside_clip", "replay_video_output_missing", "replay_video_output_invalid",
+        "replay_clip_failed",
     ],
     notRestored: ["replay_state_restore_failed"],
     busy: ["replay_clip_job_busy"],

@@ -23,6 +23,7 @@ export const replay = sources<string, Replay & { isDownloading: boolean }>((id) 
         const now = await call<Replay>("replay_get_state", { gameId: Number(id) });
         return { ...now, isDownloading: isDownloading(id, now) };
     },
+    event: "tarn:gameflow-phase", // during a match there are no replays, and without a client neither
     every: 1000,
     running: (now) => now.isDownloading,
 }));
