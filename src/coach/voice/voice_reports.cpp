@@ -93,6 +93,13 @@ void publish_rejected(const VoiceCall& call, Json receipt, std::string_view reas
     publish_coach_voice_receipt(call.context, receipt);
 }
 
+// A review tells when each line was heard, and what it was about.
+Json with_moment(Json receipt, const Json& card, std::uint64_t now_ms) {
+    receipt.set("atMs", now_ms);
+    if (card["trigger"].is_text()) receipt.set("source", card["trigger"]);
+    return receipt;
+}
+
 std::string_view known_word(const Json& text, Words known, std::string_view otherwise) {
     const auto* found = std::ranges::find(known, text_of(text));
     return found == known.end() ? otherwise : *found;
@@ -110,7 +117,7 @@ Result<Json> take_voice_receipt(const VoiceCall& call) {
         publish_rejected(call, receipt, card.error().text());
         return std::unexpected(card.error());
     }
-    publish_coach_voice_receipt(call.context, receipt);
+    publish_coach_voice_receipt(call.context, with_moment(receipt, *card, call.now_ms()));
     if (!card->is_null()) note_voice_history_receipt(call.context, receipt, true);
     if (auto* source = source_of(call)) {
         if (card->is_object() && (*card)["schemaVersion"].as_text() != "postgame_voice_v1")

@@ -22,7 +22,7 @@ struct ReportRoom : VoiceRoom {
     // A notice whose line the overlay is allowed to speak
     Json speaking_notice() {
         Json card = parsed(fmt::format(
-            R"({{"show": true, "locale": "en-US", "coachNoticeDecision": {{"schemaVersion": "coach_notice_v1",
+            R"({{"show": true, "locale": "en-US", "trigger": "coach_information", "coachNoticeDecision": {{"schemaVersion": "coach_notice_v1",
                  "gameId": "7001", "role": "MID", "kind": "custom", "eventKey": "notice:r1:1", "text": "Ward now.",
                  "observedAtMs": {}, "expiresAtMs": {}}}}})",
             now(), now() + 22'000));
@@ -52,6 +52,11 @@ TEST(VoiceReceipts, ALineThatWasHeardIsSettledAndNotSpokenAgain) {
     EXPECT_EQ(room.report(ReportRoom::receipt("ended")), ok);
     EXPECT_THAT(room.source.told, ElementsAre("started notice:r1:1", "reported started", "reported ended"));
     EXPECT_EQ(room.log.count("coach voice receipt"), 2);
+    EXPECT_EQ(room.log.count(R"("source":"coach_information")") + room.log.count(R"(\"source\":\"coach_information\")"),
+              1);
+    EXPECT_EQ(
+        room.log.count(fmt::format("atMs\":{}", room.now())) + room.log.count(fmt::format("atMs\\\":{}", room.now())),
+        2);
     const Json history = room.history();
     ASSERT_EQ(history.size(), 1u);
     EXPECT_EQ(history[0]["status"], Json("ended"));

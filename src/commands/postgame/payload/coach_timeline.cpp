@@ -3,6 +3,7 @@
 #include <array>
 #include <cmath>
 #include <optional>
+#include "base/core/json_conversions.hpp"
 #include "base/core/json_spellings.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/match_fields.hpp"
@@ -14,13 +15,9 @@ namespace {
 constexpr std::size_t most_frames = 121, most_events = 4000, most_players = 10, most_hits = 64;
 constexpr double longest_gap_ms = 90'000;
 
-// An integer, also as a float without a fraction, within the limits
 std::optional<std::int64_t> whole_within(const Json& value, std::int64_t least, std::int64_t most) {
-    const auto number = value.as_f64();
-    if (!number || *number != std::trunc(*number) || *number < static_cast<double>(least) ||
-        *number > static_cast<double>(most))
-        return {};
-    return rounded_i64(*number);
+    const auto number = json_whole(value);
+    return number && *number >= least && *number <= most ? number : std::nullopt;
 }
 
 std::optional<std::int64_t> counter(const Json& value) { return whole_within(value, 0, 4294967295); }

@@ -1,6 +1,5 @@
 #include "commands/postgame/payload/payload_preparation.hpp"
 #include <algorithm>
-#include "base/core/env_flags.hpp"
 #include "base/core/json_conversions.hpp"
 #include "base/core/json_spellings.hpp"
 #include "base/core/log.hpp"
@@ -13,6 +12,10 @@
 #include "commands/postgame/payload/postgame_payload.hpp"
 #include "commands/postgame/payload/recording_supplements.hpp"
 #include "commands/postgame/payload/review_labels.hpp"
+#include "commands/postgame/records/client_records.hpp"
+#include "commands/postgame/records/life_events.hpp"
+#include "commands/postgame/records/respawns.hpp"
+#include "commands/postgame/records/timeline_records.hpp"
 #include "commands/postgame/review_access.hpp"
 #include "commands/postgame/scenes/scene_manifest.hpp"
 #include "services/match_store/match_index.hpp"
@@ -163,12 +166,10 @@ private:
     }
 
     // The track of an account that has gone meanwhile is dropped.
-    Json minimap_track() const {
+    Json minimap_track(std::span<const Json> recordings) const {
         if (!match_.wishes.with_minimap_track) return {};
         const recording::RecordedMatch match = recorded();
-        Json track = recording::build_review_minimap_track(
-            static_cast<std::uint64_t>(match.game_id),
-            recording::load_recording_source_index(match, recording::recording_root_directories()));
+        Json track = recording::build_review_minimap_track(static_cast<std::uint64_t>(match.game_id), recordings);
         const bool is_same =
             review_account(context_) == match.account && settings::current_user_scope_key() == match.user_scope;
         return is_same ? track : Json();
@@ -234,16 +235,26 @@ private:
         });
     }
 
-    void attach_deep_evidence() {
-        if (match_.wishes.is_deep) missing<"post-game: what the coach said, in a deep review">();
-        if (env_switch_or_on("TARNIVEL_REVIEW_V4_POSITIONS"))
-            payload_.set("_native_postgame_minimap_backfill", minimap_backfills(recorded()));
+    Json life_events(std::span<const Json> recordings) const {
+        const auto lives = recording::load_minimap_life_samples(static_cast<std::uint64_t>(match_.game_id), recordings);
+        return postgame_life_events({.game_id = match_.game_id,
+                                     .teams = payload_["match_info"]["matchContext"]["teams"],
+                                     .samples = samples_,
+                                     .lives = lives,
+                                     .timeline = timeline_});
+    }
+
+    void attach_deep_evidence(std::span<const Json> recordings) {
+        if (match_.wishes.is_deep) attach_client_records(payload_, MatchRecordings(match_.game_id));
+        if (are_positions_wanted()) payload_.set(minimap_backfills_key, minimap_backfills(match_.game_id, recordings));
     }
 
     Json full_answer() {
         const auto clips =
             match_store::read_derived_product(account_, match_.game_id, match_store::clip_manifest_consumer);
         const Json bundle = recording::recorded_match_artifacts(recorded());
+        const std::vector<Json> recordings =
+            recording::load_recording_source_index(recorded(), recording::recording_root_directories());
         payload_.set("postgame_win_trend", win_trend(samples_));
         Json manifest =
             build_scene_manifest({.game_id = match_.game_id,
@@ -252,7 +263,8 @@ private:
                                   .clips = clips && *clips ? **clips : Json(),
                                   .in_english = settings::client_locale_from_settings(context_.settings) == "en-US"});
         attach_decision_context(payload_, match_.game_id, manifest, samples_);
-        Json track = minimap_track();
+        Json track = minimap_track(recordings);
+        Json lives = life_events(recordings);
         attach_evidence_bundle(payload_, match_.game_id, manifest);
         payload_.set("postgame_scene_manifest_v1", without_local_files(manifest));
         store_products(manifest);
@@ -262,7 +274,7 @@ private:
         Json overview = read && *read ? **read : Json();
         bind_payload();
         payload_.set("matchEvidenceProjectionV1", evidence_projection(overview));
-        attach_deep_evidence();
+        attach_deep_evidence(recordings);
         stamp_native_build(
             payload_, {.game_id = match_.game_id, .account = account_, .now_ms = context_.tasks.clock().unix_ms()});
 
@@ -285,8 +297,9 @@ private:
         const auto add = [&](const char* key, Json value) {
             if (!value.is_null()) result.set(key, std::move(value));
         };
-        add("minimapRespawns", missing<"post-game: where the player came back on the minimap", Json>());
-        add("minimapEvents", missing<"post-game: deaths and ways back on the minimap", Json>());
+        if (Json respawns = postgame_respawns(match_.game_id, samples_); !respawns.empty())
+            result.set("minimapRespawns", std::move(respawns));
+        add("minimapEvents", std::move(lives));
         add("minimapTrack", std::move(track));
         if (review_account(context_) == match_.account)
             add("pregameContext", pregame_power_context(context_.bridge, match_.game_id));

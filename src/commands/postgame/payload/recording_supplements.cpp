@@ -120,10 +120,10 @@ Json win_trend(std::span<const Json> samples) {
     return trend;
 }
 
-Json minimap_backfills(const recording::RecordedMatch& match) {
+Json minimap_backfills(std::int64_t game_id, std::span<const Json> recordings) {
     Json ids = Json::array();
-    for (const Json& entry : recording::load_recording_source_index(match, recording::recording_root_directories()))
-        if (auto completion = recording::session_backfill_completion(entry, match.game_id))
+    for (const Json& entry : recordings)
+        if (auto completion = recording::session_backfill_completion(entry, game_id))
             ids.push(std::move(completion->input_id));
     return ids;
 }

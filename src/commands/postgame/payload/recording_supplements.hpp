@@ -15,7 +15,7 @@ void attach_coordinate_evidence(Json& payload, std::int64_t game_id, std::span<c
 Json win_trend(std::span<const Json> samples);  // {"p", "t"}, a point each 15 seconds
 
 // Results of the player's places that were read from the match's videos, by their input ids
-Json minimap_backfills(const recording::RecordedMatch& match);
+Json minimap_backfills(std::int64_t game_id, std::span<const Json> recordings);
 
 // What the coach planned and said in this very match; null when that was nothing.
 Json review_coach_context(const bridge::BridgeState& state, std::int64_t game_id);

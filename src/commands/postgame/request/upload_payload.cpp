@@ -1,7 +1,6 @@
 #include "commands/postgame/request/upload_payload.hpp"
 #include <algorithm>
 #include "base/core/env_flags.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/native_texts.hpp"
 #include "base/game/match_fields.hpp"
 #include "base/game/timeline/match_timeline.hpp"
@@ -9,6 +8,9 @@
 #include "commands/postgame/payload/native_build.hpp"
 #include "commands/postgame/payload/payload_checks.hpp"
 #include "commands/postgame/payload/recording_supplements.hpp"
+#include "commands/postgame/records/client_records.hpp"
+#include "commands/postgame/records/position_evidence.hpp"
+#include "commands/postgame/records/timeline_records.hpp"
 #include "commands/postgame/scenes/scene_manifest.hpp"
 #include "services/recording/lookup/recorded_samples.hpp"
 #include "services/recording/match_state/review_samples.hpp"
@@ -20,7 +22,6 @@ namespace {
 
 constexpr const char* samples_key = "match_state_samples_v1";
 constexpr const char* manifest_key = "postgame_scene_manifest_v1";
-constexpr const char* backfill_key = "_native_postgame_minimap_backfill";
 
 std::size_t minimap_budget() { return env_switch_or_on("TARNIVEL_LARGE_UPLOADS_ENABLED") ? 12 << 20 : 3 << 20; }
 
@@ -36,18 +37,10 @@ Json* object_at(Json& root, std::initializer_list<std::string_view> path) {
     return found;
 }
 
-Json* coach_timeline_of(Json& payload) { return object_at(payload, {"postgame_authority", "coach_timeline_v1"}); }
-
 void erase_keys(Json* object, Keys keys) {
     if (object)
         for (const std::string_view key : keys) object->erase(key);
 }
-
-void clear_position_candidates(Json& payload) {
-    erase_keys(coach_timeline_of(payload), {"positionCandidatesV1", "positionCandidatesOmissionReason"});
-}
-
-void strip_narrative(Json& payload) { erase_keys(coach_timeline_of(payload), {"coachSaid", "plan", "ownState"}); }
 
 void thin_scene_minimaps(Json& manifest) {
     if (!std::as_const(manifest)["scenes"].is_array()) return;
@@ -119,17 +112,19 @@ bool payload_matches_request(const ReviewRequestContext& request, const Json& pa
 }
 
 void prepare_payload_for_review(const bridge::ServiceContext& context, Json& payload, const UploadPurpose& purpose) {
-    clear_position_candidates(payload);
     payload.erase(samples_key);
-    if (!is_settlement_only(payload)) {
-        if (!purpose.is_own) renew_recorded_evidence(context, payload, purpose.game_id);
-        if (purpose.is_deep)
-            missing<"post-game: what the coach said, in a deep review">();
-        else
-            strip_narrative(payload);
-        missing<"post-game: where everybody was, in a deep review">();
+    if (is_settlement_only(payload)) {
+        clear_position_candidates(payload);
+        take_minimap_backfills(payload);
+        return;
     }
-    payload.erase(backfill_key);
+    if (!purpose.is_own) renew_recorded_evidence(context, payload, purpose.game_id);
+    const MatchRecordings recordings(purpose.game_id);
+    if (purpose.is_deep)
+        attach_client_records(payload, recordings);
+    else
+        clear_client_records(payload);
+    attach_position_candidates(payload, recordings, purpose.is_deep);
 }
 
 bool fit_payload_to_budget(Json& payload, std::int64_t game_id, std::size_t budget) {
@@ -146,12 +141,12 @@ bool fit_payload_to_budget(Json& payload, std::int64_t game_id, std::size_t budg
         thin_scene_minimaps(*manifest);
     }
     if (!fits()) {
-        strip_narrative(payload);
+        clear_client_records(payload);
         if (!fits()) {
-            Json* timeline = coach_timeline_of(payload);
+            const Json* timeline = coach_timeline_of(payload);
             if (!timeline || !timeline->contains("positionCandidatesV1")) return false;
             clear_position_candidates(payload);
-            timeline->set("positionCandidatesOmissionReason", "payload_budget");
+            omit_position_candidates(payload, "payload_budget");
             if (!fits()) return false;
         }
     }
@@ -171,8 +166,8 @@ Json prepare_upload_payload(Json payload, std::string_view account, std::size_t 
     if (game_id < 1) return Json::object({{"success", false}, {"error", "invalid_postgame_payload"}});
     if (json_trimmed_string(std::as_const(payload)["accountKey"]) != account) return account_binding_changed_result();
     take_native_build_stamp(payload, {.game_id = game_id, .account = account, .now_ms = now_ms});
-    if (!is_settlement_only(payload)) missing<"post-game: where everybody was, in a deep review">();
-    payload.erase(backfill_key);
+    if (!is_settlement_only(payload)) attach_position_candidates(payload, MatchRecordings(game_id), true);
+    take_minimap_backfills(payload);
     if (!fit_payload_to_budget(payload, game_id, budget)) return payload_too_large_failure("zh-CN");
     return Json::object({{"success", true}, {"payload", std::move(payload)}});
 }

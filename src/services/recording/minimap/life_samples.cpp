@@ -66,4 +66,26 @@ std::vector<LifeSample> load_minimap_life_samples(std::uint64_t game_id, std::sp
     return samples;
 }
 
+void LifeMasksBuilder::add(std::uint8_t participant, std::optional<bool> dead) {
+    const auto bit = static_cast<std::uint16_t>(1u << (participant & 15u));
+    repeated_ |= listed_ & bit;
+    listed_ |= bit;
+    if (dead) (*dead ? seen_.dead : seen_.alive) |= bit;
+}
+
+LifeMasks LifeMasksBuilder::masks() const {
+    const auto once = [&](std::uint16_t mask) { return static_cast<std::uint16_t>(mask & ~repeated_); };
+    return {once(seen_.alive), once(seen_.dead)};
+}
+
+std::optional<LifeMasks> life_masks(const LifeSample& sample, std::uint64_t game_id,
+                                    const ChampionTable& participants) {
+    if (sample.game_id != game_id) return {};
+    LifeMasksBuilder seen;
+    for (const LifeObservation::Player& player : sample.life.players)
+        if (const auto known = participants.find({player.name, player.team}); known != participants.end())
+            seen.add(known->second, player.dead);
+    return seen.masks();
+}
+
 }
