@@ -88,6 +88,7 @@
 #include "services/settings/client_locale.hpp"
 #include "services/settings/release_channel.hpp"
 #include "services/sidecar/sidecar_manager.hpp"
+#include "services/telemetry/calibration/status_calibration.hpp"
 #include "services/telemetry/consent/invites.hpp"
 #include "services/telemetry/game_telemetry.hpp"
 #include "services/telemetry/telemetry_runtimes.hpp"
@@ -270,9 +271,11 @@ void Program::start_components() {
         overlays::start_passive_overlay_pointer(context_);
     }
     auto sidecar =
-        std::make_shared<sidecar::SidecarManager>(context_, managed.get<HttpClient>(), sidecar_ports(settings_));
+        std::make_shared<sidecar::SidecarManager>(context_, managed.get<HttpClient>(), sidecar_ports(context_));
     sidecar->start();
+    auto calibration = std::make_shared<telemetry::StatusCalibration>(context_, *sidecar);
     managed.manage(std::move(sidecar));
+    managed.manage(std::move(calibration));
     if (runs(components::bp_algo)) {
         draft::start_bp_pool(context_, pool_panel(context_));
         draft::start_draft_algorithm(context_, draft_followers(context_));

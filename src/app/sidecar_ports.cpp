@@ -1,12 +1,12 @@
 #include "app/sidecar_ports.hpp"
-#include "base/core/missing.hpp"
-#include "services/telemetry/consent/gates.hpp"
+#include "platform/web_view/application.hpp"
+#include "services/telemetry/calibration/status_calibration.hpp"
 #include "services/updates/component_updater/installation.hpp"
 #include "services/updates/component_updater/lookup.hpp"
 
 namespace tarnivel {
 
-sidecar::SidecarPorts sidecar_ports(const settings::Settings& settings) {
+sidecar::SidecarPorts sidecar_ports(const bridge::ServiceContext& context) {
     using sidecar::SidecarPorts;
     return {.installed_file = [](std::string_view name) -> std::optional<std::filesystem::path> {
                 const auto places = updates::component_places();
@@ -20,8 +20,13 @@ sidecar::SidecarPorts sidecar_ports(const settings::Settings& settings) {
                     return places &&
                            updates::roll_back_failed_component(places->root, executable, trial, system_clock());
                 },
-            .calibrates_minimap = [] { return missing<"calibration: reading the minimap", bool>(); },
-            .reports_minimap = [&settings] { return telemetry::game_telemetry_capture_allowed(settings); }};
+            .calibrates_minimap =
+                [&managed = context.application.managed()] {
+                    const auto* calibration = managed.find<telemetry::StatusCalibration>();
+                    return calibration && calibration->reads_minimap();
+                },
+            .reports_minimap = [&settings =
+                                    context.settings] { return telemetry::game_telemetry_capture_allowed(settings); }};
 }
 
 }

@@ -4,6 +4,6 @@
 namespace tarnivel {
 
 // The sidecar comes as a component, which the updater installs.
-sidecar::SidecarPorts sidecar_ports(const settings::Settings& settings);
+sidecar::SidecarPorts sidecar_ports(const bridge::ServiceContext& context);
 
 }

@@ -7,6 +7,7 @@
 #include "coach/guidance/event_payloads.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/recording/recording.hpp"
+#include "services/telemetry/calibration/status_calibration.hpp"
 
 namespace tarnivel::coach {
 
@@ -184,8 +185,9 @@ Json build_status_clear_runtime_event(const StatusClear& clear) {
 }
 
 void record_runtime_decision_event(const bridge::ServiceContext& context, Json event) {
-    missing<"telemetry: calibration by what the status says">();
-    auto* recording = context.application.managed().find<recording::RecordingRuntime>();
+    const ManagedObjects& managed = context.application.managed();
+    if (auto* calibration = managed.find<telemetry::StatusCalibration>()) calibration->observe_decision(event);
+    auto* recording = managed.find<recording::RecordingRuntime>();
     if (recording && !event.is_null()) recording->append_runtime_decision_event(std::move(event));
 }
 

@@ -33,8 +33,8 @@
 #include "services/draft/selected_player.hpp"
 #include "services/settings/runtime_auth.hpp"
 #include "services/settings/runtime_load_policy.hpp"
-#include "services/sidecar/auto_calibration.hpp"
 #include "services/sidecar/sidecar_manager.hpp"
+#include "services/telemetry/calibration/status_calibration.hpp"
 #include "services/telemetry/growth.hpp"
 #include "services/voice/voice_input.hpp"
 
@@ -48,7 +48,11 @@ using Session = bridge::LiveGameSessionView;
 class CoachTick {
 public:
     CoachTick(CoachRuntime& coach, const TickScope& scope)
-        : coach_(coach), services_(coach.services), bridge_(coach.services.bridge), scope_(scope) {}
+        : coach_(coach),
+          services_(coach.services),
+          bridge_(coach.services.bridge),
+          scope_(scope),
+          calibration_(coach.services.application.managed().find<telemetry::StatusCalibration>()) {}
 
     void run() {
         scope_.mark_stage("phase_gate");
@@ -155,6 +159,7 @@ private:
         heartbeat(phase);
         scope_.mark_stage("live_client_fetch");
         selected_player_ = draft::selected_player_context(services_);
+        if (calibration_) calibrated_ = calibration_->session_of_tick();
         const auto fetched = services_.live_client.fetch_live_client_snapshot(scope_.scope());
         const Session session = bridge::current_live_game_session(bridge_);
         if (!fetched) reset_match_value_display(services_, coach_.match_value);
@@ -223,7 +228,7 @@ private:
         draft::build_plan_runtime_tick(services_, snapshot, tick.client_context);
         telemetry::update_growth_observations(services_, snapshot);
         run_match_value_display(services_, coach_.match_value, coach_.live, tick);
-        sidecar::run_auto_calibration_capture(services_, snapshot, *client_context_);
+        if (calibrated_) calibration_->observe_frame(*calibrated_, snapshot_, tick.role);
 
         mark("economy_overlay_emit", tick);
         emit_economy_overlay(coach_, tick);
@@ -352,6 +357,8 @@ private:
     const CoachServices& services_;
     bridge::BridgeState& bridge_;
     const TickScope& scope_;
+    telemetry::StatusCalibration* const calibration_;
+    std::optional<telemetry::CalibrationSession> calibrated_;
     std::optional<std::string> selected_player_;
     std::shared_ptr<const Json> snapshot_, client_context_;  // also for those who look between two ticks
     std::uint64_t snapshot_at_ms_ = 0;

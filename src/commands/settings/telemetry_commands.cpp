@@ -1,4 +1,5 @@
 #include "commands/settings/telemetry_commands.hpp"
+#include "services/telemetry/calibration/status_calibration.hpp"
 #include "services/telemetry/game_telemetry.hpp"
 #include "services/telemetry/telemetry_requests.hpp"
 
@@ -14,10 +15,17 @@ Result<Json> answer_telemetry_request(const CommandCall& call) {
     return telemetry->answer(call.scope, call["request"]);
 }
 
+Result<Json> answer_calibration_request(const CommandCall& call) {
+    auto* calibration = call.application.managed().find<telemetry::StatusCalibration>();
+    if (!calibration || call.window.label() != "main") return fail("calibration_unavailable");
+    return calibration->answer(call.scope, call["request"]);
+}
+
 }
 
 void add_telemetry_commands(CommandRegistry& registry) {
     registry.add("runtime_game_telemetry", answer_telemetry_request);
+    registry.add("runtime_status_calibration", answer_calibration_request);
 }
 
 }

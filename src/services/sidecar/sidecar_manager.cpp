@@ -69,6 +69,12 @@ void SidecarManager::update_match(const Json& snapshot, std::uint64_t snapshot_a
     match->level_roster = nameplate_level_roster(snapshot, sidecar_match_context_active(*match, now_ms));
 }
 
+SidecarManager::ReceivedFrame SidecarManager::latest_frame() const {
+    const auto state = core_.state.lock();
+    if (!state->raw_frame_at_ms) return {};
+    return {state->raw_frame, *state->raw_frame_at_ms};
+}
+
 Json SidecarManager::panel_sightings() const {
     const Json match = core_.shared_match();
     const WatchedMatch watched{match, core_.game_id(), core_.now_ms()};

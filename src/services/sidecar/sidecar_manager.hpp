@@ -31,6 +31,12 @@ public:
     Json observation(std::string_view self_champion, const Json& lineup) const {
         return coach_observation(core_, self_champion, lineup);
     }
+    // The latest frame as the sidecar itself tells it, and when it came; null without one
+    struct ReceivedFrame {
+        Json document;
+        std::uint64_t at_ms = 0;
+    };
+    ReceivedFrame latest_frame() const;
     // Where the map shows players at this moment, with an enemy among them; null when it shows none.
     Json panel_sightings() const;
     // Whether such a record still says how it is: the same sidecar watches the same match.
