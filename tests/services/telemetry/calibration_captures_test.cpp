@@ -66,8 +66,7 @@ struct CaptureTest : testing::Test {
     std::vector<std::string> listed(const std::optional<std::string>& recording, std::uint64_t now_ms) const {
         std::vector<std::string> ids;
         const Json captures = list_captures(root, "tarnivel:lena", recording, now_ms).value();
-        for (const Json& capture : captures.items())
-            ids.emplace_back(*capture["captureId"].as_text());
+        for (const Json& capture : captures.items()) ids.emplace_back(*capture["captureId"].as_text());
         return ids;
     }
 
