@@ -117,6 +117,49 @@ TEST_F(SentMatches, TellNobodysName) {
     EXPECT_EQ(state(program)["pendingCount"], Json(1)) << "the backend has refused it";
 }
 
+// The coach's judgement can only be checked against what the game itself said.
+TEST_F(SentMatches, AreKeptForCheckingTheCoach) {
+    StartedProgram program = start(settings());
+    program.wait_for("main_ready");
+    ASSERT_TRUE(backend.wait_for("GET /api/game-telemetry/capabilities"));
+    const auto rows = [&](std::string_view game_id) -> std::vector<Json> {
+        std::error_code none;
+        std::vector<Json> found;
+        for (const auto& player : fs::directory_iterator(profile.data_folder() / "status-calibration", none)) {
+            const std::string text = read_file(player.path() / game_id / "raw_game_snapshots.ndjson").value_or("");
+            for (const std::string_view line : split(text, '\n'))
+                if (!line.empty()) found.push_back(parsed(line));
+        }
+        return found;
+    };
+    client.update(lcu::resource::gameflow_phase, "InProgress");
+    Json session = named_session();
+    session.member("gameData").set("gameId", 7002);
+    client.update(lcu::resource::gameflow_session, session);
+    play(changed_at(named_story_at(100), "/allPlayers/4/isBot", true));
+    EXPECT_TRUE(rows("7002").empty()) << "not everybody was a person";
+
+    client.update(lcu::resource::gameflow_session, named_session());
+    play_on(240, named_story_at);
+    ASSERT_TRUE(eventually([&] { return rows("7001").size() >= 6; }));
+    for (const Json& row : rows("7001"))
+        for (const NamedPlayer& player : named_players())
+            EXPECT_FALSE(row.to_text().contains(player.name)) << player.name;
+
+    program.evaluate("main", "location.hash = '#/settings/data'");
+    program.wait_until("main", "[...document.querySelectorAll('.settings-rows output small')].length === 1");
+    program.evaluate("main", "[...document.querySelectorAll('.settings-rows .switch')].at(-1).click()");
+    ASSERT_TRUE(eventually([&] {
+        const Json stored = read_json(profile.data_folder() / "settings.json").value_or(Json());
+        const Json& accounts = stored["statusCalibration"]["accounts"];
+        return !accounts.empty() && accounts.members().front().value["enabled"].as_bool() == false;
+    }));
+    const std::size_t until_then = rows("7001").size();
+    constexpr std::string_view match_data = "GET /liveclientdata/allgamedata";
+    ASSERT_TRUE(game.wait_for(match_data, game.times_seen(match_data) + 5));
+    EXPECT_LE(rows("7001").size(), until_then + 1) << "one may have been on its way";
+}
+
 // Whether the backend still hears from there
 bool is_connected(std::string_view peer) {
     const auto port = parse_u64(peer.substr(peer.rfind(':') + 1)).value();

@@ -3,6 +3,7 @@ import { ActionRow, ask, Button, Row, State, Switch, useSetting } from "../../sh
 import { open } from "../../shared/router";
 import { source, useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
+import { KeptForChecking } from "./calibration";
 import { canBeSent, type SentMatches, sentMatches, tell } from "./sent_matches";
 import * as texts from "./texts";
 
@@ -61,6 +62,7 @@ const Sent = () => {
                     <output>{t.matches(value.uploadedCount)}</output>
                 </Row>
                 <DeleteAll />
+                {value.channel === "beta" && <KeptForChecking />}
             </>
         );
     if (!failure)

@@ -17,6 +17,12 @@ export const zh = {
     loses: "我们会删除你发送过的全部对局资料。电脑上的录像和对局记录不受影响。",
     deleted: "已全部删除",
     notDeleted: { game_telemetry_unavailable: "还没有删除成功。程序会每分钟再试一次，直到完成。" },
+    check: "保留对局用来检验教练",
+    checkNote:
+        "发送对局开启时，十名真人玩家的对局中，教练看到和判断的内容会留在这台电脑上，玩家名字换成代号。其中的小地图截图会随对局一起发送。",
+    kept: "已保留（最多 3 局）",
+    beingKept: "正在记录",
+    noneKept: "还没有",
     asking: "正在查询",
     signedOut: "登录后可以查看和更改",
     signIn: "去登录",
@@ -49,6 +55,12 @@ export const en: typeof zh = {
     notDeleted: {
         game_telemetry_unavailable: "It isn't deleted yet. The program tries again every minute until it is.",
     },
+    check: "Keep matches to check the coach",
+    checkNote:
+        "While your matches are sent, what the coach sees and decides in matches of ten people stays on this computer, without players' names. Its pictures of the minimap go along with the match.",
+    kept: "Kept, three matches at most",
+    beingKept: "being recorded",
+    noneKept: "None yet",
     asking: "Asking the service",
     signedOut: "Sign in to see and change this",
     signIn: "Sign in",
