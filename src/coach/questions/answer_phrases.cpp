@@ -1,0 +1,71 @@
+#include "coach/questions/answer_phrases.hpp"
+#include <algorithm>
+#include <cmath>
+#include "base/core/native_texts.hpp"
+#include "base/core/numbers.hpp"
+#include "base/core/text.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+// The text of one of these names, else of "other"
+std::string_view named(std::string_view group, std::string_view name, Words names, std::string_view locale) {
+    return native_text(locale, fmt::format("{}.{}", group, one_of(name, names) ? name : "other"));
+}
+
+}
+
+std::string_view monster_phrase(std::string_view objective, std::string_view locale) {
+    return named("monster", objective, {"dragon", "elder", "grubs", "herald", "baron"}, locale);
+}
+std::string_view lane_phrase(std::string_view lane, std::string_view locale) {
+    return named("lane", lane, {"top", "mid", "bot"}, locale);
+}
+std::string_view role_words(std::string_view role, std::string_view locale) {
+    return named("role", role, {"TOP", "JUNGLE", "MID", "ADC", "SUPPORT"}, locale);
+}
+
+std::int64_t whole_seconds(double seconds) { return std::isfinite(seconds) ? rounded_i64(std::max(seconds, 0.0)) : 0; }
+
+std::string timing_phrase(double seconds, std::string_view locale) {
+    constexpr std::int64_t minute = 60, still_seconds = 90;
+    const std::int64_t whole = whole_seconds(seconds);
+    if (whole < still_seconds) return native_text(locale, "answer.seconds", fmt::arg("seconds", whole));
+    const auto minutes = fmt::arg("minutes", whole / minute);
+    return whole % minute == 0
+               ? native_text(locale, "answer.minutes", minutes)
+               : native_text(locale, "answer.minutes_and_seconds", minutes, fmt::arg("seconds", whole % minute));
+}
+
+std::string jungler_sighting_phrase(const JunglerSighting& sighting, std::string_view locale) {
+    using enum JunglerSighting::Kind;
+    using enum JunglerSighting::Relation;
+    const auto phrase = [&](std::string_view key) { return std::string(native_text(locale, key)); };
+    const double seconds = sighting.seconds.value_or(0);
+    if (sighting.kind == dead) return phrase("jungler.dead");
+    if (sighting.kind == seen && !sighting.half.empty()) {
+        const auto half = fmt::arg("half", native_text(locale, fmt::format("map_half.{}", sighting.half)));
+        return whole_seconds(seconds) == 0
+                   ? native_text(locale, "jungler.just_seen", half)
+                   : native_text(locale, "jungler.seen", half, fmt::arg("time", timing_phrase(seconds, locale)));
+    }
+    if (sighting.kind == seen && sighting.relation == other_side) return phrase("jungler.seen_elsewhere");
+    if (sighting.kind == seen && sighting.relation == this_side) return phrase("jungler.seen_here");
+    if (sighting.kind == unseen && sighting.seconds)
+        return native_text(locale, "jungler.unseen_for", fmt::arg("time", timing_phrase(seconds, locale)));
+    return phrase("jungler.unseen");
+}
+
+std::optional<std::string> trim_sentence_piece(std::string_view text, std::string_view locale) {
+    for (std::string_view before; before != text;) {
+        before = text = trim(text);
+        for (std::string_view stop : {"。", "."})
+            if (text.ends_with(stop)) text.remove_suffix(stop.size());
+    }
+    if (text.empty()) return {};
+    const std::string_view first = first_characters(text, 1);
+    return (locale == "en-US" ? to_upper(first) : std::string(first)) + std::string(text.substr(first.size()));
+}
+
+}
