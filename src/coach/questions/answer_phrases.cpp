@@ -32,26 +32,26 @@ std::string timing_phrase(double seconds, std::string_view locale) {
     constexpr std::int64_t minute = 60, still_seconds = 90;
     const std::int64_t whole = whole_seconds(seconds);
     if (whole < still_seconds) return native_text(locale, "answer.seconds", fmt::arg("seconds", whole));
-    const auto minutes = fmt::arg("minutes", whole / minute);
-    return whole % minute == 0
-               ? native_text(locale, "answer.minutes", minutes)
-               : native_text(locale, "answer.minutes_and_seconds", minutes, fmt::arg("seconds", whole % minute));
+    const std::int64_t minutes = whole / minute, rest = whole % minute;
+    return rest == 0 ? native_text(locale, "answer.minutes", fmt::arg("minutes", minutes))
+                     : native_text(locale, "answer.minutes_and_seconds", fmt::arg("minutes", minutes),
+                                   fmt::arg("seconds", rest));
 }
 
 std::string jungler_sighting_phrase(const JunglerSighting& sighting, std::string_view locale) {
     using enum JunglerSighting::Kind;
-    using enum JunglerSighting::Relation;
+    using Relation = JunglerSighting::Relation;
     const auto phrase = [&](std::string_view key) { return std::string(native_text(locale, key)); };
     const double seconds = sighting.seconds.value_or(0);
     if (sighting.kind == dead) return phrase("jungler.dead");
     if (sighting.kind == seen && !sighting.half.empty()) {
-        const auto half = fmt::arg("half", native_text(locale, fmt::format("map_half.{}", sighting.half)));
-        return whole_seconds(seconds) == 0
-                   ? native_text(locale, "jungler.just_seen", half)
-                   : native_text(locale, "jungler.seen", half, fmt::arg("time", timing_phrase(seconds, locale)));
+        const std::string_view half = native_text(locale, fmt::format("map_half.{}", sighting.half));
+        return whole_seconds(seconds) == 0 ? native_text(locale, "jungler.just_seen", fmt::arg("half", half))
+                                           : native_text(locale, "jungler.seen", fmt::arg("half", half),
+                                                         fmt::arg("time", timing_phrase(seconds, locale)));
     }
-    if (sighting.kind == seen && sighting.relation == other_side) return phrase("jungler.seen_elsewhere");
-    if (sighting.kind == seen && sighting.relation == this_side) return phrase("jungler.seen_here");
+    if (sighting.kind == seen && sighting.relation == Relation::other_side) return phrase("jungler.seen_elsewhere");
+    if (sighting.kind == seen && sighting.relation == Relation::this_side) return phrase("jungler.seen_here");
     if (sighting.kind == unseen && sighting.seconds)
         return native_text(locale, "jungler.unseen_for", fmt::arg("time", timing_phrase(seconds, locale)));
     return phrase("jungler.unseen");

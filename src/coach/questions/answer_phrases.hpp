@@ -11,7 +11,7 @@ std::string_view monster_phrase(std::string_view objective, std::string_view loc
 std::string_view lane_phrase(std::string_view lane, std::string_view locale);  // of "top", "mid" and "bot"
 std::string_view role_words(std::string_view role, std::string_view locale);   // of "TOP" … "SUPPORT"
 
-std::int64_t whole_seconds(double seconds);  // never below 0; 0 for what isn't finite
+std::int64_t whole_seconds(double seconds);                          // never below 0; 0 for what isn't finite
 std::string timing_phrase(double seconds, std::string_view locale);  // "89s", "1 min 30s"
 
 // When and where the enemy jungler showed himself, as a lane sees it

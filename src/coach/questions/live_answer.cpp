@@ -23,25 +23,22 @@ std::string options_text(const LiveAnswer& answer) {
 
 std::string LiveAnswer::voice_line() const {
     const std::size_t most = locale == "en-US" ? 110 : kind == fight ? 36 : 25;
-    return count_characters(spoken) <= most
-               ? spoken
-               : native_text(locale, "answer.short", fmt::arg("conclusion", conclusion));
+    return count_characters(spoken) <= most ? spoken
+                                            : native_text(locale, "answer.short", fmt::arg("conclusion", conclusion));
 }
 
 std::string LiveAnswer::caption() const {
-    std::string caption =
-        kind == fight ? native_text(locale, "answer.caption_of_fight", fmt::arg("line", voice_line()),
-                                    fmt::arg("situation", situation))
-                      : native_text(locale, "answer.caption", fmt::arg("conclusion", conclusion),
-                                    fmt::arg("situation", situation));
+    std::string caption = kind == fight ? native_text(locale, "answer.caption_of_fight", fmt::arg("line", voice_line()),
+                                                      fmt::arg("situation", situation))
+                                        : native_text(locale, "answer.caption", fmt::arg("conclusion", conclusion),
+                                                      fmt::arg("situation", situation));
     if (!options.empty()) caption += (kind == fight ? "\n" : " / ") + options_text(*this);
     return caption;
 }
 
 Json LiveAnswer::to_json() const {
     Json listed = Json::array();
-    for (const auto& [action, reason] : options)
-        listed.push(Json::object({{"action", action}, {"reason", reason}}));
+    for (const auto& [action, reason] : options) listed.push(Json::object({{"action", action}, {"reason", reason}}));
     return Json::object({{"kind", kind},
                          {"copyId", copy_id},
                          {"stance", stance},

@@ -19,10 +19,11 @@ std::string until_spawn(double seconds, std::string_view locale) {
 }
 
 std::string timer_line(const ObjectiveTimer& timer, double eta, std::string_view locale) {
-    const auto monster = fmt::arg("monster", monster_phrase(timer.objective, locale));
-    if (timer.is_gone) return native_text(locale, "answer.timer.gone", monster);
-    return eta > 0 ? native_text(locale, "answer.timer.soon", monster, fmt::arg("time", until_spawn(eta, locale)))
-                   : native_text(locale, "answer.timer.there", monster);
+    const std::string_view monster = monster_phrase(timer.objective, locale);
+    if (timer.is_gone) return native_text(locale, "answer.timer.gone", fmt::arg("monster", monster));
+    if (eta <= 0) return native_text(locale, "answer.timer.there", fmt::arg("monster", monster));
+    return native_text(locale, "answer.timer.soon", fmt::arg("monster", monster),
+                       fmt::arg("time", until_spawn(eta, locale)));
 }
 
 // Other maps have no dragons; who leaves the map out is believed to play on the usual one.
@@ -32,33 +33,33 @@ bool has_great_monsters(const Json& snapshot) {
 
 }
 
-LiveAnswer answer_objective_timer(const Json& snapshot, const Json& player, double game_time, std::string_view objective,
-                                  std::string_view locale) {
+LiveAnswer answer_objective_timer(const Json& snapshot, const Json& player, double game_time,
+                                  std::string_view objective, std::string_view locale) {
     constexpr std::string_view kind = "objective_timer";
     const ObjectiveTimerSet set = objective_timers(snapshot, player, game_time);
     const ObjectiveTimer* timer = has_great_monsters(snapshot) ? set.find(objective, game_time) : nullptr;
     if (!timer) return unsupported_question_answer(locale);
     const auto say = [&](std::string_view key) { return std::string(native_text(locale, key)); };
     if (set.is_dragon_uncertain && one_of(timer->objective, {"dragon", "elder"}))
-        return cannot_judge(kind, "live_question.timer.unknown", say("answer.timer.uncertain"),
-                            {"dragon_type_unknown"}, locale);
+        return cannot_judge(kind, "live_question.timer.unknown", say("answer.timer.uncertain"), {"dragon_type_unknown"},
+                            locale);
 
     const double eta = timer->spawns_at - game_time;
     std::string line = timer_line(*timer, eta, locale);
     std::string situation = native_text(locale, "answer.short", fmt::arg("conclusion", line));
-    return answer_with_detail({.kind = kind,
-                               .copy_id = "live_question.timer",
-                               .stance = "timer",
-                               .locale = locale,
-                               .conclusion = std::move(line),
-                               .situation = std::move(situation),
-                               .spoken = {},
-                               .options = {{say("answer.timer.lanes"), say("answer.timer.lanes_why")},
-                                           {say("answer.timer.vision"), say("answer.timer.vision_why")}},
-                               .evidence = Json::object({{"objective", timer->objective},
-                                                         {"spawnAt", timer->spawns_at},
-                                                         {"etaS", std::max(eta, 0.0)}})},
-                              say("answer.timer.detail"));
+    return answer_with_detail(
+        {.kind = kind,
+         .copy_id = "live_question.timer",
+         .stance = "timer",
+         .locale = locale,
+         .conclusion = std::move(line),
+         .situation = std::move(situation),
+         .spoken = {},
+         .options = {{say("answer.timer.lanes"), say("answer.timer.lanes_why")},
+                     {say("answer.timer.vision"), say("answer.timer.vision_why")}},
+         .evidence = Json::object(
+             {{"objective", timer->objective}, {"spawnAt", timer->spawns_at}, {"etaS", std::max(eta, 0.0)}})},
+        say("answer.timer.detail"));
 }
 
 std::optional<LiveAnswer> self_respawn_answer(const Json& player, std::string_view kind, std::string_view locale) {
@@ -68,17 +69,16 @@ std::optional<LiveAnswer> self_respawn_answer(const Json& player, std::string_vi
     const auto seconds = respawn && *respawn >= 1 ? std::optional(whole_seconds(*respawn)) : std::nullopt;
     std::string conclusion(native_text(locale, is_push ? "answer.dead.push_wave" : "answer.dead.gank_risk"));
     std::string spoken = native_text(locale, "answer.short", fmt::arg("conclusion", conclusion));
-    return LiveAnswer{.kind = is_push ? "push_wave" : "gank_risk",
-                      .copy_id = is_push ? "live_question.push.respawn" : "live_question.gank.respawn",
-                      .stance = "wait_respawn",
-                      .locale = locale,
-                      .conclusion = std::move(conclusion),
-                      .situation = seconds
-                                       ? native_text(locale, "answer.dead.soon", fmt::arg("seconds", *seconds))
-                                       : std::string(native_text(locale, "answer.dead.unknown")),
-                      .spoken = std::move(spoken),
-                      .evidence = Json::object(
-                          {{"source", "self_respawn"}, {"selfDead", true}, {"respawnS", seconds}})};
+    return LiveAnswer{
+        .kind = is_push ? "push_wave" : "gank_risk",
+        .copy_id = is_push ? "live_question.push.respawn" : "live_question.gank.respawn",
+        .stance = "wait_respawn",
+        .locale = locale,
+        .conclusion = std::move(conclusion),
+        .situation = seconds ? native_text(locale, "answer.dead.soon", fmt::arg("seconds", *seconds))
+                             : std::string(native_text(locale, "answer.dead.unknown")),
+        .spoken = std::move(spoken),
+        .evidence = Json::object({{"source", "self_respawn"}, {"selfDead", true}, {"respawnS", seconds}})};
 }
 
 }

@@ -41,7 +41,7 @@ void CoachRuntime::companion_switched() {
     const bool applies = bridge::is_current_session_mayhem(services.bridge) ||
                          voice_permission_for_game(services, live, game_key).applies;
     const auto state = live.lock();
-    if (applies) state->answers = {};
+    if (applies) state->questions.answers = {};
     rearm_companion_voice(state->companion);
 }
 

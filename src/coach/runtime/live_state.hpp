@@ -17,8 +17,8 @@
 #include "coach/notices/companion_voice.hpp"
 #include "coach/notices/match_notices.hpp"
 #include "coach/notices/short_reminder.hpp"
-#include "coach/questions/live_answers.hpp"
 #include "coach/questions/participation.hpp"
+#include "coach/questions/questions_state.hpp"
 #include "coach/quests/quests_state.hpp"
 #include "coach/runtime/live_state_lock.hpp"
 #include "coach/runtime/rune_reference_runtime.hpp"
@@ -52,7 +52,7 @@ struct CoachLiveState {
     NoticesState notices;
     AdvisorEventsState advisor;
     CompanionVoiceMemory companion;
-    LiveAnswerHistory answers;
+    QuestionsState questions;
     ParticipationMemory participation;
     RuneReferenceState runes;
     SightingForwarding forwarding;

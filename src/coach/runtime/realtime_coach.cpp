@@ -31,7 +31,7 @@ void reset_live_state(const bridge::ServiceContext& context, std::string_view re
     double game_time;
     {
         const auto state = coach->live.lock();
-        state->answers = {};
+        state->questions = {};
         state->jungle.live.reset();
         state->jungle.participation = {};
         state->abort_pending_request_tasks();

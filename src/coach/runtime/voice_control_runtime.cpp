@@ -6,6 +6,7 @@
 #include "coach/runtime/enemy_skills_runtime.hpp"
 #include "coach/runtime/lane_return_timers.hpp"
 #include "coach/runtime/phase_notice_voice.hpp"
+#include "coach/runtime/questions/question_operations.hpp"
 #include "coach/voice/lesson_books.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/gameflow.hpp"
@@ -88,6 +89,7 @@ void add_live_coach_operations(VoiceControl& control) {
     control.add("reminder_books", voice_windows::main, lesson_books);
     control.add("custom_phase_state", voice_windows::main, custom_phase_state);
     control.add("enemy_jungler_warmup", overlay, enemy_jungler_warmup);
+    add_question_operations(control);
 }
 
 }

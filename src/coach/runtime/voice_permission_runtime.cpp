@@ -8,6 +8,7 @@
 #include "coach/reminders/library/notice_standing.hpp"
 #include "coach/runtime/advice/mainline_narration.hpp"
 #include "coach/runtime/live_state.hpp"
+#include "coach/runtime/questions/mayhem_question.hpp"
 #include "coach/speech/decision_speech.hpp"
 #include "coach/speech/line_source.hpp"
 #include "coach/speech/voice_policy.hpp"
@@ -112,7 +113,7 @@ std::string_view refusal_by_notices(const CoachLiveState& state, const Json& env
 
 std::string_view refusal_by_answers(const CoachLiveState& state, const Json& envelope, std::uint64_t now_ms) {
     if (!is_voice_payload(DecisionKind::live_question, envelope)) return "speech_shape";
-    const std::string_view receipt = live_answer_receipt(state.answers, envelope["liveQuestionDecision"], now_ms);
+    const std::string_view receipt = state.questions.answers.state_of(envelope["liveQuestionDecision"], now_ms);
     return receipt == "accepted" ? granted : receipt;
 }
 
@@ -165,7 +166,8 @@ std::string_view refusal_by_owner(const CoachLiveState& state, const Json& envel
 std::string_view refusal_to_speak(const CoachServices& services, const GuardedLiveState& live, const Json& envelope,
                                   Asked asked, VoiceSetting setting = VoiceSetting::counts) {
     const Json& question = envelope["liveQuestionDecision"];
-    if (mayhem_identity_generation(question) && !mayhem_question_state(services, question)) return "mayhem_generation";
+    if (mayhem_identity_generation(question) && !mayhem_answer_holds(services, live, question))
+        return "mayhem_generation";
     if (is_loading_narration(envelope) && !game_is_loading(services, live)) return "loading";
     const Obstacle obstacle = find_obstacle(services, live, envelope, setting);
     if (!obstacle.for_log.empty()) return obstacle.for_log;

@@ -27,7 +27,6 @@ namespace tarnivel::coach {
 namespace {
 
 using voice_windows::any, voice_windows::both, voice_windows::overlay;
-const std::vector<std::string_view> input{"companion-input"}, listening{"companion-input", "overlay-main"};
 
 Result<Json> read_postgame_state(const VoiceCall& call) {
     const auto* postgame = call.context.application.managed().find<PostgameVoice>();
@@ -54,10 +53,6 @@ void add_missing_operations(VoiceControl& control) {
         for (std::string_view name : names) control.add(name, windows, operation);
     };
     using Call = const VoiceCall&;
-    add(overlay, {"live_question"}, [](Call) -> Result<Json> { return missing<"questions: answers in a match">(); });
-    add(listening, {"live_question_gate"},
-        [](Call) -> Result<Json> { return missing<"questions: answers in a match">(); });
-    add(input, {"live_question_text"}, [](Call) -> Result<Json> { return missing<"questions: answers in a match">(); });
     add(both, {"open_input"}, [](Call) -> Result<Json> { return missing<"companion: window for typing">(); });
 }
 
@@ -69,7 +64,6 @@ VoiceControl::VoiceControl(const bridge::ServiceContext& context, VoiceWindows w
     add("reminder_sound_receipt", overlay, take_reminder_sound_receipt);
     add("pause_report", overlay, take_pause_report);
     add("text_fallback_check", overlay, check_text_fallback);
-    add("live_question_report", overlay, take_live_question_report);
     add("live_question_attempt_report", overlay, take_live_question_attempt);
     add("enemy_skill_panel_event", overlay, skill_panel_presentation);
     add("quest_panel_event", overlay, quest_panel_interaction);

@@ -2,8 +2,8 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/text.hpp"
+#include "coach/questions/answer_history.hpp"
 #include "coach/speech/decision_speech.hpp"
 #include "coach/speech/line_source.hpp"
 #include "coach/speech/voice_policy.hpp"
@@ -166,7 +166,6 @@ Result<Json> take_live_question_report(const VoiceCall& call) {
     if (auto* recording = call.context.application.managed().find<recording::RecordingRuntime>())
         recording->append_runtime_decision_event(
             Json::object({{"schemaVersion", schema}, {"kind", "live_question"}, {"report", report}}));
-    missing<"questions: what became of an answer">();
     return ok();
 }
 
@@ -189,17 +188,6 @@ Result<Json> take_live_question_attempt(const VoiceCall& call) {
                {"request_ms", duration("requestMs")},
                {"native_ms", duration("nativeMs")}});
     return ok();
-}
-
-// "lq-", and two numbers with a hyphen between them
-bool is_live_question_request_id(std::string_view text) {
-    constexpr std::size_t longest = 48;
-    auto is_number = [](std::string_view digits) {
-        return !digits.empty() && std::ranges::all_of(digits, [](char c) { return is_ascii_digit(c); });
-    };
-    if (text.size() > longest || !text.starts_with("lq-")) return false;
-    const auto numbers = split(text.substr(3), '-');
-    return numbers.size() == 2 && is_number(numbers[0]) && is_number(numbers[1]);
 }
 
 }

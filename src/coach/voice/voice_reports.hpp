@@ -16,6 +16,5 @@ Result<Json> check_text_fallback(const VoiceCall& call);
 // How long the answers to the player's questions take, and why some fail
 Result<Json> take_live_question_report(const VoiceCall& call);
 Result<Json> take_live_question_attempt(const VoiceCall& call);
-bool is_live_question_request_id(std::string_view text);
 
 }

@@ -3,8 +3,8 @@
 #include "base/core/missing.hpp"
 #include "base/core/record_reader.hpp"
 #include "base/core/text.hpp"
-#include "coach/questions/live_answers.hpp"
 #include "coach/runtime/coach_runtime.hpp"
+#include "coach/runtime/questions/mayhem_question.hpp"
 #include "coach/runtime/voice_permission_runtime.hpp"
 
 namespace tarnivel::commands {
@@ -66,10 +66,10 @@ void add_mayhem_report_commands(CommandRegistry& registry, const bridge::Service
         return Json();
     });
     registry.add("overlay_mayhem_choice_question_reply", [context](CommandCall& call) -> Result<Json> {
-        const auto* coach = context.application.managed().find<coach::CoachRuntime>();
+        auto* coach = context.application.managed().find<coach::CoachRuntime>();
         return call.window.label() == "overlay-mayhem" && coach &&
                coach::voice_allowed_for_current_game(coach->services, coach->live) &&
-               coach::publish_mayhem_answer(coach->services, call["payload"]);
+               coach::take_mayhem_choice(coach->live, call["payload"]);
     });
 }
 

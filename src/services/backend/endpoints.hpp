@@ -47,6 +47,8 @@ inline constexpr Endpoint teamfight_taskbar{"teamfight taskbar", "POST", "/api/c
 inline constexpr Endpoint feature_policy{"feature policy", "GET", "/api/ai-feature-policy", small};
 inline constexpr Endpoint rune_reference{"rune reference", "POST", "/api/champions/rune-reference", small};
 inline constexpr Endpoint item_prices{"item prices", "GET", "/api/coach/item-prices", card};
+inline constexpr Endpoint question_plan{"question plan", "POST", "/api/coach/live-question", card};
+inline constexpr Endpoint question_receipt{"question receipt", "POST", "/api/coach/live-question/receipt", small};
 inline constexpr Endpoint build_plan{"build plan", "POST", "/api/coach/build-plan", document};
 
 // Draft and pool

@@ -1,5 +1,6 @@
 #include "services/settings/visual_settings.hpp"
 #include <algorithm>
+#include <atomic>
 #include "base/core/env_flags.hpp"
 #include "base/core/text.hpp"
 #include "services/settings/runtime_load_policy.hpp"
@@ -35,6 +36,11 @@ Json merge_visuals(Json config, const Json& patch) {
     return config;
 }
 
+std::atomic<std::uint64_t>& change_count() {
+    static std::atomic<std::uint64_t> count = 0;
+    return count;
+}
+
 std::optional<MayhemCaptureEngine> parse_mayhem_ocr_engine(std::string_view text) {
     static constexpr std::string_view legacy[] = {"d3d", "legacy", "legacy_d3d"};
     static constexpr std::string_view region[] = {"gdi", "roi_gdi", "mnn_cpu", "rust_gdi"};
@@ -45,6 +51,8 @@ std::optional<MayhemCaptureEngine> parse_mayhem_ocr_engine(std::string_view text
 }
 
 }
+
+std::uint64_t visual_settings_generation() { return change_count(); }
 
 Result<Json> VisualSettings::apply_settings_update(Json payload) {
     const std::lock_guard updating(updating_);
@@ -77,6 +85,7 @@ Result<Json> VisualSettings::apply_visual_settings_patch(Json patch, std::string
         TRY(settings_.commit_setting_value("activeVisualConfig", config));
     else
         TRY(settings_.store_setting_value("activeVisualConfig", config));
+    ++change_count();
 
     const auto turned = [&](std::string_view key) { return is_on(before, key) != is_on(config, key); };
     const bool mayhem_available = mayhem_companion_voice_available(settings_);

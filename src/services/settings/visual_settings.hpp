@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 #include <mutex>
 #include <string_view>
 #include "base/core/observers.hpp"
@@ -15,6 +16,9 @@ struct VisualChange {
     std::optional<bool> smooth_mode;  // its new state, when that changed
     bool mayhem_capture_engine = false;
 };
+
+// Grows with every change of the visual settings: who has worked for a while can tell whether they still hold.
+std::uint64_t visual_settings_generation();
 
 // Changes `activeVisualConfig`: one change after the other, each with all that follows from it.
 class VisualSettings {

@@ -49,6 +49,9 @@ public:
     // Whether the window may ask about microphones and the recognition of speech
     Result<> check_voice_surface(std::string_view window) const;
     Result<> check_outside_game() const;
+    bool is_overlay_ready() const {
+        return is_mounted_ && parts_.has_overlay();
+    }                                  // the player can speak and be answered
     bool asr_prewarm_allowed() const;  // a match runs, and its player can speak. Never waits
 
     // What the overlay asks for. The replies are what its page gets.
@@ -66,7 +69,6 @@ public:
     Result<> check_session(std::string_view session_id);
 
 private:
-    bool is_overlay_ready() const { return is_mounted_ && parts_.has_overlay(); }
     bool is_game_running() const;
     void apply_game_voice_phase(State& state, std::string_view phase, bool is_ready);
     void take_microphone(State& state) const;

@@ -1,3 +1,6 @@
+import { useRef } from "preact/hooks";
+import { useEvent } from "../shared/hooks";
+import { native } from "../shared/native";
 import { useTexts } from "../shared/texts";
 import { bestOf, Grade } from "./grades";
 import * as texts from "./texts";
@@ -25,6 +28,7 @@ export interface AugmentOffer {
         panelVisible?: boolean;
         choiceUnavailable?: boolean;
         unavailableReason?: string;
+        deliveryDiagnostic?: { publishSeq: number };
         debug?: {
             overlayBounds?: Rect | null;
             cards?: { offeredIndex: number; ratingRect?: Rect | null; absoluteRect?: Rect | null }[];
@@ -38,14 +42,36 @@ const middleOf = ({ ratingRect, absoluteRect }: { ratingRect?: Rect | null; abso
     return row && { x: row.x + row.width / 2, y: row.y + row.height / 2 };
 };
 
+const bestGrade = (augments: Augment[]) => bestOf(augments.flatMap(({ grade }) => (grade ? [grade] : [])));
+
+/** "tarn:mayhem-choice-question": the player has asked the coach which augment to take. */
+interface ChoiceQuestion {
+    requestId: string;
+    publishSeq: number;
+}
+
+/** Tells the coach which of the cards have the best grade, if he means those that are shown. */
+const useChoiceQuestion = (offer: AugmentOffer) => {
+    const shown = useRef(offer);
+    shown.current = offer;
+    useEvent<ChoiceQuestion>("tarn:mayhem-choice-question", ({ requestId, publishSeq }) => {
+        const { currentAugments = [], runtime } = shown.current;
+        if (runtime?.deliveryDiagnostic?.publishSeq !== publishSeq) return;
+        const best = bestGrade(currentAugments);
+        const slots = currentAugments.filter(({ grade }) => grade && grade === best).map(({ offeredIndex }) => offeredIndex);
+        native.invoke("overlay_mayhem_choice_question_reply", { payload: { requestId, publishSeq, slots } }).catch(reportError);
+    });
+};
+
 /** One grade on each card that the game offers. */
 export const Augments = ({ offer }: { offer: AugmentOffer }) => {
     const t = useTexts(texts);
     const { currentAugments = [], runtime } = offer;
+    useChoiceQuestion(offer);
     const window = runtime?.debug?.overlayBounds;
     if (offer.presentation !== "overlay_mayhem_augments" || !runtime?.panelVisible || !window) return null;
 
-    const best = bestOf(currentAugments.flatMap(({ grade }) => (grade ? [grade] : [])));
+    const best = bestGrade(currentAugments);
     const said = ({ grade, loading, recognition_missing }: Augment) => {
         if (grade) return <Grade grade={grade} best={grade === best} />;
         if (runtime.choiceUnavailable) return <small>{runtime.unavailableReason === "not_offered" ? t.notOffered : t.unavailable}</small>;

@@ -54,6 +54,11 @@ export class Reader {
         return refusal;
     }
 
+    /** Has a line spoken whose text stands for itself. */
+    speak(line: Line) {
+        return voice.say(line);
+    }
+
     /** Says what has come of the player's words. */
     answer(text: string, showMs: number) {
         this.turns.replace({ text, showMs, panel: "voice-caption", rank: answerRank, holdsUntil: Date.now() + showMs });

@@ -51,8 +51,9 @@ const useScene = () => {
         setDetached(snapshot.detachedDraftPanels ?? []);
     });
     useEvent<{ foreground?: boolean }>("tarn:coach-voice-health-state", ({ foreground }) => setInFront(foreground !== false));
-    const isMatch = presentation === "live_minimal" && inFront;
-    return { scene: presentation === "draft_bp" ? "draft" : isMatch ? "match" : null, detached };
+    const scenes: Partial<Record<string, "match" | "mayhem">> = { live_minimal: "match", classic_ingame: "mayhem" };
+    const inMatch = (inFront && scenes[presentation ?? ""]) || null;
+    return { scene: presentation === "draft_bp" ? "draft" : inMatch, detached };
 };
 
 /** Until the player unfolds the overlay, only lights and times are left of it. */
@@ -74,7 +75,7 @@ export const Overlay = ({ first }: { first: Locale }) => {
     useViewed(scene === "match" ? decision : undefined);
     useCapture(scene === "match" ? reminder : undefined, panel);
     useLesson(reader);
-    const hearing = useTalk(reader, locale, scene === "match");
+    const hearing = useTalk(reader, locale, scene === "match" || scene === "mayhem");
     const t = useTexts(talkTexts);
     const status = useStatus();
     const lights = useLights();
@@ -89,18 +90,25 @@ export const Overlay = ({ first }: { first: Locale }) => {
 
     if (scene === "draft") return <Draft {...draft} detached={detached} />;
     if (!scene) return null;
-    return (
-        <Folded.Provider value={folded}>
+    const isAnswer = panel === "voice-caption";
+    const talk = (
+        <>
             {hearing && (
                 <Panel id="voice-control" class="guidance hearing" role="status">
                     {t[hearing]}
                 </Panel>
             )}
-            {text && !hearing && (
+            {text && !hearing && (scene === "match" || isAnswer) && (
                 <Panel key={panel} id={panel} class={isLong(text) ? "guidance long" : "guidance"} role="status">
                     {text}
                 </Panel>
             )}
+        </>
+    );
+    if (scene === "mayhem") return talk; // it has overlays of its own for everything else
+    return (
+        <Folded.Provider value={folded}>
+            {talk}
             <LeftEdge>
                 {(status || lights.length > 0) && (
                     <Panel list id="status-light" class="lights">

@@ -15,6 +15,7 @@ export interface Visuals {
     coachVoiceEnabled: boolean;
     volume: number;
     fontSize?: number; // beside the client
+    liveQuestionAnswersEnabled?: boolean;
     coachBubbleFrequencyMode?: "quiet" | "standard" | "active";
     ostrelEnabled?: boolean;
     mayhemOcrEnabled?: boolean;

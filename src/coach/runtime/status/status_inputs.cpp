@@ -15,8 +15,6 @@ namespace tarnivel::coach {
 
 namespace {
 
-constexpr std::string_view usual_rank_band = "platinum_emerald";
-
 // The evaluators read either spelling, so both are written, each from the first source that the portrait has.
 struct PortraitField {
     std::string_view camel, snake;

@@ -23,6 +23,7 @@ std::optional<StatusInputs> prepare_status_inputs(const CoachServices& services,
                                                   const TickView& tick);
 
 // The band of ranks that the player is compared with
+inline constexpr std::string_view usual_rank_band = "platinum_emerald";
 std::string_view bridge_rank_band(const bridge::BridgeState& bridge);
 
 // Fills the allies' states up with what their portraits on the screen show.

@@ -1,7 +1,9 @@
 #include "services/telemetry/consent/invites.hpp"
 #include <algorithm>
 #include "base/core/async.hpp"
+#include "base/core/hashing.hpp"
 #include "base/core/json_fields.hpp"
+#include "services/bridge/gameflow.hpp"
 #include "services/recording/replay/recorded_game.hpp"
 #include "services/settings/account_identity.hpp"
 #include "services/telemetry/consent/preference_store.hpp"
@@ -86,6 +88,29 @@ void observe_finished_game_for_invites(const bridge::ServiceContext& context, co
                                                     record.add_observed_game(game);
                                                     return {};
                                                 }));
+}
+
+void observe_question_for_invites(const bridge::ServiceContext& context, std::string_view game_key,
+                                  std::string_view event_key) {
+    constexpr std::size_t longest_key = 256;
+    const Json data = bridge::current_gameflow_session(context.bridge)["gameData"];
+    const auto game_id = parse_u64(game_key), queue = data["queue"]["id"].as_u64();
+    const bool is_usual_match =
+        queue && (*queue == 400 || *queue == 420 || *queue == 430 || *queue == 440 || *queue == 490);
+    const auto player = telemetry_identity_scope(context.settings);
+    if (game_id.value_or(0) == 0 || event_key.empty() || event_key.size() > longest_key || !is_usual_match ||
+        data["gameId"].as_u64() != game_id || !player)
+        return;
+    const std::string key = fmt::format("{}", *game_id) + '\0' + std::string(event_key);
+    context.tasks.start("question for invites", [&context, player,
+                                                 question = ObservedQuestion{*game_id, sha256_hex(key)}](Scope& scope) {
+        if (telemetry_identity_scope(context.settings) != player) return;
+        static_cast<void>(update_account_preference(context.settings, player->session.user, scope.clock().unix_ms_u64(),
+                                                    [&](AccountPreference& record) -> Result<> {
+                                                        record.add_observed_question(question);
+                                                        return {};
+                                                    }));
+    });
 }
 
 std::optional<bool> match_won_for_account(const Json& detail, std::string_view account_key) {

@@ -24,6 +24,10 @@ bool may_invite(const AccountPreference& record, std::string_view trigger, const
 void observe_finished_game_for_invites(const bridge::ServiceContext& context, const std::filesystem::path& recording,
                                        const Json& official_record);
 
+// Remembers that the player asked the coach something, without waiting for the settings.
+void observe_question_for_invites(const bridge::ServiceContext& context, std::string_view game_key,
+                                  std::string_view event_key);
+
 // Nothing where the record doesn't tell of exactly this account
 std::optional<bool> match_won_for_account(const Json& detail, std::string_view account_key);
 

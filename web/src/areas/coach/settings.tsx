@@ -22,6 +22,12 @@ const Voice = () => {
             <Row label={t.volume} failed={failed === "volume"}>
                 <Slider value={value.volume} change={(volume) => change({ volume })} />
             </Row>
+            <Row label={t.questions} note={t.questionsNote} failed={failed === "liveQuestionAnswersEnabled"}>
+                <Switch
+                    on={value.liveQuestionAnswersEnabled === true}
+                    change={(liveQuestionAnswersEnabled) => change({ liveQuestionAnswersEnabled })}
+                />
+            </Row>
             <Row group label={t.frequency} note={t.frequencyNotes[frequency]} failed={failed === "coachBubbleFrequencyMode"}>
                 <Choice
                     label={t.frequency}

@@ -1,6 +1,6 @@
 export const zh = {
     mode: "对局中怎样和教练说话",
-    modeNote: "例如“对面中单没闪”，悬浮窗就会倒计时到他又有闪现",
+    modeNote: "例如“对面中单没闪”，悬浮窗就会倒计时；或者问“小龙什么时候刷新？”",
     modes: { push_to_talk: "按住按键", real_time: "一直听" },
     key: "按住说话的按键",
     keyNote: "只在游戏窗口里有效",
@@ -8,8 +8,8 @@ export const zh = {
     keyChanged: "按键刚在别处改过，请再选一次。",
     keyTaken: "这个按键已是别的快捷键，请换一个，或先在“快捷键”中更改。",
     recognition: "语音识别",
-    ready: "已下载，录音只在你的电脑上识别",
-    missing: (size: string) => `需要下载 ${size}，录音只在你的电脑上识别`,
+    ready: "已下载。录音只留在你的电脑上；识别出的问题会以文字发给服务",
+    missing: (size: string) => `需要下载 ${size}。录音只留在你的电脑上；识别出的问题会以文字发给服务`,
     downloading: (done: string, all: string) => `正在下载：${done} / ${all}`,
     download: "下载",
     tryAgain: "重试",
@@ -24,7 +24,7 @@ export const zh = {
 };
 export const en: typeof zh = {
     mode: "Talking to the coach during a match",
-    modeNote: "Say “enemy mid, no Flash”, and the overlay counts down until it is back",
+    modeNote: "Say “enemy mid, no Flash”, and the overlay counts down until it is back; or ask “When is dragon?”",
     modes: { push_to_talk: "Hold a key", real_time: "Always listen" },
     key: "Key to hold while you talk",
     keyNote: "Works in the game's window only",
@@ -32,8 +32,8 @@ export const en: typeof zh = {
     keyChanged: "The key has just been changed elsewhere. Please choose again.",
     keyTaken: "That key is another shortcut already. Choose another one, or change it under “Shortcuts” first.",
     recognition: "Speech recognition",
-    ready: "Downloaded. What you say never leaves your computer",
-    missing: (size) => `A download of ${size}. What you say never leaves your computer`,
+    ready: "Downloaded. Recordings stay on your computer; questions go to the service as text",
+    missing: (size) => `A download of ${size}. Recordings stay on your computer; questions go to the service as text`,
     downloading: (done, all) => `Downloading: ${done} of ${all}`,
     download: "Download",
     tryAgain: "Try again",

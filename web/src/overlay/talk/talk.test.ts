@@ -32,6 +32,8 @@ beforeEach(() => {
         },
         language: () => "en",
         listens: () => listens,
+        question: async () => false,
+        now: () => 0,
         show: (hearing) => shown.push(hearing),
         fail: ({ code }) => failed.push(code),
         sleep: () => Promise.resolve(),

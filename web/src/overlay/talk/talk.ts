@@ -1,4 +1,5 @@
 import type { Failure } from "../../shared/call";
+import { refuse, type Said } from "./questions";
 
 /** "tarn:voice-ptt-hold": the player has pressed the key that he holds while he speaks, or the hold has ended. */
 export interface Hold {
@@ -12,6 +13,9 @@ export type Hearing = "hears" | "reads" | null;
 export interface Ports {
     /** Rejects with a `Failure`, also where the program answers that it had no success. */
     ask: <T>(command: string, args: object) => Promise<T>;
+    /** Takes words for a question to the coach. False where none is answered. */
+    question: (said: Said) => Promise<boolean>;
+    now: () => number;
     language: () => "zh" | "en";
     /** Whether all that he says is heard, without a key. */
     listens: () => boolean;
@@ -31,13 +35,16 @@ const answerOf = (failure: Failure) => {
     return failure.answer;
 };
 
-/** Gives a line to the coach. What he says to it comes as an event. Nobody may want it: then that is `refuse`d, or not. */
-const deliver = async ({ ask }: Ports, text: string, refuse: boolean) => {
-    const control = <T>(payload: object) => ask<T>("coach_voice_control", { payload });
-    const { inputRequestId } = await control<{ inputRequestId?: number }>({ op: "input_command", text, source: "voice" })
+/**
+ * Gives a line to the coach. What he says to it comes as an event. What is no line of his may be a question, and else he
+ * is told that it was nothing, if he has held the key for it.
+ */
+const deliver = async ({ ask, question }: Ports, said: Said) => {
+    const control = <T>(op: string, payload: object) => ask<T>("coach_voice_control", { payload: { op, ...payload } });
+    const { inputRequestId } = await control<{ inputRequestId?: number }>("input_command", { text: said.text, source: "voice" })
         .catch((failure) => answerOf(failure) as { inputRequestId?: number });
-    if (inputRequestId === undefined) return true;
-    if (refuse) await control({ op: "input_delivery_result", inputRequestId, text, success: false, failureKind: "companion_disabled" });
+    if (inputRequestId === undefined || (await question({ ...said, inputRequestId }))) return true;
+    if (said.by === "ptt") await refuse({ control }, { ...said, inputRequestId });
     return false;
 };
 
@@ -69,6 +76,7 @@ export class Talk {
                 await ask("companion_voice_capture_cancel", { turnId }).catch(() => {}); // it may have ended by itself
                 return;
             }
+            const endedAt = this.ports.now();
             const recording = await ask<object>("companion_voice_capture_stop", { turnId });
             show("reads");
             const { text } = await ask<{ text: string }>("companion_local_asr_transcribe", {
@@ -76,7 +84,7 @@ export class Talk {
                 turnId,
                 language: language(),
             });
-            success = await deliver(this.ports, text, true);
+            success = await deliver(this.ports, { text, endedAt, by: "ptt" });
         } catch (failure) {
             // A key that he uses for something else as well needs no comment.
             if (spoken.has(await ended)) fail(failure as Failure);
@@ -116,7 +124,7 @@ export const listen = async (ports: Ports, signal: AbortSignal) => {
                     generation,
                     language: language(),
                 }).catch((failure) => answerOf(failure) as Sentence);
-                if (text && !signal.aborted) await deliver(ports, text, false);
+                if (text && !signal.aborted) await deliver(ports, { text, endedAt: ports.now(), by: "automatic" });
                 if (available) continue;
                 await sleep(betweenSentencesMs);
                 if (++silences % silencesBetweenLooks || signal.aborted) continue;

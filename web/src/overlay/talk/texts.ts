@@ -1,6 +1,11 @@
 // Failures come as codes or as texts in Chinese; here they are the keys. What has none is of no interest to the player:
 // he has left the game, or spoken again.
 const zh = {
+    again: "请稍后再问一次。",
+    questions: {
+        service_unavailable: "现在答不了问题：服务没有回应。你仍然可以说“对面中单没闪”。",
+        question_invalid: "这个我答不了。",
+    } as Partial<Record<string, string>>,
     hears: "正在听…",
     reads: "正在识别…",
     troubles: {
@@ -23,6 +28,11 @@ const zh = {
 };
 
 const en: typeof zh = {
+    again: "Ask again in a moment.",
+    questions: {
+        service_unavailable: "Questions need the service, which doesn't answer. You can still say \"enemy mid no flash\".",
+        question_invalid: "I can't answer that.",
+    },
     hears: "Listening…",
     reads: "Understanding…",
     troubles: {

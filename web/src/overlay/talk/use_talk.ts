@@ -5,7 +5,9 @@ import { useSource } from "../../shared/source";
 import { voiceControl } from "../../shared/speaker";
 import { currentLocale, type Locale, useTexts } from "../../shared/texts";
 import { listensByItself, visuals } from "../../shared/visuals";
+import { lineOf } from "../contract";
 import type { Reader } from "../guidance";
+import { type QuestionAnswer, Questions, type Said } from "./questions";
 import { type Hearing, type Hold, listen, Talk } from "./talk";
 import { texts } from "./texts";
 
@@ -18,7 +20,22 @@ interface Answer {
     result: { message?: string } | null;
 }
 
-const portsFor = (reader: Reader, show: (hearing: Hearing) => void) => {
+const questionsFor = (reader: Reader) =>
+    new Questions({
+        control: voiceControl,
+        show: (text, ms) => reader.answer(text, ms),
+        speak: async (card, { begins, sounds }) => {
+            const line = lineOf(card);
+            return line ? reader.speak({ ...line, begin: async () => begins(), playing: sounds }) : "speech_unavailable";
+        },
+        trouble: (reason) => {
+            const t = useTexts(texts);
+            return t.questions[reason] ?? t.again;
+        },
+        now: Date.now,
+    });
+
+const portsFor = (reader: Reader, questions: Questions, show: (hearing: Hearing) => void) => {
     let isTold = false;
     const fail = ({ code }: Pick<Failure, "code">) => {
         const trouble = useTexts(texts).troubles[code];
@@ -28,6 +45,8 @@ const portsFor = (reader: Reader, show: (hearing: Hearing) => void) => {
     };
     return {
         ask: <T,>(command: string, args: object) => call<T>(command, args as Record<string, unknown>),
+        question: (said: Said) => questions.ask(said),
+        now: Date.now,
         language: () => languageOf(currentLocale()) as "zh" | "en",
         listens: () => visuals.known.value !== undefined && listensByItself(visuals.known.value),
         sleep: (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms)),
@@ -38,7 +57,8 @@ const portsFor = (reader: Reader, show: (hearing: Hearing) => void) => {
 /** Lets the player talk to the coach, and says whether he is heard. */
 export const useTalk = (reader: Reader, locale: Locale, isInMatch: boolean) => {
     const [hearing, setHearing] = useState<Hearing>(null);
-    const ports = useMemo(() => portsFor(reader, setHearing), [reader]);
+    const questions = useMemo(() => questionsFor(reader), [reader]);
+    const ports = useMemo(() => portsFor(reader, questions, setHearing), [questions]);
     const talk = useMemo(() => new Talk(ports), [ports]);
     const { value: byItself } = useSource(visuals, listensByItself);
 
@@ -54,6 +74,10 @@ export const useTalk = (reader: Reader, locale: Locale, isInMatch: boolean) => {
     }, [byItself, isInMatch]);
     useEvent<Answer>("tarn:companion-command-result", ({ result }) => {
         if (result?.message) reader.answer(result.message, usualMs);
+    });
+    useEvent<QuestionAnswer>("tarn:live-question-answer", (answer) => void questions.answer(answer).catch(reportError));
+    useEvent<{ text: string; inputEndedAtMs: number }>("tarn:live-question-text", ({ text, inputEndedAtMs: endedAt }) => {
+        void questions.ask({ text, endedAt, by: "text" }).catch(reportError);
     });
     return hearing;
 };

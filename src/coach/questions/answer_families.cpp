@@ -1,0 +1,168 @@
+#include "coach/questions/answer_families.hpp"
+#include <algorithm>
+#include "base/core/json_fields.hpp"
+#include "base/core/missing.hpp"
+#include "base/core/native_texts.hpp"
+#include "coach/questions/answer_phrases.hpp"
+#include "coach/questions/caption_texts.hpp"
+#include "coach/questions/own_answers.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+constexpr std::string_view question_invalid = "question_invalid";
+
+Error invalid() { return Error(std::string(question_invalid)); }
+
+std::string_view text_or(const Json& value, std::string_view otherwise) { return value.as_text().value_or(otherwise); }
+
+Json answer_json(std::string_view kind, std::string_view voice_line, std::string_view caption, Json evidence) {
+    return Json::object(
+        {{"kind", kind}, {"voiceLine", voice_line}, {"caption", caption}, {"evidence", std::move(evidence)}});
+}
+
+// An answer of the coach's own, in the form that pages get
+Json written(const LiveAnswer& answer, std::string_view family) {
+    Json result =
+        answer_json(family, answer.voice_line(), finish_caption(answer.caption(), answer.locale), answer.evidence);
+    if (!answer.unknowns.empty()) result.set("unknowns", answer.unknowns);
+    return result;
+}
+
+// How long the player needs to where the plan sends him: to a place, or to a teammate who is seen
+std::optional<std::uint64_t> travel_seconds_to(const Json& facts, std::string_view destination) {
+    if (const auto known = facts["travelFromSelf"]["seconds"][destination].as_u64()) return known;
+    for (const Json& player : facts["players"].items())
+        if (player["id"].as_text() == destination && player["side"].as_text() == "ally")
+            return player["travelFromSelfSec"].as_u64();
+    return {};
+}
+
+std::string_view place_key(std::string_view destination) {
+    if (one_of(destination, {"dragon", "elder"})) return "place.dragon";
+    if (one_of(destination, {"herald", "baron", "grubs"})) return "place.baron";
+    if (destination == "top") return "place.top";
+    if (destination == "mid") return "place.mid";
+    return destination == "bot" ? "place.bot" : "place.ally";
+}
+
+std::string travel_sentence(const QuestionInputs& in, std::string_view destination) {
+    const auto seconds = travel_seconds_to(in.facts, destination);
+    if (!seconds) return {};
+    return native_text(in.locale, "answer.travel",
+                       fmt::arg("time", timing_phrase(static_cast<double>(*seconds), in.locale)),
+                       fmt::arg("place", native_text(in.locale, place_key(destination))));
+}
+
+// What the answer assumes of the player's place comes first, whatever has to be cut for it.
+std::string with_assumption(const QuestionInputs& in, std::string caption) {
+    constexpr std::size_t most = 60;
+    const std::string_view assumption = text_of(in.facts["selfPosition"]["assumption"]);
+    if (assumption.empty() || caption.contains(assumption)) return caption;
+    const std::string prefix = std::string(assumption) + "，";
+    const std::size_t length = count_characters(prefix);
+    return prefix + (length > most ? caption : clip_caption(caption, most - length));
+}
+
+Json evidence_of_words(const QuestionInputs& in, std::string_view family) {
+    Json evidence = Json::object({{"source", "model_advice"}, {"snapshotId", in.snapshot_id}});
+    const auto rest_on = [&](std::string_view source, std::string_view key, const Json& value) {
+        if (!value.is_object()) return;
+        evidence.set("source", source);
+        evidence.set(key, value);
+    };
+    if (family == "gank_risk") rest_on("bounded_gank_assessment", "gankRisk", in.plan["gankEvidence"]);
+    if (family == "fight_assessment") rest_on("bounded_target_assessment", "target", in.plan["targetEvidence"]);
+    return evidence;
+}
+
+// The service has worded the answer itself.
+Result<Json> answer_in_its_words(const QuestionInputs& in) {
+    constexpr std::size_t longest_caption = 600;
+    const std::string_view family = text_of(in.plan["family"]);
+    const std::string_view line = trim(text_of(in.plan["voiceLine"])), told = trim(text_of(in.plan["caption"]));
+    if (line.empty() || told.empty() || count_characters(told) > longest_caption) return std::unexpected(invalid());
+    std::string caption(told);
+    if (const auto destination = in.plan["destination"].as_text()) caption += travel_sentence(in, *destination);
+    if (in.locale != "en-US" && family == "participation_brief") caption = with_assumption(in, std::move(caption));
+    return answer_json(family, clip_voice_line(line, in.locale), finish_caption(caption, in.locale),
+                       evidence_of_words(in, family));
+}
+
+Result<Json> answer_timer(const QuestionInputs& in) {
+    return written(answer_objective_timer(in.context.snapshot, in.context.active_player, in.context.game_time,
+                                          text_or(in.plan["objective"], "next"), in.locale),
+                   "objective_timer");
+}
+
+Result<Json> answer_fight_for_objective(const QuestionInputs&) {
+    missing<"questions: whether to fight for a great monster">();
+    return std::unexpected(invalid());
+}
+Result<Json> answer_push(const QuestionInputs&) {
+    missing<"questions: whether to push a lane">();
+    return std::unexpected(invalid());
+}
+Result<Json> answer_ability_budget(const QuestionInputs&) {
+    missing<"questions: damage and mana of abilities">();
+    return std::unexpected(invalid());
+}
+
+// By a plan of version 2 the coach works these out himself; one of version 1 brings the words.
+Result<Json> answer_gank(const QuestionInputs& in) {
+    if (const auto waiting = self_respawn_answer(in.context.active_player, "gank_risk", in.locale)) {
+        Json evidence = waiting->evidence;
+        evidence.set("snapshotId", in.snapshot_id);
+        return answer_json(waiting->kind, waiting->voice_line(), waiting->caption(), std::move(evidence));
+    }
+    if (in.plan_version == 1) return answer_in_its_words(in);
+    missing<"questions: the danger of a gank">();
+    return std::unexpected(invalid());
+}
+Result<Json> answer_fight(const QuestionInputs& in) {
+    if (in.plan_version == 1) return answer_in_its_words(in);
+    missing<"questions: who wins a fight">();
+    return std::unexpected(invalid());
+}
+Result<Json> answer_participation(const QuestionInputs& in) {
+    if (in.plan_version == 1) return answer_in_its_words(in);
+    missing<"questions: taking part in fights">();
+    return std::unexpected(invalid());
+}
+
+struct Family {
+    std::string_view name;
+    Result<Json> (*answer)(const QuestionInputs&);
+    bool needs_session = false;
+};
+constexpr Family families[] = {
+    {"objective_timer", answer_timer},
+    {"objective_fight", answer_fight_for_objective, true},
+    {"push_wave", answer_push},
+    {"combat_budget", answer_ability_budget, true},
+    {"mana_budget", answer_ability_budget, true},
+    {"gank_risk", answer_gank},
+    {"fight_assessment", answer_fight},
+    {"participation_brief", answer_participation, true},
+    {"team_plan", answer_in_its_words},
+};
+
+const Family* family_of(std::string_view name) {
+    const auto* found = std::ranges::find(families, name, &Family::name);
+    return found == std::end(families) ? nullptr : found;
+}
+
+}
+
+bool family_needs_session(std::string_view name) {
+    const Family* family = family_of(name);
+    return family && family->needs_session;
+}
+
+Result<Json> answer_question(const QuestionInputs& inputs) {
+    const Family* family = family_of(text_of(inputs.plan["family"]));
+    return family ? family->answer(inputs) : std::unexpected(invalid());
+}
+
+}

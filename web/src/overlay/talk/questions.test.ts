@@ -1,0 +1,102 @@
+import { beforeEach, expect, test } from "vitest";
+import { type QuestionAnswer, Questions, type Said } from "./questions";
+
+let enabled: boolean;
+let controls: [string, any][];
+let shown: string[];
+let spoken: object[];
+let refusal: string | null;
+let questions: Questions;
+let time: number;
+
+beforeEach(() => {
+    enabled = true;
+    controls = [];
+    shown = [];
+    spoken = [];
+    refusal = null;
+    time = 1_000_000;
+    questions = new Questions({
+        control: async <T>(op: string, payload: object) => {
+            controls.push([op, payload]);
+            return { enabled } as T;
+        },
+        show: (text) => shown.push(text),
+        speak: async (card, { begins, sounds }) => {
+            spoken.push(card);
+            time += 300;
+            if (!refusal) begins();
+            if (!refusal) sounds();
+            return refusal;
+        },
+        trouble: (reason) => `trouble: ${reason}`,
+        now: () => time,
+    });
+});
+
+const byKey: Said = { text: "when is dragon", by: "ptt", endedAt: 999_000, inputRequestId: 4 };
+const ops = () => controls.map(([op]) => op);
+const payload = (op: string) => controls.find(([name]) => name === op)?.[1];
+const answerTo = (requestId: string, result: Partial<QuestionAnswer["result"]>) =>
+    questions.answer({ requestId, result: { answered: false, ...result } });
+const dragon = {
+    answered: true,
+    entry: { liveQuestionDecision: { eventKey: "live-question:x" }, speech: { text: "dragon in 50 seconds." } },
+    answer: { heardText: "when is dragon", caption: "dragon in 50 seconds" },
+    timingsMs: { gather: 3 },
+};
+
+test("a question shows what was heard, then its answer, and tells how long that took", async () => {
+    expect(await questions.ask(byKey)).toBe(true);
+    const { requestId, ...rest } = payload("live_question");
+    expect(rest).toEqual({ rawText: "when is dragon", questionStartedAtMs: 1_000_000 });
+    expect(requestId).toMatch(/^lq-\d+-\d+$/);
+    time += 2000;
+    await answerTo(requestId, dragon);
+    expect(shown).toEqual(["when is dragon", "when is dragon\ndragon in 50 seconds"]);
+    expect(payload("live_question_report").report).toMatchObject({
+        requestId,
+        eventKey: "live-question:x",
+        inputToTextMs: 1000,
+        textToOfferMs: 2000,
+        offerToStartMs: 300,
+        stagesMs: { gather: 3 },
+    });
+    expect(payload("live_question_attempt_report").report).toMatchObject({ requestId, inputKind: "ptt", textLength: 14 });
+});
+
+test("where the voice is refused, the text stays and nothing counts as heard", async () => {
+    refusal = "voice_disabled";
+    await questions.ask(byKey);
+    await answerTo(payload("live_question").requestId, dragon);
+    expect(shown).toHaveLength(2);
+    expect(ops()).not.toContain("live_question_report");
+});
+
+test("an answer to an older question is dropped", async () => {
+    await questions.ask(byKey);
+    const { requestId } = payload("live_question");
+    await questions.ask({ ...byKey, text: "push mid?" });
+    await answerTo(requestId, dragon);
+    expect(shown).toEqual(["when is dragon", "push mid?"]);
+    expect(spoken).toEqual([]);
+});
+
+test("nobody answers what is no question, or while questions are off", async () => {
+    enabled = false;
+    expect(await questions.ask(byKey)).toBe(false);
+    expect(ops()).toEqual(["live_question_gate"]);
+    enabled = true;
+    await questions.ask(byKey);
+    await answerTo(payload("live_question").requestId, { reason: "not_question" });
+    expect(payload("input_delivery_result")).toMatchObject({ inputRequestId: 4, success: false });
+});
+
+test("who hears all that is said keeps quiet about what isn't answered", async () => {
+    for (const by of ["automatic", "text"] as const) {
+        controls = [];
+        await questions.ask({ ...byKey, by });
+        await answerTo(payload("live_question").requestId, { reason: "question_busy" });
+    }
+    expect(shown).toEqual(["when is dragon", "trouble: question_busy"]);
+});

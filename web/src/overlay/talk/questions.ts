@@ -1,0 +1,140 @@
+import type { Guidance } from "../contract";
+
+/** Words that nobody took for a line to the coach. */
+export interface Said {
+    text: string;
+    by: "ptt" | "text" | "automatic";
+    /** When he had finished speaking or typing. */
+    endedAt: number;
+    /** How the program knows the line, if it was one. */
+    inputRequestId?: number;
+}
+
+type Durations = Partial<Record<string, number>>;
+
+/** "tarn:live-question-answer" */
+export interface QuestionAnswer {
+    requestId: string;
+    result: {
+        answered: boolean;
+        reason?: string;
+        entry?: Guidance & { liveQuestionDecision: { eventKey: string } };
+        answer?: { heardText?: string; caption: string };
+        timingsMs?: Durations;
+    };
+}
+
+export interface QuestionPorts {
+    control: <T>(op: string, payload: object) => Promise<T>;
+    /** What can be read, in the place of an earlier text. */
+    show: (text: string, ms: number) => void;
+    /** Has the answer spoken. Gives the reason when that isn't allowed. */
+    speak: (card: Guidance, steps: { begins: () => void; sounds: () => void }) => Promise<string | null>;
+    trouble: (reason: string) => string;
+    now: () => number;
+}
+
+interface Question extends Said {
+    textAt: number;
+    acceptedAt: number;
+    gateMs: number;
+}
+
+const longestWaitMs = 5000;
+
+/** A Chinese letter takes longer to read than others. */
+const readingMs = (text: string) =>
+    [...text].reduce((ms, letter) => ms + (letter >= "\u2e80" ? 250 : 70), 2000);
+
+/** Tells the player that nobody took his words for anything. */
+export const refuse = ({ control }: Pick<QuestionPorts, "control">, { inputRequestId, text }: Said) =>
+    control("input_delivery_result", { inputRequestId, text, success: false, failureKind: "companion_disabled" });
+
+/** What the player asks the coach, until it is answered. */
+export class Questions {
+    private readonly open = new Map<string, Question>();
+    private last = "";
+    private count = 0;
+
+    constructor(private readonly ports: QuestionPorts) {}
+
+    /** False where no questions are answered. */
+    async ask(said: Said) {
+        const { control, show, now } = this.ports;
+        const textAt = now();
+        const { enabled } = await control<{ enabled: boolean }>("live_question_gate", {});
+        if (!enabled) return false;
+        const requestId = `lq-${textAt}-${++this.count}`;
+        const gateMs = now() - textAt;
+        await control("live_question", { requestId, rawText: said.text, questionStartedAtMs: textAt });
+        this.open.set(requestId, { ...said, textAt, gateMs, acceptedAt: now() });
+        this.last = requestId;
+        if (said.by !== "automatic") show(said.text, longestWaitMs);
+        return true;
+    }
+
+    async answer({ requestId, result }: QuestionAnswer) {
+        const question = this.open.get(requestId);
+        if (!question) return;
+        this.open.delete(requestId);
+        const offeredAt = this.ports.now();
+        void this.reportAttempt(requestId, question, offeredAt, result.reason);
+        if (requestId !== this.last) return; // he has asked something else since
+        if (result.answered) await this.give(requestId, question, result, offeredAt);
+        else await this.excuse(question, result.reason ?? "");
+    }
+
+    private async give(requestId: string, question: Question, { entry, answer, timingsMs }: QuestionAnswer["result"], offeredAt: number) {
+        const { heardText = question.text, caption } = answer!;
+        const text = `${heardText}\n${caption}`;
+        this.ports.show(text, Math.max(readingMs(text), entry!.speech?.estimatedDurationMs ?? 0));
+
+        const { endedAt, textAt } = question;
+        const steps: Durations = {
+            inputToTextMs: textAt - endedAt,
+            inputToCaptionMs: offeredAt - endedAt,
+            textToOfferMs: offeredAt - textAt,
+            textToCaptionMs: offeredAt - textAt,
+            offerToCaptionMs: 0,
+        };
+        const note = (step: "Start" | "Playback") => () => {
+            const at = this.ports.now();
+            steps[`inputTo${step}Ms`] = at - endedAt;
+            steps[`textTo${step}Ms`] = at - textAt;
+            if (step === "Start") steps.offerToStartMs = at - offeredAt;
+        };
+        const refusal = await this.ports.speak(entry!, { begins: note("Start"), sounds: note("Playback") });
+        if (refusal) return;
+        await this.ports.control("live_question_report", {
+            report: {
+                schemaVersion: "live_question_timing_v1",
+                eventKey: entry!.liveQuestionDecision.eventKey,
+                outcome: "played",
+                inputKind: question.by,
+                stagesMs: timingsMs,
+                requestId,
+                ...steps,
+            },
+        });
+    }
+
+    /** Whoever merely talks beside the microphone hears nothing of it. */
+    private async excuse(question: Question, reason: string) {
+        if (question.by === "automatic") return;
+        if (reason !== "not_question") this.ports.show(this.ports.trouble(reason), longestWaitMs);
+        else if (question.inputRequestId !== undefined) await refuse(this.ports, question);
+    }
+
+    private reportAttempt(requestId: string, { text, by, endedAt, textAt, acceptedAt, gateMs }: Question, answeredAt: number, answerReason?: string) {
+        const report = {
+            inputKind: by,
+            asrSource: by === "text" ? "none" : "local",
+            textLength: [...text].length,
+            ackAccepted: true,
+            inputToTextMs: Math.max(0, textAt - endedAt),
+            requestMs: answeredAt - acceptedAt,
+            requestId, answerReason, gateMs,
+        };
+        return this.ports.control("live_question_attempt_report", { report }).catch(() => {}); // only for the log
+    }
+}
