@@ -1,6 +1,7 @@
 #include "service/answers.hpp"
 #include <algorithm>
 #include "base/core/log.hpp"
+#include "service/question_planner.hpp"
 #include "services/backend/endpoints.hpp"
 
 namespace tarnivel::service {
@@ -23,6 +24,7 @@ Json user(std::string_view name) { return Json::object({{"role", "user"}, {"user
 const Answers::Route Answers::routes[] = {
     {"POST", "/api/auth/login", &Answers::sign_in},
     {"GET", "/api/users/me", &Answers::who_am_i},
+    {"POST", "/api/coach/live-question", &Answers::plan_question},
 };
 
 HttpResponse Answers::not_offered() { return refusal(404, backend::not_offered); }
@@ -54,12 +56,24 @@ HttpResponse Answers::sign_in(const ServerRequest& request) const {
     return refusal(500, "accounts_unavailable");
 }
 
-HttpResponse Answers::who_am_i(const ServerRequest& request) const {
+std::optional<std::string> Answers::player_of(const ServerRequest& request) const {
     constexpr std::string_view scheme = "Bearer ";
     const std::string_view credentials = request.header("authorization").value_or("");
-    const auto name =
-        credentials.starts_with(scheme) ? accounts_.name_of(credentials.substr(scheme.size())) : std::nullopt;
+    return credentials.starts_with(scheme) ? accounts_.name_of(credentials.substr(scheme.size())) : std::nullopt;
+}
+
+HttpResponse Answers::who_am_i(const ServerRequest& request) const {
+    const auto name = player_of(request);
     return name ? answer(200, user(*name)) : refusal(401, "invalid_token");
+}
+
+HttpResponse Answers::plan_question(const ServerRequest& request) const {
+    if (!player_of(request)) return refusal(401, "invalid_token");
+    const Json asked = parse_json(request.body).value_or(Json());
+    return answer(200, Json::object({{"schemaVersion", "live_question_plan_v2"},
+                                     {"requestId", asked["requestId"]},
+                                     {"snapshotId", asked["snapshotId"]},
+                                     {"plan", service::plan_question(asked["text"].as_text().value_or(""))}}));
 }
 
 }

@@ -95,6 +95,29 @@ TEST_F(MayhemMatch, GradesEachOfferedAugment) {
     expect_grades(program, "BSBB");
 }
 
+// Without the service's help: the overlay knows its grades.
+TEST_F(MayhemMatch, TellsWhichAugmentToTake) {
+    backend.answer_with(choice, grades);
+    backend.answer("GET /api/ai-feature-policy", parsed(R"({"enabled": true, "mayhemCompanionV2": true})"));
+    StartedProgram program = start(parsed(R"({"clientLocale": "en-US", "aiFeaturePolicy": {"mayhemCompanionV2": true},
+        "activeVisualConfig": {"coachVoiceEnabled": true, "liveQuestionAnswersEnabled": true, "volume": 50}})"));
+    program.wait_for_main_window();
+    ScriptedGameWindow window({100, 50, 1280, 720}, display.name());
+    offer(window, first_offer);
+    begin();
+    expect_grades(program, "BSB");
+    program.evaluate(
+        "overlay-main",
+        "void window.tarnivel.listen('tarn:live-question-answer', ({ result }) => (window.answer = result))");
+    const Json ask = Json::object({{"payload", parsed(R"({"op": "live_question", "requestId": "lq-1-1",
+                                                          "rawText": "Which augment should I pick?"})")}});
+    program.invoke("overlay-main", "coach_voice_control", ask);
+    program.wait_until("overlay-main", "Boolean(window.answer)");
+    const Json answer = program.evaluate("overlay-main", "window.answer");
+    EXPECT_EQ(answer["answer"]["voiceLine"], Json("I'd pick 歌利亚巨人.")) << answer.to_text();
+    EXPECT_EQ(backend.times_seen("POST /api/coach/live-question"), 0);
+}
+
 TEST_F(MayhemMatch, GradesTheChampionsThatCouldBeTaken) {
     backend.answer("POST /api/aram/recommend/heroes",
                    parsed(R"({"recommendations":[{"hero":{"id":266,"display_grade":" s "}}]})"));

@@ -1,8 +1,10 @@
 #include "base/core/atomic_file.hpp"
 #include "base/core/hashing.hpp"
 #include "services/lcu/client_http.hpp"
+#include "support/backend/scripted_backend.hpp"
 #include "support/game_window/scripted_game_window.hpp"
 #include "support/net/scripted_server.hpp"
+#include "support/parsed.hpp"
 #include "support/patience.hpp"
 #include "support/program/coached_match.hpp"
 #include "support/sound_server.hpp"
@@ -167,6 +169,45 @@ TEST_F(VoiceInput, ShowsATimerOfFlashWhenThePlayerSpeaks) {
     EXPECT_TRUE(eventually([&] { return sound.recordings() == 1; }));
     speak();
     program.wait_until("overlay-main", answer);
+}
+
+// The same with a question: what he is heard to say is there first, then the answer.
+TEST_F(VoiceInput, AnswersWhatThePlayerAsks) {
+    ScriptedServer publisher;
+    const PublishedSpeechModel model(publisher, {"When", " is", " the", " next", " dragon", "?"});
+    const Json files = Json::object({{"recognition", model.manifest()}});
+    const Variable models("TARNIVEL_SPEECH_MODELS", folder.write("models.json", files.to_text()).string());
+    ScriptedBackend backend;
+    backend.answer_with("POST /api/coach/live-question", [](const Json& request) {
+        return Json::object({{"schemaVersion", "live_question_plan_v2"},
+                             {"requestId", request["requestId"]},
+                             {"snapshotId", request["snapshotId"]},
+                             {"plan", parsed(R"({"family": "objective_timer", "objective": "dragon"})")}});
+    });
+    const SoundServer sound;
+    sound.plug_in("headset", "Headset");
+    StartedProgram program = start(parsed(R"({"clientLocale": "en-US", "activeVisualConfig":
+        {"coachVoiceEnabled": true, "liveQuestionAnswersEnabled": true, "volume": 50}})"));
+    play_in(program);
+    const ScriptedGameWindow window({0, 40, 1280, 720}, display.name());
+    ASSERT_TRUE(window.wait_for("focused"));
+    play(story_at(250));
+    ASSERT_EQ(ask_overlay(program, "companion_local_asr_install", Json::object({{"language", "en"}}))["state"],
+              Json("ready"));
+
+    display.press_key('v');
+    const std::string voice = sound.hum(low_tone);
+    EXPECT_TRUE(Scope().sleep(2s));
+    sound.end(voice);
+    display.release_key('v');
+    program.wait_until("overlay-main", "document.body.innerText.includes('When is the next dragon?')");
+    program.wait_until("overlay-main", "document.body.innerText.includes('dragon in 50 seconds')");
+    EXPECT_EQ(backend.times_seen("POST /api/coach/live-question"), 1);
+    const fs::path log = profile.data_folder() / "logs" / "tarnivel.log";
+    EXPECT_TRUE(eventually([&] {
+        const std::string lines = read_file(log).value_or("");
+        return lines.contains("live question timing") && lines.contains("coach voice receipt");
+    }));
 }
 
 }

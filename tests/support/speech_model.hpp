@@ -5,7 +5,9 @@
 #include <string_view>
 #include <vector>
 #include "base/core/atomic_file.hpp"
+#include "base/core/codecs.hpp"
 #include "base/core/hashing.hpp"
+#include "base/core/text.hpp"
 #include "platform/system/microphones.hpp"
 #include "support/net/scripted_server.hpp"
 #include "support/surroundings.hpp"
@@ -31,14 +33,24 @@ inline const fs::path& speech_model_folder() {
 // flash» in high ones, which the model for English takes for «Enemy mid has no Flash.».
 class PublishedSpeechModel {
 public:
-    explicit PublishedSpeechModel(ScriptedServer& server) : server_(server) {
+    // The English sentence may be another one, of as many words.
+    explicit PublishedSpeechModel(ScriptedServer& server, const std::vector<std::string>& english = {})
+        : server_(server) {
         for (const char* path :
              {"Qwen3-0.6B/merges.txt", "Qwen3-0.6B/tokenizer.json", "Qwen3-0.6B/vocab.json", "embedding.int8.onnx",
               "encoder_adaptor.int8.onnx", "llm.int8.onnx", "english/turbo-decoder.int8.onnx",
               "english/turbo-encoder.int8.onnx", "english/turbo-tokens.txt"})
-            publish(path, file(path));
+            publish(path, std::string_view(path).ends_with("tokens.txt") ? spoken(english) : file(path));
     }
 
+    // Each line of the file is a token in Base64 and its number.
+    static std::string spoken(const std::vector<std::string>& english) {
+        std::string tokens = file("english/turbo-tokens.txt");
+        const std::string sentence[] = {"Enemy", " mid", " has", " no", " Flash", "."};
+        for (std::size_t i = 0; i < english.size(); ++i)
+            tokens = replace_all(std::move(tokens), to_base64(sentence[i]) + " ", to_base64(english[i]) + " ");
+        return tokens;
+    }
     static std::string file(std::string_view path) { return read_file(speech_model_folder() / path).value(); }
     const Json& manifest() const { return manifest_; }  // as "recognition" in resources/voice/speech_models.json
 

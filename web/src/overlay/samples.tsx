@@ -181,6 +181,18 @@ export default {
         show: () => <Overlay first={currentLocale()} />,
         after: () => find("[data-surface=voice-caption]"),
     },
+    "his question is answered": {
+        style: "overlay",
+        size: [1280, 720],
+        events: {
+            ...inMatch,
+            "tarn:companion-command-result": {
+                result: { message: "When is dragon?\ndragon in 50 seconds. Situation: dragon in 50 seconds. / Options: 1. Prepare the lanes for this timing (Retains wave income); 2. Set river vision early (May cost a wave)" },
+            },
+        },
+        show: () => <Overlay first={currentLocale()} />,
+        after: () => find("[data-surface=voice-caption]"),
+    },
     plan: {
         style: "overlay",
         size: [1280, 720],

@@ -1,0 +1,11 @@
+#pragma once
+#include <string_view>
+#include "base/core/json.hpp"
+
+namespace tarnivel::service {
+
+// What a player's words ask for, {family, objective, …}, by the plain words of resources/service/questions.json. What
+// fits none of its plans is "not_question".
+Json plan_question(std::string_view words);
+
+}

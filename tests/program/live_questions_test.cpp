@@ -1,0 +1,142 @@
+#include <gmock/gmock.h>
+#include "base/core/json_fields.hpp"
+#include "services/lcu/client_http.hpp"
+#include "support/backend/scripted_backend.hpp"
+#include "support/game_window/scripted_game_window.hpp"
+#include "support/net/match_story.hpp"
+#include "support/parsed.hpp"
+#include "support/program/coached_match.hpp"
+
+namespace tarnivel::test {
+namespace {
+
+constexpr const char *question = "POST /api/coach/live-question", *receipt = "POST /api/coach/live-question/receipt";
+
+// Four minutes into the match, the player asks the coach, as the overlay's page does.
+struct LiveQuestions : CoachedMatch {
+    LiveQuestions() { setenv("DISPLAY", display.name().c_str(), 1); }
+
+    static Json match_at(double game_time) {
+        Json match = story_at(game_time);
+        match.member("activePlayer").member("championStats").set("moveSpeed", 345.0);
+        return match;
+    }
+    void begin(Json match = match_at(250)) {
+        program.reset(new StartedProgram(start(parsed(R"({"clientLocale": "en-US", "activeVisualConfig":
+            {"coachVoiceEnabled": true, "liveQuestionAnswersEnabled": true, "volume": 50}})"))));
+        program->wait_for_main_window();
+        begin_match();
+        play(std::move(match));
+        program->wait_until("overlay-main", "Boolean(window.tarnivel)");
+        program->evaluate("overlay-main", R"(void window.tarnivel.listen("tarn:live-question-answer",
+            (answer) => ((window.answers ??= {})[answer.requestId] = answer.result)))");
+    }
+    Json control(std::initializer_list<Json::Field> payload) {
+        return program->invoke("overlay-main", "coach_voice_control",
+                               Json::object({{"payload", Json::object(payload)}}));
+    }
+    Json wait_for_answer(const std::string& id) {
+        const std::string answer = fmt::format("window.answers?.[{:?}]", id);
+        program->wait_until("overlay-main", fmt::format("Boolean({})", answer));
+        return program->evaluate("overlay-main", answer);
+    }
+    Json ask(std::string_view words) {
+        const std::string id = next_id();
+        control({{"op", "live_question"}, {"requestId", id}, {"rawText", words}});
+        return wait_for_answer(id);
+    }
+    std::string next_id() { return fmt::format("lq-1000-{}", ++asked); }
+    Json last_request() const {
+        Json last;
+        for (const ServerRequest& request : backend.seen())
+            if (request.path() == "/api/coach/live-question") last = parsed(request.body);
+        return last;
+    }
+    void plan(const char* text, const char* more = "{}") {
+        backend.answer_with(question, [plan = parsed(text), more = std::string(more)](const Json& request) {
+            return changed(Json::object({{"schemaVersion", "live_question_plan_v1"},
+                                         {"requestId", request["requestId"]},
+                                         {"snapshotId", request["snapshotId"]},
+                                         {"plan", plan}}),
+                           more);
+        });
+    }
+
+    ScriptedBackend backend;
+    std::unique_ptr<StartedProgram> program;
+    int asked = 0;
+};
+
+TEST_F(LiveQuestions, AreAnsweredByTheMatchAndByTheService) {
+    begin();
+    const std::string id = next_id();
+    control({{"op", "live_question"}, {"requestId", id}, {"question", parsed(R"({"kind": "objective_timer"})")}});
+    Json answer = wait_for_answer(id);
+    ASSERT_EQ(answer["answered"], Json(true)) << answer.to_text();
+    EXPECT_EQ(answer["answer"]["voiceLine"], Json("dragon in 50 seconds. Based on the current kill announcements."));
+    EXPECT_EQ(answer["answer"]["evidence"]["spawnAt"], Json(300));
+    EXPECT_EQ(answer["entry"]["speech"]["enabled"], Json(true));
+
+    plan(R"({"family": "team_plan", "destination": "dragon", "voiceLine": "Group for dragon.",
+             "caption": "Walk to the pit together."})",
+         R"({"trace": true})");
+    backend.answer(receipt, Json::object());
+    answer = ask("what now");
+    ASSERT_EQ(answer["answer"]["voiceLine"], Json("Group for dragon.")) << answer.to_text();
+    EXPECT_EQ(answer["answer"]["caption"], Json("Walk to the pit together. Estimated travel from your position: 14s."));
+    Json request = last_request();
+    EXPECT_EQ(request["myTeam"].size(), 5u);
+    EXPECT_EQ(request["enemyTeam"].size(), 5u);
+    EXPECT_EQ(request["planVersion"], Json(2));
+    EXPECT_TRUE(request.contains("previous") && request["previous"].is_null());
+    EXPECT_FALSE(request.contains("mode") || request.contains("locale"));
+
+    // The page may tell twice what became of it.
+    const Json& decision = answer["entry"]["liveQuestionDecision"];
+    const Json report = Json::object({{"schemaVersion", "live_question_timing_v1"},
+                                      {"requestId", fmt::format("lq-1000-{}", asked)},
+                                      {"eventKey", decision["eventKey"]},
+                                      {"outcome", "played"}});
+    for (int i = 0; i < 2; ++i) control({{"op", "live_question_report"}, {"report", report}});
+    EXPECT_TRUE(backend.wait_for(receipt));
+
+    ask("and then");
+    request = last_request();
+    EXPECT_EQ(request["previous"], parsed(R"({"destination": "dragon", "family": "team_plan"})"));
+    EXPECT_EQ(backend.times_seen(receipt), 1);
+}
+
+TEST_F(LiveQuestions, SayWhyThereIsNoAnswer) {
+    begin();
+    const auto reason_of = [&](std::string_view words) { return std::string(text_of(ask(words)["reason"])); };
+    backend.answer(question, Json::object(), 429);
+    EXPECT_EQ(reason_of("push?"), "question_busy");
+    plan(R"({"family": "team_plan", "voiceLine": "x", "caption": "y"})", R"({"snapshotId": "7001:1"})");
+    EXPECT_EQ(reason_of("push?"), "service_unavailable");
+    plan(R"({"family": "not_question"})");
+    EXPECT_EQ(reason_of("hello"), "not_question");
+    plan(R"({"family": "push_wave"})");
+    EXPECT_EQ(reason_of("push?"), "question_invalid");
+
+    backend.hold(question);
+    const auto begun = std::chrono::steady_clock::now();
+    EXPECT_EQ(reason_of("push?"), "service_unavailable");
+    const auto waited = std::chrono::steady_clock::now() - begun;
+    EXPECT_GE(waited, 3500ms);
+    EXPECT_LE(waited, 6s);
+}
+
+TEST_F(LiveQuestions, BelongToTheirMatch) {
+    begin();
+    backend.hold(question);
+    const std::string id = next_id();
+    control({{"op", "live_question"}, {"requestId", id}, {"rawText", "what now"}});
+    ASSERT_TRUE(backend.wait_for(question));
+    Json session = story_session();
+    session.member("gameData").set("gameId", 7002);
+    client.update(lcu::resource::gameflow_session, std::move(session));
+    EXPECT_EQ(wait_for_answer(id)["reason"], Json("question_stale_or_invalid"));
+}
+
+}
+}
