@@ -25,7 +25,7 @@ Json whole_or_null(const Json& value) { return value.as_u64(); }
 // The picture's own times against those of the game's answer
 class VisualJoin {
 public:
-    VisualJoin(const SampleMoment& moment, const Json& model)
+    VisualJoin(const VisualMoment& moment, const Json& model)
         : sampled_(sample_integer(moment.record["capturedAtUnixMs"])),
           received_(sample_integer(model["generatedAtMs"])),
           observed_(sample_integer(model["observedAtMs"])),
@@ -61,7 +61,7 @@ private:
                names_its_source();
     }
 
-    void add_frame(const SampleMoment& moment, Ms taken) {
+    void add_frame(const VisualMoment& moment, Ms taken) {
         constexpr std::int64_t longest_way = 3000;
         Ms answered = sample_integer(moment.record["timeV2"]["captureRequestFinishedAtUnixMs"]);
         if (!answered) answered = sampled_;
@@ -228,7 +228,7 @@ Json lane_pressure(const Json& pressure, std::string_view lane) {
 }
 
 // What is only of use while the players are in their lanes
-void add_early_fields(const SampleMoment& moment, const Json& model, Json& sample) {
+void add_early_fields(const VisualMoment& moment, const Json& model, Json& sample) {
     constexpr std::int64_t until_ms = 360'000;
     if (moment.time_ms > until_ms) return;
     if (const auto health = lowest_enemy_health(model, moment.focus_lane)) sample.set("enemy_hp_pct", *health);
@@ -247,7 +247,7 @@ const Json& visual_model_of(const Json& record) {
     return none;
 }
 
-void add_visual_fields(const SampleMoment& moment, Json& sample) {
+void add_visual_fields(const VisualMoment& moment, Json& sample) {
     const Json& model = visual_model_of(moment.record);
     const VisualJoin join(moment, model);
     const Json& frame = join.json()["source_frame_id"];
