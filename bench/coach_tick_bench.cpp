@@ -1,9 +1,11 @@
 #include <benchmark/benchmark.h>
 #include "base/core/atomic_file.hpp"
+#include "base/game/live_snapshot.hpp"
 #include "coach/context/lcu_cycle.hpp"
 #include "coach/facts/domain_events.hpp"
 #include "coach/facts/live_champion_state.hpp"
 #include "coach/lanes/status_scene.hpp"
+#include "coach/questions/match_facts.hpp"
 #include "coach/reminders/library/reminder_runtime.hpp"
 #include "coach/runtime/coach_tick.hpp"
 #include "coach/runtime/status/status_runtime.hpp"
@@ -60,6 +62,19 @@ Json busy_frame(const Json& snapshot, int icon_count) {
                          {"sourceFrameId", "f1"},
                          {"observedAtMs", 1'000'000},
                          {"minimap_positions", std::move(icons)}});
+}
+
+// What is gathered for each question of the player
+void facts_for_a_question(benchmark::State& state) {
+    CoachLiveContext context;
+    context.snapshot = late_match();
+    context.active_player = context.snapshot["allPlayers"][2];
+    context.map_position_evidence = busy_frame(context.snapshot, 40);
+    context.game_time = snapshot_game_time(context.snapshot).value();
+    context.lcu_cycle.role = "MID";
+    constexpr std::uint64_t now_ms = 1'000'500;
+    if (build_live_match_facts(context, now_ms, now_ms)["players"].size() != 10) state.SkipWithError("nobody is there");
+    for (auto _ : state) benchmark::DoNotOptimize(build_live_match_facts(context, now_ms, now_ms));
 }
 
 struct JudgedMoment {
@@ -244,6 +259,7 @@ void build_plan_share(benchmark::State& state) {
     if (told["status"].as_text() != "waiting") state.SkipWithError(told.to_text().c_str());
 }
 
+BENCHMARK(facts_for_a_question);
 BENCHMARK(build_plan_share)->Unit(benchmark::kMicrosecond);
 BENCHMARK(asking_tick)->Unit(benchmark::kMicrosecond);
 BENCHMARK_CAPTURE(whole_tick, without_plan, 0, false)->Unit(benchmark::kMicrosecond);
