@@ -2,6 +2,7 @@
 #include <set>
 #include <string>
 #include "base/core/json_conversions.hpp"
+#include "base/game/champion_identity.hpp"
 #include "base/game/match_context.hpp"
 #include "base/game/match_context_blocks.hpp"
 #include "base/game/match_fields.hpp"
@@ -75,15 +76,18 @@ Identity identity_of(const Json& detail, std::int64_t participant) {
 Json detail_participant_entry(const Json& detail, const Json& participant, Side side, std::size_t index,
                               std::string_view authority) {
     const Identity identity = identity_of(detail, id_of(participant));
-    const Json* key = first_member(participant, {"championKey", "championName"});
+    const std::int64_t champion = lenient_i64(participant_stat(participant, "championId"));
+    const Json* name = first_member(participant, {"championKey", "championName"});
+    Json key = match_context::champion_key_or_null(name ? *name : participant["stats"]["championName"]);
+    if (key.is_null()) key = champion_key_by_id(champion);  // the League client names champions by number alone
     Json entry = match_context::participant_entry(participant, side, index, authority, authority);
     entry.set("participantId", positive(id_of(participant)));
     entry.set("teamId", team_of(participant));
     entry.set("puuid", text_or_null(identity.puuid));
     entry.set("riotId", text_or_null(identity.riot_id));
     entry.set("summonerName", text_or_null(identity.summoner_name));
-    entry.set("championId", positive(lenient_i64(participant_stat(participant, "championId"))));
-    entry.set("championKey", match_context::champion_key_or_null(key ? *key : participant["stats"]["championName"]));
+    entry.set("championId", positive(champion));
+    entry.set("championKey", std::move(key));
     return entry;
 }
 
