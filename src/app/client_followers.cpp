@@ -1,11 +1,14 @@
 #include "app/client_followers.hpp"
 #include "coach/context/realtime_coach_trace.hpp"
+#include "commands/postgame/popup/review_card.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/backend/service.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/companion/window_shell.hpp"
 #include "services/lcu/client_link.hpp"
 #include "services/mayhem/fullscreen_notice.hpp"
+#include "services/settings/overlay_toggles.hpp"
+#include "services/telemetry/review_invites/review_invites.hpp"
 #include "services/telemetry/telemetry_runtimes.hpp"
 #include "services/voice/voice_input.hpp"
 
@@ -28,7 +31,8 @@ bool belongs_to_match(std::string_view phase) { return phase == "ChampSelect" ||
 void connect_client_followers(const bridge::ServiceContext& context) {
     lcu::ClientObservers& client = context.application.managed().get<lcu::ClientLink>().observers;
     client.connected.add([context](bool connected) { companion::show_game_connection(context, connected); });
-    client.account_bound.add([context](const Json&) { telemetry::refresh_review_invites(context); });
+    auto& invites = context.application.managed().get<telemetry::ReviewInvites>();
+    client.account_bound.add([&invites](const Json&) { invites.check_next(); });
     client.phase_changing.add([context](const lcu::PhaseChange& change) {
         telemetry::note_growth_phase(context, change.old_phase, change.phase);
         if (belongs_to_match(change.phase) && !belongs_to_match(change.old_phase))
@@ -41,8 +45,12 @@ void connect_client_followers(const bridge::ServiceContext& context) {
         telemetry::observe_training_coverage(context, report.phase);
         telemetry::schedule_growth_sync(context);
     });
-    client.phase_announced.add(
-        [context](const std::string& phase) { telemetry::queue_invite_match_report(context, phase); });
+    auto& card = context.application.managed().get<commands::ReviewCard>();
+    client.phase_announced.add([context, &invites, &card](const std::string& phase) {
+        invites.follow_phase(phase);
+        card.follow(phase, settings::read_overlay_toggles(context.settings)["postgameRecall"].as_bool() != false,
+                    false);
+    });
     client.session_reported.add([context](const Json& session) {
         if (const auto phase = session["phase"].as_text())
             telemetry::observe_training_coverage(context, std::string(*phase));

@@ -4,8 +4,11 @@
 #include "commands/postgame/popup/review_card.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/backend/service.hpp"
+#include "services/lcu/client_link.hpp"
+#include "services/match_history/match_detail.hpp"
 #include "services/match_store/replay_retention.hpp"
 #include "services/overlays/content/postgame_popup.hpp"
+#include "services/telemetry/review_invites/review_invites.hpp"
 
 namespace tarnivel::app {
 
@@ -17,6 +20,12 @@ void connect_reviews(const bridge::ServiceContext& context) {
     auto& card = managed.get<commands::ReviewCard>();
     managed.manage(std::make_shared<coach::PostgameVoice>(
         context, [&card](std::string_view account, std::int64_t game_id) { return card.is_active(account, game_id); }));
+    managed.manage(std::make_shared<telemetry::ReviewInvites>(
+        context, service, [&managed](const Scope& scope, std::int64_t game_id) -> Result<Json> {
+            auto& link = managed.get<lcu::ClientLink>();
+            return TRY(match_history::fetch_match_detail(link, scope, game_id))
+            .detail;
+        }));
     match_store::clips_cleaned_up().add(commands::forget_cleaned_clips);
     overlays::set_postgame_popup({
         .is_ready = [&card](std::string_view phase) { return card.is_ready(phase); },

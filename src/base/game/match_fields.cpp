@@ -70,4 +70,13 @@ const Json& stat_or_own(const Json& participant, std::string_view key) {
     return stat ? *stat : participant[key];
 }
 
+std::optional<std::int64_t> end_of_game_stats_game_id(const Json& stats) {
+    for (const char* pointer : {"/gameId", "/gameID", "/gameData/gameId", "/gameData/gameID", "/game/gameId"}) {
+        const Json& value = stats.at_pointer(pointer);
+        const auto text = value.as_text();
+        if (const auto id = text ? parse_i64(*text) : value.as_i64()) return id;
+    }
+    return {};
+}
+
 }

@@ -35,6 +35,9 @@ bool json_truthy(const Json& value);
 std::string json_id_text(const Json& value);  // a trimmed text, or an integer in decimal; else empty
 inline std::string_view json_trimmed_string(const Json& value) { return trim(text_of(value)); }
 
+// Of what the League client shows right after a match
+std::optional<std::int64_t> end_of_game_stats_game_id(const Json& stats);
+
 // Of a participant: the member itself, else the one among the "stats"; or the other way round. Null when there is
 // neither.
 const Json& participant_stat(const Json& participant, std::string_view key);

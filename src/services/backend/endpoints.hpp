@@ -69,6 +69,11 @@ inline constexpr Endpoint review_rating{"review's rating", "GET", "/api/users/me
 inline constexpr Endpoint rate_review{"rating of a review", "PUT", "/api/users/me/review-rating", small};
 inline constexpr Endpoint client_events{"report of a review", "POST", "/api/client/events", small};
 
+// Invitations that a player fulfils by finishing a match
+inline constexpr Endpoint pending_invite{"pending invitation", "GET", "/api/invites/pending", small};
+inline constexpr Endpoint completed_match{"match for an invitation", "POST", "/api/invites/completed-match", small};
+inline constexpr Endpoint match_evidence{"evidence of a match", "POST", "/api/invites/match-evidence", small};
+
 // Where the players' own region keeps its matches: may also be asked of addresses that a developer names
 inline constexpr Endpoint league_servers{"servers of regions", "GET", "/api/runtime/sgp/league-servers", document};
 

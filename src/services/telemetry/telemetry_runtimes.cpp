@@ -12,10 +12,5 @@ void observe_training_coverage(const bridge::ServiceContext&, const std::string&
     missing<"telemetry: training coverage">();
 }
 void schedule_growth_sync(const bridge::ServiceContext&) { missing<"telemetry: growth">(); }
-void queue_invite_match_report(const bridge::ServiceContext&, const std::string&) {
-    missing<"telemetry: invitations to reviews">();
-}
-
-void refresh_review_invites(const bridge::ServiceContext&) { missing<"telemetry: review invitations">(); }
 
 }

@@ -7,13 +7,9 @@ namespace tarnivel::telemetry {
 // Notes which matches gave material for training decisions.
 void start_training_coverage_ledger(const bridge::ServiceContext& context);
 
-// What these follow of the League client: its phases, each report of them, and each announcement.
+// What these follow of the League client: its phases, and each report of them.
 void note_growth_phase(const bridge::ServiceContext& context, const std::string& old_phase, const std::string& phase);
 void observe_training_coverage(const bridge::ServiceContext& context, const std::string& phase);
 void schedule_growth_sync(const bridge::ServiceContext& context);
-void queue_invite_match_report(const bridge::ServiceContext& context, const std::string& phase);
-
-// Invitations to review a match belong to the player at the client.
-void refresh_review_invites(const bridge::ServiceContext& context);
 
 }

@@ -4,6 +4,7 @@
 #include <utility>
 #include "base/core/json_spellings.hpp"
 #include "base/game/match_context.hpp"
+#include "base/game/match_fields.hpp"
 
 namespace tarnivel::commands {
 
@@ -97,15 +98,6 @@ Json queue_of(const Json& stats) {
     return type == "RANKED_FLEX_SR" ? Json(440) : Json();
 }
 
-}
-
-std::optional<std::int64_t> end_of_game_stats_game_id(const Json& stats) {
-    for (const char* pointer : {"/gameId", "/gameID", "/gameData/gameId", "/gameData/gameID", "/game/gameId"}) {
-        const Json& value = stats.at_pointer(pointer);
-        const auto text = value.as_text();
-        if (const auto id = text ? parse_i64(*text) : value.as_i64()) return id;
-    }
-    return {};
 }
 
 std::optional<Json> postgame_settlement(const Json& stats, std::int64_t game_id, std::string_view puuid) {

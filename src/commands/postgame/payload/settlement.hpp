@@ -6,8 +6,6 @@
 
 namespace tarnivel::commands {
 
-std::optional<std::int64_t> end_of_game_stats_game_id(const Json& stats);
-
 // Right after a match there is no official detail yet. The client's screen of the match's end knows the score: this is
 // it as a match detail, marked "settlementOnly". Nothing unless all ten players are there and this account is one.
 std::optional<Json> postgame_settlement(const Json& stats, std::int64_t game_id, std::string_view puuid);
