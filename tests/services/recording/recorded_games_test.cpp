@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include "services/recording/research/research_request.hpp"
 #include "services/recording/running_recorder.hpp"
+#include "services/recording/storage/stored_recordings.hpp"
 
 namespace tarnivel::recording {
 namespace {
@@ -55,6 +56,26 @@ TEST_F(RecordedGames, AreTheOwnOnesNewestFirst) {
                 fmt::format(R"({{"gameId": {}, "kind": "overview", "startMs": 0, "endMs": 86400000}})", game).c_str()),
             "found");
     EXPECT_EQ(window_of(R"({"gameId": 7003, "kind": "overview", "startMs": 0, "endMs": 1})"), "history_not_found");
+}
+
+TEST_F(RecordedGames, AreTheLatestForty) {
+    const auto now = fs::file_time_type::clock::now();
+    const auto record = [&](std::string_view name, std::int64_t game, int hours_ago) {
+        const auto ended = now - std::chrono::hours(hours_ago);
+        fs::last_write_time(write(name, game, unix_ms_of(ended) - 60'000), ended);
+    };
+    const auto is_limited = [&] { return list_live_history(account, user)["limited"]; };
+    for (int i = 1; i <= 40; ++i)
+        for (const char* part : {"", "_resume_1"}) record(fmt::format("game_{}{}", 7000 + i, part), 7000 + i, 100 - i);
+    EXPECT_EQ(is_limited(), Json(false)) << "each match counts once";
+    // One that lasted long was written last, and yet began before all others.
+    record("game_7050", 7050, 500);
+    fs::last_write_time(root() / fmt::format("game_7050{}", session_suffix), now);
+    EXPECT_EQ(is_limited(), Json(true));
+    const auto latest = listed();
+    ASSERT_EQ(latest.size(), 40u);
+    EXPECT_EQ(latest.front(), "7040");
+    EXPECT_EQ(latest.back(), "7001");
 }
 
 TEST_F(RecordedGames, AreFoundThroughALinkAboveThem) {

@@ -1,5 +1,6 @@
 #include "services/recording/history/recorded_games.hpp"
 #include <algorithm>
+#include <map>
 #include <ranges>
 #include <set>
 #include "base/core/json_fields.hpp"
@@ -11,6 +12,7 @@
 #include "services/recording/history/minute_buckets.hpp"
 #include "services/recording/lookup/recorded_sessions.hpp"
 #include "services/recording/research/record_indexes.hpp"
+#include "services/recording/storage/stored_recordings.hpp"
 #include "services/recording/video/video_clock.hpp"
 #include "services/settings/account_identity.hpp"
 
@@ -51,27 +53,29 @@ std::uint64_t start_of(const RecordedSession& session) {
     return session.manifest["startedAtUnixMs"].as_u64().value_or(0);
 }
 
+struct WrittenFolder {
+    fs::file_time_type written;
+    fs::path path;
+    auto operator<=>(const WrittenFolder&) const = default;
+};
 struct Folders {
-    std::vector<fs::path> latest;  // written last, the oldest first
+    std::set<WrittenFolder, std::greater<>> latest;  // the one written last comes first
     bool are_all = true;
 };
-
 Folders latest_folders() {
     constexpr std::size_t most_folders = 512;
     const auto roots = recording_root_directories();
     Folders found{.are_all = roots.size() <= most_roots};
-    std::set<std::pair<fs::file_time_type, fs::path>> latest;
     for (const fs::path& root : roots | std::views::take(most_roots))
         for (const fs::path& folder : list_recorder_session_dirs(root)) {
             std::error_code unreadable;
             const auto written = fs::last_write_time(folder, unreadable);
             if (unreadable) continue;
-            latest.emplace(written, folder);
-            if (latest.size() <= most_folders) continue;
-            latest.erase(latest.begin());
+            found.latest.insert({written, folder});
+            if (found.latest.size() <= most_folders) continue;
+            found.latest.erase(std::prev(found.latest.end()));
             found.are_all = false;
         }
-    for (const auto& [written, folder] : latest) found.latest.push_back(folder);
     return found;
 }
 
@@ -134,29 +138,41 @@ Result<ResearchRequest> read_window_query(std::string_view account, const Json& 
 
 Json list_live_history(std::string_view account_key, std::string_view user_scope_key) {
     constexpr std::size_t most_matches = 40;
-    struct Recording {
+    struct Match {
+        std::uint64_t started_at = 0;
         std::int64_t game = 0;
-        std::optional<std::uint64_t> started_at;
+        auto operator<=>(const Match&) const = default;
     };
-    std::vector<Recording> recordings;
+    std::map<std::int64_t, std::uint64_t> starts;  // of each match, its latest recording's
+    std::set<Match, std::greater<>> matches;
+    // A recording began before it was last written, so when the list is full nothing older can come into it.
+    const auto is_done = [&](const WrittenFolder& folder) {
+        return matches.size() > most_matches &&
+               unix_ms_of(folder.written) < std::next(matches.begin(), most_matches - 1)->started_at;
+    };
     const Folders folders = latest_folders();
-    for (const fs::path& folder : folders.latest)
-        if (const auto manifest = read_session_json(folder, session_files::manifest, manifest_in_list()))
-            if (const std::int64_t game = own_recorded_game(*manifest, account_key, user_scope_key))
-                recordings.push_back({game, (*manifest)["startedAtUnixMs"].as_u64()});
-    std::ranges::stable_sort(recordings, std::greater(),
-                             [](const Recording& recording) { return recording.started_at.value_or(0); });
+    for (const WrittenFolder& folder : folders.latest) {
+        if (is_done(folder)) break;
+        const auto manifest = read_session_json(folder.path, session_files::manifest, manifest_in_list());
+        const std::int64_t game = manifest ? own_recorded_game(*manifest, account_key, user_scope_key) : 0;
+        if (game == 0) continue;
+        const std::uint64_t started_at = (*manifest)["startedAtUnixMs"].as_u64().value_or(0);
+        const auto [known, is_new] = starts.emplace(game, started_at);
+        if (!is_new && known->second >= started_at) continue;
+        matches.erase({known->second, game});
+        known->second = started_at;
+        matches.insert({started_at, game});
+    }
 
-    Json matches = Json::array();
-    std::set<std::int64_t> found;
-    for (const auto& [game, started_at] : recordings)
-        if (found.insert(game).second && found.size() <= most_matches)
-            matches.push(
-                Json::object({{"id", std::to_string(game)}, {"source", "local_recording"}, {"startedAt", started_at}}));
+    Json listed = Json::array();
+    for (const auto& [started_at, game] : matches | std::views::take(most_matches))
+        listed.push(Json::object({{"id", std::to_string(game)},
+                                  {"source", "local_recording"},
+                                  {"startedAt", started_at ? Json(started_at) : Json()}}));
     return Json::object({{"success", true},
                          {"schemaVersion", "client_live_history_v1"},
-                         {"matches", std::move(matches)},
-                         {"limited", !folders.are_all || found.size() > most_matches}});
+                         {"matches", std::move(listed)},
+                         {"limited", !folders.are_all || matches.size() > most_matches}});
 }
 
 Result<Json> read_live_history_window(const Scope& scope, std::string_view account_key, std::string_view user_scope_key,

@@ -3,7 +3,7 @@ import { itemName } from "../../shared/items";
 import type { Tone } from "../../shared/parts";
 import { statusWords } from "../../shared/status_words";
 import type { zh } from "./minute_texts";
-import type { Evidence, KnownMinute, MatchState, PlayerState } from "./minutes";
+import type { KnownMinute, MatchState, PlayerState } from "./minutes";
 
 /** One thing that happened. */
 export interface Line {
@@ -40,18 +40,18 @@ const newsOf = (before: MatchState, now: MatchState, t: typeof zh): string[] => 
     if (!self?.before) return news;
     const { player, before: past } = self;
     if ((player.level ?? 0) > (past.level ?? Infinity)) news.push(t.level(player.level!));
-    const had = new Map(past.items?.map(({ item_id, count }) => [item_id, count]));
-    const bought = (player.items ?? []).filter(({ item_id, count }) => count > (had.get(item_id) ?? 0));
+    const had = past.items && new Map(past.items.map(({ item_id, count }) => [item_id, count]));
+    const bought = (player.items ?? []).filter(({ item_id, count }) => had && count > (had.get(item_id) ?? 0));
     const names = bought.map(({ item_id }) => itemName(item_id)).filter(Boolean);
     if (names.length) news.push(t.bought(names.join(t.comma)));
     return news;
 };
 
-const ofMatch = (states: Evidence<MatchState>[], from_ms: number, t: typeof zh) =>
+const ofMatch = ({ states, start_ms }: KnownMinute, earlier: MatchState | undefined, t: typeof zh) =>
     states.flatMap(({ game_time_ms, data }, index): Line[] => {
-        const before = states[index - 1];
-        if (!before || game_time_ms < from_ms) return [];
-        return newsOf(before.data, data, t).map((text) => ({ at: game_time_ms / 1000, text, by: "match" }));
+        const before = states[index - 1]?.data ?? earlier;
+        if (!before || game_time_ms < start_ms) return [];
+        return newsOf(before, data, t).map((text) => ({ at: game_time_ms / 1000, text, by: "match" }));
     });
 
 const tones = ["go", "prepare", "danger", "stable", "muted"];
@@ -85,9 +85,12 @@ const ofCoach = ({ decisions, notes }: KnownMinute, t: typeof zh) => {
 
 const repeatedWithin = 15;
 
-/** What happened in a minute, in its order. What is told twice, such as a tip and its note, stands there once. */
-export const linesOf = (minute: KnownMinute, t: typeof zh): Line[] => {
-    const all = [...ofMatch(minute.states, minute.start_ms, t), ...ofCoach(minute, t)].sort((one, other) => one.at - other.at);
+/**
+ * What happened in a minute, in its order. `earlier` is how the one before ended. What is told twice, such as a tip and
+ * its note, stands there once.
+ */
+export const linesOf = (minute: KnownMinute, earlier: MatchState | undefined, t: typeof zh): Line[] => {
+    const all = [...ofMatch(minute, earlier, t), ...ofCoach(minute, t)].sort((one, other) => one.at - other.at);
     return all.filter(
         (line, index) => !all.slice(0, index).some(({ text, by, at }) => text === line.text && by === line.by && by !== "match" && line.at - at < repeatedWithin),
     );

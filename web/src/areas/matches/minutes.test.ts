@@ -14,7 +14,7 @@ const player = (player_ref: string, kda: string, more: object = {}) => {
     return { player_ref, champion, scores: { kills, deaths, assists }, ...more };
 };
 const item = <T>(seconds: number, data: T) => ({ game_time_ms: 1000 * seconds, data });
-const said = (known: object) => linesOf({ start_ms: 60_000, states: [], decisions: [], notes: [], ...known }, en).map(({ at, text, by }) => `${at} ${by}: ${text}`);
+const said = (known: object) => linesOf({ start_ms: 60_000, states: [], decisions: [], notes: [], ...known }, undefined, en).map(({ at, text, by }) => `${at} ${by}: ${text}`);
 
 test("what changes between two states is told, but nothing of the minute before", () => {
     const self = (kda: string, more: object = {}) => player("self:Ahri:1", kda, { level: 5, items: [{ item_id: 1056, count: 1 }], ...more });
@@ -35,6 +35,13 @@ test("what changes between two states is told, but nothing of the minute before"
         "80 match: You got a kill",
         "80 match: You bought Doran's Ring",
     ]);
+});
+
+test("what happened since the minute before belongs to the first moment that is known", () => {
+    const earlier = { players: [player("self:Ahri:1", "0/0/0"), player("opponent:Zed:6", "0/0/0")] };
+    const states = [item(71, { players: [player("self:Ahri:1", "1/0/0", { items: [{ item_id: 1056, count: 1 }] }), player("opponent:Zed:6", "0/1/0")] })];
+    const lines = linesOf({ start_ms: 60_000, states, decisions: [], notes: [] }, earlier, en);
+    expect(lines.map(({ text }) => text)).toEqual(["You killed Zed"]);
 });
 
 test("the coach's words stand once, and what he kept to himself is told apart", () => {

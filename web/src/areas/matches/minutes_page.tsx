@@ -9,7 +9,7 @@ import { usePlayers } from "./matches";
 import { linesOf } from "./minute_lines";
 import { MinuteStrip } from "./minute_strip";
 import * as texts from "./minute_texts";
-import { type KnownMinute, type Minute, minuteOf, recordedMatch } from "./minutes";
+import { type KnownMinute, type MatchState, type Minute, minuteOf, recordedMatch } from "./minutes";
 import { NoRecordings } from "./recorded";
 import { useRecordedMatches } from "./recordings";
 import { matchTimeOf, videoTimeOf } from "./video_clock";
@@ -34,9 +34,9 @@ const Unknowns = ({ codes }: { codes: readonly string[] }) => {
     );
 };
 
-const Happened = ({ minute }: { minute: KnownMinute }) => {
+const Happened = ({ minute, earlier }: { minute: KnownMinute; earlier: MatchState | undefined }) => {
     const t = useTexts(texts);
-    const lines = linesOf(minute, t);
+    const lines = linesOf(minute, earlier, t);
     if (!lines.length) return <State kind="empty" text={minute.states.length ? t.quiet : t.nothing} />;
     return (
         <ol class="happened">
@@ -88,7 +88,7 @@ const Watched = ({ id, at, title, match }: { id: string; at?: number | undefined
         const second = matchTimeOf(alignedWindows, videoTime);
         if (second !== undefined) show(Math.floor(second / 60));
     };
-    const minute = minutes.find(({ start_ms }) => Math.floor(start_ms / 60_000) === shown);
+    const index = minutes.findIndex(({ start_ms }) => Math.floor(start_ms / 60_000) === shown);
     return (
         <Page title={title} settings="recording" layout="side">
             <>
@@ -99,9 +99,9 @@ const Watched = ({ id, at, title, match }: { id: string; at?: number | undefined
             <>
                 {minutes.length > 0 && (
                     <Section title={t.minuteOf(matchTime(shown * 60), matchTime((shown + 1) * 60))}>
-                        <p class="minute-state">{stateOf(minute, t)}</p>
+                        <p class="minute-state">{stateOf(minutes[index], t)}</p>
                         <Await of={minuteOf(`${id} ${shown}`)} errors={t.errors}>
-                            {(known) => <Happened minute={known} />}
+                            {(known) => <Happened minute={known} earlier={minutes[index - 1]?.last_state} />}
                         </Await>
                     </Section>
                 )}
