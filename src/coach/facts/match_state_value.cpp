@@ -153,9 +153,13 @@ private:
                              "InhibRespawned", "ChampionKill"});
     }
 
-    std::optional<std::size_t> place_of(const Json& name) const {
-        const Json* player = find_player_by_name(text_of(name), roster_.players);
-        return player ? std::optional(static_cast<std::size_t>(player - roster_.players.data())) : std::nullopt;
+    // The same ten names come in hundreds of events.
+    std::optional<std::size_t> place_of(const Json& name) {
+        const auto [known, is_new] = places_.try_emplace(text_of(name));
+        if (!is_new) return known->second;
+        if (const Json* player = find_player_by_name(known->first, roster_.players))
+            known->second = static_cast<std::size_t>(player - roster_.players.data());
+        return known->second;
     }
 
     void take(const Json& event, double time) {
@@ -243,6 +247,7 @@ private:
 
     const Roster& roster_;
     const double now_;
+    std::map<std::string_view, std::optional<std::size_t>> places_;  // of players, by the names in the events
     std::map<std::string_view, std::array<int, 2>> taken_;
     std::map<std::string, Fall, std::less<>> down_;
     std::vector<int> streaks_;  // kills without a death in between

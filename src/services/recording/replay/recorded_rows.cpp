@@ -30,13 +30,19 @@ std::vector<Json> last_records(std::span<const StoredRow> rows, std::size_t limi
 
 using Samples = std::vector<Json>;
 
-// What can't be read is left out. Long files are read on several processors.
-Samples read_all(std::span<const StoredRow> rows, const std::function<Result<Json>(const StoredRow&)>& read) {
+// Long files keep several processors busy.
+void each_place(std::size_t count, const std::function<void(std::size_t place)>& run) {
     constexpr std::size_t worth_it = 16, most_threads = 4;
+    in_parallel(count, count < worth_it ? 1 : most_threads, [&](std::size_t begin, std::size_t end) {
+        for (std::size_t i = begin; i < end; ++i) run(i);
+    });
+}
+
+// What can't be read is left out.
+Samples read_all(std::span<const StoredRow> rows, const std::function<Result<Json>(const StoredRow&)>& read) {
     std::vector<std::optional<Json>> found(rows.size());
-    in_parallel(rows.size(), rows.size() < worth_it ? 1 : most_threads, [&](std::size_t begin, std::size_t end) {
-        for (std::size_t i = begin; i < end; ++i)
-            if (auto record = read(rows[i])) found[i] = std::move(*record);
+    each_place(rows.size(), [&](std::size_t i) {
+        if (auto record = read(rows[i])) found[i] = std::move(*record);
     });
     Samples records;
     for (auto& record : found)
@@ -47,7 +53,10 @@ Samples read_all(std::span<const StoredRow> rows, const std::function<Result<Jso
 Result<Json> compact_sample(const StoredRow& row) { return read_sample_line(row.text); }
 
 Samples last_of(const Samples& samples, std::size_t limit) {
-    return {samples.end() - static_cast<std::ptrdiff_t>(std::min(limit, samples.size())), samples.end()};
+    const auto last = std::span(samples).last(std::min(limit, samples.size()));
+    Samples copies(last.size());
+    each_place(last.size(), [&](std::size_t i) { copies[i] = last[i]; });
+    return copies;
 }
 
 // What makes two reads of a file the same read
