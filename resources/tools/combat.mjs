@@ -45,6 +45,15 @@ const championValues = (facts, growth) => {
 
 const itemsWithStacks = ["1082", "3003", "3004", "3040", "3041", "3042", "3070", "3084", "3121", "6697"];
 const abilityPowerMultiplier = { 3089: 1.3 };
+// Items whose effect on damage the reckoning of combos leaves out. All others have none, or it plays them.
+const unplayedItems = [
+  "1043", "2502", "2503", "2508", "2510", "2512", "2520", "2522", "2523", "3042", "3050", "3068", "3118", "3144", "3147",
+  "3161", "3181", "3302", "3504", "3742", "3871", "3877", "4005", "4628", "4636", "4637", "6610", "6660", "6664", "6693",
+  "8010", "8020",
+];
+const playedRunes = ["8010", "8014", "8017", "8112", "8143", "8237"];
+// Nobody buys it, but whoever has taken the Herald's eye carries it for a while.
+const heraldsEye = "3513";
 
 const itemValues = ({ stats }, id) => ({
   ad: stats.ad ?? 0,
@@ -61,6 +70,7 @@ const itemValues = ({ stats }, id) => ({
   percentMagicPen: share(stats.magicPenPercent ?? 0),
   abilityPowerMultiplier: abilityPowerMultiplier[id],
   stacking: itemsWithStacks.includes(id) || undefined,
+  offense: unplayedItems.includes(id) ? "unmodeled" : undefined,
 });
 
 // The shares of the caster's own values that damage can be told by
@@ -118,12 +128,16 @@ const igniteByLevel = Array.from({ length: 18 }, (_, i) => (i < 5 ? 70 + 20 * i 
 export const combatDocuments = (read) => {
   const [facts, growth, abilities, items, runes] =
     ["champions", "champion_growth", "abilities", "items", "runes"].map((name) => JSON.parse(read(name)));
-  const effects = Object.fromEntries(Object.entries(runes.runes).filter(([, rune]) => rune.effect));
   return {
     "game/combat_values.json": written({ version: facts.version }, {
       champions: byKey(facts.champions, (each, id) => championValues(each, growth.champions[id])),
-      items: mapped(carried(items), itemValues),
-      runes: mapped(effects, ({ en, statShard, effect }) => ({ name: en, statShard, effect })),
+      items: mapped({ ...carried(items), [heraldsEye]: items.items[heraldsEye] }, itemValues),
+      runes: mapped(runes.runes, ({ en, statShard, effect, offense }, id) => ({
+        name: en,
+        statShard,
+        effect,
+        offense: offense && !playedRunes.includes(id) ? "unmodeled" : undefined,
+      })),
     }),
     "game/spell_catalog.json": written(
       { version: facts.version, ignite: { damageByLevel: igniteByLevel, durationSec: 5 } },

@@ -7,7 +7,9 @@
 namespace tarnivel {
 
 // {version, champions: {"ahri": {tags, resourceType, hp, hpperlevel, …}}, items: {"3157": {ad, ap, armor, …}},
-//  runes: {"8010": {name, effect}}}. Shares are parts of one.
+//  runes: {"8010": {name, effect}}}. Shares are parts of one. An item or a rune whose offense is "unmodeled" adds
+//  damage
+// that the reckoning of combos leaves out.
 const Json& combat_values();
 
 // {version, champions: {"ahri": {"Q": {mana, damage, damageStatus, reason, firstStageOnly}, …}}, ignite}, by rank.
