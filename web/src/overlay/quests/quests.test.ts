@@ -12,12 +12,12 @@ test("The selected task comes first, and only it says what to watch for", () => 
         compactLines: [
             { taskId: "a", text: "保底 稳住 0分｜保持中｜少死", statusLight: { tone: "muted" } },
             { taskId: "c", text: null },
-            { taskId: "b", text: "核心 资源 5分·C｜推进中｜小龙", statusLight: null },
+            { taskId: "b", text: "核心 资源 5分·C｜推进中｜", statusLight: null },
         ],
     };
     expect(questsAfter(none, state)).toEqual({
         tasks: [
-            { id: "b", text: "核心 资源 5分·C", detail: "推进中｜小龙" },
+            { id: "b", text: "核心 资源 5分·C", detail: "推进中" },
             { id: "a", text: "保底 稳住 0分", detail: "", tone: "muted" },
         ],
     });

@@ -62,7 +62,7 @@ const tasksOf = ({ state, compactLines = [], tasksById, selectedTaskId }: QuestS
     const isSelected = ({ taskId }: CompactLine) => taskId === selectedTaskId;
     return [...compactLines.filter(isSelected), ...compactLines.filter((line) => !isSelected(line))].flatMap((line) => {
         const [text, ...rest] = (line.text ?? "").split("｜");
-        const detail = isSelected(line) ? rest.join("｜") : "";
+        const detail = isSelected(line) ? rest.filter(Boolean).join("｜") : "";
         const record = tasksById?.[line.taskId];
         return text ? [{ id: line.taskId, tone: line.statusLight?.tone, text: record?.name || text, detail, record }] : [];
     });
