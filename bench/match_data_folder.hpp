@@ -6,6 +6,10 @@ namespace tarnivel {
 
 // A data folder with a match database, and the connection that the program keeps open.
 class MatchDataFolder {
+public:
+    std::filesystem::path path() const { return folder_.path(); }
+
+private:
     DataFolder folder_;
     Database running_ = match_store::begin_match_data().value();
 };
