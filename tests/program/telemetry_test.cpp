@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 #include "base/core/hashing.hpp"
+#include "base/core/json_fields.hpp"
 #include "base/core/zip.hpp"
 #include "services/lcu/client_http.hpp"
 #include "services/settings/account_identity.hpp"
@@ -8,6 +9,7 @@
 #include "support/program/coached_match.hpp"
 #include "support/recording/finished_match.hpp"
 #include "support/sidecar/scripted_sidecar.hpp"
+#include "support/stored_reminders.hpp"
 
 // Which of a player's matches leave his machine, what of them, and how they are kept from it.
 namespace tarnivel::test {
@@ -117,34 +119,53 @@ TEST_F(SentMatches, TellNobodysName) {
     EXPECT_EQ(state(program)["pendingCount"], Json(1)) << "the backend has refused it";
 }
 
+// The player in the jungle, while the top laner and the support of his team are dead: the dragon is a risk.
+Json jungler_without_bot_lane(double game_time) {
+    Json match = with_player_in("JUNGLE", named_story_at(game_time));
+    for (Json& player : match.member("allPlayers").items())
+        if (one_of(std::as_const(player)["championName"], {"Garen", "Thresh"})) {
+            player.set("isDead", true);
+            player.set("respawnTimer", std::max(350 - game_time, 1.0));
+        }
+    return match;
+}
+
 // The coach's judgement can only be checked against what the game itself said.
 TEST_F(SentMatches, AreKeptForCheckingTheCoach) {
-    StartedProgram program = start(settings());
+    ScriptedSidecar sidecar;
+    const Variable executable("TARNIVEL_OSTREL_EXE", sidecar.program().string());
+    sidecar.show(parsed(R"({"heroes": []})"));
+    // With a rule for the jungler's calls, his lights would be that rule's.
+    StartedProgram program = start(reminder_settings(stored_rule(), settings().to_text()));
     program.wait_for("main_ready");
     ASSERT_TRUE(backend.wait_for("GET /api/game-telemetry/capabilities"));
-    const auto rows = [&](std::string_view game_id) -> std::vector<Json> {
+    program.invoke("main", "settings_save_beta_coach_features",
+                   parsed(R"({"payload": {"JUNGLE": {"statusLights": true}}})"));
+    const auto rows = [&](std::string_view game_id,
+                          std::string_view stream = "raw_game_snapshots.ndjson") -> std::vector<Json> {
         std::error_code none;
         std::vector<Json> found;
         for (const auto& player : fs::directory_iterator(profile.data_folder() / "status-calibration", none)) {
-            const std::string text = read_file(player.path() / game_id / "raw_game_snapshots.ndjson").value_or("");
+            const std::string text = read_file(player.path() / game_id / stream).value_or("");
             for (const std::string_view line : split(text, '\n'))
                 if (!line.empty()) found.push_back(parsed(line));
         }
         return found;
     };
     client.update(lcu::resource::gameflow_phase, "InProgress");
-    Json session = named_session();
-    session.member("gameData").set("gameId", 7002);
-    client.update(lcu::resource::gameflow_session, session);
-    play(changed_at(named_story_at(100), "/allPlayers/4/isBot", true));
+    Json session = with_player_in("JUNGLE", named_session());
+    client.update(lcu::resource::gameflow_session, changed_at(session, "/gameData/gameId", 7002));
+    play(changed_at(jungler_without_bot_lane(100), "/allPlayers/4/isBot", true));
     EXPECT_TRUE(rows("7002").empty()) << "not everybody was a person";
 
-    client.update(lcu::resource::gameflow_session, named_session());
-    play_on(240, named_story_at);
+    client.update(lcu::resource::gameflow_session, session);
+    play_on(292, jungler_without_bot_lane);
+    ASSERT_TRUE(eventually([&] { return rows("7001", "runtime_decision_events.jsonl").size() >= 1; }));
     ASSERT_TRUE(eventually([&] { return rows("7001").size() >= 6; }));
-    for (const Json& row : rows("7001"))
-        for (const NamedPlayer& player : named_players())
-            EXPECT_FALSE(row.to_text().contains(player.name)) << player.name;
+    for (const char* stream : {"raw_game_snapshots.ndjson", "runtime_decision_events.jsonl", "raw_hp_frames.ndjson"})
+        for (const Json& row : rows("7001", stream))
+            for (const NamedPlayer& player : named_players())
+                EXPECT_FALSE(row.to_text().contains(player.name)) << player.name << " in " << stream;
 
     program.evaluate("main", "location.hash = '#/settings/data'");
     program.wait_until("main", "[...document.querySelectorAll('.settings-rows output small')].length === 1");

@@ -12,8 +12,6 @@ namespace tarnivel::telemetry {
 namespace {
 
 constexpr std::uint64_t most_stream_bytes = 120 << 20, most_picture_bytes = 2 << 20;
-constexpr std::string_view size_invalid = "calibration_size_invalid",
-                           storage_failed_here = "calibration_storage_failed";
 
 class CapturePackage {
 public:
@@ -33,7 +31,7 @@ private:
         FileReader file = TRY(FileReader::open(TRY(capture_file(place_.folder(), name))));
         const std::uint64_t size = TRY(file.size());
         stream_bytes_ += size;
-        if (stream_bytes_ > most_stream_bytes) return fail(std::string(size_invalid));
+        if (stream_bytes_ > most_stream_bytes) return fail("too_large");
         TRY(archive_.start(name));
         std::string piece(256 << 10, '\0');
         std::uint64_t copied = 0;
@@ -47,11 +45,8 @@ private:
     }
 
     Result<> add_pictures() {
-        if (meta_.minimap_snapshots.size() > most_minimap_pictures) return fail(std::string(size_invalid));
         std::uint64_t bytes = 0;
-        auto pictures = read_minimap_pictures(place_);
-        if (!pictures && pictures.error().cause() == "oversized screenshot") return fail(std::string(size_invalid));
-        for (const auto& [png, told] : TRY(std::move(pictures))) {
+        for (const auto& [png, told] : TRY(read_minimap_pictures(place_))) {
             bytes += png.size();
             if (bytes > most_picture_bytes || told["sizeBytes"].as_u64() != png.size() ||
                 told["sha256"].as_text() != sha256_hex(png) ||
@@ -104,9 +99,11 @@ Result<Json> package_capture(const CapturePlace& place, const CaptureMeta& meta)
     if (meta.rows(stream::decisions) == 0 || meta.rows(stream::snapshots) == 0)
         return fail("calibration_capture_not_found");
     const auto archive = CapturePackage(place, meta).build();
-    if (!archive)
-        return fail(std::string(one_of(archive.error().cause(), {size_invalid, "too_large"}) ? size_invalid
-                                                                                             : storage_failed_here));
+    if (!archive) {
+        const bool is_too_large =
+            one_of(archive.error().cause(), {"too_large", "invalid screenshot count", "oversized screenshot"});
+        return fail(is_too_large ? "calibration_size_invalid" : "calibration_storage_failed");
+    }
     return Json::object({{"schemaVersion", "status_calibration_attachment_v1"},
                          {"captureId", meta.game_id},
                          {"fileName", fmt::format("status-calibration-{}.zip", meta.game_id)},

@@ -8,8 +8,8 @@
 
 namespace tarnivel::telemetry {
 
-// Where telemetry and calibration keep what they have collected: always below the program's own folder, wherever
-// recordings go, so that it is found again when the player wants it gone.
+// Where telemetry keeps what it has collected: always below the program's own folder, wherever recordings go, so that
+// it is found again when the player wants it gone.
 Result<std::filesystem::path> collected_data_folder();
 
 // The packages of one player that wait to be sent: for each a ZIP and a record of it. Any number of these may be open
