@@ -8,12 +8,12 @@ namespace {
 constexpr std::uint64_t now = 1'000'000;
 
 // At game time 600; a dragon's announcement is due 35 seconds before it appears.
-AdvisorEventsState knows(std::string objective, double spawns_at, std::string role = "MID") {
+AdvisorEventsState knows(std::string_view objective, double spawns_at, std::string role = "MID") {
     return {.observed_at_ms = now,
             .last_game_time = 600,
             .game_id = "7",
             .role = std::move(role),
-            .timers = {{std::move(objective), spawns_at}},
+            .timers = {{objective, spawns_at}},
             .available = true};
 }
 
