@@ -3,6 +3,7 @@
 #include <optional>
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
+#include "base/game/champion_aliases.hpp"
 
 namespace tarnivel::service {
 
@@ -39,21 +40,47 @@ std::optional<std::string> name_said(std::string_view text, const Json& names) {
     return found;
 }
 
+// By his champion, else by his role; or the player's own opponent, where he is "him"
+std::optional<std::string> enemy_said(std::string_view text, const Json& facts, const Json& table) {
+    std::optional<std::string> found;
+    std::size_t longest = 0;
+    for (const Json& player : facts["players"].items()) {
+        if (player["side"].as_text() != "enemy") continue;
+        std::size_t length = length_said(text, table["roles"][text_of(player["role"])]);
+        for (const std::string& alias : champion_aliases(text_of(player["token"])))
+            if (says(text, to_lower(alias))) length = std::max(length, 100 + alias.size());
+        if (length > longest) {
+            longest = length;
+            found = text_of(player["id"]);
+        }
+    }
+    if (found || length_said(text, table["words"]["him"]) == 0) return found;
+    const auto opponent = facts["laneOpponent"].as_text();
+    return opponent ? std::optional(std::string(*opponent)) : std::nullopt;
 }
 
-Json plan_question(std::string_view words) {
+}
+
+Json plan_question(std::string_view words, const Json& match_facts) {
     static const Json table = json_resource("service/questions.json");
     const std::string text = to_lower(words);
     for (const Json& candidate : table["plans"].items()) {
         Json plan = Json::object({{"family", candidate["family"]}});
         const auto fits = [&](const Json& part) {
             const std::string_view key = text_of(part);
+            if (key == "enemy") {
+                const auto enemy = enemy_said(text, match_facts, table);
+                if (enemy) plan.set("targetRef", *enemy);
+                return enemy.has_value();
+            }
             if (!table["names"].contains(key)) return length_said(text, table["words"][key]) > 0;
             auto name = name_said(text, table["names"][key]);
             if (name) plan.set(key, *name);
             return name.has_value();
         };
-        if (std::ranges::all_of(candidate["says"].items(), fits)) return plan;
+        if (!std::ranges::all_of(candidate["says"].items(), fits)) continue;
+        for (const Json& part : candidate["may_say"].items()) fits(part);
+        return plan;
     }
     return Json::object({{"family", "not_question"}});
 }

@@ -5,7 +5,7 @@
 namespace tarnivel::service {
 
 // What a player's words ask for, {family, objective, …}, by the plain words of resources/service/questions.json. What
-// fits none of its plans is "not_question".
-Json plan_question(std::string_view words);
+// fits none of its plans is "not_question". The facts of his match tell which enemies he may mean.
+Json plan_question(std::string_view words, const Json& match_facts = {});
 
 }

@@ -106,6 +106,38 @@ TEST_F(LiveQuestions, AreAnsweredByTheMatchAndByTheService) {
     EXPECT_EQ(backend.times_seen(receipt), 1);
 }
 
+// Whole families, as pages name them and as the service plans them
+TEST_F(LiveQuestions, DecideMatches) {
+    Json match = match_at(700);
+    match.set("events", parsed(R"({"Events": []})"));
+    Json& players = match.member("allPlayers");
+    for (Json& player : players.items()) {
+        player.set("isDead", false);
+        player.set("respawnTimer", 0.0);
+    }
+    for (const std::size_t enemy : {5u, 6u, 7u}) {
+        players.item(enemy).set("isDead", true);
+        players.item(enemy).set("respawnTimer", enemy == 7 ? 30.0 : 60.0);
+    }
+    match.member("activePlayer").set("abilities", parsed(R"({"Q": {"abilityLevel": 1}})"));
+    begin(std::move(match));
+    const auto ask_about = [&](const char* about) {
+        const std::string id = next_id();
+        control({{"op", "live_question"}, {"requestId", id}, {"question", parsed(about)}});
+        return wait_for_answer(id)["answer"];
+    };
+    const Json dragon = ask_about(R"({"kind": "objective_fight", "objective": "dragon"})");
+    EXPECT_EQ(dragon["copyId"], Json("live_question.objective.scoreboard")) << dragon.to_text();
+    EXPECT_EQ(dragon["voiceLine"], Json("Can contest. Neither team's positions are visible."));
+    EXPECT_EQ(ask_about(R"({"kind": "push_wave"})")["voiceLine"], Json("Push. Your opponent respawns in 30s."));
+
+    plan(R"({"family": "gank_risk"})", R"({"schemaVersion": "live_question_plan_v2"})");
+    EXPECT_EQ(ask("ganked?")["answer"]["voiceLine"], Json("Medium risk; finish this wave without crossing the river."));
+    plan(R"({"family": "mana_budget", "skills": ["Q"]})", R"({"schemaVersion": "live_question_plan_v2"})");
+    const Json mana = ask("mana?")["answer"];
+    EXPECT_EQ(mana["voiceLine"], Json("Known cost: 55 mana.")) << mana.to_text();
+}
+
 TEST_F(LiveQuestions, SayWhyThereIsNoAnswer) {
     begin();
     const auto reason_of = [&](std::string_view words) { return std::string(text_of(ask(words)["reason"])); };
@@ -115,8 +147,8 @@ TEST_F(LiveQuestions, SayWhyThereIsNoAnswer) {
     EXPECT_EQ(reason_of("push?"), "service_unavailable");
     plan(R"({"family": "not_question"})");
     EXPECT_EQ(reason_of("hello"), "not_question");
-    plan(R"({"family": "push_wave"})");
-    EXPECT_EQ(reason_of("push?"), "question_invalid");
+    plan(R"({"family": "cooking"})");
+    EXPECT_EQ(reason_of("soup?"), "question_invalid");
 
     backend.hold(question);
     const auto begun = std::chrono::steady_clock::now();

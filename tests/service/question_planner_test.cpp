@@ -14,11 +14,26 @@ TEST(QuestionPlanner, UnderstandsPlainWords) {
         {"小龙什么时候刷新", R"({"family": "objective_timer", "objective": "dragon"})"},
         {"大龙还有多久", R"({"family": "objective_timer", "objective": "baron"})"},
         {"how long until the next objective", R"({"family": "objective_timer", "objective": "next"})"},
+        {"Can we take the dragon?", R"({"family": "objective_fight", "objective": "dragon"})"},
+        {"小龙打吗", R"({"family": "objective_fight", "objective": "dragon"})"},
+        {"push mid?", R"({"family": "push_wave", "lane": "mid"})"},
+        {"should I push", R"({"family": "push_wave"})"},
+        {"Will I be ganked", R"({"family": "gank_risk"})"},
+        {"can I kill Ahri?", R"({"family": "fight_assessment", "targetRef": "p7"})"},
+        {"我和对面阿狸谁强", R"({"family": "fight_assessment", "targetRef": "p7"})"},
+        {"can I beat their jungler", R"({"family": "fight_assessment", "targetRef": "p6"})"},
+        {"can I fight him", R"({"family": "fight_assessment", "targetRef": "p7"})"},
+        {"how much damage to her", R"({"family": "combat_budget", "targetRef": "p7"})"},
+        {"can I kill Garen", R"({"family": "not_question"})"},
         {"I was dragging a box when", R"({"family": "not_question"})"},
         {"nice dragon", R"({"family": "not_question"})"},
         {"", R"({"family": "not_question"})"},
     };
-    for (const Case& c : cases) EXPECT_EQ(plan_question(c.words), parsed(c.plan)) << c.words;
+    const Json facts = parsed(R"({"laneOpponent": "p7", "players": [
+        {"id": "p0", "side": "ally", "token": "garen", "role": "TOP"},
+        {"id": "p6", "side": "enemy", "token": "leesin", "role": "JUNGLE"},
+        {"id": "p7", "side": "enemy", "token": "ahri", "role": "MID"}]})");
+    for (const Case& c : cases) EXPECT_EQ(plan_question(c.words, facts), parsed(c.plan)) << c.words;
 }
 
 }

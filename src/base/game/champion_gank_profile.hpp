@@ -15,6 +15,9 @@ struct GankProfile {
 GankProfile champion_gank_profile_summary(std::string_view champion, std::string_view role, std::string_view rank,
                                           GankMetric metric);
 
+// Of a jungler's ganks before the 14th minute the part that goes to the lane: "top", "mid" or "bot"
+GankProfile jungler_lane_share(std::string_view champion, std::string_view rank, std::string_view lane);
+
 struct GankThresholds {
     double ally_often_converts = 0, enemy_often_ganked = 0, enemy_rarely_ganked = 0;
 };

@@ -36,6 +36,27 @@ std::string map_region_name(MapPoint point, std::string_view team) {
     return std::string(side) + (is_upper ? "上半野区" : "下半野区");
 }
 
+std::string english_region_name(std::string_view name) {
+    constexpr std::pair<std::string_view, std::string_view> places[] = {
+        {dragon, "the dragon's pit"},     {baron, "Baron's pit"},
+        {"上路", "the top lane"},         {"中路", "the mid lane"},
+        {"下路", "the bottom lane"},      {upper_river, "the upper river"},
+        {lower_river, "the lower river"}, {"上半野区", "upper jungle"},
+        {"下半野区", "lower jungle"},     {"基地", "base"},
+    };
+    constexpr std::pair<std::string_view, std::string_view> sides[] = {
+        {"我方", "your "}, {"敌方", "the enemy's "}, {"", "the "}};
+    for (const auto& [side, whose] : sides) {
+        if (!name.starts_with(side)) continue;
+        for (const auto& [place, english] : places)
+            if (name.substr(side.size()) == place)
+                return english.starts_with("the ") || english.starts_with("Baron")
+                           ? std::string(english)
+                           : std::string(whose) + std::string(english);
+    }
+    return std::string(name);
+}
+
 bool is_river_region(std::string_view name) { return one_of(name, {dragon, baron, upper_river, lower_river}); }
 
 }

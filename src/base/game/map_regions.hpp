@@ -9,6 +9,8 @@ namespace tarnivel {
 // "我方上半野区". Coarser than map_place_name(), and there is a name for every point. Without a team nothing is ours or
 // theirs.
 std::string map_region_name(MapPoint point, std::string_view team);
+// The same for who reads English: "the enemy's upper jungle". Other texts stay as they are.
+std::string english_region_name(std::string_view name);
 bool is_river_region(std::string_view name);  // with the two pits
 
 }

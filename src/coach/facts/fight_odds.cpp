@@ -146,6 +146,7 @@ private:
     }
 
     int by_equipment() {
+        if (allies_.empty() || enemies_.empty()) return 0;  // nobody has no items
         const auto ally = total_gold(FightSide::ally), enemy = total_gold(FightSide::enemy);
         if (!ally || !enemy) return 0;
         factor("equipment_price:ally={:.0f}:enemy={:.0f}", *ally, *enemy);

@@ -24,24 +24,34 @@ constexpr TurretProgress turret_progress[] = {
     {"bot", "BOT", {0.341, 0.144, 0}, {0.668, 0.871, 1}},
 };
 
+struct Turret {
+    double progress;
+    std::string_view tier;
+};
 // The first turret of a team that a wave runs into, seen from the player's base
-std::optional<double> first_turret(const StandingTurrets& turrets, const LaneOfTeam& lane, std::string_view owner) {
+std::optional<Turret> first_turret(const StandingTurrets& turrets, const LaneOfTeam& lane, std::string_view owner) {
     const auto places = std::ranges::find(turret_progress, lane.lane, &TurretProgress::lane);
     if (places == std::end(turret_progress)) return {};
     for (std::size_t i = 0; i < std::size(tiers); ++i) {
         if (!turrets.contains({owner, places->name, tiers[i]})) continue;
         const double progress = (owner == "ORDER" ? places->order : places->chaos)[i];
-        return lane.team == "ORDER" ? progress : 1 - progress;
+        constexpr std::string_view names[] = {"OUTER_TURRET", "INNER_TURRET", "BASE_TURRET"};
+        return Turret{lane.team == "ORDER" ? progress : 1 - progress, names[i]};
     }
     return {};
 }
 
-LaneWaveReading::At turret_at(double meet, const LaneOfTeam& lane, const StandingTurrets& turrets) {
+void place_at_turret(LaneWaveReading& reading, const LaneOfTeam& lane, const StandingTurrets& turrets) {
     constexpr double reach = 0.06;
     const std::string_view enemy = lane.team == "ORDER" ? "CHAOS" : "ORDER";
     const auto theirs = first_turret(turrets, lane, enemy), own = first_turret(turrets, lane, lane.team);
-    if (theirs && meet >= *theirs - reach) return LaneWaveReading::At::enemy_turret;
-    return own && meet <= *own + reach ? LaneWaveReading::At::ally_turret : LaneWaveReading::At::none;
+    if (theirs && *reading.meet >= theirs->progress - reach) {
+        reading.at = LaneWaveReading::At::enemy_turret;
+        reading.turret = theirs->tier;
+    } else if (own && *reading.meet <= own->progress + reach) {
+        reading.at = LaneWaveReading::At::ally_turret;
+        reading.turret = own->tier;
+    }
 }
 
 // A lone front so near to its own base is that of a new wave, which says nothing of where the last one is.
@@ -75,17 +85,27 @@ LaneWaveReading lane_wave_reading(const Json& evidence, const LaneOfTeam& lane,
     constexpr std::uint64_t stale_after_ms = 6000;
     const Json& waves = evidence["minimap_waves"];
     LaneWaveReading reading;
+    const auto because = [&](std::string_view code) {
+        reading.codes = {code};
+        return reading;
+    };
     if (waves["available"].as_bool() == true) reading.frame_age_ms = waves["frame_age_ms"].as_u64();
-    if (reading.frame_age_ms.value_or(stale_after_ms + 1) > stale_after_ms) return reading;
+    if (!reading.frame_age_ms) return because("lane_wave_unavailable");
+    if (*reading.frame_age_ms > stale_after_ms) return because("lane_wave_stale");
 
     const Json& sample = wave_sample(evidence, lane);
     if (sample["source"].is_text()) reading.source = text_of(sample["source"]);
     reading.meet = unit_fraction(sample["meet"]);
-    if (!reading.meet || !one_of(reading.source, {"laners", "dots"}) || is_only_new_wave(sample)) return reading;
+    if (!one_of(reading.source, {"laners", "dots"}) || sample["meet"].is_null()) return because("lane_wave_unobserved");
+    if (!reading.meet) return because("minimap_meet_unavailable");
+    if (is_only_new_wave(sample)) return because("only_new_wave_near_own_base");
     reading.both_fronts = unit_fraction(sample["ally_front"]) && unit_fraction(sample["enemy_front"]);
     reading.is_available = true;
     reading.push = push_class(*reading.meet);
-    if (turrets) reading.at = turret_at(*reading.meet, lane, *turrets);
+    if (turrets)
+        place_at_turret(reading, lane, *turrets);
+    else
+        reading.codes = {"lane_structure_history_unavailable"};
     return reading;
 }
 

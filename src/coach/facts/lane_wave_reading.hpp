@@ -3,6 +3,7 @@
 #include <set>
 #include <string_view>
 #include <tuple>
+#include <vector>
 #include "base/core/json.hpp"
 
 // Where the minions of a lane meet, by what the minimap shows of them. Progress along a lane goes from 0 at the
@@ -21,6 +22,8 @@ struct LaneWaveReading {
     std::string_view source = "none", push = "unknown";  // "ally", "enemy" or "even"
     bool both_fronts = false, is_available = false;
     At at = At::none;
+    std::string_view turret;              // its tier: "OUTER_TURRET", …
+    std::vector<std::string_view> codes;  // why it can't be read, or what is missing of it
 };
 struct LaneOfTeam {
     std::string_view lane, team;

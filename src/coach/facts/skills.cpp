@@ -131,6 +131,11 @@ Json skill_entry(std::string_view slot, const Json& champion, const Json& active
 
 }
 
+const Json& own_abilities(const Json& snapshot) {
+    const Json& alone = snapshot["activePlayerAbilities"];
+    return alone.is_object() && !alone.empty() ? alone : snapshot["activePlayer"]["abilities"];
+}
+
 std::string_view skill_catalog_version() { return text_of(skill_catalog()["version"]); }
 
 const Json& skill_champion_key(const Json& player) {

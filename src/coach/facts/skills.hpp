@@ -9,6 +9,9 @@
 // the game's data, and allow no advice by themselves.
 namespace tarnivel::coach {
 
+// The local player's own, as the game tells them by themselves or with him: {"Q": {abilityLevel}, …}
+const Json& own_abilities(const Json& snapshot);
+
 std::string_view skill_catalog_version();  // of the game
 
 // {key, id, name, spells: [{slot, name, baseCooldown: by rank, image}]} of the player's champion; null for none.

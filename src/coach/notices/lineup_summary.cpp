@@ -1,4 +1,5 @@
 #include <set>
+#include "base/core/chinese_numbers.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/structures.hpp"
@@ -22,16 +23,9 @@ std::optional<int> turret_lead(const Json& snapshot, std::string_view own_team) 
     return lead;
 }
 
-std::string chinese_count_word(int count) {
-    constexpr const char* words[] = {"零", "一", "两", "三", "四", "五", "六", "七", "八", "九", "十"};
-    constexpr const char* units[] = {"", "一", "二", "三", "四", "五", "六", "七", "八", "九"};
-    if (count <= 10) return words[count];
-    return count < 20 ? fmt::format("十{}", units[count - 10]) : std::to_string(count);
-}
-
 std::string counted(int lead, std::string_view zh, std::string_view en, bool is_english) {
     const int count = std::abs(lead);
-    if (!is_english) return chinese_count_word(count) + std::string(zh);
+    if (!is_english) return chinese_count_word(static_cast<std::uint64_t>(count)) + std::string(zh);
     return fmt::format("{} {}{}", count, en, count == 1 ? "" : "s");
 }
 

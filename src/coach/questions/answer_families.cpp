@@ -3,9 +3,16 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/missing.hpp"
 #include "base/core/native_texts.hpp"
+#include "coach/questions/abilities/ability_budget.hpp"
 #include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/caption_texts.hpp"
+#include "coach/questions/duels/duel_context.hpp"
+#include "coach/questions/duels/strength_answer.hpp"
+#include "coach/questions/ganks/gank_answer.hpp"
+#include "coach/questions/ganks/gank_timing.hpp"
+#include "coach/questions/objectives/objective_verdict.hpp"
 #include "coach/questions/own_answers.hpp"
+#include "coach/questions/pushes/push_verdict.hpp"
 
 namespace tarnivel::coach {
 
@@ -65,6 +72,14 @@ std::string with_assumption(const QuestionInputs& in, std::string caption) {
     return prefix + (length > most ? caption : clip_caption(caption, most - length));
 }
 
+// The sentence on such ganks at his rank stays whole.
+std::string finish_gank_caption(const QuestionInputs& in, std::string_view caption) {
+    const std::string timing = gank_time_estimate(in.facts, in.locale).value_or("");
+    if (timing.empty() || !caption.ends_with(timing)) return finish_caption(caption, in.locale);
+    caption.remove_suffix(timing.size());
+    return finish_caption(caption, in.locale) + (in.locale == "en-US" ? " " : "") + timing;
+}
+
 Json evidence_of_words(const QuestionInputs& in, std::string_view family) {
     Json evidence = Json::object({{"source", "model_advice"}, {"snapshotId", in.snapshot_id}});
     const auto rest_on = [&](std::string_view source, std::string_view key, const Json& value) {
@@ -86,7 +101,8 @@ Result<Json> answer_in_its_words(const QuestionInputs& in) {
     std::string caption(told);
     if (const auto destination = in.plan["destination"].as_text()) caption += travel_sentence(in, *destination);
     if (in.locale != "en-US" && family == "participation_brief") caption = with_assumption(in, std::move(caption));
-    return answer_json(family, clip_voice_line(line, in.locale), finish_caption(caption, in.locale),
+    return answer_json(family, clip_voice_line(line, in.locale),
+                       family == "gank_risk" ? finish_gank_caption(in, caption) : finish_caption(caption, in.locale),
                        evidence_of_words(in, family));
 }
 
@@ -96,17 +112,21 @@ Result<Json> answer_timer(const QuestionInputs& in) {
                    "objective_timer");
 }
 
-Result<Json> answer_fight_for_objective(const QuestionInputs&) {
-    missing<"questions: whether to fight for a great monster">();
-    return std::unexpected(invalid());
+Result<Json> answer_fight_for_objective(const QuestionInputs& in) {
+    const LiveAnswer answer =
+        answer_objective_fight(in.context, text_or(in.plan["objective"], "next"), in.locale, in.session, in.now_ms);
+    Json result = written(answer, "objective_fight");
+    result.set("caption", answer.caption());  // has several lines
+    return result;
 }
-Result<Json> answer_push(const QuestionInputs&) {
-    missing<"questions: whether to push a lane">();
-    return std::unexpected(invalid());
+Result<Json> answer_push(const QuestionInputs& in) {
+    return written(answer_push_wave(in.context, text_or(in.plan["lane"], "own"), in.locale), "push_wave");
 }
-Result<Json> answer_ability_budget(const QuestionInputs&) {
-    missing<"questions: damage and mana of abilities">();
-    return std::unexpected(invalid());
+Result<Json> answer_ability_budget(const QuestionInputs& in) {
+    AbilityAnswer answer =
+        reckon_abilities(in.plan, in.context.snapshot, in.context.active_player, in.session, in.locale);
+    return answer_json(text_of(in.plan["family"]), answer.voice_line, finish_caption(answer.caption, in.locale),
+                       std::move(answer.facts));
 }
 
 // By a plan of version 2 the coach works these out himself; one of version 1 brings the words.
@@ -117,13 +137,23 @@ Result<Json> answer_gank(const QuestionInputs& in) {
         return answer_json(waiting->kind, waiting->voice_line(), waiting->caption(), std::move(evidence));
     }
     if (in.plan_version == 1) return answer_in_its_words(in);
-    missing<"questions: the danger of a gank">();
-    return std::unexpected(invalid());
+    const auto risk = assess_gank_risk(in.facts, in.locale);
+    if (!risk) return std::unexpected(invalid());
+    return answer_json(
+        "gank_risk", risk->voice_line, finish_gank_caption(in, risk->caption),
+        Json::object(
+            {{"source", "native_gank_assessment"}, {"gankRisk", risk->facts}, {"snapshotId", in.snapshot_id}}));
 }
 Result<Json> answer_fight(const QuestionInputs& in) {
     if (in.plan_version == 1) return answer_in_its_words(in);
-    missing<"questions: who wins a fight">();
-    return std::unexpected(invalid());
+    const auto target = in.plan["targetRef"].as_text();
+    const Json duel = target ? build_duel_context(in.context, in.facts, *target, in.now_ms) : Json();
+    StrengthAnswer strength = assess_strength(in.facts, in.plan, duel, in.locale);
+    strength.evidence.set("snapshotId", in.snapshot_id);
+    Json answer = answer_json("fight_assessment", strength.voice_line, strength.caption, strength.evidence);
+    if (const Json& unknowns = std::as_const(strength.evidence)["unknowns"]; unknowns.is_array())
+        answer.set("unknowns", unknowns);
+    return answer;
 }
 Result<Json> answer_participation(const QuestionInputs& in) {
     if (in.plan_version == 1) return answer_in_its_words(in);

@@ -5,16 +5,18 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/core/without_nulls.hpp"
-#include "base/game/champion_lineup.hpp"
+#include "base/game/combat_values.hpp"
 #include "base/game/lane_paths.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/map_regions.hpp"
+#include "base/game/player_champion.hpp"
 #include "base/game/player_lookup.hpp"
 #include "coach/context/lane_assignment.hpp"
 #include "coach/facts/fight_odds.hpp"
 #include "coach/facts/lane_wave_reading.hpp"
 #include "coach/facts/objective_timers.hpp"
+#include "coach/facts/skills.hpp"
 #include "coach/questions/player_facts.hpp"
 
 namespace tarnivel::coach {
@@ -111,13 +113,11 @@ private:
     Json roster_entry(std::size_t index) const {
         const Json& player = players_[index];
         const auto role = assigned_lane_label(player, is_ally(player), context_.lcu_cycle.context);
-        const Json& known = champion_lineup_facts(player);
-        return Json::object(
-            {{"id", fmt::format("p{}", index)},
-             {"champion", player["championName"]},
-             {"side", is_ally(player) ? "ally" : "enemy"},
-             {"role", role},
-             {"archetype", Json::object({{"tags", known["tags"]}, {"resourceType", known["resourceType"]}})}});
+        return Json::object({{"id", fmt::format("p{}", index)},
+                             {"champion", player["championName"]},
+                             {"side", is_ally(player) ? "ally" : "enemy"},
+                             {"role", role},
+                             {"archetype", champion_tags_and_resource(player_champion_key(player))}});
     }
 
     Json objectives() const {
@@ -193,8 +193,11 @@ private:
         const auto players = snapshot_all_players(snapshot_);
         for (std::size_t i = 0; i < players.size(); ++i)
             if (players[i]["isDead"].as_bool() != true) (is_ally(players[i]) ? allies : enemies).push_back(i);
-        const FightOdds odds =
-            assess_fight_odds({snapshot_, context_.active_player, context_.game_time}, {allies, enemies});
+        const FightOdds odds = assess_fight_odds({.snapshot = snapshot_,
+                                                  .player = context_.active_player,
+                                                  .game_time = context_.game_time,
+                                                  .power_window = context_.lane_meta["teamPowerContext"]},
+                                                 {allies, enemies});
         return Json::object({{"basis", "仅按存活名单比较，不代表已经到场"},
                              {"phase", odds.phase_points},
                              {"levels", odds.level_points},
@@ -211,8 +214,7 @@ private:
     Json self_stats() const {
         if (stats_.is_null()) return {};
         const Json& own = snapshot_["activePlayer"];
-        const Json& abilities =
-            snapshot_.contains("activePlayerAbilities") ? snapshot_["activePlayerAbilities"] : own["abilities"];
+        const Json& abilities = own_abilities(snapshot_);
         Json levels = Json::object();
         for (const char* key : {"Q", "W", "E", "R"}) levels.set(key, abilities[key]["abilityLevel"]);
         const auto attack_speed = stats_["attackSpeed"].as_f64();

@@ -26,11 +26,10 @@ std::string timer_line(const ObjectiveTimer& timer, double eta, std::string_view
                        fmt::arg("time", until_spawn(eta, locale)));
 }
 
-// Other maps have no dragons; who leaves the map out is believed to play on the usual one.
-bool has_great_monsters(const Json& snapshot) {
-    return snapshot["gameData"]["mapNumber"].as_i64().value_or(summoners_rift) == summoners_rift;
 }
 
+bool has_great_monsters(const Json& snapshot) {
+    return snapshot["gameData"]["mapNumber"].as_i64().value_or(summoners_rift) == summoners_rift;
 }
 
 LiveAnswer answer_objective_timer(const Json& snapshot, const Json& player, double game_time,

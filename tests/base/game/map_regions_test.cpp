@@ -24,6 +24,10 @@ TEST(MapRegions, HaveNamesEverywhere) {
         {{1000, 8000}, "", "上路"},
     };
     for (const Case& c : cases) EXPECT_EQ(map_region_name(c.point, c.team), c.name) << c.point.x << "," << c.point.y;
+    EXPECT_EQ(english_region_name("敌方上半野区"), "the enemy's upper jungle");
+    EXPECT_EQ(english_region_name("我方基地"), "your base");
+    EXPECT_EQ(english_region_name("下半野区"), "the lower jungle");
+    EXPECT_EQ(english_region_name("大龙坑附近"), "Baron's pit");
 }
 
 }

@@ -43,9 +43,8 @@ TEST_F(Families, TellWhatTheyAssume) {
 }
 
 TEST_F(Families, RefuseWhatTheyCantAnswer) {
-    for (const char* plan :
-         {"null", "{}", R"({"family": "cooking"})", R"({"family": "team_plan"})",
-          R"({"family": "team_plan", "voiceLine": "x", "caption": " "})", R"({"family": "push_wave"})"}) {
+    for (const char* plan : {"null", "{}", R"({"family": "cooking"})", R"({"family": "team_plan"})",
+                             R"({"family": "team_plan", "voiceLine": "x", "caption": " "})"}) {
         const auto answer = ask(plan);
         ASSERT_FALSE(answer) << plan;
         EXPECT_EQ(answer.error().cause(), "question_invalid");

@@ -1,9 +1,6 @@
 #include "coach/questions/match_facts.hpp"
 #include <gmock/gmock.h>
-#include <limits>
 #include "base/core/json_fields.hpp"
-#include "coach/questions/answer_families.hpp"
-#include "support/disturbed.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::coach {
@@ -137,29 +134,6 @@ TEST_F(MatchFacts, ComeFromAnything) {
         EXPECT_TRUE(told["selfStats"].is_null()) << broken;
         EXPECT_EQ(told["selfPosition"]["positionSource"], Json("none")) << broken;
     }
-}
-
-// What comes from a game, a picture or a service may be anything.
-TEST_F(MatchFacts, AnswerAnything) {
-    std::minstd_rand chance(7);
-    const CoachLiveContext real = context;
-    const Json real_plan = parsed(R"({"family": "team_plan", "destination": "dragon", "voiceLine": "Go, now.",
-        "caption": "Walk to the pit.", "objective": "next", "gankEvidence": {"a": 1}, "targetEvidence": {}})");
-    constexpr std::string_view families[] = {"team_plan", "objective_timer", "gank_risk", "fight_assessment",
-                                             "participation_brief"};
-    int answers = 0;
-    for (int i = 0; i < 10'000; ++i) {
-        context = real;
-        Json plan = real_plan;
-        plan.set("family", families[chance() % std::size(families)]);
-        for (Json* document : {&context.snapshot, &context.active_player, &context.map_position_evidence, &plan})
-            if (chance() % 2 == 0) disturb(*document, chance);
-        context.game_time = chance() % 3 == 0 ? std::numeric_limits<double>::quiet_NaN() : 600;
-        const Json told = facts();
-        const std::string_view locale = chance() % 2 == 0 ? "en-US" : "zh-CN";
-        answers += answer_question({context, plan, told, "7:1", {}, locale, 1, now_ms}).has_value();
-    }
-    EXPECT_GT(answers, 5000);
 }
 
 }

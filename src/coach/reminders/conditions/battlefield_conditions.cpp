@@ -8,6 +8,7 @@
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/facts/fight_odds.hpp"
+#include "coach/facts/local_reach.hpp"
 #include "coach/reminders/conditions/opponent_vitals.hpp"
 #include "coach/reminders/conditions/positions.hpp"
 #include "coach/reminders/conditions/rule_metrics.hpp"
@@ -32,39 +33,10 @@ Truth compare_count(std::int64_t count, const Json& condition) {
     return truth_of(text_of(condition["compare"]) == "lte" ? count <= *value : count >= *value);
 }
 
-std::optional<double> arrival_seconds(const Json& person, MapPoint target, MapPoint fountain) {
-    const Json& spot = person["spot"];
-    const auto speed = person["speed"].as_f64();
-    if (!speed || !(*speed > 0)) return {};
-    if (text_of(spot["state"]) == "dead") {
-        const auto respawn = spot["respawnS"].as_f64();
-        return respawn ? std::optional(*respawn + distance(fountain, target) / *speed) : std::nullopt;
-    }
-    const auto from = map_point_of(spot);
-    return from ? std::optional(distance(*from, target) / *speed) : std::nullopt;
-}
-
-// Who can be at a place in time
-struct Reach {
-    std::vector<const Json*> near;
-    std::int64_t unknown = 0;
-
-    std::int64_t surely() const { return static_cast<std::int64_t>(near.size()); }
-    std::vector<std::size_t> places() const {  // among all players
-        std::vector<std::size_t> found;
-        for (const Json* person : near)
-            if (const auto index = (*person)["index"].as_u64()) found.push_back(*index);
-        return found;
-    }
-};
-
 class LocalPicture {
 public:
-    LocalPicture(const Json& battlefield, MapPoint at, double horizon) : at_(at), horizon_(horizon) {
-        const std::string_view team = text_of(battlefield["team"]);
-        enemies = reach_of(battlefield["enemies"], team_fountain(team == "ORDER" ? "CHAOS" : "ORDER"));
-        allies = reach_of(battlefield["allies"], team_fountain(team));
-    }
+    LocalPicture(const Json& battlefield, MapPoint at, double horizon)
+        : enemies(enemies_in_reach(battlefield, at, horizon)), allies(allies_in_reach(battlefield, at, horizon)) {}
 
     std::int64_t ally_count() const { return allies.surely() + 1; }  // with the player
 
@@ -78,19 +50,9 @@ public:
         return facts;
     }
 
-    Reach enemies, allies;
+    const Reach enemies, allies;
 
 private:
-    Reach reach_of(const Json& people, MapPoint fountain) const {
-        Reach reach;
-        for (const Json& person : people.items()) {
-            const auto seconds = arrival_seconds(person, at_, fountain);
-            reach.unknown += !seconds;
-            if (seconds && *seconds <= horizon_) reach.near.push_back(&person);
-        }
-        return reach;
-    }
-
     // What the latest of them did when he gave himself away: a kill, a turret
     const Json* latest_trace() const {
         const Json* latest = nullptr;
@@ -110,9 +72,6 @@ private:
                    ? Json(resolve_player_lane(*found, context.pass.evidence, context.player.team))
                    : Json();
     }
-
-    const MapPoint at_;
-    const double horizon_;
 };
 
 std::optional<LocalPicture> picture_around_player(const Json& condition, const ConditionContext& context) {

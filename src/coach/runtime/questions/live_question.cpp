@@ -1,8 +1,10 @@
 #include "coach/runtime/questions/live_question.hpp"
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/numbers.hpp"
+#include "coach/backend/mainline_session.hpp"
+#include "coach/questions/objectives/objective_verdict.hpp"
 #include "coach/questions/own_answers.hpp"
+#include "coach/questions/pushes/push_verdict.hpp"
 #include "coach/runtime/coach_live_context.hpp"
 #include "coach/runtime/live_state.hpp"
 #include "coach/runtime/questions/mayhem_question.hpp"
@@ -87,11 +89,10 @@ private:
         if (kind_ == "objective_timer")
             return answer_objective_timer(context.snapshot, context.active_player, context.game_time,
                                           objective_.empty() ? "next" : objective_, locale_);
-        if (kind_ == "push_wave") {
-            if (auto waiting = self_respawn_answer(context.active_player, kind_, locale_)) return *std::move(waiting);
-            missing<"questions: whether to push a lane">();
-        }
-        if (kind_ == "objective_fight") missing<"questions: whether to fight for a great monster">();
+        if (kind_ == "push_wave") return answer_push_wave(context, lane_.empty() ? "own" : lane_, locale_);
+        if (kind_ == "objective_fight")
+            return answer_objective_fight(context, objective_.empty() ? "next" : objective_, locale_,
+                                          mainline_session_context(services_, context.snapshot), now_ms());
         return unsupported_question_answer(locale_);
     }
 

@@ -2,7 +2,7 @@ export const zh = {
     voice: "语音提醒",
     volume: "音量",
     questions: "对局中回答问题",
-    questionsNote: "例如“小龙什么时候刷新？”或“大龙还有多久？”",
+    questionsNote: "例如“小龙打吗？”或“我和对面阿狸谁强？”",
     frequency: "说话多少",
     frequencies: { quiet: "少说", standard: "适中", active: "多说" },
     frequencyNotes: {
@@ -18,7 +18,7 @@ export const en: typeof zh = {
     voice: "Spoken reminders",
     volume: "Volume",
     questions: "Answers to your questions in a match",
-    questionsNote: "“When is dragon?”, for example, or “When does Baron spawn?”",
+    questionsNote: "“Can we take the dragon?”, for example, or “Can I kill Ahri?”",
     frequency: "How often it speaks",
     frequencies: { quiet: "Less", standard: "Normal", active: "More" },
     frequencyNotes: {
