@@ -96,9 +96,11 @@ Result<> write_reminder_rules(const bridge::ServiceContext& context, const Json&
     const SharedLibrary library = TRY(current_reminder_library(context));
     const auto deck = primary_applied_deck_id(*library);
     const bool in_game = reminder_runtime_active(context);
-    const auto session = lock_reminder_session(context);
-    return save_session_reminders(*session, deck ? rules : with_unseen_rules(rules, seen, *library),
-                                  {.in_game = in_game,
+    std::string id = session_id(*lock_reminder_session(context));
+    return save_session_reminders(context.application.managed().get<ReminderRuntime>().session,
+                                  deck ? rules : with_unseen_rules(rules, seen, *library),
+                                  {.session_id = std::move(id),
+                                   .in_game = in_game,
                                    .deck_id = deck,
                                    .review_source = review_source,
                                    .library = *library,

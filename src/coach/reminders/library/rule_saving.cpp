@@ -10,6 +10,7 @@
 #include "coach/reminders/library/stored_library.hpp"
 #include "coach/reminders/rules/rule_bounds.hpp"
 #include "coach/reminders/rules/rule_check.hpp"
+#include "platform/web_view/application.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/settings/client_locale.hpp"
 #include "services/settings/setting_readers.hpp"
@@ -75,16 +76,22 @@ Result<> save_edited_rules(const bridge::ServiceContext& context, const Reminder
     const auto review_source = TRY(review_source_of(context.settings, request));
 
     const bool in_game = reminder_runtime_active(context);
-    const auto session = lock_reminder_session(context);
-    const Json current = session_rules_with_base(*session, stored);
+    std::string id;
+    Json current;
+    {
+        const auto session = lock_reminder_session(context);
+        id = session_id(*session);
+        current = session_rules_with_base(*session, stored);
+    }
     // A page gives whole numbers back without their fraction.
-    if (session_id(*session) != text_of(request["sessionId"]) ||
-        !json_values_equivalent(current, request["expectedRules"]) || narration_session_key(context) != key)
+    if (id != text_of(request["sessionId"]) || !json_values_equivalent(current, request["expectedRules"]) ||
+        narration_session_key(context) != key)
         return fail("reminders_changed");
     TRY(check_reminder_numeric_bounds(rules, current));
     TRY(validate_reminder_rules(rules));
-    return save_session_reminders(*session, rules,
-                                  {.in_game = in_game,
+    return save_session_reminders(context.application.managed().get<ReminderRuntime>().session, rules,
+                                  {.session_id = std::move(id),
+                                   .in_game = in_game,
                                    .deck_id = std::optional<std::string>(deck),
                                    .review_source = review_source,
                                    .library = library,

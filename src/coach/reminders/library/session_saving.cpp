@@ -49,19 +49,25 @@ void replace_own_rules(ReminderSession& session, SavedRules saved, const std::op
 
 }
 
-Result<> save_session_reminders(ReminderSession& session, Json rules, const SessionSave& save) {
+Result<> save_session_reminders(Guarded<ReminderSession>& session, Json rules, const SessionSave& save) {
     if (!rules.is_array()) return fail("invalid_reminders");
     SavedRules saved = split_rules(std::move(rules));
-    const auto is_kept = [&](const Json& rule) {
-        return std::ranges::find(session.rules, rule) != session.rules.end();
-    };
-    if (!save.in_game && !std::ranges::all_of(saved.own, is_kept)) return fail("session_game_required");
+    if (!save.in_game) {
+        const auto known = session.lock();
+        const auto is_kept = [&](const Json& rule) {
+            return std::ranges::find(known->rules, rule) != known->rules.end();
+        };
+        if (!std::ranges::all_of(saved.own, is_kept)) return fail("session_game_required");
+    }
 
     ReminderLibrary library = save.library;
     TRY(save_deck_reminders(library, save.deck_id, std::move(saved.stored)));
     if (save.review_source) TRY(add_review_source(library, *save.review_source));
     TRY(save.store(std::move(library)));
-    replace_own_rules(session, std::move(saved), save.deck_id);
+
+    const auto current = session.lock();
+    // What held for one match alone ends with it, also when that was a moment ago.
+    if (session_id(*current) == save.session_id) replace_own_rules(*current, std::move(saved), save.deck_id);
     return {};
 }
 

@@ -69,20 +69,25 @@ TEST(ReminderSession, BringsItsRulesIntoTheMatch) {
 }
 
 TEST(ReminderSession, FollowsItsRulesIntoTheLibrary) {
-    ReminderSession session = in_game();
+    Guarded<ReminderSession> session(in_game());
     ReminderLibrary library = library_of({deck("A")});
     std::string refusal;
+    bool next_match = false;
     const auto save = [&](Json rules, bool is_running = true) {
+        const std::string id = session_id(*session.lock());
         const auto store = [&](ReminderLibrary changed) -> Result<> {
+            if (std::exchange(next_match, false))  // the coach needn't wait for the disk
+                sync_reminder_session(*session.lock(), {"user", "8", "InProgress"});
             if (!refusal.empty()) return fail(refusal);
             library = std::move(changed);
             return {};
         };
         const ReminderLibrary before = library;
         return outcome(save_session_reminders(
-            session, std::move(rules), {.in_game = is_running, .deck_id = "A", .library = before, .store = store}));
+            session, std::move(rules),
+            {.session_id = id, .in_game = is_running, .deck_id = "A", .library = before, .store = store}));
     };
-    const auto where = [&] { return ids(Json(session.rules)) + "|" + ids(library.decks[0].rules); };
+    const auto where = [&] { return ids(Json(session.lock()->rules)) + "|" + ids(library.decks[0].rules); };
     const Json a = stored_rule("a"), b = stored_rule("b", R"({"text": "B", "sessionOnly": false})"),
                own_a = changed(a, R"({"sessionOnly": true})"), own_c = stored_rule("c", R"({"sessionOnly": true})");
 
@@ -98,10 +103,16 @@ TEST(ReminderSession, FollowsItsRulesIntoTheLibrary) {
     EXPECT_EQ(where(), "ac|");
     EXPECT_EQ(save(Json::array({a, b})), "");
     EXPECT_EQ(where(), "|ab");
-    EXPECT_EQ(session.entries.at("a").saved_deck_id, "A");
-    EXPECT_EQ(session.entries.at("a").saved_rule_id, "a");
-    EXPECT_FALSE(session.entries.at("a").removed);
-    EXPECT_TRUE(session.entries.at("c").removed);
+    {
+        const auto locked = session.lock();
+        EXPECT_EQ(locked->entries.at("a").saved_deck_id, "A");
+        EXPECT_EQ(locked->entries.at("a").saved_rule_id, "a");
+        EXPECT_FALSE(locked->entries.at("a").removed);
+        EXPECT_TRUE(locked->entries.at("c").removed);
+    }
+    next_match = true;
+    EXPECT_EQ(save(Json::array({own_a, b})), "");
+    EXPECT_EQ(where(), "|b") << "the match that the first one was for is over";
 }
 
 TEST(ReminderSession, KeepsTheLastRequestsThatFailed) {
