@@ -29,8 +29,11 @@ void run_recorder(Recorder& recorder, const Scope& scope) {
     const TimePoint began = scope.clock().now();
     Interval every_second(scope.clock(), 1s);
     while (every_second.wait(scope) && !recorder.ending)
-        if (auto ticked = prepare_and_run_session(recorder, scope, milliseconds(scope.clock().now() - began)); !ticked)
+        if (auto ticked = prepare_and_run_session(recorder, scope, milliseconds(scope.clock().now() - began));
+            !ticked) {
+            const std::unique_lock tick(recorder.tick);
             note_tick_failure(recorder, ticked.error());
+        }
 }
 
 // What the sidecar sees of the minimap, in all forms in which recordings keep it
@@ -108,9 +111,10 @@ void RecordingRuntime::record_live_reminder_moment(std::int64_t game_id, const J
 }
 
 void RecordingRuntime::append_runtime_decision_event(Json event) {
-    offer(*recorder_, session_files::decision_events, decision_events, [&](RecordingSession& session, auto now_ms) {
-        return decision_event_line(session, std::move(event), now_ms);
-    });
+    offer(*recorder_, session_files::decision_events, decision_events,
+          [&](const RecordingSession& session, auto now_ms) {
+              return decision_event_line(session, std::move(event), now_ms);
+          });
 }
 
 void RecordingRuntime::record_coach_note(Json note) {

@@ -132,7 +132,7 @@ TEST_F(MomentsOfAMatch, NothingIsKeptWhileSomethingElseMatters) {
     };
     const Case cases[] = {
         {"the next match", [&] { begin_match(7002); }, [&] { end_match(); }},
-        {"a recording", [&] { recorder().state.lock()->session.emplace(); },
+        {"a recording", [&] { recorder().state.lock()->session = std::make_shared<const RecordingSession>(); },
          [&] { recorder().state.lock()->session.reset(); }},
         {"withdrawn", [&] { consent(0); }, [&] { consent(1000); }},
         {"given anew", [&] { consent(2000); }, [&] { consent(1000); }},

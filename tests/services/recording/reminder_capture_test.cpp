@@ -108,12 +108,12 @@ struct ReminderCapture : RunningRecorder {
     }
     void watch(WindowInfo window) { bridge.area<bridge::TrackedWindow>().lock()->latest = std::move(window); }
     void begin_recording() {
-        const auto state = recorder().state.lock();
-        state->status = "recording";
-        state->session.emplace();
-        state->session->identity = {settings::current_user_scope_key(), settings::current_account_key(), 7001};
-        state->session->started_at_ms = clock.unix_ms_u64();
-        state->session->live_moments = std::make_shared<Guarded<LiveMoments>>();
+        RecordingSession& session = recorder().active.emplace();
+        session.identity = {settings::current_user_scope_key(), settings::current_account_key(), 7001};
+        session.started_at_ms = clock.unix_ms_u64();
+        session.live_moments = std::make_shared<Guarded<LiveMoments>>();
+        recorder().publish();
+        recorder().set_status("recording");
     }
 
     static Json reminder(const std::string& fire = "f", const char* rest = R"({"sound": "bell", "speak": true})") {

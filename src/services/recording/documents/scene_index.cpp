@@ -145,7 +145,7 @@ Json diagnostics(const RecordingSession& session, std::string_view capture) {
                          {"last_frame", last_frame(session)},
                          {"last_scene_capture_error", session.scenes.last_error},
                          {"mime_type", "image/png"},
-                         {"runtime_decision_event_count", session.decision_event_count},
+                         {"runtime_decision_event_count", session.decision_event_count()},
                          {"runtime_decision_events_path", stored(session_files::decision_events)},
                          {"segment_count", 0},
                          {"source_kind", "window_frame"},

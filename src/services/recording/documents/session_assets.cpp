@@ -81,7 +81,7 @@ SessionAssets summarize_session_assets(const RecordingSession& session, std::str
     return summarize_assets(
         session_assets({.folder = session.folder,
                         .samples = session.sample_count > 0,
-                        .decision_events = session.decision_event_count > 0,
+                        .decision_events = session.decision_event_count() > 0,
                         .frames = session.scenes.frame_count > 0,
                         .scenes = !session.scenes.scenes.empty(),
                         .video = session.video.path,

@@ -63,7 +63,7 @@ RecordingSession stored_session(const fs::path& folder, const Json& manifest, co
                                                                          : CollectionMode::video_and_telemetry;
     session.started_at_ms = manifest["startedAtUnixMs"].as_u64().value_or(0);
     session.sample_count = count_lines(session.file(session_files::samples));
-    session.decision_event_count = count_lines(session.file(session_files::decision_events));
+    session.decision_events->lock()->count = count_lines(session.file(session_files::decision_events));
     session.scenes.frame_count = manifest["frameCount"].as_u64().value_or(0);
     session.scenes.scenes = stored_scenes(scene_index, folder);
     session.video = stored_video(manifest["playbackVideo"], folder);
@@ -165,7 +165,7 @@ Result<> InterruptedSession::finish_manifest() {
         manifest_.member("researchVisualIntegrity").set("schema_version", "recording_visual_integrity_v1");
         manifest_.member("researchVisualIntegrity").set("file_sha256", *digest);
     }
-    manifest_.set("runtimeDecisionEventCount", session_.decision_event_count);
+    manifest_.set("runtimeDecisionEventCount", session_.decision_event_count());
     manifest_.set("sampleCount", session_.sample_count);
     manifest_.set("stopReason", interrupted);
     manifest_.set("truncated", true);

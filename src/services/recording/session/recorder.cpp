@@ -42,6 +42,16 @@ IdentityMatch Recorder::identity_of(const RecordingSession& session) const {
     return recording_identity_check(session.identity, current_recording_identity(context.bridge));
 }
 
+std::optional<RecordingSession> Recorder::session() const {
+    const auto known = state.lock()->session;
+    return known ? std::optional(*known) : std::nullopt;
+}
+
+void Recorder::publish() {
+    auto known = active ? std::make_shared<const RecordingSession>(*active) : nullptr;
+    state.lock()->session = std::move(known);
+}
+
 std::optional<CollectionMode> Recorder::active_mode() const {
     const auto now = state.lock();
     if (!now->session) return {};
@@ -85,6 +95,7 @@ Json recording_state_payload(const Recorder& recorder) {
 }
 
 void emit_recording_state(Recorder& recorder) {
+    recorder.publish();
     Json payload = recording_state_payload(recorder);
     {
         // That time goes on is no change, nor what the log holds back.
@@ -100,13 +111,13 @@ void emit_recording_state(Recorder& recorder) {
 void note_tick_failure(Recorder& recorder, const Error& error) {
     const std::uint64_t now = recorder.now_ms();
     bool changed = false;
+    if (recorder.active) recorder.active->last_error = error.message();
     {
         const auto state = recorder.state.lock();
         changed = state->last_error != error.message();
         state->last_error = error.message();
-        state->status = state->session ? "recording" : state->video_allowed ? "idle" : "disabled";
+        state->status = recorder.active ? "recording" : state->video_allowed ? "idle" : "disabled";
         state->updated_at_ms = now;
-        if (state->session) state->session->last_error = error.message();
     }
     if (changed) emit_recording_state(recorder);
     const std::string code = error_code_from_message(error.message());

@@ -32,8 +32,10 @@ struct Recorder : settings::IdentityChangeGuard {
 
     const bridge::ServiceContext context;
     live_client::LiveClientPoll& game;
-    Guarded<RecordingRuntimeState> state;
-    std::unique_ptr<OpenRecording> open;  // the active recording's; belongs to the tick
+    std::timed_mutex tick;                   // held for a whole tick, and by whoever ends a recording beside it
+    std::optional<RecordingSession> active;  // the recording that runs; belongs to who holds the tick
+    std::unique_ptr<OpenRecording> open;     // and its folder
+    Guarded<RecordingRuntimeState> state;    // what all others see of it
     VideoControl video;
     GameVideoRecorder game_videos;
     VideoRecorder* video_recorder = &game_videos;  // who makes the videos
@@ -42,7 +44,6 @@ struct Recorder : settings::IdentityChangeGuard {
     OfficialArchive official;
     Guarded<SampleAnnotator> annotator;
     Guarded<RulePacker> rule_packer;
-    std::timed_mutex tick;  // held for a whole tick, and by whoever ends a recording beside it
     std::atomic<bool> ending = false;
     std::string newest_session;                        // the last that this run of the program began
     bool idle_maintenance_started = false;             // once in a run of the program
@@ -56,8 +57,9 @@ struct Recorder : settings::IdentityChangeGuard {
     bool signed_in() const;
     std::string phase() const;
     bridge::LiveGameSessionView live_game() const;
-    std::optional<RecordingSession> session() const { return state.lock()->session; }
-    bool has_session() const { return state.lock()->session.has_value(); }
+    std::optional<RecordingSession> session() const;  // as all others see it
+    bool has_session() const { return state.lock()->session != nullptr; }
+    void publish();                                     // shows them what has become of the active recording
     std::optional<CollectionMode> active_mode() const;  // none when nothing is being recorded
     bool match_is_over() const;                         // also when another one has begun since the recording did
     IdentityMatch identity_of(const RecordingSession& session) const;
@@ -74,7 +76,7 @@ private:
 
 Json recording_state_payload(const Recorder& recorder);  // as of now
 
-// Tells all windows, when something has changed.
+// For who holds the tick. The first tells all windows, when something has changed.
 void emit_recording_state(Recorder& recorder);
 void note_tick_failure(Recorder& recorder, const Error& error);
 
@@ -86,7 +88,7 @@ struct PassOutcome {
     bool wrote_sample = false;
     Result<> result;
 };
-// Both only change the recording that is given.
+// These only change the recording that is given.
 void control_session_video(Recorder& recorder, const Scope& scope, RecordingSession& session,
                            const live_client::LiveClientSnapshot& snapshot);
 void capture_scene_frame(Recorder& recorder, RecordingSession& session, const Json& snapshot, std::uint64_t now_ms);

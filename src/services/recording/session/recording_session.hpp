@@ -102,6 +102,12 @@ struct LifeState {
     std::optional<std::uint64_t> hold_until_ms;  // of the game: until then samples stay dense after a death
 };
 
+// Of what others hand over while the recording goes on
+struct DecisionEvents {
+    std::uint64_t count = 0;
+    std::map<std::string, std::string, std::less<>> signatures;  // the last one of each channel
+};
+
 struct RecordingSession {
     std::string id;
     std::filesystem::path folder;
@@ -127,8 +133,7 @@ struct RecordingSession {
     SampleIntegrity integrity;
     ReplayContextDedupState replay_anchors;
 
-    std::uint64_t decision_event_count = 0;
-    std::map<std::string, std::string, std::less<>> decision_signatures;  // the last one of each channel
+    std::shared_ptr<Guarded<DecisionEvents>> decision_events = std::make_shared<Guarded<DecisionEvents>>();
     LifeState life;
 
     PlaybackVideoState video;
@@ -139,6 +144,7 @@ struct RecordingSession {
     SharedLiveMoments live_moments;  // none without a video
 
     bool telemetry_only() const { return mode == CollectionMode::telemetry_only; }
+    std::uint64_t decision_event_count() const { return decision_events->lock()->count; }
     std::filesystem::path file(std::string_view name) const { return folder / name; }
 };
 

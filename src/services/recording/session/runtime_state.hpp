@@ -1,13 +1,14 @@
 #pragma once
+#include <memory>
 #include <optional>
 #include <string>
 #include "services/recording/session/recording_session.hpp"
 
 namespace tarnivel::recording {
 
-// What the recorder keeps between its ticks. Readers copy what they need and let go of the lock.
+// What others may know of the recorder. Readers copy what they need and let go of the lock.
 struct RecordingRuntimeState {
-    std::optional<RecordingSession> session;
+    std::shared_ptr<const RecordingSession> session;  // as it was after the last step; none: nothing is recorded
     Json last_completed;  // the diagnostic of the last recording that ended; null when there is none
     std::uint64_t updated_at_ms = 0;
     std::string status = "disabled";

@@ -168,11 +168,12 @@ void SessionCreation::install(std::unique_ptr<OpenRecording> open) {
     recorder_.newest_session = session_.id;
     if (auto* sidecar = recorder_.context.application.managed().find<sidecar::SidecarManager>())
         sidecar->set_minimap_track_game(session_.identity.game_id);
+    recorder_.active = std::move(session_);
+    recorder_.publish();
     const auto state = recorder_.state.lock();
-    state->status = session_.telemetry_only() ? "telemetry_only" : "recording";
+    state->status = recorder_.active->telemetry_only() ? "telemetry_only" : "recording";
     state->last_error.reset();
     state->updated_at_ms = recorder_.now_ms();
-    state->session = std::move(session_);
 }
 
 }

@@ -22,11 +22,12 @@ constexpr log::Target target{"tarnivel_app_lib::recording"};
 constexpr std::string_view match_ended = "phase-exit";
 
 std::optional<RecordingSession> take_session(Recorder& recorder) {
+    if (!recorder.active) return {};
     const auto state = recorder.state.lock();
-    if (!state->session) return {};
+    state->session.reset();
     state->status = state->video_allowed || state->telemetry_allowed ? "idle" : "disabled";
     state->updated_at_ms = recorder.now_ms();
-    return std::exchange(state->session, std::nullopt);
+    return std::exchange(recorder.active, std::nullopt);
 }
 
 void end_video(Recorder& recorder, RecordingSession& session, std::string_view reason) {

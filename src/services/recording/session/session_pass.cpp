@@ -15,8 +15,8 @@
 #include "services/settings/runtime_load_policy.hpp"
 #include "services/sidecar/sidecar_manager.hpp"
 
-// One sample of the running match. All of it is worked out on a copy of the recording, so that a pass which ends early
-// leaves nothing behind.
+// One sample of the running match. It is worked out on a copy of the recording, which takes the recording's place once
+// the sample is written: a pass that ends early leaves nothing behind but what has become of the video.
 namespace tarnivel::recording {
 
 namespace {
@@ -29,7 +29,7 @@ std::uint64_t since(std::uint64_t then, std::uint64_t now) { return now > then ?
 class SessionPass {
 public:
     SessionPass(Recorder& recorder, const Scope& scope, live_client::SharedSnapshot snapshot)
-        : recorder_(recorder), scope_(scope), snapshot_(std::move(snapshot)) {}
+        : recorder_(recorder), scope_(scope), session_(*recorder.active), snapshot_(std::move(snapshot)) {}
 
     Result<> run();
     bool wrote_sample() const { return wrote_sample_; }
@@ -40,8 +40,7 @@ private:
     std::optional<std::string_view> gate() const;
     void note_phase_conflict();
     bool follow_video();  // false: the identity has changed meanwhile
-    void keep_video_state() const;
-    bool keep_scene_frame() const;
+    void find_scenes();
     std::string_view begin_segment();
     SampleEvidence gather_evidence() const;
     Result<> write_sample();
@@ -50,19 +49,18 @@ private:
 
     Recorder& recorder_;
     const Scope& scope_;
+    RecordingSession& session_;
+    RecordingSession next_;  // with this sample
     live_client::SharedSnapshot snapshot_;
-    RecordingSession session_;
     std::uint64_t captured_at_ms_ = 0, join_skew_ms_ = 0;
     std::uint64_t new_scenes_ = 0;
     std::optional<double> game_time_;
-    bool wrote_sample_ = false;
+    std::optional<std::uint64_t> phase_conflict_since_ms_ = session_.phase_conflict_since_ms;
+    bool takes_scenes_ = false, wrote_sample_ = false;
 };
 
 Result<> SessionPass::run() {
     if (!snapshot_) snapshot_ = TRY(in(fetch_failed, recorder_.game.fetch_live_client_snapshot(scope_.within(2s))));
-    auto active = recorder_.session();
-    if (!active) return fail("recording session missing during sample");
-    session_ = std::move(*active);
     {
         const settings::IdentityChange none_meanwhile;
         if (!belongs_to_session()) return {};
@@ -78,6 +76,9 @@ Result<> SessionPass::run() {
     if (recorder_.ending) return {};
     if (session_.telemetry_only() && snapshot_map_id(document()) != summoners_rift)
         return finalize_session(recorder_, "unsupported_telemetry_map");
+    next_ = session_;
+    next_.phase_conflict_since_ms = phase_conflict_since_ms_;
+    if (takes_scenes_) find_scenes();
     return write_sample();
 }
 
@@ -99,7 +100,7 @@ void SessionPass::note_phase_conflict() {
     const std::string raw = bridge::current_raw_gameflow_phase(recorder_.context.bridge);
     if (!game_clock_conflict(raw, session_.last_game_time, game_time_)) return;
     const std::uint64_t now = recorder_.now_ms();
-    if (!session_.phase_conflict_since_ms) session_.phase_conflict_since_ms = now;
+    if (!phase_conflict_since_ms_) phase_conflict_since_ms_ = now;
     if (const auto held_back = admit_recording_diagnostic_log("gameflow_phase_conflict", now))
         log::warn(target, "recording: game clock advances while gameflow is outside the match",
                   {{"event", "gameflow_phase_conflict"},
@@ -115,58 +116,45 @@ bool SessionPass::follow_video() {
         video->observe_game_time(*game_time_, snapshot_->request_started_monotonic_ms,
                                  snapshot_->request_finished_monotonic_ms);
     control_session_video(recorder_, scope_, session_, *snapshot_);
-    keep_video_state();
 
     const auto free_bytes = recorder_.free_space.read(session_.folder).figure();
-    if (!disk_space_allows_scene_snapshot(session_.video, free_bytes)) return true;
+    takes_scenes_ = disk_space_allows_scene_snapshot(session_.video, free_bytes);
+    if (!takes_scenes_) return true;
+    SceneState before = session_.scenes;
     capture_scene_frame(recorder_, session_, document(), captured_at_ms_);
-    if (!keep_scene_frame()) return false;
-    for (FrameRingEntry& frame : session_.scenes.ring)
-        frame.game_time = frame.captured_monotonic_ms
-                              ? game_time_at_monotonic(session_.video.clock, *frame.captured_monotonic_ms)
-                              : std::nullopt;
-    if (session_.scenes.enabled) new_scenes_ = record_scene_events(session_, document());
-    return true;
-}
-
-// What has become of the video is true even when no sample can be written.
-void SessionPass::keep_video_state() const {
-    const auto state = recorder_.state.lock();
-    if (!state->session) return;
-    state->session->video = session_.video;
-    state->session->next_video_attempt_at_ms = session_.next_video_attempt_at_ms;
-    state->session->video_attempts = session_.video_attempts;
-}
-
-// The same of a picture, unless it may show somebody else's game.
-bool SessionPass::keep_scene_frame() const {
     const settings::IdentityChange none_meanwhile;
-    const bool is_own = belongs_to_session();
-    const auto state = recorder_.state.lock();
-    if (!state->session) return false;
-    if (is_own) {
-        state->session->scenes = session_.scenes;
-    } else if (session_.scenes.frame_count != state->session->scenes.frame_count) {
+    if (belongs_to_session()) return true;
+    // The picture may show somebody else's game.
+    if (session_.scenes.frame_count != before.frame_count) {
         std::error_code ignored;
         std::filesystem::remove(session_.scenes.ring.back().file, ignored);
     }
-    return is_own;
+    session_.scenes = std::move(before);
+    return false;
+}
+
+void SessionPass::find_scenes() {
+    for (FrameRingEntry& frame : next_.scenes.ring)
+        frame.game_time = frame.captured_monotonic_ms
+                              ? game_time_at_monotonic(next_.video.clock, *frame.captured_monotonic_ms)
+                              : std::nullopt;
+    if (next_.scenes.enabled) new_scenes_ = record_scene_events(next_, document());
 }
 
 // What the sample continues: a segment is a stretch without a doubt about its time or its player.
 std::string_view SessionPass::begin_segment() {
-    if (session_.sample_count == 0) return "session_start";
+    if (next_.sample_count == 0) return "session_start";
     std::string_view reason;
-    if (session_.last_game_time && game_time_ && *session_.last_game_time - *game_time_ > 1)
+    if (next_.last_game_time && game_time_ && *next_.last_game_time - *game_time_ > 1)
         reason = "game_clock_regression";
-    else if (snapshot_->identity.binding_generation != session_.last_binding_generation)
+    else if (snapshot_->identity.binding_generation != next_.last_binding_generation)
         reason = "identity_unverified_gap";
-    else if (session_.last_sample_at_ms && since(*session_.last_sample_at_ms, captured_at_ms_) > longest_gap_ms)
+    else if (next_.last_sample_at_ms && since(*next_.last_sample_at_ms, captured_at_ms_) > longest_gap_ms)
         reason = "capture_gap";
     else
         return "continuous_sample";
-    ++session_.segment;
-    session_.segment_started_at_ms = captured_at_ms_;
+    ++next_.segment;
+    next_.segment_started_at_ms = captured_at_ms_;
     return reason;
 }
 
@@ -182,7 +170,7 @@ SampleEvidence SessionPass::gather_evidence() const {
     }
     const SampleAnnotator annotate = recorder_.annotator.copy();
     if (annotate) annotate(evidence, *snapshot_);
-    evidence.replay_context = build_replay_context_record(recorder_.context, session_.identity.game_id, evidence);
+    evidence.replay_context = build_replay_context_record(recorder_.context, next_.identity.game_id, evidence);
     return evidence;
 }
 
@@ -191,16 +179,16 @@ Result<> SessionPass::write_sample() {
     const SampleMoment moment{.snapshot = *snapshot_,
                               .captured_at_ms = captured_at_ms_,
                               .join_skew_ms = join_skew_ms_,
-                              .index = session_.sample_count + 1,
+                              .index = next_.sample_count + 1,
                               .segment_reason = reason,
                               .scene_events_created = new_scenes_};
-    Json sample = build_live_client_sample(session_, moment, gather_evidence());
+    Json sample = build_live_client_sample(next_, moment, gather_evidence());
     if (!recorder_.signed_in()) return finalize_session(recorder_, "auth_required");
     {
         const settings::IdentityChange none_meanwhile;
         if (recorder_.ending || !belongs_to_session() || recorder_.match_is_over()) return {};
     }
-    TRY(append_live_client_sample(session_, std::move(sample)));
+    TRY(append_live_client_sample(next_, std::move(sample)));
     // From here on the sample is there, whatever else fails: the next one gets the next number.
     commit();
     return write_documents();
@@ -208,24 +196,20 @@ Result<> SessionPass::write_sample() {
 
 void SessionPass::commit() {
     wrote_sample_ = true;
-    session_.classic_map = is_classic_match(document());
-    session_.sample_count += 1;
-    session_.last_sample_at_ms = captured_at_ms_;
-    session_.last_game_time = game_time_;
-    session_.last_binding_generation = snapshot_->identity.binding_generation;
-    session_.last_error.reset();
-    session_.integrity.sample_written();
-    if (!session_.queue_id)
-        session_.queue_id = snapshot_queue_id_for_game(bridge::current_gameflow_session(recorder_.context.bridge),
-                                                       session_.identity.game_id);
-    if (const auto life = life_observation_from_snapshot(*snapshot_)) keep_life_sample(recorder_, session_, *life);
+    next_.classic_map = is_classic_match(document());
+    next_.sample_count += 1;
+    next_.last_sample_at_ms = captured_at_ms_;
+    next_.last_game_time = game_time_;
+    next_.last_binding_generation = snapshot_->identity.binding_generation;
+    next_.last_error.reset();
+    next_.integrity.sample_written();
+    if (!next_.queue_id)
+        next_.queue_id = snapshot_queue_id_for_game(bridge::current_gameflow_session(recorder_.context.bridge),
+                                                    next_.identity.game_id);
+    if (const auto life = life_observation_from_snapshot(*snapshot_)) keep_life_sample(recorder_, next_, *life);
 
+    session_ = std::move(next_);
     const auto state = recorder_.state.lock();
-    if (!state->session) return;
-    // Others have gone on counting these meanwhile.
-    session_.decision_event_count = state->session->decision_event_count;
-    session_.decision_signatures = state->session->decision_signatures;
-    state->session = session_;
     state->status = session_.telemetry_only() ? "telemetry_only" : "recording";
     state->last_error.reset();
     state->updated_at_ms = captured_at_ms_;
@@ -241,6 +225,7 @@ Result<> SessionPass::write_documents() const {
 }
 
 PassOutcome run_session_pass(Recorder& recorder, const Scope& scope, live_client::SharedSnapshot snapshot) {
+    if (!recorder.active) return {.result = fail("recording session missing during sample")};
     SessionPass pass(recorder, scope, std::move(snapshot));
     Result<> result = pass.run();
     return {pass.wrote_sample(), std::move(result)};
@@ -255,7 +240,7 @@ void keep_life_sample(const Recorder& recorder, RecordingSession& session, const
 
 void record_life_observation(Recorder& recorder, const live_client::LiveClientSnapshot& snapshot,
                              const LifeObservation& life) {
-    auto session = recorder.session();
+    auto& session = recorder.active;
     if (!session || recorder.ending || !recorder.signed_in()) return;
     {
         const settings::IdentityChange none_meanwhile;
@@ -268,8 +253,6 @@ void record_life_observation(Recorder& recorder, const live_client::LiveClientSn
     }
     if (session->last_sample_at_ms && since(*session->last_sample_at_ms, life.observed_at_ms) > longest_gap_ms) return;
     keep_life_sample(recorder, *session, life);
-    const auto state = recorder.state.lock();
-    if (state->session) state->session->life = std::move(session->life);
 }
 
 }

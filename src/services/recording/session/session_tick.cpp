@@ -81,10 +81,7 @@ Result<> SessionTick::run() {
 void SessionTick::note_phase_recovery() {
     if (!bridge::is_in_game_phase(phase_)) return;
     std::optional<std::uint64_t> since;
-    {
-        const auto state = recorder_.state.lock();
-        if (state->session) since = std::exchange(state->session->phase_conflict_since_ms, std::nullopt);
-    }
+    if (recorder_.active) since.swap(recorder_.active->phase_conflict_since_ms);
     const std::uint64_t now = recorder_.now_ms();
     const auto held_back =
         since ? admit_recording_diagnostic_log("gameflow_phase_conflict_recovered", now) : std::nullopt;
@@ -122,8 +119,8 @@ void SessionTick::publish_conditions() {
     state->video_allowed = mode_ == CollectionMode::video_and_telemetry && signed_in_;
     state->telemetry_allowed = signed_in_ && telemetry_collection_allowed(recorder_.context.settings);
     state->last_phase = phase_;
-    if (state->session) {
-        state->session->game_left |= game_left && state->session->video.started_at_ms;
+    if (recorder_.active) {
+        recorder_.active->game_left |= game_left && recorder_.active->video.started_at_ms;
         return;
     }
     if (!signed_in_)
@@ -152,13 +149,12 @@ Result<bool> SessionTick::may_begin() {
 
 Result<> SessionTick::follow_session() {
     if (recorder_.match_is_over()) return finish("phase-exit");
-    const auto session = recorder_.session();
-    if (!session) return {};
+    if (!recorder_.active) return {};
 
     IdentityMatch identity{};
     {
         settings::IdentityChange none_meanwhile;
-        identity = recorder_.identity_of(*session);
+        identity = recorder_.identity_of(*recorder_.active);
         const Result<> moved =
             identity == IdentityMatch::matched ? recorder_.video.resume() : recorder_.video.pause_for_identity();
         if (!moved)
@@ -181,23 +177,18 @@ Result<> SessionTick::wait_for_identity(bool match_runs) {
 }
 
 Result<> SessionTick::sample() {
-    const auto session = recorder_.session();
+    RecordingSession& session = *recorder_.active;
     Result<live_client::SharedSnapshot> snapshot = snapshot_;
     // Elsewhere the interval never changes, so the game is only asked when a sample is due.
-    if (!snapshot_ && session->classic_map) snapshot = ask_game(900ms);
+    if (!snapshot_ && session.classic_map) snapshot = ask_game(900ms);
     const live_client::SharedSnapshot known = snapshot.value_or(nullptr);
     const auto life = known ? life_observation_from_snapshot(*known) : std::nullopt;
 
-    const std::uint64_t interval = known ? live_client_sample_interval_ms(*session, *known, life)
-                                         : session->cadence.interval_ms.value_or(usual_interval_ms);
-    std::optional<std::uint64_t> missed;
-    {
-        const auto state = recorder_.state.lock();
-        if (!state->session) return {};
-        missed = sample_cadence_due(state->session->cadence, elapsed_ms_, interval);
-        if (missed) state->session->integrity.add_skipped(*missed);
-    }
-    if (!missed) return session->classic_map ? between_samples(known, life) : Result<>();
+    const std::uint64_t interval = known ? live_client_sample_interval_ms(session, *known, life)
+                                         : session.cadence.interval_ms.value_or(usual_interval_ms);
+    const auto missed = sample_cadence_due(session.cadence, elapsed_ms_, interval);
+    if (missed) session.integrity.add_skipped(*missed);
+    if (!missed) return session.classic_map ? between_samples(known, life) : Result<>();
     if (!snapshot) return after_pass({.result = std::unexpected(snapshot.error())});
     return after_pass(run_session_pass(recorder_, scope_, known));
 }
@@ -267,15 +258,11 @@ std::optional<std::string_view> session_stop_reason(const Recorder& recorder) {
 }
 
 void checkpoint_sample_integrity(Recorder& recorder) {
-    std::optional<RecordingSession> session;
-    {
-        const auto state = recorder.state.lock();
-        if (!state->session) return;
-        state->session->integrity.add_dropped(1);
-        session = state->session;
-    }
+    if (!recorder.active) return;
+    recorder.active->integrity.add_dropped(1);
     const std::string phase = recorder.phase();
-    if (auto written = write_session_manifest(*session, {.phase = phase, .now_ms = recorder.now_ms()}); !written)
+    if (auto written = write_session_manifest(*recorder.active, {.phase = phase, .now_ms = recorder.now_ms()});
+        !written)
         log::warn(target, "recording: sample integrity checkpoint failed", {{"error", written.error().text()}});
 }
 

@@ -53,11 +53,11 @@ void remember_life(RecordingSession& session, const LifeObservation& life) {
 }
 
 // What the decision said the last time, for events that are only written when they say something else.
-bool repeats_last_signature(RecordingSession& session, const Json& hints) {
+bool repeats_last_signature(DecisionEvents& events, const Json& hints) {
     const std::string_view channel = trim(text_of(hints["dedupeChannel"]));
     const std::string_view signature = trim(text_of(hints["semanticSignature"]));
     if (hints["dedupeMode"].as_text() != "semantic_transition" || channel.empty() || signature.empty()) return false;
-    std::string& last = session.decision_signatures.try_emplace(std::string(channel)).first->second;
+    std::string& last = events.signatures.try_emplace(std::string(channel)).first->second;
     if (last == signature) return true;
     last = signature;
     return false;
@@ -141,12 +141,16 @@ Json reminder_start_line(const RecordingSession& session, Json record, std::uint
     return record;
 }
 
-Json decision_event_line(RecordingSession& session, Json event, std::uint64_t now_ms) {
+Json decision_event_line(const RecordingSession& session, Json event, std::uint64_t now_ms) {
     if (!event.is_object()) return {};
     const Json hints = std::as_const(event)["_recording"];
     event.erase("_recording");
-    if (repeats_last_signature(session, hints)) return {};
-    const std::uint64_t number = ++session.decision_event_count;
+    std::uint64_t number = 0;
+    {
+        const auto events = session.decision_events->lock();
+        if (repeats_last_signature(*events, hints)) return {};
+        number = ++events->count;
+    }
     const std::string id = fmt::format("runtime_decision:{}:{}", session.id, number);
     event.set("capturedAtUnixMs", now_ms);
     event.set("eventId", id);

@@ -44,7 +44,7 @@ private:
 // These complete what was handed over with what only the recording knows. Null when it isn't to be written.
 Json coach_note_line(const RecordingSession& session, Json note, std::uint64_t now_ms);
 Json reminder_start_line(const RecordingSession& session, Json record, std::uint64_t now_ms);
-Json decision_event_line(RecordingSession& session, Json event, std::uint64_t now_ms);  // counts it
+Json decision_event_line(const RecordingSession& session, Json event, std::uint64_t now_ms);  // counts it
 
 // The file has a bound, and a line that is no news is left out.
 Result<> write_life_sample(RecordingSession& session, const LifeObservation& life);

@@ -24,7 +24,7 @@ void add_session(Json& payload, const RecordingSession& session) {
         {"outputDir", session.folder.string()},
         {"playbackVideo", playback_video_record(session)},
         {"recommendedSceneCount", recommended_scene_ids(scenes.scenes).size()},
-        {"runtimeDecisionEventCount", session.decision_event_count},
+        {"runtimeDecisionEventCount", session.decision_event_count()},
         {"sampleCount", session.sample_count},
         {"samplesPath", session.file(session_files::samples).string()},
         {"sceneCaptureReason", scenes.reason},
