@@ -30,7 +30,9 @@ function(tn_add_tests folder)
   list(GET ARGN -1 library)
   get_target_property(packages ${library} LINK_LIBRARIES)  # a test may use what its library uses
   target_link_libraries(${name}_tests PRIVATE ${ARGN} tn_test_support ${packages})
+  # What libraries do that aren't compiled with the thread sanitizer, it can't judge.
   set(environment ASAN_OPTIONS=detect_stack_use_after_return=0
+    TSAN_OPTIONS=ignore_noninstrumented_modules=1:suppressions=${CMAKE_SOURCE_DIR}/tests/races.txt
     LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/leaks.txt:print_suppressions=0)
   if(NOT parts_of_${name})
     add_test(NAME ${folder} COMMAND ${name}_tests)

@@ -169,11 +169,11 @@ std::vector<std::string> TaskPool::running() const {
 
 // --- Signal, semaphore, interval ---
 
+// Both tell with the lock held: who has waited may take them with him as soon as it is free.
+
 void Signal::raise() {
-    {
-        std::lock_guard lock(mutex_);
-        raised_ = true;
-    }
+    std::lock_guard lock(mutex_);
+    raised_ = true;
     // All, because the one that is picked may be about to give up.
     changed_.notify_all();
 }
@@ -192,10 +192,8 @@ bool Signal::take() {
 
 Semaphore::Permit::~Permit() {
     if (owner_ == nullptr) return;
-    {
-        std::lock_guard lock(owner_->mutex_);
-        ++owner_->free_;
-    }
+    std::lock_guard lock(owner_->mutex_);
+    ++owner_->free_;
     owner_->changed_.notify_all();
 }
 

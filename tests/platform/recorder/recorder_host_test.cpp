@@ -129,7 +129,7 @@ TEST(RecorderHostStop, TakesWhatComesBeforeTheEnd) {
 }
 
 TEST(RecorderHostStop, NoticesThatTheWorkerWasKilled) {
-    const auto recorder = start(std::string(started_line) + "kill -9 $$");
+    const auto recorder = start("read -r _; " + std::string(started_line) + "kill -9 $$");
     ASSERT_TRUE(recorder) << recorder.error().text();
     EXPECT_EQ(recorder->host->recv_recorder_event_timeout(Scope()), std::nullopt);
     EXPECT_FALSE(recorder->host->recorder_worker_is_running());
