@@ -55,6 +55,12 @@ export interface PlayerNumbers {
     economy: { cs: number };
 }
 
+/** Who died when, in milliseconds of the match */
+export interface LifeEvents {
+    officialEvents: { participantId: number; timeMs: number; kind: "death" | "teleport" }[];
+    deadSpans: { participantId: number; startMs: number; endMs: number }[];
+}
+
 /** What the program knows of a finished match, with or without a service. */
 export interface Facts {
     success: boolean;
@@ -64,6 +70,7 @@ export interface Facts {
     sceneIndexReady?: boolean;
     videoReady?: boolean;
     postgameSceneManifest?: unknown;
+    minimapEvents?: LifeEvents;
 }
 
 export const matchFacts = sources<string, Facts>((id) => ({
@@ -87,6 +94,18 @@ export const codeOf = (answer: unknown, otherwise: string) => {
 export const playersOf = ({ core }: Payload) => core.match.roster.players;
 export const selfOf = (payload: Payload) => playersOf(payload).find(({ is_focus_player: isSelf }) => isSelf);
 export const championOf = ({ championId, champion }: Pick<RosterPlayer, "championId" | "champion">) => championName(championId, champion);
+
+/** By how much the player's team was ahead, by seconds */
+export const goldOf = ({ postgame_gold_trend: trend = [] }: Payload) => trend.map(({ t: time, diff = 0 }) => [time, diff] as const);
+
+/** The seconds at which the player died: as the official timeline has them, else as they were recorded. */
+export const deathsOf = ({ payload, minimapEvents }: Facts) => {
+    const { officialEvents = [], deadSpans = [] } = minimapEvents ?? {};
+    const isOwn = ({ participantId }: { participantId: number }) => participantId === selfOf(payload)?.participantId;
+    const official = officialEvents.filter(({ kind }) => kind === "death");
+    const times = official.length ? official.filter(isOwn).map(({ timeMs }) => timeMs) : deadSpans.filter(isOwn).map(({ startMs }) => startMs);
+    return times.map((time) => time / 1000);
+};
 
 const objectives = ["ELITE_MONSTER_KILL", "BUILDING_KILL"];
 const mostMoments = 16;

@@ -5,7 +5,7 @@ import { Button, Failed, List, Page, Player, Section, State, TimeChart } from ".
 import { open } from "../../shared/router";
 import { useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
-import { championOf, codeOf, type Facts, matchFacts, momentsOf, type Payload, performanceInputs, playersOf, selfOf } from "./facts";
+import { championOf, codeOf, deathsOf, type Facts, goldOf, matchFacts, momentsOf, type Payload, performanceInputs, playersOf, selfOf } from "./facts";
 import { comparison, type Measure } from "./performance";
 import { requestReview, storedReview, type Tier, useRequest } from "./reviews";
 import "./review.css";
@@ -83,12 +83,13 @@ const Moments = ({ payload }: { payload: Payload }) => {
     );
 };
 
-const Trends = ({ payload }: { payload: Payload }) => {
+const Trends = ({ facts }: { facts: Facts }) => {
     const t = useTexts(texts);
-    const gold = (payload.postgame_gold_trend ?? []).map(({ t: time, diff = 0 }) => [time, diff] as const);
+    const { payload } = facts;
+    const gold = goldOf(payload);
     const chance = (payload.postgame_win_trend ?? []).map(({ t: time, p = 0 }) => [time, p] as const);
-    const { duration_s: length, focus_player_slot: self } = payload.core.match;
-    const deaths = payload.core.timeline.filter(({ victim_slot: victim }) => victim === self).map(({ t: time }) => time);
+    const { duration_s: length } = payload.core.match;
+    const deaths = deathsOf(facts);
     if (gold.length < 2 && chance.length < 2) return null;
     return (
         <Section title={t.trends}>
@@ -192,7 +193,7 @@ export default ({ id = "" }: PageProps) => {
                 <Section title={t.moments}>
                     <Moments payload={payload} />
                 </Section>
-                <Trends payload={payload} />
+                <Trends facts={facts} />
             </>
             <>
                 <Missing facts={facts} />

@@ -18,6 +18,10 @@ const timeline = [
 const minutes = Array.from({ length: 31 }, (_, minute) => minute);
 const facts = (more: object = {}) => ({
     success: true, accountKey: "riot:p-1", sceneIndexReady: true, videoReady: true,
+    minimapEvents: {
+        officialEvents: [512, 1208].map((second) => ({ participantId: 3, timeMs: 1000 * second, kind: "death" })),
+        deadSpans: [],
+    },
     payload: {
         core: {
             match: { game_id: 1, result: "WIN", duration_s: 1864, focus_player_slot: "A3", lane_opponent: { championId: 134 }, roster: { players } },

@@ -1,10 +1,10 @@
 import { useState } from "preact/hooks";
 import type { PageProps } from "../../main/area";
-import { matchTime } from "../../shared/formats";
-import { Failed, List, Page, Section, State, Video } from "../../shared/parts";
+import { matchTime, signed } from "../../shared/formats";
+import { Failed, List, Page, Section, State, TimeChart, Video } from "../../shared/parts";
 import { useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
-import { matchFacts } from "./facts";
+import { deathsOf, goldOf, matchFacts } from "./facts";
 import { Highlights } from "./highlights";
 import { type Asked, clipOf, coachNotes, type Manifest, playback, type Scene, sceneAt, sentencesIn, timeOf } from "./recorded_scenes";
 import { SceneFromReplay, WholeReplay } from "./replay";
@@ -24,6 +24,26 @@ const CoachNotes = (about: Asked) => {
                     {text}
                 </p>
             ))}
+        </Section>
+    );
+};
+
+/** The whole match with the player's deaths. It keeps its room while it is loading: the buttons below stay in place. */
+const Course = ({ id, at, open }: { id: string; at?: number; open: (second: number) => unknown }) => {
+    const t = useTexts(texts);
+    const { value, failure } = useSource(matchFacts(id));
+    if (failure && !value) return null;
+    const gold = value ? goldOf(value.payload) : [];
+    return (
+        <Section title={t.deaths}>
+            <TimeChart
+                lines={[{ name: t.gold, tone: "accent", points: gold.length ? gold : [[0, 0]] }]}
+                length={value?.payload.core.match.duration_s ?? 1800}
+                at={at}
+                marks={value && deathsOf(value)}
+                open={open}
+                format={signed}
+            />
         </Section>
     );
 };
@@ -79,6 +99,7 @@ const Watch = (props: { manifest: Manifest; gameId: number; accountKey?: string;
                 ) : (
                     <SceneFromReplay key={scene.scene_id} id={id} scene={scene} clip={clip} />
                 )}
+                <Course id={id} at={scene && timeOf(scene)} open={(second) => open(sceneAt(scenes, second)!)} />
                 {scene && props.accountKey && <CoachNotes gameId={props.gameId} accountKey={props.accountKey} start={scene.start} end={scene.end} />}
                 <Highlights id={id} manifest={props.manifest} />
                 <WholeReplay id={id} />

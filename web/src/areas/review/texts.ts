@@ -66,6 +66,7 @@ export const zh = {
     noScenes: "这局没有片段。",
     pickScene: "点一个片段来看。",
     coachSaid: "教练当时说",
+    deaths: "你的阵亡",
     tags: {
         shutdown_death: "阵亡，送出高额赏金",
         allied_shutdown_death: "队友送出高额赏金",
@@ -174,6 +175,7 @@ export const en: typeof zh = {
     noScenes: "This match has no scenes.",
     pickScene: "Click a scene to watch it.",
     coachSaid: "What the coach said then",
+    deaths: "Your deaths",
     tags: {
         shutdown_death: "Death with a bounty",
         allied_shutdown_death: "A teammate's bounty lost",
