@@ -6,12 +6,15 @@ import { fileURLToPath } from "node:url";
 import { buildDocuments } from "./builds.mjs";
 import { championDocuments, takeChampions } from "./champions.mjs";
 import { combatDocuments } from "./combat.mjs";
+import { comboDocuments } from "./combo_profiles.mjs";
 import { pathOf, readSource } from "./documents.mjs";
 import { itemDocuments, takeItems } from "./items.mjs";
 import { lineupDocuments } from "./lineup.mjs";
 import { skillDocuments } from "./skills.mjs";
 
-const writers = [championDocuments, skillDocuments, itemDocuments, lineupDocuments, combatDocuments, buildDocuments];
+const writers = [
+  championDocuments, skillDocuments, itemDocuments, lineupDocuments, combatDocuments, comboDocuments, buildDocuments,
+];
 
 // The documents' texts by their paths under resources/; read gives the text of a source.
 export const allDocuments = (read) =>
