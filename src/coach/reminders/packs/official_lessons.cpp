@@ -1,10 +1,10 @@
 #include "coach/reminders/packs/official_lessons.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/text.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/player_champion.hpp"
+#include "coach/reminders/packs/teaching_rules.hpp"
 #include "coach/reminders/rules/champion_books.hpp"
 #include "coach/reminders/rules/reminder_books.hpp"
 #include "coach/reminders/rules/rule_check.hpp"
@@ -141,9 +141,6 @@ Json book_of_card(const Json& card) {
     return book;
 }
 
-// Cards for situations, as rules
-std::optional<Json> rules_of_situations(const Json&) { return missing<"authoring: lessons for situations">(); }
-
 }
 
 std::optional<Json> build_opening_book(const Json& card, const Json& champion_book, const Json& details) {
@@ -209,7 +206,7 @@ std::vector<Json> opening_lessons(const Json& book) {
 std::vector<Json> situation_lessons(const Json& groups) {
     std::vector<Json> lessons;
     for (const Json& group : groups.items())
-        if (auto rules = rules_of_situations(group["rules"]))
+        if (auto rules = teaching_cards_to_rules(group["rules"]))
             if (auto lesson = build_situation_book(group["championBook"], std::move(*rules)))
                 lessons.push_back(std::move(*lesson));
     return lessons;

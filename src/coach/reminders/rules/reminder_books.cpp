@@ -3,10 +3,10 @@
 #include <set>
 #include "base/core/hashing.hpp"
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/text.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
+#include "coach/reminders/rules/spoken_text.hpp"
 
 namespace tarnivel::coach {
 
@@ -58,7 +58,9 @@ Json known_champion(const Json& name) {
 Result<Json> spoken_line(const Json& branch, const Json& spoken) {
     const Json& current = branch["speak"].as_bool() == false ? Json() : branch["text"];
     if (spoken.is_null() || spoken == current) return spoken;
-    return missing<"authoring: check of a spoken line">();
+    auto line = speakable_rule_text(spoken, branch["conditions"]);
+    if (!line) return fail("invalid_teaching_book");
+    return Json(*std::move(line));
 }
 
 Result<> edit_line(Json& branch, const Json& line) {

@@ -41,18 +41,24 @@ interface Line {
 const linesOf = ({ branches = [] }: Rule): Line[] =>
     branches.map(({ id, text, teachingSubtitle, speak }) => ({ id, subtitle: teachingSubtitle ?? text, spoken: speak === false ? null : text }));
 
+/** Nobody can follow a longer one while he plays. What the lesson said before stays allowed. */
+const longestSaid = 40;
+const isTooLongToSay = ({ spoken }: Line, before?: Line) => spoken !== null && spoken !== before?.spoken && [...spoken.trim()].length > longestSaid;
+
 const Lines = ({ lesson, close }: { lesson: Lesson; close: () => void }) => {
     const t = useTexts(texts);
     const { rule, deckId } = lesson;
     const { attempt, busy, notice } = useAttempts();
     const [lines, setLines] = useState(() => linesOf(rule));
+    const before = linesOf(rule);
     const write = (index: number, to: Partial<Line>) => setLines(lines.map((line, at) => (at === index ? { ...line, ...to } : line)));
     const save = () =>
         attempt(() => change("edit_teaching_card", { deckId, ruleId: rule.id, championBook: rule.championBook!, lines })).then((done) => done && close());
     return (
         <div class="lesson-lines">
             {notice}
-            {lines.map(({ id, subtitle, spoken }, index) => {
+            {lines.map((line, index) => {
+                const { id, subtitle, spoken } = line;
                 if (rule.branches![index]!.teachingPanelOnly) return null;
                 return (
                     <div key={id}>
@@ -64,12 +70,12 @@ const Lines = ({ lesson, close }: { lesson: Lesson; close: () => void }) => {
                             onInput={({ currentTarget: { value } }) => write(index, { subtitle: value, ...(spoken === subtitle && { spoken: value }) })}
                         />
                         <Switch label={t.speak} on={spoken !== null} change={(on) => write(index, { spoken: on ? subtitle : null })} />
-                        <small>{t.speak}</small>
+                        <small>{isTooLongToSay(line, before[index]) ? t.tooLongToSay(longestSaid) : t.speak}</small>
                     </div>
                 );
             })}
             <menu>
-                <Button main disabled={busy} do={save}>
+                <Button main disabled={busy || lines.some((line, index) => isTooLongToSay(line, before[index]))} do={save}>
                     {t.save}
                 </Button>
                 <Button do={close}>{t.cancel}</Button>
