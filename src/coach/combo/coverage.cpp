@@ -1,0 +1,109 @@
+#include "coach/combo/coverage.hpp"
+#include <algorithm>
+#include <set>
+#include "base/core/json_fields.hpp"
+#include "base/game/combat_values.hpp"
+#include "coach/combo/profile_values.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+using Texts = std::set<std::string, std::less<>>;
+
+constexpr std::string_view overestimated[] = {"ahri", "ekko", "kennen", "tryndamere", "zed"};
+
+struct ChampionCode {
+    std::string_view champion;
+    Words actions;  // one of which the combo must have
+    std::string_view code;
+};
+const ChampionCode champion_codes[] = {
+    {"yasuo", {"Q", "AA"}, "windbrothers:critical_and_onhit_interactions_unverified"},
+    {"yone", {"Q", "AA"}, "windbrothers:critical_and_onhit_interactions_unverified"},
+    {"jinx", {"Q", "AA"}, "jinx:weapon_and_switch_unobserved"},
+    {"lulu", {"AA", "E", "Q"}, "lulu:pix_position_and_timing_unobserved"},
+    {"ezreal", {"Q", "W"}, "ezreal:q_onhit_and_timing_unverified"},
+    {"caitlyn", {"AA", "E", "W"}, "caitlyn:headshot_stack_and_timing_unobserved"},
+};
+
+std::string_view slot_status(std::string_view champion, std::string_view slot) {
+    const Json& profile = combo_profile(champion);
+    const Json& spell = profile[slot];
+    if (spell["firstStageOnly"] == Json(true) || (champion == "aphelios" && slot == "Q")) return "first_stage";
+    // Some deal their damage with attacks alone, or have it under the names of two forms.
+    const auto is_form = [&](const Json::Member& other) {
+        return other.key.size() > 1 && other.key.starts_with(slot) && other.value["damage"].is_object();
+    };
+    if (!spell.is_null() || std::ranges::any_of(profile.members(), is_form)) return "full";
+    const Json& known = spell_catalog()["champions"][champion][slot]["damageStatus"];
+    return known == Json("no_direct_damage") ? "no_damage" : "unsupported";
+}
+
+// Whether the effect that an item or a rune has on damage is played, or there is none
+bool is_played(const Json& values) { return values.is_object() && values["offense"] != Json("unmodeled"); }
+
+void add_items(const Json& items, Texts& left_out) {
+    if (!items.is_array()) left_out.insert("装备资料");
+    for (const Json& item : items.items()) {
+        const auto id = item["itemID"].as_u64();
+        if (!id)
+            left_out.insert("装备资料");
+        else if (*id != 0 && !is_played(combat_values()["items"][std::to_string(*id)]))
+            left_out.insert(fmt::format("装备{}伤害效果", *id));
+    }
+}
+
+void add_runes(const Json& runes, Texts& left_out, Texts& unverified) {
+    constexpr std::uint64_t conqueror = 8010, cut_down = 8017;
+    const auto add = [&](const Json& rune, const char* missing) {
+        const auto id = rune["id"].as_u64();
+        if (!id) {
+            left_out.insert(missing);
+        } else if (*id == cut_down) {
+            left_out.insert("砍倒与真实伤害及触发时序的交互待核验");
+            unverified.insert("rune:cut_down:true_damage_and_timing_unverified");
+        } else if (*id == conqueror) {
+            left_out.insert("征服者换算及先前层数待核验");
+            unverified.insert("rune:conqueror_adaptive_and_prior_stacks");
+        } else if (!is_played(combat_values()["runes"][std::to_string(*id)])) {
+            left_out.insert(fmt::format("符文{}效果", *id));
+        }
+    };
+    add(runes["keystone"], "基石符文资料");
+    if (!runes["generalRunes"].is_array()) left_out.insert("次级符文资料");
+    for (const Json& rune : runes["generalRunes"].items()) add(rune, "符文资料");
+}
+
+}
+
+bool is_overestimated(std::string_view champion) {
+    return std::ranges::find(overestimated, champion) != std::end(overestimated);
+}
+
+ComboCoverage combo_coverage(std::string_view champion, std::span<const std::string> actions, const Json& attacker,
+                             const Json& snapshot) {
+    Texts left_out, unverified;
+    const bool is_over = is_overestimated(champion);
+    if (!is_over) unverified.insert("reference:alternate_scenario");  // nothing to compare with
+    for (const auto& [of, with, code] : champion_codes) {
+        const auto matters = [&](const std::string& action) { return one_of(action, with); };
+        if (of == champion && std::ranges::any_of(actions, matters)) unverified.emplace(code);
+    }
+
+    Json statuses = Json::object();
+    for (const char* slot : {"Q", "W", "E", "R"}) {
+        const std::string_view status = slot_status(champion, slot);
+        statuses.set(slot, status);
+        if (one_of(status, {"first_stage", "unsupported"}) && std::ranges::find(actions, slot) != actions.end())
+            left_out.insert(fmt::format("{}技能未完整计算", slot));
+    }
+    add_items(attacker["items"], left_out);
+    add_runes(snapshot["activePlayer"]["fullRunes"], left_out, unverified);
+    return {is_over ? "over" : "untested",
+            {left_out.begin(), left_out.end()},
+            {unverified.begin(), unverified.end()},
+            std::move(statuses)};
+}
+
+}
