@@ -15,7 +15,6 @@ TEST(StrategicGate, OneRequestAtATimeSixInAMatch) {
     EXPECT_EQ(gate.try_admit("b", start + pause), Answer::busy);
     gate.finish("a", Outcome::used);
     EXPECT_EQ(gate.try_admit("b", start + pause - 1), Answer::cooldown);
-    EXPECT_EQ(gate.try_admit("b", start - pause), Answer::cooldown) << "the clock was set back";
     EXPECT_EQ(gate.try_admit("a", start + pause), Answer::duplicate);
     for (std::uint64_t number = 1; number < 6; ++number) {
         const std::string key = std::to_string(number);
@@ -23,6 +22,13 @@ TEST(StrategicGate, OneRequestAtATimeSixInAMatch) {
         gate.finish(key, Outcome::used);
     }
     EXPECT_EQ(gate.try_admit("c", start + 60 * pause), Answer::limit);
+}
+
+TEST(StrategicGate, AClockThatIsSetBackKeepsNobodyWaiting) {
+    StrategicGate gate;
+    EXPECT_EQ(gate.try_admit("a", start), Answer::admitted);
+    gate.finish("a", Outcome::used);
+    EXPECT_EQ(gate.try_admit("b", start - pause), Answer::admitted);
 }
 
 // What each kind of end gives back: the key, the place among the six, and the pause.
