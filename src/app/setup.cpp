@@ -286,8 +286,8 @@ void Program::start_components() {
         std::make_shared<overlays::BuildOverlay>(context_, managed.get<draft::BuildPlanRuntime>(), build_preferences));
     managed.manage(std::make_shared<live_client::LiveClientPoll>(managed.get<HttpClient>(), bridge_, settings_));
     // Before the coach, whose decisions it keeps
-    auto recording =
-        std::make_shared<recording::RecordingRuntime>(context_, managed.get<live_client::LiveClientPoll>());
+    auto recording = std::make_shared<recording::RecordingRuntime>(context_, managed.get<live_client::LiveClientPoll>(),
+                                                                   &managed.get<sidecar::SidecarManager>());
     *recording->recorder().rule_packer.lock() = coach::rule_highlight_pack;
     managed.manage(recording);
     if (runs(components::realtime_coach)) coach::start_realtime_coach(context_);

@@ -4,9 +4,9 @@
 #include "base/core/missing.hpp"
 #include "base/core/numbers.hpp"
 #include "base/core/text.hpp"
+#include "coach/context/match_record.hpp"
 #include "coach/guidance/event_payloads.hpp"
 #include "platform/web_view/application.hpp"
-#include "services/recording/recording.hpp"
 #include "services/telemetry/calibration/status_calibration.hpp"
 
 namespace tarnivel::coach {
@@ -185,10 +185,9 @@ Json build_status_clear_runtime_event(const StatusClear& clear) {
 }
 
 void record_runtime_decision_event(const bridge::ServiceContext& context, Json event) {
-    const ManagedObjects& managed = context.application.managed();
-    if (auto* calibration = managed.find<telemetry::StatusCalibration>()) calibration->observe_decision(event);
-    auto* recording = managed.find<recording::RecordingRuntime>();
-    if (recording && !event.is_null()) recording->append_runtime_decision_event(std::move(event));
+    if (auto* calibration = context.application.managed().find<telemetry::StatusCalibration>())
+        calibration->observe_decision(event);
+    if (!event.is_null()) keep_decision_event(context, std::move(event));
 }
 
 std::uint64_t game_time_ms(double game_time) {

@@ -6,12 +6,12 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/core/text.hpp"
+#include "coach/context/match_record.hpp"
 #include "coach/reminders/library/stored_library.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/bridge_state.hpp"
 #include "services/recording/moments/highlight_kind.hpp"
-#include "services/recording/recording.hpp"
 #include "services/settings/account_identity.hpp"
 
 namespace tarnivel::coach {
@@ -109,8 +109,7 @@ Json fired_reminder_record(const TickView& tick, const RulesInForce& in_force, c
 void record_fired_reminders(const CoachServices& services, const TickView& tick, const RulesInForce& in_force,
                             const std::vector<Json>& fired) {
     const std::uint64_t game_id = parse_u64(tick.game_key).value_or(0);
-    auto* recording = services.application.managed().find<recording::RecordingRuntime>();
-    if (fired.empty() || !std::isfinite(tick.game_time) || tick.game_time < 0 || game_id == 0 || !recording) return;
+    if (fired.empty() || !std::isfinite(tick.game_time) || tick.game_time < 0 || game_id == 0) return;
 
     const ReminderOrigins origins = reminder_origins(services);
     for (const Json& notice : fired) {
@@ -121,12 +120,12 @@ void record_fired_reminders(const CoachServices& services, const TickView& tick,
         record.set("fromReview", origins.reviews.contains(logical_id) || origins.reviews.contains(rule_id));
         if (record["surfaceAdmitted"] == Json(true)) {
             if (const Json* rule = matched_rule(in_force.rules, notice))
-                recording->record_live_reminder_moment(game_id, notice, *rule);
+                keep_reminder_rule(services, static_cast<std::int64_t>(game_id), notice, *rule);
             if (const auto clip = origins.clip_entries.find(logical_id); clip != origins.clip_entries.end())
                 bridge::emit_if_open(services.application, "main", "clip-rule-fired",
                                      Json::object({{"entryId", clip->second}}));
         }
-        recording->append_runtime_decision_event(std::move(record));
+        keep_decision_event(services, std::move(record));
     }
 }
 

@@ -1,5 +1,6 @@
 #include "coach/runtime/shown_cards.hpp"
 #include "base/core/json_spellings.hpp"
+#include "coach/context/match_record.hpp"
 #include "coach/guidance/coach_note.hpp"
 #include "coach/runtime/live_state.hpp"
 #include "coach/speech/decision_speech.hpp"
@@ -7,7 +8,6 @@
 #include "services/bridge/coach_documents.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/runtime_evidence.hpp"
-#include "services/recording/recording.hpp"
 
 namespace tarnivel::coach {
 
@@ -39,8 +39,7 @@ void keep_coach_note(const CoachServices& services, GuardedLiveState& live, Json
     auto note = build_coach_note(told, text_of(named), services.bridge.clock().unix_ms_u64());
     if (!note) return;
     publish_coach_note_evidence(services.bridge, *note);
-    if (auto* recording = services.application.managed().find<recording::RecordingRuntime>())
-        recording->record_coach_note(*note);
+    keep_coach_note(services, *note);
     const auto state = live.lock();
     state->shown.notes.push_back(std::move(*note));
     bridge::trim_coach_note_history(state->shown.notes, kept_notes);

@@ -3,11 +3,11 @@
 #include <array>
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
+#include "coach/context/match_record.hpp"
 #include "coach/speech/coach_voice.hpp"
 #include "coach/speech/decision_speech.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/gameflow.hpp"
-#include "services/recording/recording.hpp"
 #include "services/settings/runtime_auth.hpp"
 
 namespace tarnivel::coach {
@@ -69,9 +69,8 @@ void reminder_voice_verdict(const bridge::ServiceContext& context, std::string_v
 
 void publish_coach_voice_receipt(const bridge::ServiceContext& context, const Json& receipt) {
     log::info({"tarnivel_app_lib::coach_voice"}, "coach voice receipt", {{"receipt", receipt}});
-    if (auto* recording = context.application.managed().find<recording::RecordingRuntime>())
-        recording->append_runtime_decision_event(
-            Json::object({{"schemaVersion", schema}, {"kind", "voice_playback"}, {"receipt", receipt}}));
+    keep_decision_event(context,
+                        Json::object({{"schemaVersion", schema}, {"kind", "voice_playback"}, {"receipt", receipt}}));
     note_voice_history_receipt(context, receipt, false);
 }
 

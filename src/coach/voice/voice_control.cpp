@@ -3,6 +3,7 @@
 #include "base/core/failures.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/missing.hpp"
+#include "coach/context/match_record.hpp"
 #include "coach/speech/copy.hpp"
 #include "coach/speech/voice_receipts.hpp"
 #include "coach/voice/draft_summary_voice.hpp"
@@ -18,9 +19,6 @@
 #include "coach/voice/voice_samples.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/overlays/scoreboard/scoreboard_clicks.hpp"
-#include "services/recording/moments/moments_command.hpp"
-#include "services/recording/moments/reminder_capture.hpp"
-#include "services/recording/recording.hpp"
 
 namespace tarnivel::coach {
 
@@ -34,17 +32,11 @@ Result<Json> read_postgame_state(const VoiceCall& call) {
     return postgame && postgame->postgame_voice_claimable(line, false) ? line : Json();
 }
 
-Result<Json> capture_reminder(const VoiceCall& call) {
-    auto* recording = call.context.application.managed().find<recording::RecordingRuntime>();
-    if (!recording) return Json();
-    return recording::handle_reminder_capture(recording->recorder(), call.window, call.payload, call.scope);
+Result<Json> capture_shown_reminder(const VoiceCall& call) {
+    return capture_reminder(call.context, call.window, call.payload, call.scope);
 }
 
-Result<Json> use_moments(const VoiceCall& call) {
-    auto* recording = call.context.application.managed().find<recording::RecordingRuntime>();
-    if (!recording) return fail("moments_unavailable");
-    return recording::moments_command(recording->recorder(), call.payload, call.scope);
-}
+Result<Json> use_moments(const VoiceCall& call) { return use_reminder_moments(call.context, call.payload, call.scope); }
 
 // Not built yet, and so not mistaken for claims of the voice
 void add_missing_operations(VoiceControl& control) {
@@ -94,7 +86,7 @@ VoiceControl::VoiceControl(const bridge::ServiceContext& context, VoiceWindows w
     add("reminders_save", both, save_edited_reminders);
     add("reminder_library", both, run_reminder_library);
     add("reminder_moments", voice_windows::main, use_moments);
-    add("reminder_capture", overlay, capture_reminder);
+    add("reminder_capture", overlay, capture_shown_reminder);
     add_missing_operations(*this);
 }
 

@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
 #include "base/core/text.hpp"
+#include "coach/context/match_record.hpp"
 #include "coach/questions/answer_history.hpp"
 #include "coach/speech/decision_speech.hpp"
 #include "coach/speech/line_source.hpp"
@@ -10,7 +11,6 @@
 #include "coach/speech/voice_receipts.hpp"
 #include "coach/voice/postgame_voice.hpp"
 #include "platform/web_view/application.hpp"
-#include "services/recording/recording.hpp"
 
 namespace tarnivel::coach {
 
@@ -163,9 +163,8 @@ Result<Json> take_live_question_report(const VoiceCall& call) {
     const Json& report = call.payload["report"];
     if (!has_form(report, schema, most_bytes)) return fail("invalid_live_question_report");
     log::info(target, "live question timing", {{"report", report}});
-    if (auto* recording = call.context.application.managed().find<recording::RecordingRuntime>())
-        recording->append_runtime_decision_event(
-            Json::object({{"schemaVersion", schema}, {"kind", "live_question"}, {"report", report}}));
+    keep_decision_event(call.context,
+                        Json::object({{"schemaVersion", schema}, {"kind", "live_question"}, {"report", report}}));
     return ok();
 }
 

@@ -67,8 +67,9 @@ void offer(Recorder& recorder, std::string_view file, const SideFileStream& stre
 
 }
 
-RecordingRuntime::RecordingRuntime(const bridge::ServiceContext& context, live_client::LiveClientPoll& game)
-    : recorder_(std::make_unique<Recorder>(context, game)) {
+RecordingRuntime::RecordingRuntime(const bridge::ServiceContext& context, live_client::LiveClientPoll& game,
+                                   sidecar::SidecarManager* sidecar)
+    : recorder_(std::make_unique<Recorder>(context, game, sidecar)) {
     settings::set_identity_change_guard(recorder_.get());
 }
 
@@ -76,8 +77,7 @@ RecordingRuntime::~RecordingRuntime() { settings::set_identity_change_guard(null
 
 void RecordingRuntime::start() {
     recorder_->tasks.start("recording side files", [this](Scope& scope) { recorder_->side_files.run(scope); });
-    if (auto* sidecar = recorder_->context.application.managed().find<sidecar::SidecarManager>())
-        start_minimap_recording(*recorder_, sidecar->core());
+    if (recorder_->sidecar) start_minimap_recording(*recorder_, recorder_->sidecar->core());
     recorder_->tasks.start("recording", [this](Scope& scope) {
         // Earlier versions let everybody look into them.
         for (const auto& folder : recording_managed_directories()) static_cast<void>(make_private(folder));

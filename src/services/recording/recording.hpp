@@ -10,6 +10,9 @@
 namespace tarnivel::live_client {
 class LiveClientPoll;
 }
+namespace tarnivel::sidecar {
+class SidecarManager;
+}
 
 namespace tarnivel::recording {
 
@@ -18,7 +21,9 @@ struct Recorder;
 // Records matches while the user wants it. One managed object; it decides by itself when.
 class RecordingRuntime {
 public:
-    RecordingRuntime(const bridge::ServiceContext& context, live_client::LiveClientPoll& game);
+    // Without a sidecar nothing that only the screen tells is recorded.
+    RecordingRuntime(const bridge::ServiceContext& context, live_client::LiveClientPoll& game,
+                     sidecar::SidecarManager* sidecar = nullptr);
     ~RecordingRuntime();
 
     void start();  // to the end of the program

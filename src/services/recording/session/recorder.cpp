@@ -18,9 +18,11 @@ namespace {
 constexpr log::Target target{"tarnivel_app_lib::recording"};
 }
 
-Recorder::Recorder(const bridge::ServiceContext& services, live_client::LiveClientPoll& live_client)
+Recorder::Recorder(const bridge::ServiceContext& services, live_client::LiveClientPoll& live_client,
+                   sidecar::SidecarManager* watcher)
     : context(services),
       game(live_client),
+      sidecar(watcher),
       side_files(services.bridge.clock()),
       official(official_match_sources(services.application), tasks),
       tasks(services.bridge.clock()) {

@@ -17,6 +17,10 @@
 #include "services/recording/video/video_control.hpp"
 #include "services/settings/account_identity.hpp"
 
+namespace tarnivel::sidecar {
+class SidecarManager;
+}
+
 namespace tarnivel::recording {
 
 // Adds what the coach knew at the moment of a sample.
@@ -28,10 +32,12 @@ using RulePacker = std::function<std::optional<Json>(const Json& rule)>;
 // What the parts of the recorder share. Whoever needs the identity to stay as it is holds a settings::IdentityChange,
 // never across a file or a request; it comes before the lock of the state.
 struct Recorder : settings::IdentityChangeGuard {
-    Recorder(const bridge::ServiceContext& services, live_client::LiveClientPoll& live_client);
+    Recorder(const bridge::ServiceContext& services, live_client::LiveClientPoll& live_client,
+             sidecar::SidecarManager* watcher);
 
     const bridge::ServiceContext context;
     live_client::LiveClientPoll& game;
+    sidecar::SidecarManager* const sidecar;  // may be none
     std::timed_mutex tick;                   // held for a whole tick, and by whoever ends a recording beside it
     std::optional<RecordingSession> active;  // the recording that runs; belongs to who holds the tick
     std::unique_ptr<OpenRecording> open;     // and its folder

@@ -166,8 +166,7 @@ Result<> SessionCreation::write_first_documents() {
 void SessionCreation::install(std::unique_ptr<OpenRecording> open) {
     recorder_.open = std::move(open);
     recorder_.newest_session = session_.id;
-    if (auto* sidecar = recorder_.context.application.managed().find<sidecar::SidecarManager>())
-        sidecar->set_minimap_track_game(session_.identity.game_id);
+    if (recorder_.sidecar) recorder_.sidecar->set_minimap_track_game(session_.identity.game_id);
     recorder_.active = std::move(session_);
     recorder_.publish();
     const auto state = recorder_.state.lock();

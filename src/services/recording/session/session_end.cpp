@@ -87,8 +87,7 @@ void start_storage_maintenance(Recorder& recorder, std::string_view finished) {
 }
 
 Result<> finalize_session(Recorder& recorder, std::string_view reason) {
-    if (auto* sidecar = recorder.context.application.managed().find<sidecar::SidecarManager>())
-        sidecar->set_minimap_track_game({});
+    if (recorder.sidecar) recorder.sidecar->set_minimap_track_game({});
     std::optional<RecordingSession> session = take_session(recorder);
     if (!session) return {};
     // From now on it can be found, or finished by its own files when something fails here.

@@ -163,7 +163,7 @@ SampleEvidence SessionPass::gather_evidence() const {
     if (!settings::smooth_mode_enabled(recorder_.context.settings))
         evidence.runtime = bridge::fresh_runtime_evidence(recorder_.context.bridge);
     evidence.quests = bridge::cached_quest_progress(recorder_.context.bridge);
-    if (const auto* sidecar = recorder_.context.application.managed().find<sidecar::SidecarManager>()) {
+    if (const auto* sidecar = recorder_.sidecar) {
         evidence.sidecar = sidecar->visual_evidence();
         evidence.lane_pressure = sidecar->lane_pressure();
         evidence.sidecar_models = sidecar->model_versions();
