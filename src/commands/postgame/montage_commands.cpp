@@ -6,6 +6,7 @@
 #include "commands/postgame/review_access.hpp"
 #include "platform/system/folders.hpp"
 #include "platform/system/shell.hpp"
+#include "services/bridge/bridge.hpp"
 #include "services/match_store/derived_products.hpp"
 #include "services/recording/montage/montage_job.hpp"
 #include "services/settings/client_locale.hpp"
@@ -133,10 +134,8 @@ private:
     }
 
     void tell_progress(std::int64_t game, const std::string& id, double progress) const {
-        // Without the main window nobody wants to know.
-        static_cast<void>(
-            context_.application.emit_to("main", "tarn:postgame-highlight-montage-progress",
-                                         Json::object({{"gameId", game}, {"jobId", id}, {"progress", progress}})));
+        bridge::emit_if_open(context_.application, "main", "postgame-highlight-montage-progress",
+                             Json::object({{"gameId", game}, {"jobId", id}, {"progress", progress}}));
     }
 
     const bridge::ServiceContext context_;
