@@ -62,6 +62,7 @@ export const mechanics = {
     W: { ...hit("W.0"), ablazeMultiplier: ratio("W.1", "W.0") },
     R: hit("R.0"),
   }),
+  Briar: ({ hit }) => ({ E: { ...hit("E.3"), firstStageOnly: true } }),
   Caitlyn: ({ flat, share }) => ({
     P: { totalADRatioByLevel: steps([0.6, 0.7, 0.8], [1, 7, 13]), critRatio: 0.8, infinityEdgeMultiplier: 1.3 },
     W: { damage: undefined, headshotBase: flat("W.2"), headshotBonusADRatio: share("W.2", "bonusAd") },
@@ -403,6 +404,7 @@ export const mechanics = {
     E: { ...hit("E.1", { times: 12 }), slamDamage: read("E.0") },
     R: { ...hit("R.1"), edgeMultiplier: ratio("R.2", "R.1") },
   }),
+  Poppy: ({ hit }) => ({ E: { ...hit("E.0"), firstStageOnly: true } }),
   Pyke: ({ flat, share }) => ({
     P: { thresholdLevelPart: flat("R.0"), thresholdBonusADRatio: share("R.0", "bonusAd"), thresholdLethalityRatio: 1.5 },
     R: { damage: noDamage("physical"), nonExecuteRatio: 0.5 },

@@ -67,7 +67,9 @@ const plainRecord = (key, slot, ability) => {
   if (!parts.length || notByItself.includes(key + slot)) return undefined;
   const attacks = atOnce.includes(key + slot) ? 0 : ability.nextAttacks ?? 0;
   const isWhole = ({ variant = [], label }) => variant.join() === "total" && !(attacks && isBonus.test(label));
-  const total = parts.find(isWhole);
+  // Nobody stays beside the caster for longer.
+  const lastsTooLong = parts.some(({ hits = 0, every = 0 }) => hits * every > 5);
+  const total = lastsTooLong ? undefined : parts.find(isWhole);
   const plain = parts.filter(isPlain);
   const hit = (total && recordOf(total) && total) || plain.find((part) => !isPassive.test(part.label));
   if (!hit || hit.when || (!attacks && isBonus.test(hit.label))) return undefined;

@@ -54,6 +54,7 @@ public:
     virtual bool replace(SpellCast&) { return false; }  // true when it was reckoned here altogether
     virtual bool change_base(SpellCast&) { return true; }
     virtual std::optional<double> health_factor(double most);  // of conditionalHighMultiplier, by the target's health
+    virtual double known_damage() const { return 0; }          // to a target whose health nobody follows
     virtual void change_total(SpellCast&) {}
     virtual void change_parts(SpellCast&) {}
     virtual void stay_uncomputed(const SpellCast&) {}                   // a value was missing, so it adds nothing

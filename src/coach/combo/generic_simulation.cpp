@@ -16,6 +16,7 @@ bool GenericSimulation::play() {
         run_.begin_action(i);
         if (!act(fight.actions[i])) return false;
     }
+    run_.begin_action(combat_.position);  // with what the last action has gained
     mechanics_->finish();
     run_.kit.add_notes(combat_);
     mechanics_->finish_last();
@@ -41,9 +42,9 @@ bool GenericSimulation::act(std::string_view action) {
 void GenericSimulation::attack() {
     has_attacked_ = true;
     if (std::exchange(attack_is_taken_, false) || !mechanics_->can_attack()) return;
-    BasicAttack attack;
-    strike(attack);
+    BasicAttack attack = plain_attack();
     mechanics_->change_attack(attack);
+    if (attack.label == BasicAttack().label) note_critical_strikes();
 
     const DamageParts plain = attack.expected;
     if (attack.steelcaps != BasicAttack::Steelcaps::only_note) {
@@ -59,27 +60,27 @@ void GenericSimulation::attack() {
     mechanics_->after_attack(attack);
 }
 
-// A plain attack, with its critical strikes
-void GenericSimulation::strike(BasicAttack& attack) {
-    const double damage = run_.stats.attack_damage;
-    const bool has_randuins = combat_.profile.target.has_randuins_omen;
-    attack.expected = attack.upper = physical_damage(damage);
-    const auto factors = run_.crits.of_champion();
-    if (factors && factors->upper > 1) {
-        if (has_randuins) {
-            combat_.assume("目标兰顿的暴击减伤按30%至参考站未减给范围");
-            combat_.leave_out("兰顿对其他暴击效果的交互");
-        }
-        combat_.assume(attack_crits_assumption());
-    }
+BasicAttack GenericSimulation::plain_attack() const {
+    const DamageParts damage = physical_damage(run_.stats.attack_damage);
     if (combat_.is_tracked()) {
-        const auto factor = run_.crit_factor();
-        if (!factor) combat_.leave_out(run_.fight.champion == "yone" ? "永恩暴击规则" : "普通攻击暴击规则");
-        attack.expected = attack.upper = physical_damage(damage * factor.value_or(1));
-    } else if (factors) {
-        attack.expected = physical_damage(damage * randuin_crit_reduction(*factors, has_randuins));
-        attack.upper = physical_damage(damage * factors->upper);
+        const double factor = run_.crit_factor().value_or(1);
+        return {.expected = damage * factor, .upper = damage * factor};
     }
+    const auto factors = run_.crits.of_champion().value_or(CritFactors());
+    return {.expected = damage * randuin_crit_reduction(factors, combat_.profile.target.has_randuins_omen),
+            .upper = damage * factors.upper};
+}
+
+void GenericSimulation::note_critical_strikes() const {
+    if (combat_.is_tracked() && !run_.crit_factor())
+        combat_.leave_out(run_.fight.champion == "yone" ? "永恩暴击规则" : "普通攻击暴击规则");
+    const auto factors = run_.crits.of_champion();
+    if (!factors || factors->upper <= 1) return;
+    if (combat_.profile.target.has_randuins_omen) {
+        combat_.assume("目标兰顿的暴击减伤按30%至参考站未减给范围");
+        combat_.leave_out("兰顿对其他暴击效果的交互");
+    }
+    combat_.assume(attack_crits_assumption());
 }
 
 }

@@ -16,7 +16,8 @@ public:
 private:
     bool act(std::string_view action);
     void attack();
-    void strike(BasicAttack& attack);
+    BasicAttack plain_attack() const;  // with its critical strikes
+    void note_critical_strikes() const;
 
     void cast(std::string_view action);
     bool is_admitted(SpellCast& cast);

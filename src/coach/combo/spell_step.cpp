@@ -123,7 +123,8 @@ bool GenericSimulation::add_target_health(SpellCast& cast) {
         const auto ratio = read("targetCurrentHealthRatio"), least = read("minimumVariableDamage");
         if (!ratio || !least) return leave_out(cast, "当前生命伤害");
         if (!need_health()) return false;
-        const double most = std::max(*least, *ratio * combat_.target_health());
+        const double health = is_tracked ? combat_.target_health() : std::max(full - mechanics_->known_damage(), 0.0);
+        const double most = std::max(*least, *ratio * health);
         cast.damage += is_tracked ? most : *least;
         cast.upper += most;
     }
@@ -168,7 +169,8 @@ void GenericSimulation::land(SpellCast& cast) {
     if (strengthens_attack) {
         attack_is_taken_ = true;
         note_steelcaps_left_out(combat_);
-        if (run_.crits.chance().value_or(1) > 0) combat_.leave_out("强化普攻暴击");
+        const bool is_reckoned = run_.fight.champion == "vayne" && run_.crits.of_champion();
+        if (!is_reckoned && run_.crits.chance().value_or(1) > 0) combat_.leave_out("强化普攻暴击");
     }
 
     mechanics_->record(cast);

@@ -113,7 +113,10 @@ TEST(ComboEvaluation, EveryWrittenComboHasAResult) {
                 fight.combo(combo).with({250, 300, 120, 18});
                 fight.is_players_own = is_players_own;
                 const auto combat = fight.play();
-                EXPECT_TRUE(combat && combat->target->dealt.total() > 100) << champion.key << ": " << text;
+                ASSERT_TRUE(combat && combat->target->dealt.total() > 100) << champion.key << ": " << text;
+                const bool is_whole = &combo != &combos[1];  // without R, some can't go on
+                EXPECT_TRUE(!is_whole || !join(combat->left_out, " ").contains("重复施放"))
+                    << champion.key << ": " << text;
             }
         }
     }
@@ -154,6 +157,7 @@ TEST(ComboEvaluation, HitsOfASpellAddUpToItsTotal) {
     };
     const std::map<std::string_view, std::string_view> others = {
         {"ashe Q", "strengthens attacks"},
+        {"briar E", "the total needs a wall"},
         {"chogath E", "strengthens attacks"},
         {"diana R", "the total is that of five champions"},
         {"drmundo W", "only its end is reckoned"},
@@ -169,6 +173,8 @@ TEST(ComboEvaluation, HitsOfASpellAddUpToItsTotal) {
         {"nami E", "strengthens attacks"},
         {"nasus R", "counts for two seconds"},
         {"nautilus W", "strengthens attacks"},
+        {"poppy E", "the total needs a wall"},
+        {"renekton R", "lasts too long"},
         {"riven Q", "the total is that of three casts"},
         {"sejuani W", "grows with health that isn't a bonus"},
         {"sett Q", "strengthens attacks"},

@@ -23,6 +23,7 @@ TEST(ComboRange, ReachesFromWhatIsSureToTheMost) {
     EXPECT_EQ(range_of(TestFight("akali", "R R")), "540 to 960");
     EXPECT_EQ(range_of(TestFight("garen", "R")), "350 to 1050");
     EXPECT_EQ(range_of(TestFight("kaisa", "AA")), "no result");
+    EXPECT_EQ(range_of(TestFight("drmundo", "AA Q")), "380 to 670");  // 0.3 of what the attack has left
 
     TestFight zed("zed", "R Q E");  // the mark: 100 and 0.55 of 384 + 170
     EXPECT_EQ(range_of(zed), "958.7 to 958.7");

@@ -6,6 +6,8 @@ namespace tarnivel::coach {
 
 namespace {
 
+constexpr std::uint64_t conqueror = 8010;
+
 class Garen {
 public:
     explicit Garen(ComboRun& run) : run_(run), combat_(run.combat) {}
@@ -98,6 +100,8 @@ private:
             if (has_randuins) combat_.leave_out("兰顿对其他暴击效果的交互");
             combat_.assume(garen_crits_assumption());
         }
+        const Json& keystone = run_.fight.snapshot["activePlayer"]["fullRunes"]["keystone"];
+        if (!combat_.is_tracked() && keystone["id"].as_u64() == conqueror) combat_.leave_out("E期间征服者新增层数");
         combat_.assume("E范围内持续命中，按最近目标计算");
         if (!combat_.is_tracked()) return {randuin_crit_reduction(spins, has_randuins), spins.upper};
         const double factor = spin(run_.crit_factor().value_or(1));

@@ -17,6 +17,7 @@ MechanicsPtr camille(ComboRun& run);
 MechanicsPtr chogath(ComboRun& run);
 MechanicsPtr darius(ComboRun& run);
 MechanicsPtr diana(ComboRun& run);
+MechanicsPtr drmundo(ComboRun& run);
 MechanicsPtr ekko(ComboRun& run);
 MechanicsPtr elise(ComboRun& run);
 MechanicsPtr evelynn(ComboRun& run);
@@ -98,6 +99,7 @@ inline constexpr std::pair<std::string_view, MechanicsPtr (*)(ComboRun&)> champi
     {"chogath", chogath},
     {"darius", darius},
     {"diana", diana},
+    {"drmundo", drmundo},
     {"ekko", ekko},
     {"elise", elise},
     {"evelynn", evelynn},

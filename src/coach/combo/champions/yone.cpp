@@ -32,12 +32,11 @@ public:
         return true;
     }
 
-    // Every second attack turns half of its damage into magic; which of them it is can't be read.
+    // Every second attack turns half of its damage into magic. Which of them it is can't be read, so all do.
     void change_attack(BasicAttack& attack) override {
         note("永恩普攻被动状态");
         assume("永恩普攻物理与魔法转换按被动状态未知给范围");
-        attack.upper.magic = attack.upper.physical / 2;
-        attack.expected.physical /= 2;
+        for (DamageParts* parts : {&attack.expected, &attack.upper}) parts->magic = parts->physical /= 2;
     }
 };
 
