@@ -65,6 +65,11 @@ DamageParts amplified(const DamageParts& parts, double factor, double true_facto
     return {parts.physical * factor, parts.magic * factor, parts.pure * true_factor};
 }
 
+bool is_damage(const DamageParts& parts) {
+    const auto is_amount = [](double amount) { return std::isfinite(amount) && amount >= 0; };
+    return is_amount(parts.physical) && is_amount(parts.magic) && is_amount(parts.pure);
+}
+
 void add_once(std::vector<std::string_view>& texts, std::string_view text) {
     if (std::ranges::find(texts, text) == texts.end()) texts.push_back(text);
 }
@@ -98,6 +103,7 @@ std::optional<DamageParts> ComboCombat::record(std::string label, const DamagePa
                         .upper = upper * upper_amplifier,
                         .weakening = weakening,
                         .position = position};
+    has_failed |= !is_damage(action.expected) || !is_damage(action.upper);
     expected_total += action.expected;
     upper_total += action.upper;
     if (target) {
@@ -137,7 +143,7 @@ std::optional<DamageParts> ComboCombat::apply(std::size_t index) {
     const Weakening& then = action.weakening;
     action.dealt = mitigated(damage, then.armor, then.magic_resist, then.penetration);
     if (!action.dealt) {
-        target->has_failed = true;
+        has_failed = true;
         return {};
     }
     const DamageParts dealt = *action.dealt;

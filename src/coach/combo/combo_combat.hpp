@@ -74,7 +74,7 @@ public:
     void deal_current_health_share(double share);  // of a target whose health nobody follows
     double more_penetration() const { return target ? weakening.penetration : weakening.upper_penetration; }
 
-    // What the answer says beside the damage. The texts of the first two must last for ever.
+    // What the answer says beside the damage. The texts of the first two last for ever, or as long as the profile.
     void assume(std::string_view text) { assumptions.push_back(text); }
     void assume_once(std::string_view text);
     void require(std::string_view text) { conditions.push_back(text); }
@@ -97,7 +97,6 @@ public:
         bool has_shadowflame = false, has_collector = false;
         bool holds_electrocute = false;  // until Zed's mark has burst
         bool is_zed = false;
-        bool has_failed = false;  // some damage couldn't be mitigated
     };
     struct DeathMark {
         double base = 0;
@@ -125,6 +124,7 @@ public:
     std::uint64_t position = 0;   // of the combo's action that runs now
     std::optional<std::size_t> last_attack;
     std::uint64_t damaging_abilities = 0;
+    bool has_failed = false;    // some damage was none, or couldn't be mitigated
     bool surely_burns = false;  // an ability has hit that sets the target on fire for sure
     int black_cleaver_stacks = 0;
 

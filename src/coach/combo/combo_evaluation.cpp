@@ -17,7 +17,7 @@ std::optional<ComboCombat> evaluate_combo(const ComboFight& fight, const ComboSc
     const bool is_settled = burn_with_liandrys(run) && strike_with_heartsteel(run) && strike_with_stormsurge(run) &&
                             combat.apply_deferred() && combat.detonate_death_mark() && combat.apply_held_by_mark() &&
                             return_spirit(run);
-    if (!is_settled || combat.target->has_failed) return {};
+    if (!is_settled || combat.has_failed) return {};
     return std::move(combat);
 }
 

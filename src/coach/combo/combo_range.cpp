@@ -90,7 +90,7 @@ std::optional<ComboRange> combo_range(const ComboFight& fight) {
     ComboRun run(fight, nullptr);
     if (!play_combo(run) || run.combat.actions.empty()) return {};
     if (!burn_with_liandrys(run) || !add_shadowflame(run) || !strike_with_heartsteel(run) ||
-        !strike_with_stormsurge(run) || !return_spirit(run))
+        !strike_with_stormsurge(run) || !return_spirit(run) || run.combat.has_failed)
         return {};
 
     ComboRange range{.combat = std::move(run.combat), .steps = Json::array()};

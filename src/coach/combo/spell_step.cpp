@@ -160,12 +160,8 @@ void GenericSimulation::land(SpellCast& cast) {
     const bool strengthens_attack = cast.strengthens_attack();
     if (cast["bonusDamageOnAuto"] == Json(true)) add_attack_damage(cast);
     if (cast["firstStageOnly"] == Json(true) && !mechanics_->is_complete(cast)) leave_out(cast, "其他效果");
-    const auto add = [](std::string_view text, auto&& list) {
-        if (!text.empty()) list(text);
-    };
-    // Both last for ever, as the profiles do, unless a test made them.
-    add(text_of(cast["condition"]), [&](std::string_view text) { combat_.assume(text); });
-    add(text_of(cast["voiceCondition"]), [&](std::string_view text) { combat_.require(text); });
+    if (const auto text = cast["condition"].as_text()) combat_.assume(*text);
+    if (const auto text = cast["voiceCondition"].as_text()) combat_.require(*text);
     if (strengthens_attack) {
         attack_is_taken_ = true;
         note_steelcaps_left_out(combat_);

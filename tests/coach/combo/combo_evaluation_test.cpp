@@ -255,9 +255,11 @@ TEST(ComboEvaluation, AnythingMayComeIn) {
         const auto combat = evaluate_combo(fight.fight(), scenario);
         if (!combat) continue;
         ++with_result;
-        const DamageParts& dealt = combat->target->dealt;
-        ASSERT_TRUE(dealt.physical >= 0 && dealt.magic >= 0 && dealt.pure >= 0 && std::isfinite(dealt.total()))
-            << champion << ": " << join(combo, " ") << " deals " << dealt.total();
+        for (const CombatAction& action : combat->actions) {
+            const DamageParts dealt = action.dealt.value();
+            ASSERT_TRUE(dealt.physical >= 0 && dealt.magic >= 0 && dealt.pure >= 0 && std::isfinite(dealt.total()))
+                << champion << ": " << join(combo, " ") << ": " << action.label << " deals " << dealt.total();
+        }
     }
     EXPECT_GT(with_result, 5000);
 }
