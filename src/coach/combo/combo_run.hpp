@@ -20,7 +20,7 @@ public:
     void fail() { has_failed_ = true; }
     bool has_failed() const { return has_failed_; }
     double need(std::optional<double> value) {
-        if (!value || !std::isfinite(*value)) fail();
+        if (!value || !std::isfinite(*value) || *value < 0) fail();
         return value.value_or(0);
     }
 

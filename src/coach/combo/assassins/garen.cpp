@@ -77,7 +77,8 @@ private:
         int spins = 1;
         if (speed && *speed > 0) {
             const double more = std::max(*speed / number("baseAttackSpeed") - 1, 0.0) / number("attackSpeedPerSpin");
-            spins = static_cast<int>(std::min(number("spins") + std::floor(more), double(most_spins)));
+            const double all = number("spins") + std::floor(more);
+            spins = all < most_spins ? static_cast<int>(all) : most_spins;
         } else {
             combat_.leave_out("E后续段（缺少攻速）");
         }

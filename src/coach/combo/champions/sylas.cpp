@@ -14,11 +14,14 @@ public:
         return true;
     }
 
-    void on_attack(BasicAttack&) override {
+    // His chains take the place of the attack's own damage.
+    void change_attack(BasicAttack& attack) override {
         if (charges_ == 0) return;
         --charges_;
-        deal("塞拉斯被动", magic_damage(need("P", "totalADRatio") * stats().attack_damage +
-                                        need("P", "apRatio") * stats().ability_power));
+        attack.expected = attack.upper = magic_damage(need("P", "totalADRatio") * stats().attack_damage +
+                                                      need("P", "apRatio") * stats().ability_power);
+        attack.label = "塞拉斯被动";
+        attack.steelcaps = BasicAttack::Steelcaps::only_note;
         assume("塞拉斯技能后4秒内接强化普攻");
         note("塞拉斯被动既有层数和装备触发顺序未核验");
     }
