@@ -44,7 +44,7 @@ TEST_F(SightingPass, IsForWhoeverWaitsForTheJungler) {
 }
 
 TEST_F(SightingPass, TakesInWhatWasSeenSinceTheTick) {
-    snapshot = parsed(R"({"activePlayer": {"riotId": "Me#1"}, "allPlayers": [
+    snapshot = parsed(R"({"gameData": {"gameTime": 600}, "activePlayer": {"riotId": "Me#1"}, "allPlayers": [
         {"riotId": "Me#1", "team": "ORDER", "championName": "Ahri", "isDead": false},
         {"riotId": "Lee#1", "team": "CHAOS", "championName": "Lee Sin", "position": "JUNGLE", "isDead": false}]})");
     Json seen = parsed(R"({"availability": {"usable": true}, "sourceFrameId": "1", "minimap_positions": [

@@ -92,17 +92,22 @@ TEST(VoiceReceipts, AStartCountsOnlyForTheLineThatHasTheVoice) {
 
 TEST(VoiceReceipts, WhatCannotBeReadIsRefused) {
     ReportRoom room;
-    auto sized = [&](std::string_view op, std::string_view schema, std::size_t bytes) {
+    auto request = [](std::string_view op, std::string_view schema, std::size_t bytes) {
         Json receipt = Json::object({{"schemaVersion", schema}, {"text", ""}});
         receipt.set("text", std::string(bytes - receipt.to_text().size(), 'x'));
-        return room.ask(Json::object({{"op", op}, {"receipt", receipt}, {"report", receipt}}));
+        return Json::object({{"op", op}, {"receipt", receipt}, {"report", receipt}});
+    };
+    auto sized = [&](std::string_view op, std::string_view schema, std::size_t bytes) {
+        return room.ask(request(op, schema, bytes));
     };
     EXPECT_EQ(sized("receipt", "coach_voice_receipt_v1", 4096), ok);
     EXPECT_EQ(sized("receipt", "coach_voice_receipt_v1", 4097), "invalid_voice_receipt");
     EXPECT_EQ(sized("receipt", "coach_voice_receipt_v2", 100), "invalid_voice_receipt");
     EXPECT_EQ(sized("reminder_sound_receipt", "coach_reminder_sound_v1", 1024), ok);
     EXPECT_EQ(sized("reminder_sound_receipt", "coach_reminder_sound_v1", 1025), "invalid_voice_receipt");
-    EXPECT_EQ(sized("live_question_report", "live_question_timing_v1", 4097), "invalid_live_question_report");
+    const Json long_report = request("live_question_report", "live_question_timing_v1", 4097);
+    const VoiceCall call{room.context, room.windows, "overlay-main", long_report, Scope()};
+    EXPECT_EQ(take_live_question_report(call).error().text(), "invalid_live_question_report");
 
     struct Case {
         const char *payload, *answer;
