@@ -76,7 +76,8 @@ TEST_F(MainPage, ShowsTheSettingsThatThereAreAndPutsBackWhatWasNotSaved) {
         voice.click();
         await until(() => shown(".failed"));
         finish([labels, voice.checked]);)");
-    const Json labels = Json::array({"Spoken reminders", "Volume", "How often it speaks", "The companion's voice"});
+    const Json labels = Json::array({"Spoken reminders", "Volume", "Answers to your questions in a match",
+                                     "How often it speaks", "The companion's voice"});
     EXPECT_EQ(found, Json::array({labels, true})) << found.to_text();
 }
 

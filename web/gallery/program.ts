@@ -39,7 +39,8 @@ Object.defineProperty(window, "tarnivel", { value: program });
 
 // What the program tells the page before it begins, and where the service is.
 Object.defineProperty(window, "__TARN_API_BASE_URL", { value: "https://service" });
-Object.defineProperty(window, "__TARN_APP_BOOTSTRAP__", { get: () => answers.bootstrap });
+const bootstrap = new Proxy({}, { get: (_, name) => (answers.bootstrap as Record<string | symbol, unknown> | undefined)?.[name] });
+Object.defineProperty(window, "__TARN_APP_BOOTSTRAP__", { value: bootstrap }); // pages may read it before the sample is known
 
 const { fetch } = window;
 window.fetch = async (address, options) => {
