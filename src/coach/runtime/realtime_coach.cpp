@@ -1,5 +1,6 @@
 #include "coach/runtime/realtime_coach.hpp"
 #include "coach/context/user_role.hpp"
+#include "coach/reminders/authoring/reminder_voice.hpp"
 #include "coach/reminders/library/reminder_runtime.hpp"
 #include "coach/runtime/coach_runtime.hpp"
 #include "coach/runtime/reminder_rules_change.hpp"
@@ -16,6 +17,7 @@ void start_realtime_coach(const bridge::ServiceContext& context) {
     managed.manage(std::make_shared<ReminderRuntime>([&managed](const Json& rules) {
         if (auto* coach = managed.find<CoachRuntime>()) change_reminder_rules(coach->services, coach->live, rules);
     }));
+    managed.manage(std::make_shared<ReminderTalk>());
     auto coach =
         std::make_shared<CoachRuntime>(context, managed.get<sidecar::SidecarManager>(),
                                        managed.get<live_client::LiveClientPoll>(), managed.get<backend::Service>());

@@ -1,6 +1,5 @@
 #include "coach/runtime/reminder_phases.hpp"
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
 #include "coach/context/runtime_features.hpp"
 #include "coach/guidance/reminder_light_runtime.hpp"
 #include "coach/reminders/engine/notice_record.hpp"
@@ -86,7 +85,6 @@ std::string session_effective_phase(const bridge::LiveGameSessionView& session, 
 }
 
 void handle_reminder_phase_change(const CoachServices& services, GuardedLiveState& live, std::string_view phase) {
-    if (!bridge::is_in_game_phase(phase)) missing<"authoring: end of a template's trial">();
     const PhaseMoment moment{.phase = phase,
                              .now_ms = services.bridge.clock().unix_ms_u64(),
                              .is_english = settings::client_locale_from_settings(services.settings) == "en-US"};

@@ -7,6 +7,7 @@
 #include "coach/runtime/lane_return_timers.hpp"
 #include "coach/runtime/phase_notice_voice.hpp"
 #include "coach/runtime/questions/question_operations.hpp"
+#include "coach/runtime/reminder_reading.hpp"
 #include "coach/voice/lesson_books.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/gameflow.hpp"
@@ -64,6 +65,11 @@ Result<Json> lesson_books(const VoiceCall& call) {
     return coach ? read_lesson_books(call, coach->services.backend) : fail("runtime_unavailable");
 }
 
+Result<Json> reminder_reading(const VoiceCall& call) {
+    auto* coach = call.context.application.managed().find<CoachRuntime>();
+    return coach ? read_reminder_sentence(coach->services, call) : fail("runtime_unavailable");
+}
+
 Result<Json> overlay_tab_hold_state(const VoiceCall& call) {
     const bool held =
         settings::is_runtime_authenticated(call.context.settings) && scoreboard_tab_gate(call.context.bridge);
@@ -87,6 +93,7 @@ void add_live_coach_operations(VoiceControl& control) {
                     return speak_mainline_narration(coach.services, coach.live, payload);
                 }));
     control.add("reminder_books", voice_windows::main, lesson_books);
+    control.add("reminders_parse_ask", both, reminder_reading);
     control.add("custom_phase_state", voice_windows::main, custom_phase_state);
     control.add("enemy_jungler_warmup", overlay, enemy_jungler_warmup);
     add_question_operations(control);

@@ -1,7 +1,7 @@
 #include "coach/voice/input_commands.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
-#include "coach/reminders/library/reminder_voice.hpp"
+#include "coach/reminders/authoring/reminder_voice.hpp"
 #include "coach/speech/reminder_surface_guard.hpp"
 #include "coach/voice/flash/flash_operations.hpp"
 #include "coach/voice/input_command_state.hpp"
@@ -39,7 +39,7 @@ void publish_result(const VoiceWindows& windows, std::string_view owner, const J
 }
 
 std::size_t longest_request(const VoiceCall& call) {
-    constexpr std::size_t most = 8192, preview = 67'000, confirmed = 2'097'152;
+    constexpr std::size_t most = 8192, preview = 270'000, confirmed = 2'097'152;
     if (call.is_from_main() && text_of(call.payload["op"]) == "reminders_confirm") return confirmed;
     return call.is_from_main() && text_of(call.payload["op"]) == "reminders_parse_preview" ? preview : most;
 }
@@ -163,7 +163,7 @@ private:
         request.set("_restrictedInGame", is_restricted());
         request.set("_clientDraft", call_.is_from_main());
         if (is_line()) request.set("op", "reminders_command");
-        return handle_reminder_voice_op(call_.context, request, "companion-input-command");
+        return handle_reminder_voice_op(call_.context, request);
     }
 
     Result<Json> take_reminder_step() const {
@@ -177,10 +177,8 @@ private:
 
     Result<Json> take_line(std::uint64_t request_id) const {
         if (auto refusal = edited_elsewhere()) return *std::move(refusal);
-        Result<Json> asked = is_restricted() && text_asks_for_light(text_) ? light_refusal() : ask_reminders();
-        // Reminders can't be made by a line yet; that mustn't keep it from the others.
-        if (!asked && asked.error().text() == "not_available") asked = Json::object({{"handled", false}});
-        Json result = about_reminders(TRY(std::move(asked)));
+        Json result =
+            about_reminders(is_restricted() && text_asks_for_light(text_) ? light_refusal() : TRY(ask_reminders()));
         if (!is_handled(result)) result = report_flash(result["reminderClarification"]);
         if (!is_handled(result)) result.set("inputRequestId", request_id);
         return finish(std::move(result));

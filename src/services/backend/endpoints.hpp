@@ -49,6 +49,7 @@ inline constexpr Endpoint rune_reference{"rune reference", "POST", "/api/champio
 inline constexpr Endpoint item_prices{"item prices", "GET", "/api/coach/item-prices", card};
 inline constexpr Endpoint question_plan{"question plan", "POST", "/api/coach/live-question", card};
 inline constexpr Endpoint question_receipt{"question receipt", "POST", "/api/coach/live-question/receipt", small};
+inline constexpr Endpoint reminder_parse{"reminder parse", "POST", "/api/coach/reminder-parse", document};
 inline constexpr Endpoint build_plan{"build plan", "POST", "/api/coach/build-plan", document};
 
 // Draft and pool

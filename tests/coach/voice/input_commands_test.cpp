@@ -48,7 +48,8 @@ TEST_F(InputCommands, ASpokenLineTellsOfAnEnemysFlash) {
 
 TEST_F(InputCommands, ALineThatNobodyTakesGoesBackToItsWindow) {
     const Json answer = ask(R"({"op": "input_command", "text": " how are you ", "source": "voice"})");
-    EXPECT_EQ(answer, parsed(R"({"handled": false, "recorded": false, "inputRequestId": 1})"));
+    EXPECT_EQ(answer,
+              parsed(R"({"handled": false, "recorded": false, "inputRequestId": 1, "reminderClarification": true})"));
     EXPECT_THAT(room.take_news(), IsEmpty());
     struct Case {
         const char *payload, *window, *expected;
@@ -100,7 +101,7 @@ TEST_F(InputCommands, ARequestHasBoundsAndItsWindows) {
     const std::string filler(10'000, 'x');
     const auto request = [&](std::string_view op) { return Json::object({{"op", op}, {"text", filler}}).to_text(); };
     EXPECT_EQ(ask(request("reminders_command"), "companion-input"), Json("invalid_reminder_command"));
-    EXPECT_EQ(ask(request("reminders_confirm"), "main"), Json("not_available"));
+    EXPECT_EQ(ask(request("reminders_confirm"), "main")["kind"], Json("clarify")) << "its text is too long";
     EXPECT_EQ(ask(request("input_command"), "draft"), Json("voice_surface_unavailable"));
     EXPECT_EQ(ask(R"({"op": "reminders_confirm", "editedRule": {}})")["kind"], Json("unsupported"));
     EXPECT_EQ(ask(R"({"op": "input_command", "text": "亮灯提醒我补刀"})")["kind"], Json("unsupported"));
@@ -109,7 +110,7 @@ TEST_F(InputCommands, ARequestHasBoundsAndItsWindows) {
     constexpr const char* preview =
         R"({{"op": "reminders_parse_preview", "spec": {{"schemaVersion": "coach_reminder_parse_v{}"}}}})";
     EXPECT_EQ(ask(fmt::format(preview, 4)), Json("multi_reminder_paused"));
-    EXPECT_EQ(ask(fmt::format(preview, 2)), Json("not_available"));
+    EXPECT_EQ(ask(fmt::format(preview, 2))["kind"], Json("expired"));
 }
 
 TEST(NarrationCommands, AreWholeShortSentences) {

@@ -2,6 +2,8 @@
 #include <string>
 #include <string_view>
 #include <vector>
+#include "coach/reminders/authoring/reminder_voice.hpp"
+#include "coach/reminders/library/reminder_runtime.hpp"
 #include "coach/speech/coach_voice.hpp"
 #include "coach/speech/line_source.hpp"
 #include "coach/voice/flash/flash_timers.hpp"
@@ -45,6 +47,8 @@ struct VoiceRoom {
         *coach_voice_state().lock() = {};
         *flash_timer_state().lock() = {};
         application.managed().lend<LineSource>(source);
+        application.managed().manage(std::make_shared<ReminderRuntime>());
+        application.managed().manage(std::make_shared<ReminderTalk>());
         const auto inner = bridge.inner.lock();
         inner->raw_gameflow_phase = "InProgress";
         inner->gameflow_session = parsed(R"({"gameData": {"gameId": 7001}})");

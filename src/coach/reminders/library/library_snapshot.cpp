@@ -9,6 +9,7 @@
 #include "coach/reminders/library/review_identity.hpp"
 #include "coach/reminders/library/stored_library.hpp"
 #include "coach/reminders/packs/official_packs.hpp"
+#include "coach/reminders/phrases/reply_texts.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/settings/client_locale.hpp"
@@ -37,6 +38,9 @@ void translate(Json& record, std::string_view key) {
 }
 
 void translate_session(Json& session) {
+    for (Json& draft : session.member("failedDrafts").items())
+        if (const auto reason = authoring_message(text_of(std::as_const(draft)["reason"])))
+            draft.set("reason", *reason);
     if (!session.contains("teachingCards")) return;
     for (Json& card : session.member("teachingCards").items()) {
         translate(card, "matchFallback");

@@ -10,7 +10,7 @@ namespace tarnivel::coach {
 
 template <class... A>
 std::string authoring_text(std::string_view key, const A&... values) {
-    return native_text("zh-CN", "authoring." + std::string(key), values...);
+    return std::string(native_text("zh-CN", "authoring." + std::string(key), values...));
 }
 
 // The same text in English; nothing for one that isn't ours, such as what the player said.

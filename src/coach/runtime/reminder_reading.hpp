@@ -1,0 +1,11 @@
+#pragma once
+#include "coach/context/tick_view.hpp"
+#include "coach/voice/voice_call.hpp"
+
+namespace tarnivel::coach {
+
+// Lets the service read the sentence for which the talk about reminders gave out a `ticket`. Gives what goes back to it
+// as `spec`. Fails with "reminder_parse_expired", and as services/backend does when there is no answer.
+Result<Json> read_reminder_sentence(const CoachServices& services, const VoiceCall& call);
+
+}
