@@ -38,17 +38,23 @@ recording::RecordingPreferences recordings_in(const fs::path& parent) {
             .managed_directories = {folder}};
 }
 
-Program tarnivel_in(const fs::path& home, const std::string& program, std::string_view locale,
-                    const fs::path& sidecar) {
+struct Player {
+    std::string_view locale;
+    bool wants_voice = true;
+};
+
+Program tarnivel_in(const fs::path& home, const std::string& program, const Player& player, const fs::path& sidecar) {
     const fs::path data = home / "roaming" / app_identifier;
     fs::create_directories(data);
     fs::create_directories(home / "run");
     fs::permissions(home / "run", fs::perms(0700));
     replace_file(home / "authority.pem", local_certificate().certificate).value();
     const recording::RecordingPreferences recordings = recordings_in(home / "videos");
-    replace_json(data / "settings.json", Json::object({{"authSession", parsed(R"({"token": "t", "user": "watcher"})")},
-                                                       {"clientLocale", locale},
-                                                       {"recordingPreferences", recordings.to_json()}}))
+    replace_json(data / "settings.json",
+                 Json::object({{"authSession", parsed(R"({"token": "t", "user": "watcher"})")},
+                               {"clientLocale", player.locale},
+                               {"activeVisualConfig", Json::object({{"coachVoiceEnabled", player.wants_voice}})},
+                               {"recordingPreferences", recordings.to_json()}}))
         .value();
     return {.path = program,
             .environment = {{"APPDATA", home / "roaming"},
@@ -132,16 +138,16 @@ void play(const Scope& scope) {
     wait(24h);
 }
 
-int watch(const std::string& program, std::string_view locale) {
+int watch(const std::string& program, const Player& player) {
     const TemporaryFolder home;
     ScriptedBackend backend;
     recommend_build(backend);
-    coach_match(backend, locale);
+    coach_match(backend, player.locale);
     TaskPool tasks;
     tasks.start("match", [](const Scope& scope) { play(scope); });
     ScriptedSidecar sidecar;
     sidecar.show(parsed(R"({"camera_lane": "mid", "heroes": [], "minions": []})"));
-    auto tarnivel = ChildProcess::start(tarnivel_in(home.path(), program, locale, sidecar.program())).value();
+    auto tarnivel = ChildProcess::start(tarnivel_in(home.path(), program, player, sidecar.program())).value();
     std::signal(SIGINT, SIG_IGN);  // from the terminal it reaches Tarnivel too, which ends in good order
     tasks.start("output", [&](const Scope& scope) {
         for (auto text = tarnivel.read_errors(scope); text && !text->empty(); text = tarnivel.read_errors(scope))
@@ -156,7 +162,7 @@ int watch(const std::string& program, std::string_view locale) {
 }
 
 int main(int count, char** arguments) {
-    if (count != 3) return std::fputs("usage: watch_match PROGRAM zh-CN|en-US\n", stderr), 2;
+    if (count < 3) return std::fputs("usage: watch_match PROGRAM zh-CN|en-US [silent]\n", stderr), 2;
     tarnivel::test::enter_own_machine(tarnivel::test::Desktop::as_it_is);
-    return tarnivel::test::watch(arguments[1], arguments[2]);
+    return tarnivel::test::watch(arguments[1], {.locale = arguments[2], .wants_voice = count == 3});
 }
