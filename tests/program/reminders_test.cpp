@@ -8,6 +8,7 @@
 #include "support/net/socket_listener.hpp"
 #include "support/patience.hpp"
 #include "support/program/coached_match.hpp"
+#include "support/sound_server.hpp"
 #include "support/stored_reminders.hpp"
 
 // The player's own reminders during a match, as a tool on this machine hears of them.
@@ -23,7 +24,7 @@ struct RemindersInAMatch : CoachedMatch {
 
     StartedProgram start(std::string_view condition,
                          std::string_view settings = R"({"activeVisualConfig": {"coachVoiceEnabled": true}})") {
-        Json rule = stored_rule("r1", R"({"sound": "ding"})");
+        Json rule = stored_rule("r1", R"({"sound": "ding", "cooldownSec": 10})");
         rule.set("conditions", Json::array({parsed(condition)}));
         return CoachedMatch::start(reminder_settings(std::move(rule), settings));
     }
@@ -182,6 +183,22 @@ TEST_F(RemindersInAMatch, WithoutAVoiceTheyAreRead) {
     program.wait_until("overlay-main", "document.body.innerText.includes('Ward now.')");
     EXPECT_TRUE(Scope().sleep(2s));  // by then it has been refused the voice
     EXPECT_EQ(program.evaluate("overlay-main", "document.body.innerText.includes('Ward now.')"), Json(true));
+}
+
+// It ends while the first one is heard.
+TEST_F(RemindersInAMatch, AreHeardWhenTheSoundServerHasStartedAgain) {
+    SoundServer sound;
+    StartedProgram program = start(R"({"kind": "interval", "value": 120, "team": "my", "position": "self",
+                                       "compare": "gte"})");
+    program.wait_for("main_ready");
+    begin_match();
+    std::atomic<double> skipped = 0;
+    play_on(117, [&](double game_time) { return story_at(game_time + skipped); });
+    const auto is_heard = [&] { return sound.players() > 0; };
+    ASSERT_TRUE(eventually(is_heard));
+    sound.restart();
+    skipped = 100;  // the next one is due twenty seconds later
+    EXPECT_TRUE(eventually(is_heard));
 }
 
 TEST_F(RemindersInAMatch, TheMainWindowSpeaksOfTheEnd) {

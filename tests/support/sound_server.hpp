@@ -12,7 +12,31 @@ namespace tarnivel::test {
 // in the room.
 class SoundServer {
 public:
-    SoundServer() {
+    SoundServer() { start(); }
+
+    // Another one takes its place.
+    void restart() {
+        server_.reset();
+        std::filesystem::remove(socket_);
+        start();
+    }
+
+    // Both give back what ends them.
+    std::string plug_in(const std::string& id, const std::string& name) const {
+        return load({"module-remap-source", "master=room.monitor", "source_name=" + id,
+                     "source_properties=device.description=" + name});
+    }
+    std::string hum(int hertz) const {
+        return load({"module-sine", "sink=room", "frequency=" + std::to_string(hertz)});
+    }
+    void end(const std::string& started) const { ask({"unload-module", started}); }
+
+    std::size_t recordings() const { return count_of("source-outputs"); }
+    // Programs that are to be heard
+    std::size_t players() const { return count_of("sink-inputs"); }
+
+private:
+    void start() {
         // Without a constant listener the room would pass its sound on every two seconds.
         server_ = ChildProcess::start(
                       {.path = "pulseaudio",
@@ -26,25 +50,13 @@ public:
         EXPECT_TRUE(eventually([&] { return std::filesystem::exists(socket_); }));
     }
 
-    // Both give back what ends them.
-    std::string plug_in(const std::string& id, const std::string& name) const {
-        return load({"module-remap-source", "master=room.monitor", "source_name=" + id,
-                     "source_properties=device.description=" + name});
-    }
-    std::string hum(int hertz) const {
-        return load({"module-sine", "sink=room", "frequency=" + std::to_string(hertz)});
-    }
-    void end(const std::string& started) const { ask({"unload-module", started}); }
-
-    std::size_t recordings() const {
+    std::size_t count_of(const char* streams) const {
         // What leads a microphone's sound on is one as well, but no program's.
-        std::istringstream listed(ask({"list", "short", "source-outputs"}));
+        std::istringstream listed(ask({"list", "short", streams}));
         std::size_t count = 0;
         for (std::string line; std::getline(listed, line);) count += line.find("protocol-native") != std::string::npos;
         return count;
     }
-
-private:
     std::string load(std::vector<std::string> module) const {
         module.insert(module.begin(), "load-module");
         return std::string(trim(ask(std::move(module))));

@@ -215,6 +215,9 @@ Result<> WebWindow::show_document(std::string html) const {
 Result<> WebWindow::reload() const {
     return request(state_, [](auto& window) { window.page().reload(); });
 }
+Result<> WebWindow::renew_process() const {
+    return request(state_, [](auto& window) { window.page().renew_process(); });
+}
 Result<> WebWindow::evaluate(std::string script) const {
     return evaluate(std::move(script), [](const Result<Json>&) {});
 }

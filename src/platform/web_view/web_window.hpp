@@ -127,6 +127,7 @@ public:
     Result<> show_document(
         std::string html) const;  // in place of a page that couldn't be loaded; may not call commands
     Result<> reload() const;
+    Result<> renew_process() const;  // its page begins anew in another web process, and so do those that share it
     Result<> evaluate(std::string script) const;
     // The answers come on the user-interface thread, also when the window goes away before.
     Result<> evaluate(std::string script, std::function<void(Result<Json>)> answered) const;

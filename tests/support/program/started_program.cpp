@@ -30,6 +30,7 @@ ChildProcess start(const fs::path& home, const fs::path& milestones, const Displ
                            {"APPDATA", home / "roaming"},
                            {"XDG_RUNTIME_DIR", home / "run"},
                            {"DISPLAY", display.name()},
+                           {"LC_ALL", "C.UTF-8"},  // no language of its own
                            {"TARN_API_BASE_URL", ""},
                            {"TARNIVEL_SYSTEM_JOURNAL", home / "journal"},
                            {"TARNIVEL_STARTUP_DIAGNOSTIC_FILE", milestones}};

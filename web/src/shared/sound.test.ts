@@ -1,18 +1,31 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { speak } from "./sound";
+
+const invoke = vi.fn(async () => null);
+vi.stubGlobal("window", { tarnivel: { invoke } });
+vi.stubGlobal("reportError", console.error);
+const { speak } = await import("./sound");
+
+const lineSec = 2;
 
 /** Like the engine's own: it holds a stream until it is closed. */
 class Context {
     static open = 0;
-    static decode = async () => ({});
+    static isHeard = true; // time stands still without a sound server
     destination = {};
+    private time = 0;
     constructor() {
         ++Context.open;
     }
-    decodeAudioData = () => Context.decode();
+    get currentTime() {
+        return Context.isHeard ? ++this.time : this.time;
+    }
     async close() {
         --Context.open;
     }
+}
+class Decoder {
+    static decode = async (): Promise<object> => ({ duration: lineSec });
+    decodeAudioData = () => Decoder.decode();
 }
 class Line {
     static last: Line;
@@ -21,6 +34,7 @@ class Line {
         Line.last = this;
     }
     connect = (next: object) => next;
+    disconnect() {}
     start() {}
 }
 class Gain {
@@ -29,8 +43,10 @@ class Gain {
 
 beforeEach(() => {
     Context.open = 0;
-    Context.decode = async () => ({});
+    Context.isHeard = true;
+    Decoder.decode = async () => ({ duration: lineSec });
     vi.stubGlobal("AudioContext", Context);
+    vi.stubGlobal("OfflineAudioContext", Decoder);
     vi.stubGlobal("AudioBufferSourceNode", Line);
     vi.stubGlobal("GainNode", Gain);
     vi.stubGlobal("fetch", async () => ({ ok: true, arrayBuffer: async () => new ArrayBuffer() }));
@@ -43,7 +59,7 @@ test("a line leaves no stream open, whether it is heard to its end or cut off", 
         expect(Context.open).toBe(1);
         finish();
         await end;
-        expect(Context.open).toBe(0);
+        await vi.waitFor(() => expect(Context.open).toBe(0));
     }
 });
 
@@ -54,7 +70,7 @@ test("what can't be played, or is cut off before it began, is no line and leaves
         async () => (stop.abort(), {}),
     ];
     for (const decode of failures) {
-        Context.decode = decode;
+        Decoder.decode = decode;
         await expect(speak("Ward river", "en-US", stop.signal)).rejects.toThrow();
         expect(Context.open).toBe(0);
     }
@@ -66,5 +82,20 @@ test("a line that is cut off leaves the next one alone", async () => {
     stop.abort();
     await speak("Back off", "en-US", new AbortController().signal);
     await first.end;
+    await vi.waitFor(() => expect(Context.open).toBe(1));
+});
+
+test("a line whose sound server goes away ends in time; its page isn't held up, but asks for another one", async () => {
+    vi.useFakeTimers();
+    Context.isHeard = false;
+    const { end } = await speak("Ward river", "en-US", new AbortController().signal);
+    const ended = vi.fn();
+    void end.then(ended);
+    await vi.advanceTimersByTimeAsync(lineSec * 1000);
+    expect(ended).not.toHaveBeenCalled();
+    await vi.advanceTimersByTimeAsync(3000);
+    expect(ended).toHaveBeenCalled();
     expect(Context.open).toBe(1);
+    expect(invoke).toHaveBeenCalledWith("runtime_report_renderer_diagnostic", { payload: { kind: "sound_lost" } });
+    vi.useRealTimers();
 });

@@ -1,3 +1,5 @@
+import { native } from "./native";
+
 export let volume = 0.5; // from 0 to 1
 export const setVolume = (percent: number) => (volume = Math.min(Math.max(percent / 100, 0), 1));
 
@@ -11,24 +13,44 @@ export interface Playing {
     volume: number;
 }
 
-/** Aborting ends it at once. A graph of sounds, not an element for them: one that is stopped while it still loads can hold up its page for good. */
-export const play = async (make: (context: BaseAudioContext) => Promise<AudioBuffer>, signal?: AbortSignal): Promise<Playing> => {
-    const context = new AudioContext(); // one for each sound: it costs time for as long as it is open
-    try {
-        const sound = await make(context);
-        signal?.throwIfAborted();
-        const line = new AudioBufferSourceNode(context, { buffer: sound });
-        line.connect(new GainNode(context, { gain: volume })).connect(context.destination);
-        const end = new Promise<void>((resolve) => {
-            line.onended = () => resolve();
-            signal?.addEventListener("abort", () => resolve());
-        }).finally(() => context.close());
-        line.start();
-        return { end, sound, volume };
-    } catch (error) {
-        await context.close();
-        throw error;
+const samplesPerSec = 48_000;
+const lateMs = 1000;
+const sleep = (ms: number) => new Promise<void>((done) => setTimeout(done, ms));
+
+// Where the sound server has gone, time stands still in a context. The engine would wait for that server when such a
+// context is closed, and the whole page with it; left open, it would keep all later sounds from the next server. So the
+// program is asked for another page.
+const closeWhileHeard = async (context: AudioContext) => {
+    const then = context.currentTime;
+    for (let waited = 0; waited < lateMs; waited += 100) {
+        await sleep(100);
+        if (context.currentTime > then) return context.close();
     }
+    await native.invoke("runtime_report_renderer_diagnostic", { payload: { kind: "sound_lost" } });
+};
+
+/**
+ * Aborting ends it at once. A graph of sounds, not an element for them: one that is stopped while it still loads can hold
+ * up its page for good.
+ */
+export const play = async (make: (context: BaseAudioContext) => Promise<AudioBuffer>, signal?: AbortSignal): Promise<Playing> => {
+    const sound = await make(new OfflineAudioContext(1, 1, samplesPerSec));
+    signal?.throwIfAborted();
+    const context = new AudioContext(); // one for each sound: it costs time for as long as it is open
+    const line = new AudioBufferSourceNode(context, { buffer: sound });
+    line.connect(new GainNode(context, { gain: volume })).connect(context.destination);
+    const isOver = new Promise<boolean>((resolve) => {
+        line.onended = () => resolve(true);
+        signal?.addEventListener("abort", () => resolve(false));
+        setTimeout(() => resolve(false), sound.duration * 1000 + lateMs); // without a server nobody hears of the end
+    });
+    const end = isOver.then((isHeard) => {
+        if (isHeard) return context.close();
+        line.disconnect();
+        closeWhileHeard(context).catch(reportError);
+    });
+    line.start();
+    return { end, sound, volume };
 };
 
 // The program turns text into sound, which comes as a whole.

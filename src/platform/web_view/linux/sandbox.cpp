@@ -3,10 +3,14 @@
 #include <gio/gio.h>
 #include <array>
 #include <filesystem>
+#include "base/core/env_flags.hpp"
+#include "platform/system/folders.hpp"
 #include "platform/system/linux/x_connection.hpp"
 #include "platform/web_view/linux/gobject.hpp"
 
 namespace tarnivel {
+
+namespace fs = std::filesystem;
 
 namespace {
 // Inside, the display is reached through the file of its socket alone: never over a network, and not when a private or
@@ -32,6 +36,20 @@ Result<> check_namespaces() {
                             &status, nullptr);
     return ran && status == 0 ? Result<>() : fail("bwrap can't make one");
 }
+}
+
+void share_sound_server(WebKitWebContext* context) {
+    constexpr std::string_view prefix = "unix:";
+    const std::string server = env_or("PULSE_SERVER", "");
+    if (!server.starts_with(prefix)) return;
+    const fs::path socket = server.substr(prefix.size()), folder = socket.parent_path();
+    std::error_code failed;
+    const auto access = fs::status(folder, failed).permissions();
+    const bool is_open = failed || (access & (fs::perms::group_all | fs::perms::others_all)) != fs::perms::none;
+    if (is_open || folder == home_folder() || folder == env_or("XDG_RUNTIME_DIR", "")) return;
+    webkit_web_context_add_path_to_sandbox(context, folder.c_str(), FALSE);
+    // Without the prefix it means the same, and the engine doesn't put the old socket in the way.
+    g_setenv("PULSE_SERVER", socket.c_str(), TRUE);
 }
 
 void do_without_lost_accessibility_bus() {
