@@ -17,10 +17,10 @@ const longestText = 200;
 /** What a reminder says and waits for: its own, or that of one of its situations. */
 type Body = Pick<Rule, "text" | "op" | "conditions" | "conditionLogic">;
 
-export const newRule = (): Rule => ({
+export const newRule = (text = ""): Rule => ({
     id: crypto.randomUUID(),
     enabled: true,
-    text: "",
+    text,
     op: "and",
     conditions: [firstOf("at_time")],
     cooldownSec: 30,
@@ -168,51 +168,61 @@ const How = ({ rule, change }: { rule: Rule; change: (to: Partial<Rule>) => void
 // Members that are undefined would come back as null.
 const clean = <T extends object>(record: T) => JSON.parse(JSON.stringify(record)) as T;
 
+/** All that can be chosen for a reminder. */
+export const Fields = ({ rule, change }: { rule: Rule; change: (to: Rule) => void }) => {
+    const t = useTexts(texts);
+    const set = (to: Partial<Rule>) => change(clean({ ...rule, ...to }));
+    const setBranch = (index: number, to: Partial<Body>) =>
+        set({ branches: rule.branches!.map((branch, at) => (at === index ? { ...branch, ...to } : branch)) });
+    return (
+        <>
+            <input
+                class="field"
+                maxLength={120}
+                placeholder={t.nameHint}
+                aria-label={t.name}
+                value={rule.name ?? ""}
+                onInput={(event) => set({ name: event.currentTarget.value || undefined })}
+            />
+            {rule.branches ? (
+                rule.branches.map((branch, index) => (
+                    <Section key={branch.id} title={t.situation(index + 1)}>
+                        <Words body={branch} change={(to) => setBranch(index, to)} />
+                        <When body={branch} change={(to) => setBranch(index, to)} />
+                    </Section>
+                ))
+            ) : (
+                <>
+                    <Section title={t.text}>
+                        <Words body={rule} change={set} />
+                    </Section>
+                    <Section title={t.when}>
+                        <When body={rule} change={set} />
+                    </Section>
+                    <Section title={t.how}>
+                        <How rule={rule} change={set} />
+                    </Section>
+                </>
+            )}
+        </>
+    );
+};
+
 /** Writes a reminder. `save` is told what has become of it. */
 export const Editor = ({ rule, isNew, save }: { rule: Rule; isNew?: boolean; save: (rule: Rule) => Promise<unknown> }) => {
     const t = useTexts(texts);
     const { text, write, done } = useDraft(`reminder ${isNew ? "new" : rule.id}`, JSON.stringify(rule));
     const { attempt, busy, notice } = useAttempts();
     const draft = JSON.parse(text) as Rule;
-    const change = (to: Partial<Rule>) => write(JSON.stringify({ ...draft, ...to }));
-    const changeBranch = (index: number, to: Partial<Body>) =>
-        change({ branches: draft.branches!.map((branch, at) => (at === index ? { ...branch, ...to } : branch)) });
     const leave = () => {
         done();
         back("/reminders");
     };
-    const finish = () => attempt(() => save(clean(draft)).then(leave));
+    const finish = () => attempt(() => save(draft).then(leave));
     return (
         <form class="reminder-editor" onSubmit={(event) => event.preventDefault()}>
             {notice}
-            <input
-                class="field"
-                maxLength={120}
-                placeholder={t.nameHint}
-                aria-label={t.name}
-                value={draft.name ?? ""}
-                onInput={(event) => change({ name: event.currentTarget.value || undefined })}
-            />
-            {draft.branches ? (
-                draft.branches.map((branch, index) => (
-                    <Section key={branch.id} title={t.situation(index + 1)}>
-                        <Words body={branch} change={(to) => changeBranch(index, to)} />
-                        <When body={branch} change={(to) => changeBranch(index, to)} />
-                    </Section>
-                ))
-            ) : (
-                <>
-                    <Section title={t.text}>
-                        <Words body={draft} change={change} />
-                    </Section>
-                    <Section title={t.when}>
-                        <When body={draft} change={change} />
-                    </Section>
-                    <Section title={t.how}>
-                        <How rule={draft} change={change} />
-                    </Section>
-                </>
-            )}
+            <Fields rule={draft} change={(to) => write(JSON.stringify(to))} />
             <menu>
                 <Button main disabled={busy} do={finish}>
                     {t.save}

@@ -2,10 +2,12 @@ import { useState } from "preact/hooks";
 import { Await, Button, Notice, Page, Section, State, Switch } from "../../shared/parts";
 import { useTexts } from "../../shared/texts";
 import * as texts from "./last_match_texts";
-import { useWhen } from "./plan";
 import { ownPlan } from "./plans";
 import { useAttempts } from "./refusals";
 import { change, library, type Snapshot } from "./reminder_library";
+import { useReminderTalk } from "./reminder_talk";
+import { Dialogue } from "./say";
+import { useWhen } from "./when";
 import "./reminders.css";
 
 /** Reminders that were made for the match alone. */
@@ -82,8 +84,15 @@ const Heard = ({ snapshot }: { snapshot: Snapshot }) => {
 const Failed = ({ snapshot: { session } }: { snapshot: Snapshot }) => {
     const t = useTexts(texts);
     const { attempt, notice } = useAttempts();
-    if (!session.failedDrafts.length) return null;
-    const remove = (failedId: string) => attempt(() => change("remove_failed", { sessionId: session.sessionId, failedId }));
+    const { sessionId } = session;
+    const remove = (failedId: string) => attempt(() => change("remove_failed", { sessionId, failedId }));
+    const [finished, setFinished] = useState<string>();
+    const talk = useReminderTalk(undefined, () => finished && remove(finished));
+    const finish = (failedId: string) => {
+        setFinished(failedId);
+        return talk.begin("reminders_recover", { sessionId, failedId });
+    };
+    if (!session.failedDrafts.length && !talk.reply) return null;
     return (
         <Section title={t.failed}>
             {notice}
@@ -93,11 +102,17 @@ const Failed = ({ snapshot: { session } }: { snapshot: Snapshot }) => {
                         <b>{originalText}</b>
                         <small>{reason}</small>
                     </div>
+                    {session.postGame && (
+                        <Button disabled={talk.busy} do={() => finish(id)}>
+                            {t.finish}
+                        </Button>
+                    )}
                     <button type="button" class="quiet" onClick={() => remove(id)}>
                         {t.forget}
                     </button>
                 </div>
             ))}
+            <Dialogue talk={talk} />
         </Section>
     );
 };

@@ -11,6 +11,7 @@ export const zh = {
     nothingHeard: "还没有提醒响过。",
     failed: "没能做成的提醒",
     forget: "不要了",
+    finish: "补完它",
 };
 export const en: typeof zh = {
     made: "Made for this match alone",
@@ -25,4 +26,5 @@ export const en: typeof zh = {
     nothingHeard: "No reminder has been heard yet.",
     failed: "Couldn't be made",
     forget: "Forget it",
+    finish: "Finish it",
 };

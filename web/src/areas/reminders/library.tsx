@@ -11,6 +11,8 @@ import { NotInUse, Plan } from "./plan";
 import { createPlan, isEditable, isOn, ownPlan, plansInOrder } from "./plans";
 import { useAttempts } from "./refusals";
 import { change, type Deck, library, type OfficialPack, saveRules, type Snapshot } from "./reminder_library";
+import { useReminderTalk } from "./reminder_talk";
+import { Say } from "./say";
 import "./reminders.css";
 
 const notInUse = "none";
@@ -122,11 +124,11 @@ const Plans = ({ snapshot, selected }: { snapshot: Snapshot; selected?: string }
     );
 };
 
-const Writing = ({ snapshot, deck, ruleId }: { snapshot: Snapshot; deck?: Deck; ruleId: string }) => {
+const Writing = ({ snapshot, deck, ruleId, text }: { snapshot: Snapshot; deck?: Deck; ruleId: string; text?: string }) => {
     const t = useTexts(texts);
     const isNew = ruleId === "new";
     const rules = deck?.rules ?? snapshot.library.looseRules;
-    const rule = isNew ? newRule() : rules.find(({ id }) => id === ruleId);
+    const rule = isNew ? newRule(text) : rules.find(({ id }) => id === ruleId);
     if (!rule) return <State kind="empty" text={t.ruleGone} />;
     return (
         <Editor
@@ -142,18 +144,28 @@ const Writing = ({ snapshot, deck, ruleId }: { snapshot: Snapshot; deck?: Deck; 
     );
 };
 
-const Details = ({ snapshot, plan, edit }: { snapshot: Snapshot; plan?: string; edit?: string }) => {
+const WithoutPlan = ({ inMatch }: { inMatch: boolean }) => {
     const t = useTexts(texts);
+    const talk = useReminderTalk();
+    return (
+        <>
+            <Say talk={talk} inMatch={inMatch} />
+            <State kind="empty" text={t.noPlan} />
+        </>
+    );
+};
+
+const Details = ({ snapshot, plan, edit, text }: { snapshot: Snapshot; plan?: string; edit?: string; text?: string }) => {
     const deck = snapshot.library.decks.find(({ id }) => id === plan);
-    if (edit) return <Writing snapshot={snapshot} deck={deck && isEditable(deck) ? deck : undefined} ruleId={edit} />;
+    if (edit) return <Writing snapshot={snapshot} deck={deck && isEditable(deck) ? deck : undefined} ruleId={edit} text={text} />;
     if (plan === notInUse) return <NotInUse snapshot={snapshot} />;
     if (plan === conflicts) return <Conflicts snapshot={snapshot} />;
     if (deck) return <Plan key={deck.id} snapshot={snapshot} deck={deck} />;
-    return <State kind="empty" text={t.noPlan} />;
+    return <WithoutPlan inMatch={snapshot.session.inGame} />;
 };
 
 /** The player's reminders: his plans at the left, the reminders of one of them beside. */
-export default ({ plan, edit }: PageProps) => {
+export default ({ plan, edit, text }: PageProps) => {
     const t = useTexts(texts);
     const { value: snapshot } = useSource(library);
     const selected = plan ?? (snapshot && plansInOrder(snapshot)[0]?.id);
@@ -162,7 +174,7 @@ export default ({ plan, edit }: PageProps) => {
             <Await of={library} errors={t.errors}>
                 {(known) => <Plans snapshot={known} selected={selected} />}
             </Await>
-            {snapshot && <Details snapshot={snapshot} plan={selected} edit={edit} />}
+            {snapshot && <Details snapshot={snapshot} plan={selected} edit={edit} text={text} />}
         </Page>
     );
 };

@@ -3,21 +3,15 @@ import { ask, Button, Notice, OneOf, type Option, Section, State, Switch } from 
 import { open } from "../../shared/router";
 import { currentLocale, useTexts } from "../../shared/texts";
 import { championNamed, championOptions } from "./champions";
-import { describe } from "./condition_words";
-import * as conditionTexts from "./condition_texts";
 import * as texts from "./library_texts";
 import { isEditable, isOn, ownPlan } from "./plans";
 import { useAttempts } from "./refusals";
 import { change, type Deck, type Rule, saveRules, type Snapshot, type Template } from "./reminder_library";
+import { type ReminderTalk, useReminderTalk } from "./reminder_talk";
+import { Say } from "./say";
+import { useWhen } from "./when";
 
 const nobody = "";
-
-/** When a reminder comes, in words. */
-export const useWhen = () => {
-    const t = useTexts(conditionTexts);
-    const { or } = useTexts(texts);
-    return (rule: Rule) => rule.conditions.map((condition) => describe(t, condition)).join(rule.op === "or" ? or : " · ");
-};
 
 const Reminder = (props: { rule: Rule; marks?: string; open?: () => void; children?: preact.ComponentChildren }) => {
     const { rule, marks } = props;
@@ -104,7 +98,7 @@ const Reminders = ({ snapshot, deck }: { snapshot: Snapshot; deck: Deck }) => {
     );
 };
 
-const Ideas = ({ snapshot, deck }: { snapshot: Snapshot; deck: Deck }) => {
+const Ideas = ({ snapshot, deck, talk }: { snapshot: Snapshot; deck: Deck; talk: ReminderTalk }) => {
     const t = useTexts(texts);
     const { attempt, busy, notice } = useAttempts();
     const [there, setThere] = useState(false);
@@ -115,6 +109,7 @@ const Ideas = ({ snapshot, deck }: { snapshot: Snapshot; deck: Deck }) => {
         attempt(() =>
             change("install_template", { deckId: deck.id, templateId: id, templateVersion: version, ruleId: crypto.randomUUID(), locale }),
         ).then((done) => done && setThere(done.alreadyPresent));
+    const tryOut = ({ id, version }: Template) => talk.begin("reminders_template", { templateId: id, templateVersion: version, locale });
     return (
         <Section title={t.ideas}>
             {notice}
@@ -137,6 +132,11 @@ const Ideas = ({ snapshot, deck }: { snapshot: Snapshot; deck: Deck }) => {
                             >
                                 {isFavourite ? "★" : "☆"}
                             </button>
+                            {snapshot.templateTrialAvailable && (
+                                <Button disabled={talk.busy} do={() => tryOut(template)}>
+                                    {t.tryOut}
+                                </Button>
+                            )}
                             <Button disabled={busy} do={() => add(template)}>
                                 {t.add}
                             </Button>
@@ -227,20 +227,22 @@ const Head = ({ snapshot, deck }: { snapshot: Snapshot; deck: Deck }) => {
 export const Plan = ({ snapshot, deck }: { snapshot: Snapshot; deck: Deck }) => {
     const t = useTexts(texts);
     const canEdit = isEditable(deck);
+    const talk = useReminderTalk(canEdit ? deck : undefined);
     return (
         <>
             <Head snapshot={snapshot} deck={deck} />
             {!canEdit && <p class="reminder-note">{t.ofCreator}</p>}
             {!deck.championKey && !isOn(snapshot, deck) && deck.rules.length > 0 && <p class="reminder-note">{t.planIsOff}</p>}
+            <Say talk={talk} plan={canEdit ? deck.id : undefined} inMatch={snapshot.session.inGame} />
             <Reminders snapshot={snapshot} deck={deck} />
             {canEdit && (
                 <>
                     <div>
-                        <Button main do={() => open(`/reminders?plan=${deck.id}&edit=new`)}>
+                        <Button main={!talk.isOpen} do={() => open(`/reminders?plan=${deck.id}&edit=new`)}>
                             {t.newReminder}
                         </Button>
                     </div>
-                    <Ideas snapshot={snapshot} deck={deck} />
+                    <Ideas snapshot={snapshot} deck={deck} talk={talk} />
                 </>
             )}
         </>

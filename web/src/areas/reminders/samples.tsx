@@ -59,6 +59,18 @@ const books = (cards: object[], more: object = {}) => ({
     preview: { selected: ["l1", "opening-book-1"], overridden: ["opening-book-2"], ...more },
 });
 
+// Until when what is asked can be answered
+const soon = () => Date.now() + 59_500;
+const spoken = rule("v1", "检查位置", [six.conditions[0]!], { cooldownSec: 120 });
+const understood = (more: object = {}, of: object = {}) => ({
+    handled: true, kind: "preview", message: "", previewId: "p", expiresAtMs: soon(), preview: { action: "create", rule: { ...spoken, ...of }, ...more },
+});
+const asks = (message: string, more: object = {}) => ({ handled: true, kind: "clarify", message, clarificationId: "c", expiresAtMs: soon(), choices: [], ...more });
+const openNumber = {
+    missing: [{ conditionIndex: 0, field: "seconds", unit: "秒", min: 15, max: 300, suggestions: [60, 90, 120] }],
+    pendingRule: rule("n", "插眼", [{ kind: "enemy_jungler_unseen", seconds: null }]),
+};
+
 type Asked = { payload: { op: string; action: string } };
 const answers = (known: object = snapshot(), more: Record<string, unknown> = {}, lessons: Record<string, unknown> = books(published)) => ({
     auth_read_session: { user: { id: 1 } },
@@ -72,6 +84,22 @@ const write = (selector: string, text: string) => async () => {
     await find(".take-over, .state.failed");
 };
 const preview = { pack: pack("中路基本功", "对线期最常忘的几件事。"), replacesDeckId: null, updatesDeckId: null };
+/** The player says when he wants to be reminded, and the program answers this. */
+const said = (reply: () => object) => ({
+    address: "/reminders",
+    answers: {
+        ...answers(),
+        coach_voice_control: (asked: Asked) => (asked.payload.op.startsWith("reminders_") ? reply() : answers().coach_voice_control(asked)),
+    },
+    after: async () => {
+        const field = await find<HTMLTextAreaElement>(".say-reminder textarea");
+        field.value = "我到六级提醒我检查位置；冷却两分钟";
+        field.dispatchEvent(new InputEvent("input", { bubbles: true }));
+        await find(".say-reminder .button:not([disabled])");
+        await clickOn(".say-reminder .button")();
+        await find(".reminder-talk, .say-reminder .notice");
+    },
+});
 const entry = (made: object, saved = false) => ({ rule: made, saved, savedDeckId: null, savedRuleId: null, removed: false });
 
 const chooseMatchUp = async () => {
@@ -87,6 +115,19 @@ export default {
     "a creator's plan": { address: "/reminders?plan=d4", answers: answers() },
     "a plan without reminders": { address: "/reminders?plan=d9", answers: answers(snapshot({ decks: [{ id: "d9", name: "新方案", rules: [] }], appliedDeckIds: [] })) },
     "no plan": { address: "/reminders", answers: answers(snapshot({ decks: [], looseRules: [], appliedDeckIds: [] })) },
+    "a reminder in one sentence": { ...said(understood), everyScale: true },
+    "several in one text": said(() =>
+        understood({ notes: ["冷却时间是软件加的。"] }, {
+            branches: [spoken, { ...spoken, id: "v2", text: "看一眼小地图" }],
+            unsupportedBranches: [{ id: "u", sourceText: "他心情不好的时候", reason: "这个结果还有无法可靠判断或缺失的条件。" }],
+        }),
+    ),
+    "a number that wasn't said": said(() => asks("还差数字，请填写后继续核对。", openNumber)),
+    "a choice to make": said(() => asks("这些条件要全部满足，还是任意一个满足？", { choices: [{ id: "0", label: "全部满足" }, { id: "1", label: "任意满足" }] })),
+    "a question about a reminder": said(() => asks("达到条件后，要提醒你什么？请只补充提醒内容，最多200字。")),
+    "a sentence that isn't understood": said(() => ({ handled: true, kind: "unsupported", message: "没有识别清楚，这次没有启用提醒。", success: false })),
+    "a reminder saved": said(() => ({ handled: true, kind: "saved", message: "提醒已保存。" })),
+    "during a match": { address: "/reminders", answers: answers({ ...snapshot({}, { inGame: true }), templateTrialAvailable: true }) },
     "reminders not in use": { address: "/reminders?plan=none", answers: answers() },
     "reminders in each other's way": { address: "/reminders?plan=conflicts", answers: answers(undefined, { pack_conflicts: { conflicts } }) },
     "a new reminder": { address: "/reminders?plan=d1&edit=new", answers: answers() },

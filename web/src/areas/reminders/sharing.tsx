@@ -6,7 +6,7 @@ import { ask, Await, Button, OneOf, Page, Section, State } from "../../shared/pa
 import { open, useDraft } from "../../shared/router";
 import { currentLocale, useTexts } from "../../shared/texts";
 import { ConflictList } from "./conflicts";
-import { useWhen } from "./plan";
+import { useWhen } from "./when";
 import { isEditable, plansInForce } from "./plans";
 import { refusalWords, useAttempts } from "./refusals";
 import { change, type Conflict, type Deck, library, type Pack, question, type Rule, type Snapshot } from "./reminder_library";

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from "vitest";
-import { type QuestionAnswer, Questions, type Said } from "./questions";
+import { type QuestionAnswer, Questions, type Line } from "./questions";
 
 let enabled: boolean;
 let controls: [string, any][];
@@ -34,7 +34,7 @@ beforeEach(() => {
     });
 });
 
-const byKey: Said = { text: "when is dragon", by: "ptt", endedAt: 999_000, inputRequestId: 4 };
+const byKey: Line = { text: "when is dragon", by: "ptt", endedAt: 999_000, inputRequestId: 4 };
 const ops = () => controls.map(([op]) => op);
 const payload = (op: string) => controls.find(([name]) => name === op)?.[1];
 const answerTo = (requestId: string, result: Partial<QuestionAnswer["result"]>) =>

@@ -1,11 +1,8 @@
+import type { Said } from "../../shared/talk";
 import type { Guidance } from "../contract";
 
 /** Words that nobody took for a line to the coach. */
-export interface Said {
-    text: string;
-    by: "ptt" | "text" | "automatic";
-    /** When he had finished speaking or typing. */
-    endedAt: number;
+export interface Line extends Said {
     /** How the program knows the line, if it was one. */
     inputRequestId?: number;
 }
@@ -34,7 +31,7 @@ export interface QuestionPorts {
     now: () => number;
 }
 
-interface Question extends Said {
+interface Question extends Line {
     textAt: number;
     acceptedAt: number;
     gateMs: number;
@@ -47,7 +44,7 @@ const readingMs = (text: string) =>
     [...text].reduce((ms, letter) => ms + (letter >= "\u2e80" ? 250 : 70), 2000);
 
 /** Tells the player that nobody took his words for anything. */
-export const refuse = ({ control }: Pick<QuestionPorts, "control">, { inputRequestId, text }: Said) =>
+export const refuse = ({ control }: Pick<QuestionPorts, "control">, { inputRequestId, text }: Line) =>
     control("input_delivery_result", { inputRequestId, text, success: false, failureKind: "companion_disabled" });
 
 /** What the player asks the coach, until it is answered. */
@@ -59,7 +56,7 @@ export class Questions {
     constructor(private readonly ports: QuestionPorts) {}
 
     /** False where no questions are answered. */
-    async ask(said: Said) {
+    async ask(said: Line) {
         const { control, show, now } = this.ports;
         const textAt = now();
         const { enabled } = await control<{ enabled: boolean }>("live_question_gate", {});

@@ -3,12 +3,13 @@ import { call, type Failure } from "../../shared/call";
 import { useEvent } from "../../shared/hooks";
 import { useSource } from "../../shared/source";
 import { voiceControl } from "../../shared/speaker";
+import { type Hearing, type Hold, listen, type Said, Talk } from "../../shared/talk";
 import { currentLocale, type Locale, useTexts } from "../../shared/texts";
 import { listensByItself, visuals } from "../../shared/visuals";
 import { lineOf } from "../contract";
 import type { Reader } from "../guidance";
-import { type QuestionAnswer, Questions, type Said } from "./questions";
-import { type Hearing, type Hold, listen, Talk } from "./talk";
+import { deliver } from "./lines";
+import { type QuestionAnswer, Questions } from "./questions";
 import { texts } from "./texts";
 
 const usualMs = 5000;
@@ -45,7 +46,7 @@ const portsFor = (reader: Reader, questions: Questions, show: (hearing: Hearing)
     };
     return {
         ask: <T,>(command: string, args: object) => call<T>(command, args as Record<string, unknown>),
-        question: (said: Said) => questions.ask(said),
+        take: (said: Said) => deliver({ control: voiceControl, question: (line) => questions.ask(line) }, said),
         now: Date.now,
         language: () => languageOf(currentLocale()) as "zh" | "en",
         listens: () => visuals.known.value !== undefined && listensByItself(visuals.known.value),

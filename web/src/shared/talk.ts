@@ -1,5 +1,13 @@
-import type { Failure } from "../../shared/call";
-import { refuse, type Said } from "./questions";
+import { answerOf } from "./answer";
+import type { Failure } from "./call";
+
+/** What the player has said. */
+export interface Said {
+    text: string;
+    by: "ptt" | "text" | "automatic";
+    /** When he had finished speaking or typing. */
+    endedAt: number;
+}
 
 /** "tarn:voice-ptt-hold": the player has pressed the key that he holds while he speaks, or the hold has ended. */
 export interface Hold {
@@ -13,8 +21,8 @@ export type Hearing = "hears" | "reads" | null;
 export interface Ports {
     /** Rejects with a `Failure`, also where the program answers that it had no success. */
     ask: <T>(command: string, args: object) => Promise<T>;
-    /** Takes words for a question to the coach. False where none is answered. */
-    question: (said: Said) => Promise<boolean>;
+    /** Takes what he has said. False when it was nothing. */
+    take: (said: Said) => Promise<boolean>;
     now: () => number;
     language: () => "zh" | "en";
     /** Whether all that he says is heard, without a key. */
@@ -28,25 +36,6 @@ const spoken = new Set(["released", "hold_timeout"]); // else he has thought bet
 const betweenSentencesMs = 300;
 const betweenTriesMs = 5000;
 const silencesBetweenLooks = 10;
-
-/** An answer that tells of no success is one all the same. */
-const answerOf = (failure: Failure) => {
-    if (!failure.answer) throw failure;
-    return failure.answer;
-};
-
-/**
- * Gives a line to the coach. What he says to it comes as an event. What is no line of his may be a question, and else he
- * is told that it was nothing, if he has held the key for it.
- */
-const deliver = async ({ ask, question }: Ports, said: Said) => {
-    const control = <T>(op: string, payload: object) => ask<T>("coach_voice_control", { payload: { op, ...payload } });
-    const { inputRequestId } = await control<{ inputRequestId?: number }>("input_command", { text: said.text, source: "voice" })
-        .catch((failure) => answerOf(failure) as { inputRequestId?: number });
-    if (inputRequestId === undefined || (await question({ ...said, inputRequestId }))) return true;
-    if (said.by === "ptt") await refuse({ control }, { ...said, inputRequestId });
-    return false;
-};
 
 /** Hears the player while he holds a key. */
 export class Talk {
@@ -84,7 +73,7 @@ export class Talk {
                 turnId,
                 language: language(),
             });
-            success = await deliver(this.ports, { text, endedAt, by: "ptt" });
+            success = await this.ports.take({ text, endedAt, by: "ptt" });
         } catch (failure) {
             // A key that he uses for something else as well needs no comment.
             if (spoken.has(await ended)) fail(failure as Failure);
@@ -124,7 +113,7 @@ export const listen = async (ports: Ports, signal: AbortSignal) => {
                     generation,
                     language: language(),
                 }).catch((failure) => answerOf(failure) as Sentence);
-                if (text && !signal.aborted) await deliver(ports, { text, endedAt: ports.now(), by: "automatic" });
+                if (text && !signal.aborted) await ports.take({ text, endedAt: ports.now(), by: "automatic" });
                 if (available) continue;
                 await sleep(betweenSentencesMs);
                 if (++silences % silencesBetweenLooks || signal.aborted) continue;

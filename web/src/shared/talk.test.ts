@@ -32,7 +32,7 @@ beforeEach(() => {
         },
         language: () => "en",
         listens: () => listens,
-        question: async () => false,
+        take: async ({ text }) => (asked.push(text), true),
         now: () => 0,
         show: (hearing) => shown.push(hearing),
         fail: ({ code }) => failed.push(code),
@@ -49,7 +49,7 @@ const hold = async (reason: string) => {
 
 test("what is said while the key is held becomes a line for the coach", async () => {
     await hold("released");
-    expect(asked).toEqual(["capture_start", "capture_stop", "asr_transcribe", "input_command", "capture_complete"]);
+    expect(asked).toEqual(["capture_start", "capture_stop", "asr_transcribe", "enemy mid no flash", "capture_complete"]);
     expect(shown).toEqual(["hears", "reads", null]);
 });
 
@@ -72,12 +72,6 @@ test("who is always heard needs no key, and it doesn't take the microphone from 
     expect(asked).toEqual([]);
 });
 
-test("a line that nobody takes is refused", async () => {
-    answers.input_command = { handled: false, inputRequestId: 4 };
-    await hold("released");
-    expect(asked.slice(-2)).toEqual(["input_delivery_result", "capture_complete"]);
-});
-
 test("without the key, sentence follows sentence, also after one that wasn't clear", async () => {
     const stop = new AbortController();
     const say = (text: string) => () => ({ available: true, text });
@@ -88,11 +82,10 @@ test("without the key, sentence follows sentence, also after one that wasn't cle
         stop.abort();
         return { available: false };
     };
-    answers.input_command = { handled: false, inputRequestId: 4 };
     await listen(ports, stop.signal);
     expect(asked).toEqual([
-        "activity_get_status", "activity_install", "activity_start", "activity_transcribe_next", "input_command",
-        "activity_transcribe_next", "activity_transcribe_next", "input_command", "activity_transcribe_next", "activity_stop",
+        "activity_get_status", "activity_install", "activity_start", "activity_transcribe_next", "one",
+        "activity_transcribe_next", "activity_transcribe_next", "two", "activity_transcribe_next", "activity_stop",
     ]);
     expect(failed).toEqual([]);
 });

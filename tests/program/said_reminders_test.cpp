@@ -1,0 +1,171 @@
+#include <gtest/gtest.h>
+#include "base/core/atomic_file.hpp"
+#include "base/core/json_fields.hpp"
+#include "services/lcu/client_http.hpp"
+#include "support/backend/scripted_backend.hpp"
+#include "support/net/socket_listener.hpp"
+#include "support/program/coached_match.hpp"
+#include "support/stored_reminders.hpp"
+
+// Reminders that a player makes by one sentence: on their page, and in a match.
+namespace tarnivel::test {
+namespace {
+
+constexpr const char* reading = "POST /api/coach/reminder-parse";
+
+struct SaidReminders : CoachedMatch {
+    SaidReminders() { setenv("DISPLAY", display.name().c_str(), 1); }
+
+    void open_page(std::string_view locale = "en-US") {
+        Json settings = reminder_settings(stored_rule(), R"({"activeVisualConfig": {"coachVoiceEnabled": true}})");
+        settings.set("clientLocale", locale);
+        program.reset(new StartedProgram(start(settings)));
+        program->wait_for("main_ready");
+        program->evaluate("main", R"(
+            window.press = (text) => {
+                const button = [...document.querySelectorAll("button")].find((each) => each.innerText.startsWith(text));
+                if (button && !button.disabled) button.click();
+                return !!button && !button.disabled;
+            };
+            window.write = (selector, text) => {
+                const field = document.querySelector(selector);
+                field.value = text;
+                field.dispatchEvent(new InputEvent("input", { bubbles: true }));
+            };
+            location.hash = "/reminders"; true)");
+        program->wait_until("main", "document.querySelector('.say-reminder textarea') !== null");
+    }
+    void say(std::string_view sentence) {
+        program->evaluate("main", fmt::format("write('.say-reminder textarea', {:?}); true", sentence));
+        program->wait_until("main", "!document.querySelector('.say-reminder .button').disabled");
+        program->evaluate("main", "document.querySelector('.say-reminder .button').click(); true");
+    }
+    void press(std::string_view button) { program->wait_until("main", fmt::format("press({:?})", button)); }
+    void wait_for_text(std::string_view text) {
+        program->wait_until("main", fmt::format("document.body.innerText.includes({:?})", text));
+    }
+
+    // As the overlay's page does when the player speaks
+    Json control(std::string_view window, std::string_view op, std::string_view keys) {
+        Json payload = changed(Json::object({{"op", op}}), keys);
+        return program->invoke(std::string(window), "coach_voice_control", Json::object({{"payload", payload}}));
+    }
+    Json speak(std::string_view sentence) {
+        const std::string words = Json::object({{"text", sentence}, {"source", "voice"}}).to_text();
+        const Json line = control("overlay-main", "input_command", words);
+        if (line["handled"].as_bool() == true) return line;
+        const Json ticket = control("overlay-main", "reminders_parse_begin", words);
+        Json result = Json::object({{"ticket", ticket["ticket"]}, {"source", "voice"}});
+        result.set("spec", control("overlay-main", "reminders_parse_ask", result.to_text()));
+        return control("overlay-main", "reminders_parse_preview", result.to_text());
+    }
+    void understand(std::string_view spec, std::string_view changes = "{}") {
+        backend.answer(reading, changed(Json::object({{"schemaVersion", "coach_reminder_parse_v2"},
+                                                      {"kind", "composed"},
+                                                      {"spec", parsed(spec)}}),
+                                        changes));
+    }
+
+    Json last_question() const {  // that the service was asked
+        Json last;
+        for (const ServerRequest& request : backend.seen())
+            if (request.path() == "/api/coach/reminder-parse") last = parsed(request.body);
+        return last;
+    }
+
+    Json stored_rules() const {
+        return read_json(profile.data_folder() / "settings.json")
+            .value()["coachReminderLibraryV4"]["decks"][0]["rules"];
+    }
+    static std::string next_reminder(SocketListener& listener) {
+        for (;;)
+            if (const Json card = listener.next("LIVE_GUIDANCE_UPDATE"); text_of(card["displayMode"]) == "coach_notice")
+                return std::string(text_of(card["primaryTip"]));
+    }
+
+    ScriptedBackend backend;
+    std::unique_ptr<StartedProgram> program;
+};
+
+TEST_F(SaidReminders, AreReadWithoutTheServiceToo) {
+    backend.answer(reading, Json::object(), 503);
+    open_page("zh-CN");
+    say("创建提醒 我到六级提醒我检查位置；冷却两分钟");
+    wait_for_text("检查位置");
+    press("保存");
+    wait_for_text("提醒已保存。");
+    const Json rule = stored_rules()[1];
+    EXPECT_EQ(rule["cooldownSec"], Json(120));
+    EXPECT_EQ(rule["conditions"], parsed(R"([{"kind": "stat", "metric": "level", "compare": "gte", "value": 6,
+                                              "team": "my", "position": "self"}])"));
+    say("今天天气不错");
+    wait_for_text("在线服务现在没有回应");
+    press("自己写");
+    program->wait_until("main", "document.querySelector('.reminder-words textarea')?.value === '今天天气不错'");
+}
+
+TEST_F(SaidReminders, AskForWhatIsMissingAndForWhatHasChanged) {
+    understand(
+        R"({"conditions": ["对面打野已经{missing_a}秒没露头"], "operator": "and", "text": "Ward", "sessionOnly": false})",
+        R"({"kind": "clarify", "missing": [{"conditionIndex": 0, "field": "seconds", "unit": "秒", "min": 15,
+                   "max": 300, "suggestions": [60]}]})");
+    open_page();
+    say("remind me to ward when their jungler hasn't shown for a while");
+    press("90 s");
+    press("Go on");
+    press("Save");
+    wait_for_text("Reminder saved.");
+    EXPECT_EQ(stored_rules()[1]["conditions"][0], parsed(R"({"kind": "enemy_jungler_unseen", "seconds": 90})"));
+    EXPECT_EQ(last_question()["mode"], Json("settings"));
+
+    understand(R"({"conditions": ["我到六级"], "operator": "and", "text": "Go in", "sessionOnly": false})");
+    say("remind me to go in at six");
+    wait_for_text("Go in");
+    Json rules = stored_rules();
+    const Json seen = rules;
+    rules.push(stored_rule("other", R"({"text": "Somebody else's"})"));
+    control("main", "reminders_save", Json::object({{"rules", rules}, {"expectedRules", seen}}).to_text());
+    press("Save");
+    wait_for_text("Reminders changed in another window.");
+    EXPECT_EQ(stored_rules(), rules);
+    EXPECT_EQ(program->evaluate("main", "document.querySelector('.say-reminder textarea').value"),
+              Json("remind me to go in at six"));
+}
+
+TEST_F(SaidReminders, HoldForTheMatchInWhichTheyAreSaid) {
+    understand(
+        R"({"conditions": ["我到六级"], "operator": "and", "text": "Ward", "cooldown": 45, "sessionOnly": false})");
+    open_page();
+    SocketListener listener;
+    begin_match();
+    play(story_at(300));
+    program->wait_until("overlay-main", "Boolean(window.tarnivel)");
+    const Json library = stored_rules();
+    EXPECT_EQ(speak("Remind me to ward at level six")["message"],
+              Json("Reminder added for this match: Ward (45s cooldown)"));
+    play(story_at(370));
+    play(story_at(376));
+    EXPECT_EQ(next_reminder(listener), "Ward");
+    press("New plan");
+    program->wait_until("main", "document.querySelectorAll('.plan-row [role=switch]').length === 2");
+    program->evaluate("main", "document.querySelectorAll('.plan-row [role=switch]')[1].click(); true");
+    program->wait_until("main", "document.querySelectorAll('.plan-row [role=switch]')[1].checked");
+    EXPECT_EQ(speak("Cancel the last reminder")["message"],
+              Json("The reminder you just added for this match is cancelled."));
+
+    understand(R"({"conditions": ["我到六级", "我复活"], "text": "Ward", "sessionOnly": false})");
+    const Json failed = speak("Remind me to ward");
+    EXPECT_TRUE(text_of(failed["message"]).starts_with("Not set: didn't say whether all or any condition counts."));
+    EXPECT_EQ(stored_rules(), library);
+
+    client.update(lcu::resource::gameflow_phase, "EndOfGame");
+    program->evaluate("main", "location.hash = '/reminders/last-match'; true");
+    press("Finish it");
+    press("Any of them");
+    press("Save");
+    program->wait_until("main", "!document.body.innerText.includes('Finish it')");
+    EXPECT_EQ(stored_rules()[1]["op"], Json("or"));
+}
+
+}
+}

@@ -1,0 +1,264 @@
+import { useLayoutEffect, useMemo, useRef, useState } from "preact/hooks";
+import { call } from "../../shared/call";
+import { Button, Notice } from "../../shared/parts";
+import type { MissingNumber } from "../../shared/reminder_replies";
+import { open, useDraft } from "../../shared/router";
+import { type Hearing, Talk } from "../../shared/talk";
+import { currentLocale, useTexts } from "../../shared/texts";
+import { NumberWord } from "./condition";
+import * as conditionTexts from "./condition_texts";
+import { Fields } from "./editor";
+import type { Rule } from "./reminder_library";
+import type { ReminderTalk, Reply } from "./reminder_talk";
+import * as texts from "./say_texts";
+import { useWhen } from "./when";
+
+const TimeLeft = ({ until }: { until: number }) => {
+    const t = useTexts(texts);
+    const [now, setNow] = useState(Date.now());
+    useLayoutEffect(() => {
+        const timer = setInterval(() => setNow(Date.now()), 1000);
+        return () => clearInterval(timer);
+    }, []);
+    return <small>{t.left(Math.max(0, Math.ceil((until - now) / 1000)))}</small>;
+};
+
+/** What the program has understood, in words. */
+const Understood = ({ rule }: { rule: Rule }) => {
+    const t = useTexts(texts);
+    const when = useWhen();
+    const timing = [
+        rule.cooldownSec > 0 && t.pause(rule.cooldownSec),
+        (rule.delaySec ?? 0) > 0 && t.delay(rule.delaySec!),
+        rule.sessionOnly && t.forMatch,
+    ];
+    return (
+        <div class="understood">
+            <b>{rule.text || rule.name}</b>
+            <span>{when(rule)}</span>
+            <small>{timing.filter(Boolean).join(" · ")}</small>
+        </div>
+    );
+};
+
+const Preview = ({ talk, reply }: { talk: ReminderTalk; reply: Reply }) => {
+    const t = useTexts(texts);
+    const { action, rule, notes } = reply.preview!;
+    const [edited, edit] = useState<Rule>();
+    const canEdit = action === "create" && !edited && !("templateTrial" in reply);
+    return (
+        <>
+            {edited ? (
+                <div class="reminder-editor">
+                    <Fields rule={edited} change={edit} />
+                </div>
+            ) : (
+                (rule.branches ?? [rule]).map((each) => <Understood key={each.id} rule={each} />)
+            )}
+            {!!rule.unsupportedBranches?.length && (
+                <>
+                    <p>{t.notPart}</p>
+                    <ul>
+                        {rule.unsupportedBranches.map(({ id, sourceText, reason }) => (
+                            <li key={id}>
+                                {sourceText} <small>{reason}</small>
+                            </li>
+                        ))}
+                    </ul>
+                </>
+            )}
+            {notes && <small>{[t.notes, ...notes].join(" ")}</small>}
+            <menu>
+                <Button main disabled={talk.busy} do={() => talk.save(edited)}>
+                    {t.actions[action]}
+                </Button>
+                {canEdit && <Button do={() => edit(rule)}>{t.edit}</Button>}
+                <Button do={talk.cancel}>{t.cancel}</Button>
+                <TimeLeft until={reply.expiresAtMs!} />
+            </menu>
+        </>
+    );
+};
+
+const keyOf = ({ conditionIndex, field }: MissingNumber) => `${conditionIndex}.${field}`;
+
+/** Numbers that the player hasn't said: the usual ones are there to choose from. */
+const Numbers = ({ talk, missing, rule }: { talk: ReminderTalk; missing: MissingNumber[]; rule: Rule }) => {
+    const t = useTexts(texts);
+    const { units } = useTexts(conditionTexts);
+    const when = useWhen();
+    const [values, setValues] = useState(() => Object.fromEntries(missing.map((each) => [keyOf(each), each.suggestions[0] ?? each.min])));
+    const conditions = rule.conditions.map((condition, index) => {
+        const own = missing.filter(({ conditionIndex }) => conditionIndex === index);
+        return { ...condition, ...Object.fromEntries(own.map((each) => [each.field, values[keyOf(each)]])) };
+    });
+    return (
+        <>
+            <span>{when({ ...rule, conditions })}</span>
+            {missing.map((each) => {
+                const key = keyOf(each);
+                const set = (value: number) => setValues({ ...values, [key]: value });
+                const unit = (units as Record<string, string>)[each.unit] ?? each.unit;
+                return (
+                    <div key={key} class="missing-number">
+                        <NumberWord label={when({ ...rule, conditions })} value={values[key]!} min={each.min} max={each.max} unit={unit} change={set} />
+                        {each.suggestions.map((value) => (
+                            <Button key={value} do={() => set(value)}>
+                                {value}
+                                {unit}
+                            </Button>
+                        ))}
+                    </div>
+                );
+            })}
+            <menu>
+                <Button main disabled={talk.busy} do={() => talk.answer({ values })}>
+                    {t.go}
+                </Button>
+                <Button do={talk.cancel}>{t.cancel}</Button>
+            </menu>
+        </>
+    );
+};
+
+const Question = ({ talk, reply }: { talk: ReminderTalk; reply: Reply }) => {
+    const t = useTexts(texts);
+    const [text, write] = useState("");
+    if (reply.missing?.length) return <Numbers key={reply.clarificationId} talk={talk} missing={reply.missing} rule={reply.pendingRule!} />;
+    const answer = () => text.trim() && talk.answer({ text });
+    return (
+        <menu>
+            {reply.choices?.length ? (
+                reply.choices.map(({ id, label }) => (
+                    <Button key={id} disabled={talk.busy} do={() => talk.answer({ choiceId: id })}>
+                        {label}
+                    </Button>
+                ))
+            ) : (
+                <>
+                    <input
+                        class="field"
+                        aria-label={t.answer}
+                        maxLength={1200}
+                        value={text}
+                        onInput={(event) => write(event.currentTarget.value)}
+                        onKeyDown={(event) => event.key === "Enter" && void answer()}
+                    />
+                    <Button main disabled={talk.busy || !text.trim()} do={answer}>
+                        {t.answer}
+                    </Button>
+                </>
+            )}
+            <Button do={talk.cancel}>{t.cancel}</Button>
+        </menu>
+    );
+};
+
+/** What the program has answered, and what can be said to that. `write` opens the editor for what it can't read. */
+export const Dialogue = ({ talk, write }: { talk: ReminderTalk; write?: () => void }) => {
+    const t = useTexts(texts);
+    const { reply, isAway, notice } = talk;
+    if (!reply) return notice ?? null;
+    const isDone = reply.kind === "saved" || reply.kind === "cancelled" || reply.kind === "unchanged";
+    const message = reply.kind === "expired" && !reply.message ? t.expired : reply.message || t.notUnderstood;
+    if (!talk.isOpen)
+        return (
+            <>
+                {notice}
+                <Notice
+                    tone={isDone ? "info" : "warning"}
+                    text={isAway && !isDone ? `${message} ${t.away}` : message}
+                    action={isDone || !write ? undefined : { text: t.write, do: write }}
+                    dismiss={talk.forget}
+                />
+            </>
+        );
+    return (
+        <div class="reminder-talk">
+            {notice}
+            {reply.preview ? (
+                <Preview key={reply.previewId} talk={talk} reply={reply} />
+            ) : (
+                <>
+                    <p>{message}</p>
+                    <Question key={reply.clarificationId} talk={talk} reply={reply} />
+                </>
+            )}
+        </div>
+    );
+};
+
+/** Writes down what the player says. During a match the overlay has the microphone. */
+const Microphone = ({ take }: { take: (text: string) => void }) => {
+    const t = useTexts(texts);
+    const [hearing, show] = useState<Hearing>(null);
+    const [isUnclear, setUnclear] = useState(false);
+    const latest = useRef(take);
+    latest.current = take;
+    const language = () => (currentLocale() === "en-US" ? "en" : "zh");
+    const talk = useMemo(
+        () =>
+            new Talk({
+                ask: <T,>(command: string, args: object) => call<T>(command, args as Record<string, unknown>),
+                take: async ({ text }) => (latest.current(text), true),
+                now: Date.now,
+                listens: () => false,
+                sleep: (ms) => new Promise((resolve) => setTimeout(resolve, ms)),
+                fail: () => setUnclear(true),
+                language, show,
+            }),
+        [],
+    );
+    useLayoutEffect(() => () => void talk.hold({ down: false, reason: "left" }), []);
+    const press = async () => {
+        setUnclear(false);
+        if (hearing) return talk.hold({ down: false, reason: "released" });
+        const { state } = await call<{ state: string }>("companion_local_asr_get_status", { language: language() });
+        if (state !== "ready") return open("/settings/voice-input");
+        return talk.hold({ down: true, reason: "pressed" });
+    };
+    return (
+        <>
+            <Button disabled={hearing === "reads"} do={() => press().catch(() => setUnclear(true))}>
+                {hearing ? t.stop : t.speak}
+            </Button>
+            {isUnclear && <Notice tone="warning" text={t.notHeard} dismiss={() => setUnclear(false)} />}
+        </>
+    );
+};
+
+/** Makes a reminder of one sentence. */
+export const Say = ({ talk, plan, inMatch }: { talk: ReminderTalk; plan?: string; inMatch: boolean }) => {
+    const t = useTexts(texts);
+    const { text, write, done } = useDraft("reminder sentence");
+    const { kind } = talk.reply ?? {};
+    const say = () => text.trim() && talk.say(text);
+    useLayoutEffect(() => {
+        if (kind !== "saved") return;
+        write("");
+        done();
+    }, [kind]);
+    return (
+        <div class="say-reminder">
+            <label>
+                {t.ask}
+                <textarea
+                    class="field"
+                    rows={2}
+                    maxLength={1200}
+                    placeholder={t.example}
+                    value={text}
+                    onInput={(event) => write(event.currentTarget.value)}
+                    onKeyDown={(event) => event.key === "Enter" && !event.shiftKey && (event.preventDefault(), void say())}
+                />
+            </label>
+            <menu>
+                <Button disabled={talk.busy || !text.trim()} do={say}>
+                    {talk.busy ? t.reading : t.make}
+                </Button>
+                {!inMatch && <Microphone take={write} />}
+            </menu>
+            <Dialogue talk={talk} write={() => open(`/reminders?${plan ? `plan=${plan}&` : ""}edit=new&text=${encodeURIComponent(text.slice(0, 200))}`)} />
+        </div>
+    );
+};
