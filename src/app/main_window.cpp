@@ -89,18 +89,14 @@ void handle_main_window_event(const MainWindowParts& parts, const WebWindow& win
 }
 
 std::string main_window_init_payload(const std::string& api_base) {
-    std::string renderer_base = settings::trim_base_url(api_base);
-    if (renderer_base.empty()) renderer_base = settings::compiled_api_base_url();
-
+    const RuntimeEnvironment environment = settings::runtime_environment(api_base);
     JsonWriter bootstrap;
     bootstrap.object().member("mayhemServer", settings::server_region_is_riot() ? "riot" : "tencent");
     bootstrap.key("runtime").object();
-    const auto& build = settings::ReleaseBuild::current();
-    write_runtime_environment_info(
-        bootstrap, {.api_base_override = api_base, .renderer_api_base = renderer_base, .build_channel = build.channel});
-    bootstrap.end().member("googleClientId", build.google_client_id).end();
+    write_runtime_environment_info(bootstrap, environment);
+    bootstrap.end().member("googleClientId", settings::ReleaseBuild::current().google_client_id).end();
     return fmt::format("{}window.__TARN_APP_BOOTSTRAP__ = {};\nwindow.__TARN_API_BASE_URL = {};\n", nonce_script,
-                       bootstrap.text(), Json(renderer_base).to_text());
+                       bootstrap.text(), Json(environment.renderer_api_base).to_text());
 }
 
 std::string ws_client_key_payload(std::string_view key) {

@@ -1,5 +1,6 @@
 #include "app/setup.hpp"
 #include "app/client_followers.hpp"
+#include "app/diagnostic_sources.hpp"
 #include "app/draft_followers.hpp"
 #include "app/input_followers.hpp"
 #include "app/review_services.hpp"
@@ -45,6 +46,7 @@
 #include "commands/program/developer_commands.hpp"
 #include "commands/program/renderer_reports.hpp"
 #include "commands/program/sidecar_commands.hpp"
+#include "commands/program/support_commands.hpp"
 #include "commands/program/window_commands.hpp"
 #include "commands/settings/client_locale_commands.hpp"
 #include "platform/system/runtime_env.hpp"
@@ -190,6 +192,7 @@ Program::Program(Application& application, settings::Settings& settings, bridge:
     application.managed().manage(rooms);
     application.managed().manage(std::make_shared<bridge::AllWindowEventTap>(bridge::AllWindowEventTap{
         [rooms](std::string_view channel, const Json& argument) { rooms->forward_event(channel, argument); }}));
+    connect_diagnostic_sources(context_);
     register_commands();
 }
 
@@ -385,6 +388,7 @@ void Program::register_commands() {
     commands::add_developer_commands(commands_);
     commands::add_sidecar_commands(commands_);
     commands::add_renderer_report_commands(commands_);
+    commands::add_support_commands(commands_);
     commands::add_referral_commands(commands_, bridge_);
     application_.managed().manage<overlays::EnemyFlashTimers>(
         std::make_shared<coach::ScoreboardFlash>(context_, coach::VoiceWindows::of(application_)));

@@ -22,6 +22,8 @@ bool is_switched_on(std::string_view value) {
 bool env_switch(const char* name) { return is_switched_on(env_or(name, "")); }
 bool env_switch_or_on(const char* name) { return is_switched_on(env_or(name, "on")); }
 
+std::size_t most_upload_bytes() { return env_switch_or_on("TARNIVEL_LARGE_UPLOADS_ENABLED") ? 32u << 20 : 8u << 20; }
+
 std::optional<std::string_view> first_switched_on(std::initializer_list<const char*> names) {
     for (const char* name : names)
         if (env_switch(name)) return name;

@@ -6,6 +6,7 @@
 #include <iterator>
 #include <mutex>
 #include "base/core/clock.hpp"
+#include "base/core/text.hpp"
 
 namespace tarnivel::log {
 
@@ -57,7 +58,7 @@ void append_message(std::string& line, std::string_view text) {
 }
 
 bool is_one_word(std::string_view text) {
-    return !text.empty() &&
+    return split_white_space(text).size() == 1 &&
            std::ranges::none_of(text, [](char c) { return is_control(c) || c == ' ' || c == '"' || c == '\\'; });
 }
 

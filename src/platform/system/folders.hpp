@@ -7,7 +7,9 @@ namespace tarnivel {
 
 std::filesystem::path home_folder();
 std::filesystem::path temporary_folder();
-std::optional<std::filesystem::path> videos_folder();  // nothing where the desktop has none
+// Nothing where the desktop has none
+std::optional<std::filesystem::path> documents_folder();
+std::optional<std::filesystem::path> videos_folder();
 
 // Where the desktop and its programs look for settings.
 std::filesystem::path config_folder();

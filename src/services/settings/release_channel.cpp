@@ -9,7 +9,6 @@
 #include "base/core/text.hpp"
 #include "base/core/urls.hpp"
 #include "platform/system/machine.hpp"
-#include "platform/system/runtime_env.hpp"
 
 namespace tarnivel::settings {
 
@@ -101,6 +100,13 @@ std::string normalize_api_base_override(std::string_view text, const ReleaseBuil
 std::string effective_api_base_url(const Settings& settings) {
     std::string base = resolve_api_base_url(settings);
     return base.empty() ? compiled_api_base_url() : base;
+}
+
+RuntimeEnvironment runtime_environment(std::string api_base_override) {
+    std::string base = trim_base_url(api_base_override);
+    return {.api_base_override = std::move(api_base_override),
+            .renderer_api_base = base.empty() ? compiled_api_base_url() : std::move(base),
+            .build_channel = ReleaseBuild::current().channel};
 }
 
 std::string trim_base_url(std::string_view text) { return std::string(without_final_slashes(trim(text))); }

@@ -3,6 +3,7 @@
 #include <string_view>
 #include <vector>
 #include "base/core/json.hpp"
+#include "platform/system/runtime_env.hpp"
 #include "services/settings/settings.hpp"
 
 // Where the backend is. An API base is an address without a final slash; paths beginning with "/api/" follow it.
@@ -35,6 +36,9 @@ std::vector<std::string> candidate_api_bases(const Json& request, const Settings
 // This run's base, if it has one, and then the build's, under the same rule. For requests that nobody else directs.
 std::vector<std::string> runtime_api_bases(const Settings& settings,
                                            const ReleaseBuild& build = ReleaseBuild::current());
+
+// What pages and support are told about this run, whose base was resolved as below.
+RuntimeEnvironment runtime_environment(std::string api_base_override);
 
 // Below: the steps of the two above.
 

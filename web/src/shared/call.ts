@@ -32,3 +32,6 @@ export const call = async <T = null>(command: string, args?: Record<string, unkn
     if (refused) throw refused;
     return answer;
 };
+
+/** Whether the player closed the window in which he was to choose a file: there is nothing to tell him. */
+export const wasCancelled = ({ answer }: Failure) => (answer as { canceled?: boolean } | undefined)?.canceled === true;

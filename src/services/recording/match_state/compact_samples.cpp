@@ -222,8 +222,6 @@ private:
 
 Json project_match_state_samples(Json block, SampleLimits limits) { return Projection(std::move(block), limits).run(); }
 
-std::size_t postgame_payload_byte_budget() {
-    return env_switch_or_on("TARNIVEL_LARGE_UPLOADS_ENABLED") ? 32u << 20 : 8u << 20;
-}
+std::size_t postgame_payload_byte_budget() { return most_upload_bytes(); }
 
 }

@@ -1,4 +1,5 @@
 #include "services/telemetry/calibration/calibration_requests.hpp"
+#include "base/core/env_flags.hpp"
 #include "base/core/hashing.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/record_reader.hpp"
@@ -28,7 +29,7 @@ Json to_json(CalibrationState state) {
                          {"gameInProgress", state.in_game},
                          {"retentionDays", capture_days},
                          {"maxCaptures", most_captures},
-                         {"maxCompressedBytes", most_package_bytes()},
+                         {"maxCompressedBytes", most_upload_bytes()},
                          {"captures", std::move(state.captures)}});
 }
 

@@ -59,15 +59,10 @@ private:
 
     const CapturePlace& place_;
     const CaptureMeta& meta_;
-    ZipWriter archive_{most_package_bytes()};
+    ZipWriter archive_{most_upload_bytes()};
     std::uint64_t stream_bytes_ = 0;
 };
 
-}
-
-std::size_t most_package_bytes() {
-    constexpr std::size_t mib = 1 << 20;
-    return env_switch_or_on("TARNIVEL_LARGE_UPLOADS_ENABLED") ? 32 * mib : 8 * mib;
 }
 
 Json capture_manifest(const CaptureMeta& meta) {

@@ -1,10 +1,7 @@
 #pragma once
-#include <cstddef>
 #include "services/telemetry/calibration/capture_folder.hpp"
 
 namespace tarnivel::telemetry {
-
-std::size_t most_package_bytes();  // as this machine is set up
 
 // What the package says of itself: whatever is known of the capture, but not whose it is.
 Json capture_manifest(const CaptureMeta& meta);

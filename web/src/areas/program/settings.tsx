@@ -1,5 +1,5 @@
 import { useState } from "preact/hooks";
-import { call } from "../../shared/call";
+import { call, type Failure, wasCancelled } from "../../shared/call";
 import { ActionRow, Choice, Row, Stepper, Switch, useSetting } from "../../shared/parts";
 import { source, useSource } from "../../shared/source";
 import { currentLocale, type Locale, useTexts } from "../../shared/texts";
@@ -83,6 +83,18 @@ const Version = () => {
     );
 };
 
+const saveLogs = () =>
+    call<{ path: string }>("runtime_export_client_logs").catch((failure: Failure) => {
+        if (!wasCancelled(failure)) throw failure;
+        return undefined;
+    });
+
+const Logs = () => {
+    const t = useTexts(texts);
+    const save = () => saveLogs().then((saved) => saved && t.logsAreIn(saved.path));
+    return <ActionRow label={t.logs} note={t.logsNote} action={{ text: t.save, do: save }} errors={t.errors} />;
+};
+
 export default () => (
     <>
         <Language />
@@ -90,5 +102,6 @@ export default () => (
         <Startup />
         <Windows />
         <Version />
+        <Logs />
     </>
 );

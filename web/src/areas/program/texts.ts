@@ -8,6 +8,11 @@ export const zh = {
     putBack: "归位",
     windowsAreBack: "已经归位",
     version: "版本",
+    logs: "保存日志",
+    logsNote: "一个文件，告诉客服发生了什么，但不会透露你是谁",
+    save: "保存",
+    logsAreIn: (path: string) => `已保存到 ${path}`,
+    errors: { client_log_export_failed: "没能保存，请换个文件夹再试一次。" },
 };
 export const en: typeof zh = {
     language: "Language",
@@ -19,4 +24,9 @@ export const en: typeof zh = {
     putBack: "Put back",
     windowsAreBack: "Everything is back in its place",
     version: "Version",
+    logs: "Save logs",
+    logsNote: "One file that tells support what happened, but not who you are",
+    save: "Save",
+    logsAreIn: (path) => `Saved as ${path}`,
+    errors: { client_log_export_failed: "Couldn't save the file. Please try another folder." },
 };

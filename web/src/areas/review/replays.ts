@@ -1,4 +1,4 @@
-import { call, type Failure } from "../../shared/call";
+import { call, type Failure, wasCancelled } from "../../shared/call";
 import { sources } from "../../shared/source";
 import { matchFacts } from "./facts";
 import { jobs } from "./jobs";
@@ -102,7 +102,7 @@ export const saveClip = (id: string, clip: Clip) =>
     call("replay_clip_export", { payload: named(id, clip) }).then(
         () => true,
         (failure: Failure) => {
-            if ((failure.answer as { canceled?: boolean } | undefined)?.canceled) return false;
+            if (wasCancelled(failure)) return false;
             throw failure;
         },
     );

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef, useState } from "preact/hooks";
 import { readReview } from "../../postgame/review";
-import { call, type Failure } from "../../shared/call";
+import { call, type Failure, wasCancelled } from "../../shared/call";
 import { wordsFor } from "../../shared/errors";
 import { matchTime } from "../../shared/formats";
 import { Button, Section } from "../../shared/parts";
@@ -51,7 +51,7 @@ export const ShareCard = ({ id, payload, self }: { id: string; payload: Payload;
     const send = (command: string, done: string, more: object = {}) =>
         call<object>(command, { ...more, pngBase64: canvas.current!.toDataURL("image/png") }).then(
             () => setOutcome(done),
-            (failure: Failure) => setOutcome((failure.answer as { canceled?: boolean } | undefined)?.canceled ? undefined : failure),
+            (failure: Failure) => setOutcome(wasCancelled(failure) ? undefined : failure),
         );
     return (
         <Section title={t.title}>

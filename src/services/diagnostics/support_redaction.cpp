@@ -1,0 +1,280 @@
+#include "services/diagnostics/support_redaction.hpp"
+#include <algorithm>
+#include <optional>
+#include "base/core/env_flags.hpp"
+#include "base/core/text.hpp"
+#include "platform/system/folders.hpp"
+
+namespace tarnivel::diagnostics {
+
+namespace {
+
+const Words sensitive_parts = {"token", "authorization", "password", "secret"};
+const Words sensitive_keys = {
+    "access_token", "refresh_token", "authorization", "password", "client_secret", "api_secret",  "api_key",
+    "apikey",       "token",         "bearer",        "puuid",    "accountid",     "account_id",  "summonerid",
+    "summoner_id",  "gamename",      "game_name",     "tagline",  "tag_line",      "displayname", "display_name",
+    "summonername", "summoner_name", "user",          "username", "user_name",     "identifier",  "email"};
+
+constexpr std::string_view redacted = "[redacted]", redacted_identifier = "[redacted-identifier]",
+                           redacted_jwt = "[redacted-jwt]", redacted_query = "?[redacted-query]";
+
+struct Span {
+    std::size_t begin, end;
+};
+using Spans = std::vector<Span>;
+
+std::string_view part_of(std::string_view text, Span span) { return text.substr(span.begin, span.end - span.begin); }
+
+// What overlaps is replaced once.
+std::string replaced(std::string_view text, Spans spans, std::string_view replacement) {
+    std::ranges::sort(spans, {}, &Span::begin);
+    std::string result;
+    std::size_t done = 0;
+    for (const auto& [begin, end] : spans) {
+        if (begin >= done) result.append(text.substr(done, begin - done)).append(replacement);
+        done = std::max(done, end);
+    }
+    return result.append(text.substr(done));
+}
+
+bool is_word_byte(char c) { return is_ascii_letter(c) || is_ascii_digit(c) || c == '-' || c == '_'; }
+
+std::optional<Span> next_word(std::string_view text, std::size_t from) {
+    const auto begin = std::find_if(text.begin() + std::ptrdiff_t(from), text.end(), is_word_byte);
+    if (begin == text.end()) return {};
+    const auto end = std::find_if_not(begin, text.end(), is_word_byte);
+    return Span{std::size_t(begin - text.begin()), std::size_t(end - text.begin())};
+}
+
+// Where a value ends that nothing encloses: at one of these characters or at white space of any kind
+std::size_t open_end(std::string_view text, std::size_t begin, std::string_view stops) {
+    const std::string_view rest = text.substr(begin, text.find_first_of(stops, begin) - begin);
+    const auto words = split_white_space(rest);
+    return words.empty() ? begin : std::size_t(words.front().data() + words.front().size() - text.data());
+}
+
+// JSON inside a logged text has its quotes escaped, once for each text around it. The closing one is escaped as often
+// as the opening one; more backslashes stand for themselves. A text that was cut off ends with its line.
+std::size_t closing_quote(std::string_view text, std::size_t begin, char quote, std::size_t escapes) {
+    const std::size_t line_end = std::min(text.find('\n', begin), text.size());
+    for (std::size_t at = text.find(quote, begin); at < line_end; at = text.find(quote, at + 1)) {
+        std::size_t first = at;
+        while (first > begin && text[first - 1] == '\\') --first;
+        if ((at - first) % (2 * (escapes + 1)) == escapes) return at - escapes;
+    }
+    return line_end;
+}
+
+std::optional<Span> value_after(std::string_view text, std::size_t key_end) {
+    constexpr std::string_view space = "\t\n\f\r ";
+    std::size_t at = text.find_first_not_of("\t\n\f\r \"'\\", key_end);
+    if (at == text.npos || (text[at] != ':' && text[at] != '=')) return {};
+    at = text.find_first_not_of("\t\n\f\r :=", at);
+    if (at == text.npos) return {};
+
+    const std::size_t quote = std::min(text.find_first_not_of('\\', at), text.size() - 1);
+    const bool is_quoted = text[quote] == '"' || text[quote] == '\'';
+    std::size_t begin = is_quoted ? quote + 1 : at;
+    const std::size_t quoted_end = is_quoted ? closing_quote(text, begin, text[quote], quote - at) : text.npos;
+    constexpr std::string_view scheme = "bearer ";
+    if (ascii_equal(text.substr(begin, scheme.size()), scheme)) begin += scheme.size();
+    begin = std::min(text.find_first_not_of(space, begin), text.size());
+    const std::size_t end = is_quoted ? quoted_end : open_end(text, begin, "\"&'),;]}");
+    if (end <= begin) return {};
+    return Span{begin, end};
+}
+
+// The tag line of most accounts, which support has to know
+const Words regions = {"br1", "cn1", "eun1", "eune", "euw", "euw1", "jp1", "kr",  "kr1", "la1", "la2", "lan", "las",
+                       "me1", "na",  "na1",  "oc1",  "oce", "ph2",  "ru",  "ru1", "sg2", "th2", "tr1", "tw2", "vn2"};
+
+// Short numbers and words that stand for nothing occur everywhere, times included.
+bool tells_something(std::string_view text) {
+    const std::string plain = ascii_lower(text);
+    const bool is_number = plain.find_first_not_of("0123456789.-") == plain.npos;
+    return count_characters(plain) >= (is_number ? 6u : 2u) && !plain.starts_with("[redacted") &&
+           !one_of(plain, {"none", "null", "true", "false", "player", "unknown", "anonymous"}) &&
+           !one_of(plain, regions);
+}
+
+// What stands behind the names that tell who somebody is, as in "user=Lena" and {"user": "Lena"}. Of "accessToken" and
+// the like what looks like one: "has_token=true" and "tokens=12" tell support something.
+Spans sensitive_values(std::string_view text) {
+    Spans found;
+    for (auto word = next_word(text, 0); word; word = next_word(text, word->end)) {
+        const std::string_view key = part_of(text, *word);
+        if (!is_sensitive_key(key)) continue;
+        const auto value = value_after(text, word->end);
+        if (value && (one_of(ascii_lower(key), sensitive_keys) || tells_something(part_of(text, *value))))
+            found.push_back(*value);
+    }
+    return found;
+}
+
+Spans bearer_tokens(std::string_view text) {
+    Spans found;
+    for (auto word = next_word(text, 0); word; word = next_word(text, word->end)) {
+        const std::size_t begin = word->end + 1;
+        if (begin >= text.size() || text[word->end] != ' ' || text[begin] == ' ') continue;
+        if (!ascii_lower(part_of(text, *word)).ends_with("bearer") || text.substr(begin).starts_with(redacted))
+            continue;
+        if (const std::size_t end = open_end(text, begin, "\"&',]}"); end > begin) found.push_back({begin, end});
+    }
+    return found;
+}
+
+// Three parts with points between them, each as long as those of a signed token
+Spans jwt_tokens(std::string_view text) {
+    Spans found;
+    for (auto word = next_word(text, 0); word;) {
+        const auto is_token_byte = [](char c) { return is_word_byte(c) || c == '.'; };
+        const auto stop = std::find_if_not(text.begin() + std::ptrdiff_t(word->end), text.end(), is_token_byte);
+        const Span token{word->begin, std::size_t(stop - text.begin())};
+        const std::string_view whole = part_of(text, token);
+        if (whole.size() >= 24 && std::ranges::count(whole, '.') == 2 &&
+            std::ranges::all_of(split(whole, '.'), [](std::string_view part) { return part.size() >= 6; }))
+            found.push_back(token);
+        word = next_word(text, token.end);
+    }
+    return found;
+}
+
+Spans url_queries(std::string_view text) {
+    Spans found;
+    constexpr std::string_view mark = "://";
+    for (std::size_t at = text.find(mark); at != text.npos; at = text.find(mark, at)) {
+        const std::string scheme = ascii_lower(text.substr(0, at).substr(at - std::min<std::size_t>(at, 5)));
+        at += mark.size();
+        if (std::ranges::none_of(Words{"https", "http", "wss", "ws"},
+                                 [&](std::string_view each) { return scheme.ends_with(each); }))
+            continue;
+        const std::size_t end = open_end(text, at, "\"'),;<>]}");
+        if (const std::size_t cut = text.find_first_of("?#", at); cut < end) found.push_back({cut, end});
+        at = end;
+    }
+    return found;
+}
+
+Spans occurrences(std::string_view text, std::string_view phrase, bool whole_words) {
+    Spans found;
+    for (std::size_t at = text.find(phrase); at != text.npos; at = text.find(phrase, at + phrase.size())) {
+        const std::size_t end = at + phrase.size();
+        const bool is_part = (at > 0 && is_word_byte(text[at - 1])) || (end < text.size() && is_word_byte(text[end]));
+        if (!whole_words || !is_part) found.push_back({at, end});
+    }
+    return found;
+}
+
+// A text in which upper and lower case are the same. Only ASCII has cases here, so that all places stay where they are.
+class CaselessText {
+public:
+    explicit CaselessText(std::string text) : text_(std::move(text)), plain_(ascii_lower(text_)) {}
+
+    void replace(std::string_view phrase, std::string_view replacement, bool whole_words) {
+        Spans found = occurrences(plain_, phrase, whole_words);
+        if (found.empty()) return;
+        text_ = replaced(text_, std::move(found), replacement);
+        plain_ = ascii_lower(text_);
+    }
+    std::string take() { return std::move(text_); }
+
+private:
+    std::string text_, plain_;
+};
+
+bool is_ascii(std::string_view text) {
+    return std::ranges::all_of(text, [](char c) { return static_cast<unsigned char>(c) < 0x80; });
+}
+
+}
+
+bool is_sensitive_key(std::string_view key) {
+    const std::string plain = ascii_lower(key);
+    return one_of(plain, sensitive_keys) ||
+           std::ranges::any_of(sensitive_parts, [&](std::string_view part) { return plain.contains(part); });
+}
+
+SupportRedaction::SupportRedaction() {
+    const auto add = [&](std::string_view folder, std::string_view name) {
+        while (folder.ends_with('/') || folder.ends_with('\\')) folder.remove_suffix(1);
+        if (trim(folder).empty()) return;
+        const std::string plain = ascii_lower(folder);
+        // As it is, with slashes, and as JSON in a log has it
+        for (const std::string& form : {plain, replace_all(plain, "\\", "/"), replace_all(plain, "\\", "\\\\")})
+            if (std::ranges::find(folders_, form, [](const auto& each) { return each.first; }) == folders_.end())
+                folders_.emplace_back(form, name);
+    };
+    add(env_or("LOCALAPPDATA", ""), "%LOCALAPPDATA%");
+    add(env_or("APPDATA", ""), "%APPDATA%");
+    add(env_or("USERPROFILE", ""), "%USERPROFILE%");
+    add(home_folder().string(), "%USERPROFILE%");
+    std::ranges::stable_sort(folders_, std::greater{}, [](const auto& folder) { return folder.first.size(); });
+}
+
+void SupportRedaction::learn(const Json& document) {
+    for (const Json& item : document.items()) learn(item);
+    for (const auto& [key, value] : document.members())
+        if (is_sensitive_key(key))
+            learn_value(value);
+        else
+            learn(value);
+}
+
+void SupportRedaction::learn_value(const Json& value) {
+    if (const auto text = value.as_text()) learn_identifier(*text);
+    if (value.is_number()) learn_identifier(value.to_text());
+    for (const Json& item : value.items()) learn_value(item);
+    for (const auto& [key, member] : value.members()) learn_value(member);
+}
+
+void SupportRedaction::learn_from_log(std::string_view text) {
+    for (const Spans& spans : {sensitive_values(text), bearer_tokens(text)})
+        for (const Span& span : spans) learn_identifier(part_of(text, span));
+}
+
+void SupportRedaction::learn_identifier(std::string_view text) {
+    const std::string plain = ascii_lower(trim(text));
+    if (!tells_something(plain)) return;
+    if (std::ranges::all_of(plain, is_word_byte))
+        words_.insert(plain);
+    else
+        phrases_.insert(plain);
+}
+
+std::string SupportRedaction::text(std::string_view text) const {
+    CaselessText with_folders{std::string(text)};
+    for (const auto& [folder, name] : folders_) with_folders.replace(folder, name, false);
+    std::string result = with_folders.take();
+    result = replaced(result, url_queries(result), redacted_query);
+    result = replaced(result, sensitive_values(result), redacted);
+    result = replaced(result, bearer_tokens(result), redacted);
+    result = replaced(result, jwt_tokens(result), redacted_jwt);
+    return without_identifiers(std::move(result));
+}
+
+std::string SupportRedaction::without_identifiers(std::string text) const {
+    CaselessText with_phrases(std::move(text));
+    for (const std::string& phrase : phrases_) with_phrases.replace(phrase, redacted_identifier, is_ascii(phrase));
+    text = with_phrases.take();
+    Spans found;
+    for (auto word = next_word(text, 0); word; word = next_word(text, word->end))
+        if (words_.contains(ascii_lower(part_of(text, *word)))) found.push_back(*word);
+    return replaced(text, std::move(found), redacted_identifier);
+}
+
+Json SupportRedaction::document(const Json& value) const {
+    if (const auto text = value.as_text()) return this->text(*text);
+    if (value.is_array()) {
+        Json::Items items;
+        for (const Json& item : value.items()) items.push_back(document(item));
+        return items;
+    }
+    if (!value.is_object()) return value;
+    Json::Members members;
+    for (const auto& [key, member] : value.members())
+        members.push_back({key, is_sensitive_key(key) ? Json(redacted) : document(member)});
+    return Json::object_from(std::move(members));
+}
+
+}

@@ -1,0 +1,44 @@
+#include <gmock/gmock.h>
+#include "base/core/atomic_file.hpp"
+#include "base/core/hashing.hpp"
+#include "support/parsed.hpp"
+#include "support/program/coached_match.hpp"
+
+// The one file that tells support what went wrong.
+namespace tarnivel::test {
+namespace {
+
+using testing::AllOf;
+using testing::HasSubstr;
+using testing::Not;
+
+struct SupportFile : CoachedMatch {};
+
+TEST_F(SupportFile, TellsWhatHappenedButNotWhoThePlayerIs) {
+    replace_file(profile.data_folder() / "logs/connection.log.1",
+                 "lcu INFO signed in gameName=\"Hide on bush\" puuid=None phase=None\nlcu INFO told hide on bush\n")
+        .value();
+    StartedProgram program =
+        start(parsed(R"({"authSession": {"token": "t0ps3cret", "user": "Lena"}, "clientLocale": "en-US"})"));
+    program.wait_for("main_ready");
+    begin_match();
+    play(story_at(300));
+
+    const Json file = program.invoke("main", "runtime_export_client_logs", Json::object({{"destination", "support"}}));
+    ASSERT_EQ(file["success"], Json(true)) << file.to_text();
+    const std::string content(file["content"].as_text().value());
+    EXPECT_EQ(file["sha256"], Json(sha256_hex(content)));
+    EXPECT_EQ(file["sizeBytes"], Json(content.size()));
+    EXPECT_THAT(content, AllOf(Not(HasSubstr("bush")), Not(HasSubstr("t0ps3cret")), Not(HasSubstr("Lena")),
+                               Not(HasSubstr("Tester")), Not(HasSubstr(profile.data_folder().string()))));
+    EXPECT_THAT(content, AllOf(HasSubstr("phase=None"), HasSubstr("Tarnivel starting"),
+                               HasSubstr("\"schemaVersion\": \"overlay_runtime_snapshot_v1\""),
+                               HasSubstr("=== logs/main.log (legacy) ===")));
+
+    EXPECT_THAT(
+        program.invoke("main", "runtime_export_client_logs", Json::object({{"destination", "Support"}})).to_text(),
+        HasSubstr("client_log_destination_invalid"));
+}
+
+}
+}
