@@ -70,11 +70,12 @@ HttpResponse Answers::who_am_i(const ServerRequest& request) const {
 HttpResponse Answers::plan_question(const ServerRequest& request) const {
     if (!player_of(request)) return refusal(401, "invalid_token");
     const Json asked = parse_json(request.body).value_or(Json());
-    return answer(
-        200, Json::object({{"schemaVersion", "live_question_plan_v2"},
-                           {"requestId", asked["requestId"]},
-                           {"snapshotId", asked["snapshotId"]},
-                           {"plan", service::plan_question(asked["text"].as_text().value_or(""), asked["snapshot"])}}));
+    Json plan = service::plan_question(asked["text"].as_text().value_or(""), asked["snapshot"]);
+    plan.set("assassinTargetGuardVersion", 1);  // it never guesses at whom a question is aimed
+    return answer(200, Json::object({{"schemaVersion", "live_question_plan_v2"},
+                                     {"requestId", asked["requestId"]},
+                                     {"snapshotId", asked["snapshotId"]},
+                                     {"plan", std::move(plan)}}));
 }
 
 }

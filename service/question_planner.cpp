@@ -40,8 +40,8 @@ std::optional<std::string> name_said(std::string_view text, const Json& names) {
     return found;
 }
 
-// By his champion, else by his role; or the player's own opponent, where he is "him"
-std::optional<std::string> enemy_said(std::string_view text, const Json& facts, const Json& table) {
+// By his champion, else by his role
+std::optional<std::string> enemy_named(std::string_view text, const Json& facts, const Json& table) {
     std::optional<std::string> found;
     std::size_t longest = 0;
     for (const Json& player : facts["players"].items()) {
@@ -54,9 +54,19 @@ std::optional<std::string> enemy_said(std::string_view text, const Json& facts, 
             found = text_of(player["id"]);
         }
     }
-    if (found || length_said(text, table["words"]["him"]) == 0) return found;
-    const auto opponent = facts["laneOpponent"].as_text();
-    return opponent ? std::optional(std::string(*opponent)) : std::nullopt;
+    return found;
+}
+
+// Whom the player means: an enemy that he names, else his own opponent, where that one is "him" or goes without saying.
+// The coach wants to know which, as a follow-up may be about the enemy of the question before.
+bool add_enemy(Json& plan, std::string_view text, const Json& facts, const Json& table, bool goes_without_saying) {
+    const auto named = enemy_named(text, facts, table);
+    const Json& opponent = facts["laneOpponent"];
+    if (!named && (!opponent.is_text() || (!goes_without_saying && length_said(text, table["words"]["him"]) == 0)))
+        return false;
+    plan.set("targetRef", named ? Json(*named) : opponent);
+    plan.set("assassinTargetExplicit", named.has_value());
+    return true;
 }
 
 }
@@ -68,11 +78,8 @@ Json plan_question(std::string_view words, const Json& match_facts) {
         Json plan = Json::object({{"family", candidate["family"]}});
         const auto fits = [&](const Json& part) {
             const std::string_view key = text_of(part);
-            if (key == "enemy") {
-                const auto enemy = enemy_said(text, match_facts, table);
-                if (enemy) plan.set("targetRef", *enemy);
-                return enemy.has_value();
-            }
+            if (key == "enemy" || key == "opponent")
+                return add_enemy(plan, text, match_facts, table, key == "opponent");
             if (!table["names"].contains(key)) return length_said(text, table["words"][key]) > 0;
             auto name = name_said(text, table["names"][key]);
             if (name) plan.set(key, *name);

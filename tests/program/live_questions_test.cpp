@@ -138,6 +138,58 @@ TEST_F(LiveQuestions, DecideMatches) {
     EXPECT_EQ(mana["voiceLine"], Json("Known cost: 55 mana.")) << mana.to_text();
 }
 
+// Garen against Ahri, both with all of their levels and no items
+TEST_F(LiveQuestions, TellBelowWhichHealthAComboKills) {
+    Json match = match_at(1500);
+    match.set("events", parsed(R"({"Events": []})"));
+    constexpr const char* champions[] = {"Shen",   "Vi",     "Garen", "Jinx",    "Thresh",
+                                         "Darius", "LeeSin", "Ahri",  "Caitlyn", "Nautilus"};
+    std::size_t place = 0;
+    for (Json& player : match.member("allPlayers").items()) {
+        const std::string champion = champions[place++];
+        player.set("championName", champion);
+        player.set("rawChampionName", "game_character_displayname_" + champion);
+        player.set("level", 18);
+        player.set("items", Json::array());
+        player.set("isDead", false);
+        player.set(
+            "summonerSpells",
+            parsed(
+                R"({"summonerSpellOne": {"displayName": "Flash"}, "summonerSpellTwo": {"displayName": "Teleport"}})"));
+    }
+    match.member("allPlayers")
+        .item(2)
+        .set(
+            "summonerSpells",
+            parsed(R"({"summonerSpellOne": {"displayName": "Flash"}, "summonerSpellTwo": {"displayName": "Ignite"}})"));
+    Json& own = match.member("activePlayer");
+    own.set("level", 18);
+    own.set(
+        "abilities",
+        parsed(
+            R"({"Q": {"abilityLevel": 5}, "W": {"abilityLevel": 5}, "E": {"abilityLevel": 5}, "R": {"abilityLevel": 3}})"));
+    own.set("championStats",
+            changed(own.member("championStats"),
+                    R"({"attackDamage": 140.0, "abilityPower": 0.0, "critChance": 0.0, "attackSpeed": 0.9,
+            "armorPenetrationPercent": 1.0, "bonusArmorPenetrationPercent": 1.0, "armorPenetrationFlat": 0.0,
+            "physicalLethality": 0.0})"));
+    begin(std::move(match));
+    const char* version = R"({"schemaVersion": "live_question_plan_v2"})";
+    plan(R"({"family": "combat_budget", "targetRef": "p7", "assassinTargetGuardVersion": 1})", version);
+    const Json answer = ask("R多少血能秒")["answer"];
+    EXPECT_EQ(answer["voiceLine"],
+              Json("With skills ready and hits landed, modeled threshold 830 health; with Ignite ready 1170 health."))
+        << answer.to_text();
+    EXPECT_EQ(last_request()["snapshot"]["computedCapabilities"]["assassinComboV1"], Json(true));
+
+    // What follows is about the same enemy, whether or not the service understands it.
+    plan(R"({"family": "not_question", "assassinTargetGuardVersion": 1})", version);
+    EXPECT_EQ(ask("加点燃")["answer"]["targetRef"], Json("p7"));
+    EXPECT_FALSE(last_request()["previous"].contains("_assassinIntent"));
+    plan(R"({"family": "combat_budget", "targetRef": "p7"})", version);
+    EXPECT_EQ(ask("R多少血能秒")["answer"]["evidence"]["reason"], Json("server_target_guard_unavailable"));
+}
+
 TEST_F(LiveQuestions, SayWhyThereIsNoAnswer) {
     begin();
     const auto reason_of = [&](std::string_view words) { return std::string(text_of(ask(words)["reason"])); };

@@ -40,8 +40,9 @@ bool CarriedItems::has(std::uint64_t id) const { return std::ranges::find(ids_, 
 
 std::optional<std::uint64_t> ability_level_of(const Json& snapshot, std::string_view slot) {
     constexpr std::uint64_t beyond = 7;
-    const Json* own = snapshot.find("activePlayerAbilities");
-    const Json& abilities = own ? *own : snapshot["activePlayer"]["abilities"];
+    // The game tells them in two places, and the first may be late.
+    const Json& own = snapshot["activePlayerAbilities"];
+    const Json& abilities = own.empty() ? snapshot["activePlayer"]["abilities"] : own;
     const auto level = abilities[slot]["abilityLevel"].as_u64();
     return level && *level < beyond ? level : std::nullopt;
 }

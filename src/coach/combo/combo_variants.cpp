@@ -100,8 +100,7 @@ private:
             const auto dealt = damage(health);
             return dealt ? std::optional(*dealt + ignite) : std::nullopt;
         });
-        const bool kills = line.status == KillLine::Status::found || line.status == KillLine::Status::not_alone;
-        return kills ? std::optional(line.health) : std::nullopt;
+        return line.kills() ? std::optional(line.health) : std::nullopt;
     }
 
     const ComboVariantRequest& request_;

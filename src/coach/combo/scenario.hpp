@@ -89,6 +89,8 @@ struct KillLine {
     double health = 0;
     double ratio = 0;  // of the range
     Status status = Status::invalid;
+
+    bool kills() const { return status == Status::found || status == Status::not_alone; }
 };
 using DamageAtHealth = std::function<std::optional<double>(double health)>;
 KillLine find_kill_line(double range, double margin, const DamageAtHealth& damage_at);

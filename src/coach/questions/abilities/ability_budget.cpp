@@ -11,6 +11,7 @@
 #include "base/game/player_champion.hpp"
 #include "base/game/summoner_spells.hpp"
 #include "coach/facts/skills.hpp"
+#include "coach/questions/combos/combo_target.hpp"
 
 namespace tarnivel::coach {
 
@@ -43,15 +44,6 @@ std::optional<double> skill_damage(const Json& damage, std::size_t rank, const S
         if (*part != 0) total += *part * *stat;
     }
     return total;
-}
-
-const Json* find_target(const Json& plan, const Json& snapshot, const Json& player) {
-    const std::string_view reference = text_of(plan["targetRef"]), own_team = text_of(player["team"]);
-    const auto index = reference.starts_with('p') ? parse_u64(reference.substr(1)) : std::nullopt;
-    const auto players = snapshot_all_players(snapshot);
-    if (!index || *index >= players.size() || !is_side(own_team)) return nullptr;
-    const std::string_view team = text_of(players[*index]["team"]);
-    return is_side(team) && team != own_team ? &players[*index] : nullptr;
 }
 
 bool is_listed(const std::vector<std::string>& names, std::string_view name) {
@@ -226,9 +218,9 @@ private:
     }
 
     AbilityAnswer tell_damage() {
-        const Json* target = find_target(plan_, snapshot_, player_);
-        if (!target) return failed(no_target);
-        const auto defenses = target_defenses(*target);
+        const Json& target = planned_enemy(plan_, snapshot_, player_);
+        if (target.is_null()) return failed(no_target);
+        const auto defenses = target_defenses(target);
         if (!defenses) return failed(no_defense);
         const Json& shown = snapshot_["activePlayer"]["championStats"];
         const bool needs_penetration = damage_["magic"] > 0 || damage_["physical"] > 0;
@@ -244,7 +236,7 @@ private:
             damage_["physical"] =
                 after_resistance(damage_["physical"], defenses->armor, defenses->bonus_armor, *penetration);
         }
-        const std::string_view name = text_of((*target)["championName"]);
+        const std::string_view name = text_of(target["championName"]);
         if (trim(name).empty()) return failed(no_identity);
 
         const std::int64_t total = rounded_i64(damage_["true"] + damage_["magic"] + damage_["physical"]);

@@ -2,12 +2,14 @@
 #include <cmath>
 #include "base/core/env_flags.hpp"
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/numbers.hpp"
 #include "coach/backend/mainline_session.hpp"
 #include "coach/guidance/decision_records.hpp"
 #include "coach/questions/answer_families.hpp"
 #include "coach/questions/caption_texts.hpp"
+#include "coach/questions/combos/combo_answer.hpp"
+#include "coach/questions/combos/combo_intent.hpp"
+#include "coach/questions/combos/combo_target.hpp"
 #include "coach/questions/match_facts.hpp"
 #include "coach/questions/team_lists.hpp"
 #include "coach/runtime/advice/mainline_narration.hpp"
@@ -69,6 +71,7 @@ public:
         if (moment_.game_key.empty() || !bridge::is_in_game_phase(bridge::current_gameflow_phase(services_.bridge)))
             return not_answered("not_in_game");
         TRY(gather());
+        last_plan_ = live_.lock()->questions.follow_up.previous(moment_.game_key, read_at_ms_);
         auto request = plan_request();
         if (!request) return not_answered(no_live_client);
         return answer_plan(ask_service(*std::move(request)));
@@ -101,14 +104,14 @@ private:
         opening_card_ = mainline_opening_card(services_, live_, context_.snapshot, context_.game_time);
         if (const auto lesson = mainline_native_role_card(services_, live_, context_.snapshot, context_.game_time))
             facts_.member("matchStatic").set("matchupTeaching", *lesson);
-        missing<"questions: what combos do">();
+        if (are_combos_answered(context_)) facts_.member("computedCapabilities").set("assassinComboV1", true);
     }
 
     std::optional<Json> plan_request() const {
         const auto teams = question_teams(bridge::lcu_update_payload(services_.bridge), context_.snapshot,
                                           bridge::is_current_session_mayhem(services_.bridge));
         if (!teams) return {};
-        Json previous = live_.lock()->questions.follow_up.previous(moment_.game_key, read_at_ms_);
+        Json previous = last_plan_;
         previous.erase("_assassinIntent");
         Json request = Json::object({{"requestId", request_id_},
                                      {"snapshotId", snapshot_id_},
@@ -135,27 +138,41 @@ private:
 
     Result<Json> answer_plan(const Json& document) {
         if (const auto failure = document["questionFailure"].as_text()) return not_answered(*failure);
-        const Json& plan = document["plan"];
-        const std::string_view family = text_of(plan["family"]);
+        const bool answers_combos = are_combos_answered(context_),
+                   is_target_sure = document["plan"]["assassinTargetGuardVersion"].as_u64() == 1U;
+        Json plan = answers_combos && is_target_sure ? plan_about_combo(document["plan"]) : document["plan"];
+        const std::string family(text_of(std::as_const(plan)["family"]));
         if (!is_current(family)) return fail(std::string(question_stale));
         if (one_of(family, {"not_question", "service_unavailable"})) return not_answered(family);
 
         context_.flash_timers = flash_timers_for_game(moment_.game_key, now_ms());
         if (!opening_card_.is_null()) facts_.member("matchStatic").set("duelTeachingMetadata", opening_card_);
-        const Json session =
-            family_needs_session(family) ? mainline_session_context(services_, context_.snapshot) : Json();
+        const bool needs_session = family_needs_session(family) || (answers_combos && family == "fight_assessment");
+        const Json session = needs_session ? mainline_session_context(services_, context_.snapshot) : Json();
         const int version = document["schemaVersion"].as_text() == "live_question_plan_v2" ? 2 : 1;
-        Json answer = TRY(answer_question({.context = context_,
-                                           .plan = plan,
-                                           .facts = facts_,
-                                           .snapshot_id = snapshot_id_,
-                                           .session = session,
-                                           .locale = question_locale(services_),
-                                           .plan_version = version,
-                                           .now_ms = now_ms()}));
+        const QuestionInputs inputs{.context = context_,
+                                    .plan = plan,
+                                    .facts = facts_,
+                                    .snapshot_id = snapshot_id_,
+                                    .session = session,
+                                    .locale = question_locale(services_),
+                                    .plan_version = version,
+                                    .now_ms = now_ms()};
+        Json answer = TRY(answer_question(inputs));
+        if (answers_combos && is_target_sure)
+            answer = answer_with_combo(inputs, std::move(answer));
+        else if (answers_combos && family == "combat_budget")
+            answer = refuse_unsure_target(inputs);
         if (!is_current(family)) return fail(std::string(question_stale));
         if (auto heard = short_question_text(text_)) answer.set("heardText", *std::move(heard));
         return commit(std::move(answer), plan, version, document["trace"].as_bool() == true);
+    }
+
+    Json plan_about_combo(const Json& plan) const {
+        const Json last = plan_with_combo_target(last_plan_, context_.snapshot);
+        Json refined = plan_with_combo_intent(text_, plan, last);
+        remember_combo_target(refined, context_.snapshot, context_.active_player);
+        return refined;
     }
 
     Json decision(const Json& answer, const Json& plan, int version) const {
@@ -214,6 +231,7 @@ private:
     std::string snapshot_id_;
     CoachLiveContext context_;
     Json facts_, opening_card_;
+    Json last_plan_;  // of the question before, which this one may go on from
 };
 
 }

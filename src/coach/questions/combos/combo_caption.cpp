@@ -1,0 +1,310 @@
+#include "coach/questions/combos/combo_caption.hpp"
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include "base/core/json_fields.hpp"
+#include "base/core/numbers.hpp"
+#include "base/game/patch_version.hpp"
+#include "base/game/summoner_spells.hpp"
+#include "coach/questions/combos/combo_words.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+// What isn't counted, in a player's words; the first row that fits. The model tells it in codes.
+struct Caveat {
+    std::string_view code_begins, text;
+};
+constexpr Caveat caveats[] = {
+    {"reference:alternate_scenario", "本套命中条件与参考情景不同"},
+    {"ezreal:", "伊泽瑞尔Q的装备触发时序未确认"},
+    {"jinx:", "金克丝当前武器与切换时序未知"},
+    {"lulu:", "璐璐皮克斯的位置和弹道未确认"},
+    {"sylas:", "塞拉斯被动层数和装备触发未确认"},
+    {"jhin:", "烬R命中和生命增伤条件未确认"},
+    {"lucian:", "卢锡安额外弹数和被动触发未确认"},
+    {"kaisa:", "卡莎等离子层数和引爆顺序未确认"},
+    {"aphelios:", "厄斐琉斯武器和弹药未知"},
+    {"windbrothers:", "暴击和命中特效未完整计算"},
+    {"item:", "部分装备机制待核验"},
+    {"rune:", "部分符文增伤待核验"},
+    {"", "部分技能机制待核验"},
+};
+std::vector<std::string> caveats_of(const ComboCoverage& coverage) {
+    std::vector<std::string> told;
+    const auto tell = [&](std::string_view text) {
+        if (std::ranges::find(told, text) == told.end()) told.emplace_back(text);
+    };
+    for (const std::string& text : coverage.left_out)
+        tell(text.starts_with("装备")                                ? "部分装备效果"
+             : text.starts_with("符文") || text.contains("符文资料") ? "部分符文效果"
+                                                                     : std::string_view(text));
+    for (const std::string& code : coverage.unverified)
+        tell(std::ranges::find_if(caveats, [&](const Caveat& c) { return code.starts_with(c.code_begins); })->text);
+    return told;
+}
+
+// The model's assumptions, without those about ranges that aren't told
+std::vector<std::string> told_assumptions(const ComboCombat& combat) {
+    std::vector<std::string> told;
+    for (std::string_view text : combat.assumptions) {
+        if (text.contains("对手当前生命") || text.contains("目标当前生命"))
+            text = "相关技能按情景内假设生命计算，未读取敌方当前生命";
+        const bool is_about_ranges =
+            text.contains("上限") || text.contains("下限") || text.contains("给范围") || text.starts_with("高值");
+        if (!is_about_ranges && std::ranges::find(told, text) == told.end()) told.emplace_back(text);
+    }
+    return told;
+}
+
+Json kill_line_json(const KillLine& line) {
+    return Json::object(
+        {{"health", line.health}, {"ratio", line.ratio}, {"nonMonotone", line.status == KillLine::Status::not_alone}});
+}
+Json kill_lines_json(const ScenarioAnalysis& analysis) {
+    if (!analysis.kill_line.kills() && !analysis.kill_line_with_ignite.kills()) return {};
+    constexpr double margin = 1.05;
+    Json told = analysis.kill_line.kills() ? kill_line_json(analysis.kill_line)
+                                           : Json::object({{"health", {}}, {"ratio", {}}, {"nonMonotone", {}}});
+    told.set("marginRatio", margin);
+    told.set("withIgnite",
+             analysis.kill_line_with_ignite.kills() ? kill_line_json(analysis.kill_line_with_ignite) : Json());
+    return told;
+}
+
+Json penetration_json(const std::optional<Penetration>& penetration) {
+    if (!penetration) return {};
+    return Json::object({{"percentMultiplier", penetration->share},
+                         {"bonusPercentMultiplier", penetration->bonus_share},
+                         {"flat", penetration->flat}});
+}
+
+Json event_json(const CombatAction& action) {
+    const DamageParts& dealt = *action.dealt;
+    const auto twice = [](double value) { return Json::array({value, value}); };
+    return Json::object({{"source", action.label},
+                         {"delivery", action.timing == CombatAction::Timing::at_once ? "action" : "delayed"},
+                         {"physicalRange", twice(dealt.physical)},
+                         {"magicRange", twice(dealt.magic)},
+                         {"trueRange", twice(dealt.pure)},
+                         {"actionIndex", action.position},
+                         {"resolutionIndex", action.order},
+                         {"armorScale", action.weakening.armor},
+                         {"rawPhysicalRange", twice(action.expected.physical)},
+                         {"rawMagicRange", twice(action.expected.magic)},
+                         {"coupApplied", action.coup_de_grace},
+                         {"missingHealthScale", action.missing_health_scale}});
+}
+
+class ComboCaption {
+public:
+    explicit ComboCaption(const ReckonedCombo& combo)
+        : combo_(combo), question_(combo.question), analysis_(combo.analysis), locale_(combo.locale) {}
+
+    ComboTelling tell() {
+        told_.opening = opening();
+        say("combos.assumes", fmt::arg("armor", whole(armor())), fmt::arg("magic_resist", whole(magic_resist())));
+        if (const std::string note = combo_.defenses.long_note(locale_); !note.empty()) told_.details += " " + note;
+        tell_variants();
+        if (const auto assumptions = told_assumptions(analysis_.base); !assumptions.empty() && !is_english(locale_))
+            told_.details += fmt::format(" 计算前提：{}。", join(assumptions, "；"));
+        tell_champion();
+        tell_stats();
+        tell_ignite();
+        tell_scenarios();
+        tell_caveats();
+        told_.evidence = evidence();
+        return std::move(told_);
+    }
+
+private:
+    template <class... Parts>
+    void say(std::string_view key, const Parts&... parts) {
+        told_.details += native_text(locale_, key, parts...);
+    }
+    double armor() const { return question_.target.target.armor + question_.target.target.bonus_armor; }
+    double magic_resist() const {
+        return question_.target.target.magic_resist + question_.target.target.bonus_magic_resist;
+    }
+
+    std::string opening() const {
+        const DamageParts& dealt = analysis_.base.target->dealt;
+        const std::string precision = combo_.precision_key();
+        return std::string(
+            native_text(locale_, "combos.opening", fmt::arg("target", text_of(question_.enemy["championName"])),
+                        fmt::arg("combo", arrows_between(question_.actions, locale_)),
+                        fmt::arg("precision", native_text(locale_, "combos.precision." + precision)),
+                        fmt::arg("unit", native_text(locale_, "combos.unit." + precision)),
+                        fmt::arg("total", in_tens(analysis_.total)), fmt::arg("physical", whole(dealt.physical)),
+                        fmt::arg("magic", whole(dealt.magic)), fmt::arg("true", whole(dealt.pure))));
+    }
+
+    void tell_variants() {
+        if (!question_.variants) return;
+        const ComboVariants& variants = *question_.variants;
+        if (one_of(variants.category, {"no_auto", "skills", "short"})) say("combos.filter." + variants.category);
+        if (variants.candidates.size() > 1) say("combos.others", fmt::arg("count", variants.candidates.size()));
+        if (variants.unlearned_r_removed) say("combos.r_removed");
+        const auto& level = variants.candidates[variants.selected].level;
+        if (level && question_.stats.level < *level) say("combos.of_higher_level");
+    }
+
+    void tell_champion() {
+        const std::string_view champion = question_.champion;
+        const auto uses = [&](Words actions) {
+            return std::ranges::any_of(actions, [&](std::string_view action) { return question_.has(action); });
+        };
+        if (champion == "pyke")
+            for (const auto& [what, value] : analysis_.base.adjusted)
+                if (what == "派克R模拟斩杀阈值") {
+                    say("combos.execute", fmt::arg("health", whole(value)));
+                    break;
+                }
+        if ((champion == "chogath" && uses({"E", "R"})) || (champion == "zac" && uses({"Q", "W"})) ||
+            (champion == "brand" && uses({"Q", "W", "E", "R"}))) {
+            say("combos.target_health", fmt::arg("health", whole(question_.target.target.health)));
+            if (const auto bonus = own_stats().bonus_health; bonus && champion != "brand")
+                say("combos.own_bonus_health", fmt::arg("health", whole(*bonus)));
+        }
+        if (const auto mana = own_mana(); mana && champion == "kassadin" && uses({"R"}))
+            say("combos.own_mana", fmt::arg("mana", whole(*mana)));
+        const auto repeats = [](std::string_view text) { return text == "重复施法需冷却完成"; };
+        if (std::ranges::any_of(analysis_.base.assumptions, repeats)) say("combos.repeats");
+    }
+    SelfStats own_stats() const { return combo_self_stats(question_.snapshot, question_.player, question_.champion); }
+    std::optional<double> own_mana() const { return maximum_mana(question_.snapshot["activePlayer"]["championStats"]); }
+
+    void tell_stats() {
+        const auto percent = [](const Penetration& penetration) { return whole((1 - penetration.share) * 100); };
+        if (const auto& armor = question_.target.armor)
+            say("combos.own_stats", fmt::arg("ad", whole(question_.stats.attack_damage)),
+                fmt::arg("ap", whole(question_.stats.ability_power)), fmt::arg("percent", percent(*armor)),
+                fmt::arg("flat", whole(armor->flat)));
+        if (const auto& magic = question_.target.magic)
+            say("combos.magic_penetration", fmt::arg("percent", percent(*magic)), fmt::arg("flat", whole(magic->flat)));
+    }
+
+    void tell_ignite() {
+        if (analysis_.ignite)
+            say("combos.ignite_in_all", fmt::arg("total", in_tens(analysis_.total + *analysis_.ignite)));
+        else if (question_.wants("igniteRequested"))
+            say(has_ignite() == false ? "combos.no_ignite_sentence" : "combos.ignite_unknown_sentence");
+    }
+    std::optional<bool> has_ignite() const { return player_has_spell(question_.player, "ignite"); }
+
+    void tell_scenarios() {
+        constexpr double noticeable = 0.01;
+        for (const VariantGain& variant : analysis_.variants) {
+            const bool is_other_form = one_of(variant.condition, {"r_edge", "darkin_form"});
+            if (variant.gain > 0 || (is_other_form && std::abs(variant.gain) > noticeable))
+                say("combos.variant_sentence", fmt::arg("condition", combo_.condition_label(variant.condition)),
+                    fmt::arg("damage", in_tens(variant.damage)));
+        }
+        for (const SlotLoss& loss : analysis_.losses)
+            if (loss.is_missable)
+                say("combos.missed_sentence", fmt::arg("skill", loss.slot),
+                    fmt::arg("damage", in_tens(loss.damage_without)));
+    }
+
+    void tell_caveats() {
+        const ComboCoverage& coverage = analysis_.coverage;
+        if (!coverage.left_out.empty() || !coverage.unverified.empty())
+            say("combos.left_out", fmt::arg("what", join(caveats_of(coverage), "、")));
+        if (question_.is_data_current) return;
+        told_.kept.emplace_back(native_text(locale_, "combos.of_version", fmt::arg("version", combo_data_version())));
+        told_.details += " " + told_.kept.back();
+    }
+
+    Json evidence() const {
+        const ComboCombat& base = analysis_.base;
+        const DamageParts &dealt = base.target->dealt, &upper = analysis_.upper;
+        double low = std::min(analysis_.total, upper.total()), high = std::max(analysis_.total, upper.total());
+        Json conditionals = Json::array(), impact = Json::array(), events = Json::array(), hits = Json::array(),
+             adjusted = Json::object(), ranks = Json::object();
+        for (const VariantGain& variant : analysis_.variants) {
+            if (one_of(variant.condition, {"r_edge", "darkin_form"})) {
+                low = std::min(low, variant.damage);
+                high = std::max(high, variant.damage);
+            }
+            conditionals.push(
+                Json::object({{"grant", variant.condition}, {"total", variant.damage}, {"delta", variant.gain}}));
+        }
+        for (const SlotLoss& loss : analysis_.losses)
+            impact.push(Json::object({{"slot", loss.slot},
+                                      {"totalIfMissed", loss.damage_without},
+                                      {"delta", loss.loss},
+                                      {"targetingReviewed", loss.is_missable}}));
+        for (const CombatAction& action : base.actions)
+            if (action.dealt) {
+                hits.push(action.label);
+                events.push(event_json(action));
+            }
+        for (const auto& [what, value] : base.adjusted) adjusted.set(what, value);
+        const std::array<std::string, 4> slots = {"Q", "W", "E", "R"};
+        const auto known = combo_step_ranks(question_.snapshot, slots, question_.champion, question_.stats.level);
+        for (std::size_t i = 0; i < slots.size() && i < known.size(); ++i) ranks.set(slots[i], known[i]);
+        const auto in_total = Json::array({rounded_i64(low), rounded_i64(high)});
+        const Json live = game_patch_version(question_.snapshot, Json());
+
+        Json told = Json::object({{"source", "combo_scenario"},
+                                  {"dataVersion", combo_data_version()},
+                                  {"liveVersion", live},
+                                  {"versionMatch", question_.is_data_current},
+                                  {"inGameVerified", false},
+                                  {"champion", question_.champion},
+                                  {"comboSequence", question_.actions},
+                                  {"explicitSequence", question_.is_explicit},
+                                  {"igniteEquipped", has_ignite()},
+                                  {"igniteDamage", analysis_.ignite},
+                                  {"attackDamage", question_.stats.attack_damage},
+                                  {"abilityPower", question_.stats.ability_power},
+                                  {"bonusAttackDamage", question_.stats.bonus_attack_damage},
+                                  {"skillRanks", std::move(ranks)},
+                                  {"physicalPenetration", penetration_json(question_.target.armor)},
+                                  {"magicPenetration", penetration_json(question_.target.magic)},
+                                  {"estimatedTargetMaxHealth", question_.target.target.health},
+                                  {"targetArmorEstimate", armor()},
+                                  {"targetMagicResistEstimate", magic_resist()},
+                                  {"scenario", Json::object({{"startHealth", question_.target.target.health},
+                                                             {"startHealthBasis", "estimated_max"},
+                                                             {"grants", Json::array()}})},
+                                  {"selfBonusHealth", own_stats().bonus_health},
+                                  {"selfMaxMana", own_mana()},
+                                  {"total", analysis_.total},
+                                  {"totalRange", in_total},
+                                  {"physicalRange", Json::array({dealt.physical, upper.physical})},
+                                  {"magicRange", Json::array({dealt.magic, upper.magic})},
+                                  {"trueRange", Json::array({dealt.pure, upper.pure})},
+                                  {"hits", std::move(hits)},
+                                  {"conditions", told_assumptions(base)},
+                                  {"modeledStatChanges", std::move(adjusted)},
+                                  {"damageEvents", std::move(events)},
+                                  {"conditionals", std::move(conditionals)},
+                                  {"skillImpact", std::move(impact)},
+                                  {"killLine", kill_lines_json(analysis_)},
+                                  {"grade", analysis_.coverage.grade},
+                                  {"slotStatus", analysis_.coverage.slot_status},
+                                  {"unmodeled", analysis_.coverage.left_out},
+                                  {"missing", analysis_.coverage.left_out},
+                                  {"modelCaveats", analysis_.coverage.unverified}});
+        if (!combo_.defenses.champion.empty())
+            told.set("opponentSurvival", Json::object({{"kind", combo_.defenses.kinds.front()},
+                                                       {"availabilityKnown", false},
+                                                       {"amountModeled", false}}));
+        if (question_.variants) told.set("referenceCandidates", question_.variants->notes());
+        return told;
+    }
+
+    const ReckonedCombo& combo_;
+    const ComboQuestion& question_;
+    const ScenarioAnalysis& analysis_;
+    const std::string_view locale_;
+    ComboTelling told_;
+};
+
+}
+
+ComboTelling combo_caption(const ReckonedCombo& combo) { return ComboCaption(combo).tell(); }
+
+}

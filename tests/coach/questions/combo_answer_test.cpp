@@ -1,0 +1,161 @@
+#include "coach/questions/combos/combo_answer.hpp"
+#include <gmock/gmock.h>
+#include "base/core/json_fields.hpp"
+#include "coach/questions/combos/combo_intent.hpp"
+#include "coach/questions/combos/combo_target.hpp"
+#include "coach/questions/match_facts.hpp"
+#include "coach/questions/question_match.hpp"
+#include "support/parsed.hpp"
+
+namespace tarnivel::coach {
+namespace {
+
+using testing::HasSubstr;
+
+// Garen with Ignite, who has learned everything, against Ahri
+struct ComboAnswers : testing::Test, QuestionMatch {
+    ComboAnswers() {
+        set(2,
+            R"({"championName": "Garen", "rawChampionName": "game_character_displayname_Garen", "level": 18, "items": [],
+            "summonerSpells": {"summonerSpellOne": {"displayName": "Flash"}, "summonerSpellTwo": {"displayName": "Ignite"}}})");
+        set(7,
+            R"({"championName": "Ahri", "rawChampionName": "game_character_displayname_Ahri", "level": 18, "items": [],
+            "summonerSpells": {"summonerSpellOne": {"displayName": "Flash"}, "summonerSpellTwo": {"displayName": "Teleport"}}})");
+        learn(5, 5, 5, 3);
+    }
+    void learn(int q, int w, int e, int r) {
+        Json& player = context.snapshot.member("activePlayer");
+        player.set("level", 18);
+        const std::pair<const char*, int> ranks[] = {{"Q", q}, {"W", w}, {"E", e}, {"R", r}};
+        for (const auto& [slot, rank] : ranks) player.member("abilities").member(slot).set("abilityLevel", rank);
+        player.member("championStats").set("attackDamage", 140.0);
+        player.member("championStats").set("critChance", 0.0);
+        player.member("championStats").set("attackSpeed", 0.9);
+    }
+
+    Json ask(std::string_view words, const char* planned = R"({"family": "combat_budget", "targetRef": "p7"})",
+             std::string_view locale = "zh-CN") {
+        plan = plan_with_combo_intent(words, parsed(planned), plan_with_combo_target(plan, context.snapshot));
+        remember_combo_target(plan, context.snapshot, context.active_player);
+        const Json facts = build_live_match_facts(context, 1000, 1000);
+        const QuestionInputs inputs{context, plan, facts, "7:1000", session, locale, 2, 1000};
+        return answer_with_combo(inputs, answer_question(inputs).value());
+    }
+    std::string line(std::string_view words, std::string_view locale = "zh-CN") {
+        return std::string(
+            text_of(ask(words, R"({"family": "combat_budget", "targetRef": "p7"})", locale)["voiceLine"]));
+    }
+
+    Json plan;
+    const Json session = parsed(R"({"gameVersion": "16.15.1"})");
+};
+
+TEST_F(ComboAnswers, TellWhatWasAskedFor) {
+    struct Case {
+        const char *words, *locale, *line;
+    };
+    // Each goes on from the one before, where it can.
+    const Case cases[] = {
+        {"R多少血能秒", "zh-CN", "技能就绪全中，已算阈值约830血，点燃可用1170血。"},
+        {"我一套多少伤害", "zh-CN", "技能就绪全中已算部分约1100，点燃可用约1580；R随对方血量变化。"},
+        {"E空了呢", "zh-CN", "E空了剩约600，全中约1100。"},
+        {"加点燃", "zh-CN", "E空了剩约600伤害，点燃可用约1080。"},
+        {"没大能秒吗", "zh-CN", "技能就绪全中，已算阈值约630血，点燃可用1080血。"},
+        {"他的斩杀线", "zh-CN", "暂时不能计算对手的斩杀线。"},
+        {"Can I kill Ahri with Q, R?", "en-US",
+         "With skills ready and hits landed, modeled threshold 830 health; with Ignite ready 1170 health."},
+        {"What does my combo do to her?", "en-US",
+         "With skills ready and hits landed, known damage about 1100; R varies with hypothetical health."},
+        {"What if E misses?", "en-US", "If E misses, about 600 is left; about 1100 if everything hits."},
+    };
+    for (const Case& c : cases) EXPECT_EQ(line(c.words, c.locale), c.line) << c.words;
+    EXPECT_EQ(
+        text_of(ask("R多少血能秒", R"({"family": "combat_budget", "targetRef": "p7"})", "en-US")["caption"]),
+        "Against Ahri, R: known damage about 350 (physical 0, magic 0, true 350). Modeled kill threshold about 830 "
+        "health, 1170 with Ignite. Assumes all hits from estimated full health; some effects excluded; current "
+        "enemy health unknown; not verified in game.");
+}
+
+TEST_F(ComboAnswers, KnowWhatMaySaveTheEnemy) {
+    set(7, R"({"items": [{"itemID": 3157, "slot": 0, "count": 1}]})");
+    const Json stasis = ask("R多少血能秒");
+    EXPECT_THAT(text_of(stasis["voiceLine"]), HasSubstr("未计对面保命"));
+    EXPECT_THAT(text_of(stasis["caption"]), HasSubstr("留意对手金身。"));
+    set(7, R"({"items": [{"itemID": 6333, "slot": 0, "count": 1}]})");
+    EXPECT_EQ(ask("R多少血能秒")["evidence"]["killLinePresentation"]["reason"], Json("unmodeled_damage_delay"));
+    set(7, R"({"items": [], "isDead": true, "respawnTimer": 12.5})");
+    EXPECT_EQ(line("R能打多少"), "他阵亡中，约13秒复活；满血回来你一套约350。");
+}
+
+TEST_F(ComboAnswers, SayWhatIsMissing) {
+    const auto reason = [&](const char* planned) {
+        return std::string(text_of(ask("我一套多少伤害", planned)["evidence"]["reason"]));
+    };
+    constexpr const char* about_ahri = R"({"family": "combat_budget", "targetRef": "p7"})";
+    EXPECT_EQ(reason(R"({"family": "combat_budget"})"), "opponent_unresolved");
+    set(7, R"({"items": [{"itemID": 999999, "slot": 0, "count": 1}]})");
+    EXPECT_EQ(reason(about_ahri), "insufficient_inputs") << "an item that may save her";
+    set(7, R"({"items": []})");
+    set(2, R"({"championName": "Zed", "rawChampionName": "game_character_displayname_Zed"})");
+    EXPECT_EQ(reason(about_ahri), "reference_over");
+}
+
+TEST_F(ComboAnswers, StandBesideWhoIsStronger) {
+    constexpr const char* fight = R"({"family": "fight_assessment", "targetRef": "p7"})";
+    const Json answer = ask("Can I beat her?", fight, "en-US");
+    EXPECT_EQ(
+        text_of(answer["voiceLine"]),
+        "With skills ready and hits landed, known damage about 1100; R varies with hypothetical health; It is close.");
+    EXPECT_THAT(text_of(answer["caption"]), HasSubstr("Your combo: about 1100 known damage, about 1580 with Ignite"));
+    EXPECT_EQ(text_of(ask("Can she kill me?", fight, "en-US")["voiceLine"]),
+              "Their combo can't be estimated yet; you have about 800 health.");
+}
+
+struct Intent {
+    const char *words, *key, *expected;
+};
+TEST(ComboIntent, ReadsThePlayersWords) {
+    const Intent cases[] = {
+        {"我没大了，这套能秒吗", "withoutR", "true"},
+        {"他没大了", "withoutR", "false"},
+        {"没大问题", "withoutR", "false"},
+        {"如果没R呢", "withoutR", "true"},
+        {"Can I kill him without my ult?", "withoutR", "true"},
+        {"q没打中能杀吗", "missedSlot", R"("Q")"},
+        {"q没打中能杀吗", "killLineRequested", "true"},
+        {"What if we miss?", "missedSlot", "null"},
+        {"If he misses, can I kill him?", "missedSlot", "null"},
+        {"Can I kill her if I miss Q?", "missedSlot", R"("Q")"},
+        {"Can I kill her if I miss Q?", "sequence", "null"},
+        {"How much do Q, W, E do?", "sequence", R"(["Q", "W", "E"])"},
+        {"Can I kill Ahri with Q, R?", "sequence", R"(["Q", "R"])"},
+        {"We are a team, we were ahead", "sequence", "null"},
+        {"E接Q两次再R", "sequence", R"(["E", "Q", "Q", "R"])"},
+        {"EQ两次", "sequence", R"(["E", "Q"])"},
+        {"平A接Q", "sequence", R"(["AA", "Q"])"},
+        {"不用R EQ", "sequence", R"(["E", "Q"])"},
+        {"瑞文连招", "comboBrowse", "true"},
+        {"EQ连招", "comboBrowse", "false"},
+        {"EQ连招怎么用", "comboBrowse", "true"},
+        {"Which combo should I use?", "comboBrowse", "true"},
+        {"对面一套打我多少", "enemyDamageRequested", "true"},
+        {"对面一套打我多少", "killLineRequested", "false"},
+    };
+    for (const Intent& c : cases)
+        EXPECT_EQ(
+            plan_with_combo_intent(c.words, parsed(R"({"family": "combat_budget"})"), {})["_assassinIntent"][c.key],
+            parsed(c.expected))
+            << c.words;
+    for (const char* other : {R"({"family": "participation_brief"})", R"({"family": "not_question"})", "null"})
+        EXPECT_EQ(plan_with_combo_intent("能到吗", parsed(other), {}), parsed(other));
+}
+
+TEST_F(ComboAnswers, KeepTheirTargetWhenTheListChanges) {
+    ask("R多少血能秒");
+    Json& players = context.snapshot.member("allPlayers");
+    std::swap(players.item(7), players.item(9));
+    EXPECT_EQ(ask("加点燃", R"({"family": "not_question"})")["targetRef"], Json("p9"));
+}
+
+}
+}
