@@ -17,12 +17,20 @@ constexpr double kill_margin = 1.05;
 bool is_spell(const std::string& action) { return one_of(action, {"Q", "W", "E", "R"}); }
 bool is_item(const std::string& action) { return action.starts_with("ITEM"); }
 
+bool is_learned(const Json& snapshot, std::string_view champion, std::uint64_t level, std::string_view spell) {
+    // His come with his level.
+    if (champion == "aphelios" && spell != "E") return spell == "W" || level >= (spell == "Q" ? 2U : 6U);
+    return ability_level_of(snapshot, spell).value_or(0) > 0;
+}
+
 class VariantSearch {
 public:
     explicit VariantSearch(const ComboVariantRequest& request) : request_(request) {
         found_.category = request.category;
         const auto r_rank = ability_level_of(request.snapshot, "R");
-        const bool lacks_r = request.champion == "aphelios" ? !is_learned("R") : r_rank && *r_rank == 0;
+        const bool lacks_r = request.champion == "aphelios"
+                                 ? !is_learned(request.snapshot, request.champion, request.stats.level, "R")
+                                 : r_rank && *r_rank == 0;
         found_.unlearned_r_removed = !request.without_r && lacks_r;
         found_.ranks_kills = request.intent["killLineRequested"] == Json(true);
         found_.counts_ignite = found_.ranks_kills && request.intent["igniteRequested"] == Json(true) &&
@@ -48,13 +56,6 @@ public:
     }
 
 private:
-    bool is_learned(std::string_view spell) const {
-        const std::uint64_t level = request_.stats.level;
-        // His come with his level.
-        if (request_.champion == "aphelios" && spell != "E") return spell == "W" || level >= (spell == "Q" ? 2U : 6U);
-        return ability_level_of(request_.snapshot, spell).value_or(0) > 0;
-    }
-
     void add(ComboVariant variant) {
         auto& actions = variant.actions;
         if (request_.without_r || found_.unlearned_r_removed) std::erase(actions, "R");
@@ -77,11 +78,9 @@ private:
     }
 
     bool suits(const std::vector<std::string>& actions) const {
-        if (std::ranges::any_of(actions, is_item) && !combo_item(request_.attacker)) return false;
         if (request_.category == "skills" && !std::ranges::all_of(actions, is_spell)) return false;
         if (request_.category == "no_auto" && std::ranges::find(actions, "AA") != actions.end()) return false;
-        return std::ranges::all_of(actions,
-                                   [&](const std::string& action) { return !is_spell(action) || is_learned(action); });
+        return can_play_combo(request_.snapshot, request_.attacker, request_.champion, actions);
     }
 
     // The player's own damaging item, right after the first spell
@@ -110,6 +109,15 @@ private:
 }
 
 std::optional<ComboVariants> combo_variants(const ComboVariantRequest& request) { return VariantSearch(request).run(); }
+
+bool can_play_combo(const Json& snapshot, const Json& player, std::string_view champion,
+                    std::span<const std::string> actions) {
+    if (std::ranges::any_of(actions, is_item) && !combo_item(player)) return false;
+    const std::uint64_t level = champion_level(player).value_or(0);
+    return std::ranges::all_of(actions, [&](const std::string& action) {
+        return !is_spell(action) || is_learned(snapshot, champion, level, action);
+    });
+}
 
 Json ComboVariants::notes() const {
     Json list = Json::array();

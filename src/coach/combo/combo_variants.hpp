@@ -1,5 +1,6 @@
 #pragma once
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -42,5 +43,9 @@ struct ComboVariants {
 };
 // Nothing when the player can use none of them.
 std::optional<ComboVariants> combo_variants(const ComboVariantRequest& request);
+
+// Whether he has learned all of it, and carries the item that it uses
+bool can_play_combo(const Json& snapshot, const Json& player, std::string_view champion,
+                    std::span<const std::string> actions);
 
 }

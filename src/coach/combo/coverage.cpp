@@ -27,6 +27,15 @@ const ChampionCode champion_codes[] = {
     {"caitlyn", {"AA", "E", "W"}, "caitlyn:headshot_stack_and_timing_unobserved"},
 };
 
+constexpr std::pair<std::string_view, std::string_view> note_codes[] = {
+    {"布甲鞋对强化普攻的减伤未完整计算", "item:steelcaps:empowered_attack_unverified"},
+    {"烬R已损生命插值、命中数量及触发时序未核验", "jhin:r_interpolation_and_timing_unverified"},
+    {"卢锡安被动暴击与触发、大招额外弹数和时序未核验", "lucian:passive_and_r_interactions_unverified"},
+    {"卡莎已有等离子、W进化及触发顺序未核验", "kaisa:plasma_stacks_and_order_unverified"},
+    {"厄斐琉斯当前武器、弹药及武器特效未确认", "aphelios:weapon_and_ammo_unobserved"},
+    {"塞拉斯被动既有层数和装备触发顺序未核验", "sylas:passive_damage_and_timing_unverified"},
+};
+
 std::string_view slot_status(std::string_view champion, std::string_view slot) {
     const Json& profile = combo_profile(champion);
     const Json& spell = profile[slot];
@@ -75,6 +84,18 @@ void add_runes(const Json& runes, Texts& left_out, Texts& unverified) {
     for (const Json& rune : runes["generalRunes"].items()) add(rune, "符文资料");
 }
 
+}
+
+void add_note_codes(ComboCoverage& coverage, std::span<const std::string> notes) {
+    for (const auto& [text, code] : note_codes)
+        if (std::ranges::find(notes, text) != notes.end() &&
+            std::ranges::find(coverage.unverified, code) == coverage.unverified.end())
+            coverage.unverified.emplace_back(code);
+}
+
+bool is_general_note(std::string_view note) {
+    return one_of(note,
+                  {"其他英雄效果和特殊普攻", "未计算的装备与符文效果", "英雄被动和特殊普攻", "目标状态及双抗变化"});
 }
 
 bool is_overestimated(std::string_view champion) {

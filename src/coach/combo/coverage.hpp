@@ -17,6 +17,9 @@ struct ComboCoverage {
 };
 ComboCoverage combo_coverage(std::string_view champion, std::span<const std::string> actions, const Json& attacker,
                              const Json& snapshot);
+// What one run of the combo has left out tells more of that.
+void add_note_codes(ComboCoverage& coverage, std::span<const std::string> notes);
+bool is_general_note(std::string_view note);  // left out of every combo
 bool is_overestimated(std::string_view champion);
 
 // The one thing that must hold for a champion's figure, such as a skill shot that hits; nothing where there is none

@@ -42,15 +42,6 @@ std::optional<std::string_view> missable_slots(std::string_view champion) {
     return {};
 }
 
-constexpr std::pair<std::string_view, std::string_view> note_codes[] = {
-    {"布甲鞋对强化普攻的减伤未完整计算", "item:steelcaps:empowered_attack_unverified"},
-    {"烬R已损生命插值、命中数量及触发时序未核验", "jhin:r_interpolation_and_timing_unverified"},
-    {"卢锡安被动暴击与触发、大招额外弹数和时序未核验", "lucian:passive_and_r_interactions_unverified"},
-    {"卡莎已有等离子、W进化及触发顺序未核验", "kaisa:plasma_stacks_and_order_unverified"},
-    {"厄斐琉斯当前武器、弹药及武器特效未确认", "aphelios:weapon_and_ammo_unobserved"},
-    {"塞拉斯被动既有层数和装备触发顺序未核验", "sylas:passive_damage_and_timing_unverified"},
-};
-
 class Analysis {
 public:
     explicit Analysis(const ComboFight& fight)
@@ -87,16 +78,13 @@ private:
         if (std::ranges::find(codes, code) == codes.end()) codes.emplace_back(code);
     }
     void add_notes() {
+        auto& notes = found_->coverage.left_out;
         for (const std::string& note : found_->base.left_out) {
-            if (!one_of(note, {"其他英雄效果和特殊普攻", "未计算的装备与符文效果", "英雄被动和特殊普攻",
-                               "目标状态及双抗变化"}))
-                found_->coverage.left_out.push_back(note);
+            if (!is_general_note(note)) notes.push_back(note);
             if (note.contains("按一次较高伤害")) add_code("item:spellblade_priority_unverified");
             if (note.contains("征服者换算")) add_code("rune:conqueror_adaptive_and_prior_stacks");
-            for (const auto& [text, code] : note_codes)
-                if (note == text) add_code(code);
         }
-        auto& notes = found_->coverage.left_out;
+        add_note_codes(found_->coverage, found_->base.left_out);
         std::ranges::sort(notes);
         notes.erase(std::ranges::unique(notes).begin(), notes.end());
     }

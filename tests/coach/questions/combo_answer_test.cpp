@@ -1,8 +1,10 @@
 #include "coach/questions/combos/combo_answer.hpp"
 #include <gmock/gmock.h>
 #include "base/core/json_fields.hpp"
+#include "coach/questions/combos/combo_advice.hpp"
 #include "coach/questions/combos/combo_intent.hpp"
 #include "coach/questions/combos/combo_target.hpp"
+#include "coach/questions/combos/duel_verdict.hpp"
 #include "coach/questions/match_facts.hpp"
 #include "coach/questions/question_match.hpp"
 #include "support/parsed.hpp"
@@ -39,7 +41,9 @@ struct ComboAnswers : testing::Test, QuestionMatch {
         remember_combo_target(plan, context.snapshot, context.active_player);
         const Json facts = build_live_match_facts(context, 1000, 1000);
         const QuestionInputs inputs{context, plan, facts, "7:1000", session, locale, 2, 1000};
-        return answer_with_combo(inputs, answer_question(inputs).value());
+        const Json answer = answer_with_combo(inputs, answer_question(inputs).value());
+        plan = plan_after_advice(std::move(plan), answer);
+        return answer;
     }
     std::string line(std::string_view words, std::string_view locale = "zh-CN") {
         return std::string(
@@ -148,6 +152,62 @@ TEST(ComboIntent, ReadsThePlayersWords) {
             << c.words;
     for (const char* other : {R"({"family": "participation_brief"})", R"({"family": "not_question"})", "null"})
         EXPECT_EQ(plan_with_combo_intent("能到吗", parsed(other), {}), parsed(other));
+}
+
+TEST_F(ComboAnswers, OfferOneComboAfterTheOther) {
+    constexpr const char* nothing = R"({"family": "not_question"})";
+    for (const std::string_view locale : {"zh-CN", "en-US"}) {
+        const bool is_english = locale == "en-US";
+        plan = {};
+        Json answer = ask(is_english ? "Which combo should I use?" : "连招怎么打", nothing, locale);
+        EXPECT_EQ(text_of(answer["voiceLine"]), is_english ? "Example combo: Q, auto, E, R. Want the short combo?"
+                                                           : "示例连招：Q、普攻、E、R。还想听短连招吗？");
+        std::vector<Json> heard{answer["evidence"]["comboSequence"]};
+        Json offered = answer["evidence"]["offerSequence"];
+        for (const char* word : is_english ? std::vector{"Yes", "another one", "another one"}
+                                           : std::vector{"好的", "再来一个", "再来一个"}) {
+            answer = ask(word, nothing, locale);
+            if (answer["evidence"]["available"] != Json(true)) break;
+            EXPECT_EQ(answer["evidence"]["comboSequence"], offered);
+            EXPECT_THAT(heard, testing::Not(testing::Contains(offered)));
+            heard.push_back(offered);
+            offered = answer["evidence"]["offerSequence"];
+        }
+        EXPECT_EQ(heard.size(), 3);
+        EXPECT_EQ(text_of(answer["voiceLine"]), is_english ? "There are no more matching reference combos right now."
+                                                           : "目前没有其他符合条件的参考连招了。");
+    }
+    learn(1, 1, 0, 0);
+    plan = {};
+    EXPECT_EQ(ask("连招怎么打", nothing)["evidence"]["reason"], Json("no_matching_candidate"));
+}
+
+std::string duel(const DuelFigures& figures, std::string_view locale = "zh-CN", std::string kill_line = "") {
+    const auto verdict = duel_verdict(figures);
+    if (!verdict) return "none";
+    return duel_line({figures, *verdict, {}, std::move(kill_line), "", true}, locale).value_or("nothing to say");
+}
+TEST(DuelVerdict, SaysWhoWinsWhereBothCombosAreTrusted) {
+    DuelFigures figures{.our_ratio = 0.75,
+                        .their_ratio = 0.30,
+                        .their_now = 300,
+                        .their_all_in = 300,
+                        .our_health = 1000,
+                        .key_spell = {},
+                        .ours = Trust::full,
+                        .theirs = Trust::full};
+    EXPECT_EQ(duel(figures), "技能都在时，拼得过，你一套打他七成，他打你三成。");
+    EXPECT_EQ(duel(figures, "en-US"), "With skills ready, You have the edge: your combo 70%, theirs 30%.");
+    figures.may_have_stacks = true;
+    EXPECT_EQ(duel(figures), "nothing to say");
+    figures.may_have_stacks = false;
+    figures.their_now = figures.their_all_in = 950;
+    EXPECT_EQ(duel(figures), "他技能都在、你没保命时，别硬拼，一套接近打残。");
+    figures.key_spell = "E";
+    figures.key_spell_gain = 400;
+    EXPECT_EQ(duel(figures), "他技能都在时，先躲他E再打。");
+    figures.our_health = 0;
+    EXPECT_EQ(duel(figures), "none");
 }
 
 TEST_F(ComboAnswers, KeepTheirTargetWhenTheListChanges) {

@@ -2,11 +2,11 @@
 #include <cmath>
 #include "base/core/env_flags.hpp"
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/questions/caption_texts.hpp"
+#include "coach/questions/combos/combo_advice.hpp"
 #include "coach/questions/combos/combo_target.hpp"
 #include "coach/questions/combos/combo_words.hpp"
 #include "coach/questions/combos/damage_telling.hpp"
@@ -129,10 +129,7 @@ Json answer_with_combo(const QuestionInputs& in, Json answer) {
     const bool is_damage = family == "combat_budget";
     if (!is_damage && family != "fight_assessment") return answer;
     const bool is_dead = in.context.active_player["isDead"] == Json(true);
-    if (is_damage && !is_dead && in.plan["_assassinIntent"]["comboBrowse"] == Json(true)) {
-        missing<"questions: which combo to use">();
-        return refusal(in, "combos.no_match", no_variant, "no_matching_candidate");
-    }
+    if (is_damage && !is_dead && in.plan["_assassinIntent"]["comboBrowse"] == Json(true)) return advise_combo(in);
     const bool is_target_known = in.plan["targetEvidence"].is_null() && in.plan["targetRef"].is_text();
     if (is_damage && !is_target_known) return refusal(in, "combos.who", no_figures, "opponent_unresolved");
     return is_dead || !in.plan["targetEvidence"].is_null() ? answer : ComboAnswer(in, std::move(answer)).answer();

@@ -1,4 +1,5 @@
 #include "coach/questions/combos/combo_words.hpp"
+#include <algorithm>
 #include <cmath>
 #include <vector>
 #include "base/core/numbers.hpp"
@@ -29,6 +30,11 @@ std::int64_t tens_below(double value) {
     return rounded_i64(value < 10 ? std::floor(value) : std::floor(value / 10) * 10);
 }
 std::string whole(double value) { return fmt::format("{:.0f}", value); }
+
+std::string tenths_in_words(int count) {
+    constexpr const char* digits[] = {"不到一", "一", "二", "三", "四", "五", "六", "七", "八", "九", "十"};
+    return std::string(digits[std::clamp(count, 0, 10)]) + "成";
+}
 
 bool is_english(std::string_view locale) { return locale == "en-US"; }
 std::size_t longest_line(std::string_view locale) { return is_english(locale) ? 110 : 36; }

@@ -11,6 +11,7 @@ namespace tarnivel::coach {
 std::int64_t in_tens(double value);
 std::int64_t tens_below(double value);  // a threshold must not be told too high
 std::string whole(double value);
+std::string tenths_in_words(int count);  // "三成", as Chinese answers tell shares
 
 // A spoken line, to which pieces are added as long as there is room. What doesn't fit is left out.
 class SpokenLine {

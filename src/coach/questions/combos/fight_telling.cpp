@@ -5,6 +5,7 @@
 #include "base/core/numbers.hpp"
 #include "coach/questions/combos/combo_words.hpp"
 #include "coach/questions/combos/damage_telling.hpp"
+#include "coach/questions/combos/duel_telling.hpp"
 
 namespace tarnivel::coach {
 
@@ -23,8 +24,9 @@ public:
             SpokenLine line(locale_, without_full_stop(told_.line));
             if (line.add(comparison, is_english(locale_) ? "; " : "，")) told_.line = line.ended();
         }
-        if (combo_.question.wants("enemyDamageRequested")) return tell_enemys_damage();
-        add_strength();
+        const bool is_told = tell_duel(told_, combo_, in_, strength_);
+        if (is_told) return;
+        combo_.question.wants("enemyDamageRequested") ? tell_enemys_damage() : add_strength();
     }
 
 private:

@@ -7,6 +7,7 @@
 #include "coach/guidance/decision_records.hpp"
 #include "coach/questions/answer_families.hpp"
 #include "coach/questions/caption_texts.hpp"
+#include "coach/questions/combos/combo_advice.hpp"
 #include "coach/questions/combos/combo_answer.hpp"
 #include "coach/questions/combos/combo_intent.hpp"
 #include "coach/questions/combos/combo_target.hpp"
@@ -165,6 +166,7 @@ private:
             answer = refuse_unsure_target(inputs);
         if (!is_current(family)) return fail(std::string(question_stale));
         if (auto heard = short_question_text(text_)) answer.set("heardText", *std::move(heard));
+        plan = plan_after_advice(std::move(plan), answer);
         return commit(std::move(answer), plan, version, document["trace"].as_bool() == true);
     }
 
