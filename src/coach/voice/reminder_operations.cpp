@@ -1,6 +1,7 @@
 #include "coach/voice/reminder_operations.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/missing.hpp"
+#include "coach/reminder_review/pack_trial.hpp"
 #include "coach/reminders/library/library_command.hpp"
 #include "coach/reminders/library/pack_import.hpp"
 #include "coach/reminders/library/reminder_rules_runtime.hpp"
@@ -62,8 +63,10 @@ Result<Json> save_edited_reminders(const VoiceCall& call) {
 
 Result<Json> run_reminder_library(const VoiceCall& call) {
     if (!call.is_from_main()) TRY(check_overlay_action(call));
-    if (one_of(call.payload["action"], {"backtest_pack", "backtest_review_practice"}))
-        return missing<"reminders: trying rules on earlier matches">();
+    if (text_of(call.payload["action"]) == "backtest_pack")
+        return try_pack_on_last_matches(call.context.settings, call.payload, call.scope);
+    if (text_of(call.payload["action"]) == "backtest_review_practice")
+        return missing<"reminders: trying a rule on one match">();
     Json request = call.payload;
     // Only our own page can say from which review a rule comes.
     if (request.contains("reviewSource")) request.set("_clientDraft", true);

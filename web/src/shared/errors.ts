@@ -6,6 +6,7 @@ import { useTexts } from "./texts";
 const codes = {
     auth_required: "signedOut",
     login_required: "signedOut",
+    authentication_required: "signedOut",
     lcu_not_connected: "clientClosed",
     lcu_unavailable: "clientClosed",
     lcu_credentials_unavailable: "clientClosed",

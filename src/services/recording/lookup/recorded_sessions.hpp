@@ -16,6 +16,7 @@ struct RecordedMatch {
     std::int64_t game_id = 0;
     std::string account;     // who asks
     std::string user_scope;  // and who is signed in
+    bool operator==(const RecordedMatch&) const = default;
 };
 RecordedMatch match_of_current_player(std::int64_t game_id);
 bool is_current_player(const RecordedMatch& match);  // who asked is still there; never when nobody plays

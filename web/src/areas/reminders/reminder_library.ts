@@ -1,5 +1,6 @@
 import { call, Failure } from "../../shared/call";
 import { source } from "../../shared/source";
+import type { PackTrial } from "./pack_trial";
 
 // The player's reminders as the program keeps them: plans (the program calls them decks) with their reminders (rules),
 // and everything that a page can do to them. Start with `library`, `change` and `saveRules`.
@@ -322,6 +323,8 @@ interface Questions {
             };
         };
     };
+    /** How the reminders of a pasted pack would have done in the player's last matches. */
+    backtest_pack: { ask: { code: string }; answer: PackTrial | { error: "account_changed" } };
 }
 
 /** Why something was refused. Beside these come the two forms that `refusedRule` and `refusedNumber` read. */

@@ -84,6 +84,19 @@ const write = (selector: string, text: string) => async () => {
     await find(".take-over, .state.failed");
 };
 const preview = { pack: pack("中路基本功", "对线期最常忘的几件事。"), replacesDeckId: null, updatesDeckId: null };
+const tried = (gameId: string, atSix: number[], atDragon: number[] | null) => {
+    const judged = (of: { name?: string; text: string }, gameTimes: number[] | null) =>
+        ({ ruleId: of.text, name: of.name ?? null, text: of.text, gameTimes, inactiveAtDensity: false, ...(!gameTimes && { unavailableReason: "no_visual" }) });
+    const game = { gameId, available: true, unavailableReason: null, visualAvailable: false, rules: [judged(six, atSix), judged(dragon, atDragon)] };
+    return { ...game, byDensity: { quiet: game, standard: game, detailed: game } };
+};
+const packTrial = {
+    games: [
+        tried("5", [402], null), tried("4", [398, 1310], [280, 640, 985]), tried("3", [], null),
+        { gameId: "2", available: false, unavailableReason: "no_recording", rules: null, visualAvailable: false },
+    ],
+    missingRecordingCount: 1, missingVisualCount: 3, incomplete: false,
+};
 /** The player says when he wants to be reminded, and the program answers this. */
 const said = (reply: () => object) => ({
     address: "/reminders",
@@ -152,6 +165,15 @@ export default {
         address: "/reminders/sharing",
         answers: answers(undefined, { pack_conflicts: { conflicts: conflicts.slice(0, 1), preview } }),
         after: write(".share-code", "TRP1-abc"),
+    },
+    "a plan tried on matches": {
+        address: "/reminders/sharing",
+        answers: { ...answers(undefined, { pack_conflicts: { conflicts: [], preview }, backtest_pack: packTrial }), settings_get_reminder_preferences: { reminderDensity: "standard" } },
+        after: async () => {
+            await write(".share-code", "TRP1-abc")();
+            await clickOn(".pack-trial button")();
+            await find(".rule-trial");
+        },
     },
     "a plan's code with a fault": {
         address: "/reminders/sharing",

@@ -6,6 +6,7 @@ import { ask, Await, Button, OneOf, Page, Section, State } from "../../shared/pa
 import { open, useDraft } from "../../shared/router";
 import { currentLocale, useTexts } from "../../shared/texts";
 import { ConflictList } from "./conflicts";
+import { TrialOfPack, TrialOfRule, usePackTrial } from "./pack_on_matches";
 import { useWhen } from "./when";
 import { isEditable, plansInForce } from "./plans";
 import { refusalWords, useAttempts } from "./refusals";
@@ -41,7 +42,7 @@ const useAnswer = <T,>(of: string, asking: (of: string) => Promise<T>) => {
     return known;
 };
 
-const PackContent = ({ pack }: { pack: Pack }) => {
+const PackContent = ({ pack, trial }: { pack: Pack; trial: ReturnType<typeof usePackTrial> }) => {
     const when = useWhen();
     return (
         <ul class="reminders">
@@ -52,6 +53,7 @@ const PackContent = ({ pack }: { pack: Pack }) => {
                         {rule.name && rule.text && <span>{rule.text}</span>}
                         <small>{when(rule as Rule)}</small>
                     </div>
+                    <TrialOfRule rule={rule} {...trial} />
                 </li>
             ))}
         </ul>
@@ -61,6 +63,7 @@ const PackContent = ({ pack }: { pack: Pack }) => {
 const TakeOver = ({ preview, code, snapshot, done }: { preview: Preview; code: string; snapshot: Snapshot; done: () => void }) => {
     const t = useTexts(texts);
     const { attempt, busy, notice } = useAttempts();
+    const trial = usePackTrial(code);
     const { pack, conflicts, replaces, updates } = preview;
     const take = async () => {
         if (updates) {
@@ -78,7 +81,10 @@ const TakeOver = ({ preview, code, snapshot, done }: { preview: Preview; code: s
     return (
         <Section title={pack.name}>
             {pack.description && <p class="reminder-note">{pack.description}</p>}
-            <PackContent pack={pack} />
+            <PackContent pack={pack} trial={trial} />
+            <div class="pack-trial">
+                <TrialOfPack {...trial} />
+            </div>
             {notice}
             <div class="take-over">
                 <Button main disabled={busy} do={take}>

@@ -1,0 +1,62 @@
+#include "coach/reminder_review/review_frame.hpp"
+#include "base/core/json_fields.hpp"
+#include "base/core/numbers.hpp"
+#include "base/game/live_snapshot.hpp"
+#include "base/game/player_lookup.hpp"
+#include "base/game/roles.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+// When what the screen showed was read, if that was when the game was asked too
+std::optional<std::uint64_t> time_of_fresh_sight(const Json& row) {
+    constexpr std::uint64_t most_apart_ms = 1500;
+    const Json& seen = row["visualEvidence"];
+    const auto observed = seen["observedAtMs"].as_u64(), age = seen["ageMs"].as_u64();
+    auto made = seen["generatedAtMs"].as_u64();
+    if (!made && observed && age) made = *observed + *age;
+    auto captured = row["timeV2"]["captureRequestFinishedAtUnixMs"].as_u64();
+    if (!captured) captured = row["capturedAtUnixMs"].as_u64();
+    const bool is_fresh = observed && made && captured && *made >= *observed &&
+                          age.value_or(*made - *observed) == *made - *observed &&
+                          ms_apart(*captured, *made) <= most_apart_ms;
+    return is_fresh ? made : std::nullopt;
+}
+
+std::string_view role_of(const Json& row) {
+    for (const std::string_view place :
+         {"/questRuntimeState/role", "/runtimeEvidence/questRuntimeState/role", "/replayContext/settings/userRole"})
+        if (const std::string_view role = text_of(row.at_pointer(place)); is_match_role_label(role))
+            return match_role_label(match_role_from_text(role));
+    return match_role_label(match_role_from_text(text_of(active_player_json(row["allGameData"])["position"])));
+}
+
+// No reminder asks for these, and they are the larger part.
+void drop_runes_and_abilities(Json& snapshot) {
+    if (snapshot.contains("activePlayer"))
+        for (const char* key : {"abilities", "fullRunes"}) snapshot.member("activePlayer").erase(key);
+    for (Json& player : snapshot.member("allPlayers").items()) player.erase("runes");
+}
+
+}
+
+std::optional<ReviewFrame> review_frame_from_row(Json row) {
+    const Json& read = row;
+    const Json& game = read["allGameData"];
+    const auto game_time = game["gameData"]["gameTime"].as_f64();
+    if (!game_time || *game_time < 0 || text_of(game["gameData"]["gameMode"]) != "CLASSIC" ||
+        !game["allPlayers"].is_array())
+        return {};
+    ReviewFrame frame{.game_time = *game_time, .role = role_of(read)};
+    const auto sight = time_of_fresh_sight(read);
+    frame.observed_at_ms = sight ? *sight : read["capturedAtUnixMs"].as_u64().value_or(0);
+    if (sight) frame.seen = std::move(row.member("visualEvidence"));
+    if (read["replayContext"]["lcu"].is_object())
+        frame.client_context = std::move(row.member("replayContext").member("lcu"));
+    drop_runes_and_abilities(row.member("allGameData"));
+    frame.snapshot = std::move(row.member("allGameData"));
+    return frame;
+}
+
+}

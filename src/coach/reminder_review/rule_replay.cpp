@@ -1,0 +1,157 @@
+#include "coach/reminder_review/rule_replay.hpp"
+#include <algorithm>
+#include "base/core/json_fields.hpp"
+#include "base/core/missing.hpp"
+#include "base/core/numbers.hpp"
+#include "base/game/player_lookup.hpp"
+#include "coach/facts/battlefield.hpp"
+#include "coach/notices/advisor_events.hpp"
+#include "coach/reminders/conditions/situation.hpp"
+#include "coach/reminders/engine/evaluation.hpp"
+#include "coach/reminders/engine/state.hpp"
+#include "coach/reminders/rules/condition_fields.hpp"
+#include "coach/reminders/rules/rule_density.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+// What the rules of one density do in the match
+class TriedList {
+public:
+    explicit TriedList(const TriedRules& tried) : tried_(tried), in_force_(tried.rules), times_(tried.rules.size()) {
+        apply_density_cooldowns(in_force_, tried.density, tried.epoch);
+    }
+
+    const Json& in_force() const { return in_force_; }
+
+    void pass(const ReminderPass& moment, double game_time) {
+        evaluate_reminder_rules(state_, moment);
+        for (const Json& fire : state_.session_fires) note(fire["ruleId"], game_time);
+        state_.session_fires.clear();
+        state_.decision_events.clear();
+        state_.voice_verdicts.clear();
+    }
+
+    // `why_not` tells of an active rule why it can't be judged; empty when it can.
+    template <class WhyNot>
+    Json result(WhyNot why_not) const {
+        Json entries = Json::array();
+        for (std::size_t i = 0; i < times_.size(); ++i) {
+            const Json& rule = tried_.rules[i];
+            const bool is_active = rule["enabled"].as_bool() == true && rule_tier_allowed(rule, tried_.density);
+            Json& entry = entries.push(Json::object({{"ruleId", rule["id"]},
+                                                     {"name", rule["name"]},
+                                                     {"text", rule["text"]},
+                                                     {"gameTimes", Json(times_[i])},
+                                                     {"inactiveAtDensity", !is_active}}));
+            const std::string_view reason = is_active ? why_not(rule) : std::string_view();
+            if (reason.empty()) continue;
+            entry.set("gameTimes", nullptr);
+            entry.set("unavailableReason", reason);
+        }
+        return entries;
+    }
+
+private:
+    void note(const Json& rule_id, double game_time) {
+        const auto rules = tried_.rules.items();
+        const auto rule = std::ranges::find_if(rules, [&](const Json& each) { return each["id"] == rule_id; });
+        if (rule != rules.end()) times_[static_cast<std::size_t>(rule - rules.begin())].push_back(game_time);
+    }
+
+    const TriedRules& tried_;
+    Json in_force_;
+    std::vector<std::vector<double>> times_;  // of each rule
+    ReminderEngineState state_;
+};
+
+bool is_usable(const Json& seen) { return seen["availability"]["usable"].as_bool() == true; }
+
+// Everything but the rules themselves is the same for every list, and made once.
+class MatchReplay {
+public:
+    MatchReplay(const ReviewedMatch& match, std::span<const TriedRules> tried)
+        : match_(match), lists_(tried.begin(), tried.end()) {}
+
+    Result<> run(const Scope& scope) {
+        for (const ReviewFrame& frame : match_.frames) {
+            TRY(scope.check());
+            step(frame);
+        }
+        return {};
+    }
+
+    std::vector<Json> results() const {
+        std::vector<Json> results;
+        for (const TriedList& list : lists_)
+            results.push_back(
+                Json::object({{"gameId", match_.game_id},
+                              {"available", true},
+                              {"unavailableReason", nullptr},
+                              {"rules", list.result([&](const Json& rule) { return why_not_judged(rule); })},
+                              {"visualAvailable", sights_ == match_.frames.size()}}));
+        return results;
+    }
+
+private:
+    void step(const ReviewFrame& frame) {
+        constexpr std::uint64_t first_ms = 1'000'000, longest_gap_ms = 6000;
+        const Json &snapshot = frame.snapshot, &client = frame.client_context, &seen = frame.seen;
+        const std::uint64_t now_ms = frame.observed_at_ms ? frame.observed_at_ms : whole_ms(frame.game_time) + first_ms;
+        const TickView tick{snapshot, client, frame.role, frame.game_time, now_ms, match_.game_id};
+        if (is_usable(seen)) ++sights_;
+
+        evaluate_advisor_events(advisor_, tick);
+        const Json& player = active_player_json(snapshot, client);
+        update_enemy_sightings(sightings_, match_.game_id, snapshot, player, frame.game_time, seen, now_ms);
+        const Json facts = build_battlefield_facts(sightings_, tick, player, seen);
+        const Json objective_cycles = build_advisor_event_json(advisor_);
+        for (TriedList& list : lists_)
+            list.pass({.snapshot = snapshot,
+                       .evidence = client,
+                       .objective_cycles = objective_cycles,
+                       .rules = list.in_force(),
+                       .role = frame.role,
+                       .game_id = match_.game_id,
+                       .now_ms = now_ms,
+                       .receipt = seen,
+                       .readings = &facts,
+                       .sample_gap_ms = longest_gap_ms},
+                      frame.game_time);
+    }
+
+    std::string_view why_not_judged(const Json& rule) const {
+        // The client's phases, what the player says of the enemies' spells, and calls for great monsters
+        if (has_condition(rule, {"game_phase", "flash_down", "resource_call"})) return "not_recorded";
+        if (has_condition(rule, {"jungle_call"}) &&
+            !missing<"reminders: the jungler's calls of earlier matches", bool>())
+            return "no_jungle_decisions";
+        return sights_ == 0 && rules_use_map_state(Json::array({rule})) ? "no_visual" : "";
+    }
+
+    const ReviewedMatch& match_;
+    std::vector<TriedList> lists_;
+    AdvisorEventsState advisor_;
+    SightingsMemory sightings_;
+    std::size_t sights_ = 0;  // frames in which the map could be read
+};
+
+}
+
+Result<std::vector<Json>> replay_rules(const ReviewedMatch& match, std::span<const TriedRules> tried,
+                                       const Scope& scope) {
+    MatchReplay replay(match, tried);
+    TRY(replay.run(scope));
+    return replay.results();
+}
+
+Json match_without_replay(std::string_view game_id, std::string_view reason) {
+    return Json::object({{"gameId", game_id},
+                         {"available", false},
+                         {"unavailableReason", reason},
+                         {"rules", nullptr},
+                         {"visualAvailable", false}});
+}
+
+}

@@ -1,0 +1,90 @@
+#include <gtest/gtest.h>
+#include "base/core/atomic_file.hpp"
+#include "base/core/json_fields.hpp"
+#include "coach/reminders/packs/pack_document.hpp"
+#include "coach/reminders/packs/share_codes.hpp"
+#include "services/lcu/client_http.hpp"
+#include "support/patience.hpp"
+#include "support/program/coached_match.hpp"
+#include "support/stored_reminders.hpp"
+
+// A player tries reminders on matches that the program has recorded.
+namespace tarnivel::test {
+namespace {
+
+struct ReminderTrials : CoachedMatch {
+    // A match from 4:40 on, and a little longer than five minutes
+    void record_match() {
+        begin_match();
+        play_on(280);
+        const fs::path recordings = profile.data_folder() / "data/raw";
+        const auto recording = [&]() -> fs::path {
+            std::error_code none;
+            for (const auto& entry : fs::directory_iterator(recordings, none)) return entry.path();
+            return {};
+        };
+        ASSERT_TRUE(eventually([&] {
+            const std::string samples = read_file(recording() / "live_client_samples.jsonl").value_or("");
+            const std::size_t last = samples.rfind("{\"accountKey\"");
+            return last != std::string::npos &&
+                   parse_json(samples.substr(last)).value_or(Json())["gameTimeMs"].as_u64() > 310'000;
+        }));
+        client.update(lcu::resource::gameflow_phase, "EndOfGame");
+        ASSERT_TRUE(eventually([&] {
+            return read_json(recording() / "manifest.json").value_or(Json())["lifecycleStatus"] == Json("finished");
+        }));
+    }
+
+    // One reminder at five minutes, and one that asks about the minimap
+    static std::string code_of_pack() {
+        Json pack = parsed(R"({"fmt": "tarnivel_plaza_item_v1", "kind": "reminder_pack", "engine": 1, "locale": "en-US",
+            "name": "Shared", "description": "", "scope": {"championKeys": [], "positions": []}, "builtins": []})");
+        const Json company = parsed(R"([{"kind": "nearby_count", "metric": "allies", "value": 2, "team": "my",
+                                         "position": "self", "compare": "gte"}])");
+        Json rules = Json::array({stored_rule("", R"({"id": null, "enabled": null, "text": "Ward now."})"),
+                                  stored_rule("", R"({"id": null, "enabled": null, "text": "You are many."})")});
+        rules.item(1).set("conditions", company);
+        pack.set("rules", std::move(rules));
+        const auto checked = coach::check_pack_document(pack);
+        EXPECT_TRUE(checked) << checked.error().text();
+        return coach::encode_pack_code(*checked).value();
+    }
+};
+
+TEST_F(ReminderTrials, APackIsTriedOnTheLastMatchesBeforeItIsTakenOver) {
+    StartedProgram program = start(parsed(R"({"clientLocale": "en-US"})"));
+    program.wait_for("main_ready");
+    record_match();
+
+    const std::string code = code_of_pack();
+    const Json request = Json::object({{"op", "reminder_library"}, {"action", "backtest_pack"}, {"code", code}});
+    const Json answer = program.invoke("main", "coach_voice_control", Json::object({{"payload", request}}));
+    ASSERT_EQ(answer["games"].size(), 1u) << answer.to_text();
+    EXPECT_EQ(answer["incomplete"], Json(false));
+    EXPECT_EQ(answer["missingRecordingCount"], Json(0));
+    EXPECT_EQ(answer["missingVisualCount"], Json(1));
+    const Json& tried = answer["games"][0];
+    EXPECT_EQ(tried["gameId"], Json("7001"));
+    const Json& rules = tried["byDensity"]["standard"]["rules"];
+    ASSERT_EQ(rules.size(), 2u) << answer.to_text();
+    ASSERT_EQ(rules[0]["gameTimes"].size(), 1u) << answer.to_text();
+    EXPECT_GE(rules[0]["gameTimes"][0].as_f64(), 300);
+    EXPECT_LE(rules[0]["gameTimes"][0].as_f64(), 304);
+    EXPECT_EQ(rules[1]["gameTimes"], Json());
+    EXPECT_EQ(rules[1]["unavailableReason"], Json("no_visual"));
+
+    program.evaluate("main", "location.hash = '/reminders/sharing'; true");
+    program.wait_until("main", fmt::format(R"((field => field && (field.value = "{}",
+        field.dispatchEvent(new InputEvent("input", {{bubbles: true}}))))(document.querySelector("textarea.share-code")))",
+                                           code));
+    program.wait_until("main", R"((button => button && (button.click(), true))(
+        [...document.querySelectorAll("button")].find((each) => each.innerText === "Try it on my last matches")))");
+    program.wait_until("main", "document.querySelector('.rule-trial') !== null");
+    const Json said = program.evaluate(
+        "main", "[...document.querySelectorAll('.rule-trial')].map((each) => each.innerText.trim()).join(' | ')");
+    EXPECT_TRUE(text_of(said).starts_with("Last match 5:0")) << said.to_text();
+    EXPECT_TRUE(text_of(said).ends_with("It can't be judged in 1 match: the minimap wasn't seen.")) << said.to_text();
+}
+
+}
+}
