@@ -6,6 +6,7 @@
 #include "coach/facts/live_champion_state.hpp"
 #include "coach/lanes/status_scene.hpp"
 #include "coach/questions/match_facts.hpp"
+#include "coach/questions/objectives/objective_verdict.hpp"
 #include "coach/reminders/library/reminder_runtime.hpp"
 #include "coach/runtime/coach_tick.hpp"
 #include "coach/runtime/status/status_runtime.hpp"
@@ -65,16 +66,31 @@ Json busy_frame(const Json& snapshot, int icon_count) {
 }
 
 // What is gathered for each question of the player
-void facts_for_a_question(benchmark::State& state) {
+constexpr std::uint64_t now_ms = 1'000'500;
+CoachLiveContext moment_of_question() {
     CoachLiveContext context;
     context.snapshot = late_match();
     context.active_player = context.snapshot["allPlayers"][2];
     context.map_position_evidence = busy_frame(context.snapshot, 40);
     context.game_time = snapshot_game_time(context.snapshot).value();
     context.lcu_cycle.role = "MID";
-    constexpr std::uint64_t now_ms = 1'000'500;
+    return context;
+}
+
+void facts_for_a_question(benchmark::State& state) {
+    const CoachLiveContext context = moment_of_question();
     if (build_live_match_facts(context, now_ms, now_ms)["players"].size() != 10) state.SkipWithError("nobody is there");
     for (auto _ : state) benchmark::DoNotOptimize(build_live_match_facts(context, now_ms, now_ms));
+}
+
+// From what is known of the match to what pages get
+void objective_answer(benchmark::State& state) {
+    const CoachLiveContext context = moment_of_question();
+    const Json session;
+    if (answer_objective_fight(context, "baron", "zh-CN", session, now_ms).stance == "unknown")
+        state.SkipWithError("nothing is known of the baron");
+    for (auto _ : state)
+        benchmark::DoNotOptimize(answer_objective_fight(context, "baron", "zh-CN", session, now_ms).to_json());
 }
 
 struct JudgedMoment {
@@ -260,6 +276,7 @@ void build_plan_share(benchmark::State& state) {
 }
 
 BENCHMARK(facts_for_a_question);
+BENCHMARK(objective_answer);
 BENCHMARK(build_plan_share)->Unit(benchmark::kMicrosecond);
 BENCHMARK(asking_tick)->Unit(benchmark::kMicrosecond);
 BENCHMARK_CAPTURE(whole_tick, without_plan, 0, false)->Unit(benchmark::kMicrosecond);

@@ -1,5 +1,6 @@
 #include "base/game/roster_details.hpp"
 #include <algorithm>
+#include <utility>
 #include "base/core/json_fields.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/live_snapshot.hpp"
@@ -17,24 +18,17 @@ bool is_smite(const Json& spell) {
     return is_named || json_first_integer(spell, {"id", "spellId"}) == smite;
 }
 
+// What boots add, by their id
+constexpr std::pair<std::int64_t, double> boots[] = {
+    {1001, 25}, {2422, 25}, {3005, 45}, {3006, 45}, {3008, 45}, {3009, 55}, {3010, 40},
+    {3013, 45}, {3020, 45}, {3047, 45}, {3111, 45}, {3117, 45}, {3158, 45}, {3168, 45},
+    {3170, 65}, {3171, 45}, {3172, 45}, {3173, 45}, {3174, 45}, {3175, 45}, {3176, 55}};
+
 double speed_of(const Json& item) {
-    constexpr double swift = 55, plain = 25, usual = 45;
     if (item["count"].as_i64() == 0) return 0;
-    switch (json_first_integer(item, {"itemID", "itemId", "id"}).value_or(0)) {
-        case 3009:
-            return swift;
-        case 1001:
-            return plain;
-        case 3006:
-        case 3020:
-        case 3047:
-        case 3111:
-        case 3117:
-        case 3158:
-            return usual;
-        default:
-            return 0;
-    }
+    const auto id = json_first_integer(item, {"itemID", "itemId", "id"}).value_or(0);
+    const auto* found = std::ranges::find(boots, id, &std::pair<std::int64_t, double>::first);
+    return found == std::end(boots) ? 0 : found->second;
 }
 
 }

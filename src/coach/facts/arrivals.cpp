@@ -16,8 +16,7 @@ namespace tarnivel::coach {
 
 namespace {
 
-constexpr double detour = 1.15;  // ways lead around walls
-constexpr double teleport = 8, from_home = 28;
+constexpr double from_home = 28;
 constexpr double missing_after = 30, seen_place_holds = 5;
 
 template <class T>
@@ -74,7 +73,8 @@ private:
         } else {
             row.clear_delay = clear_delay(player, row.role);
             row.is_ally ? add_ally(row, player) : add_enemy(row, player);
-            if (row.has_teleport && (!row.is_ally || is_generous())) row.teleport_arrival = row.clear_delay + teleport;
+            if (row.has_teleport && (!row.is_ally || is_generous()))
+                row.teleport_arrival = *row.clear_delay + teleport_seconds;
         }
         if (!player["isDead"].as_bool()) {
             row.unknowns.emplace_back("alive_state_unavailable");
@@ -91,7 +91,7 @@ private:
         row.respawn = player_respawn_seconds(player);
         if (!row.respawn) row.unknowns.emplace_back("respawn_timer_invalid_or_missing");
         if (!row.respawn) return;
-        if (row.has_teleport && (!row.is_ally || is_generous())) row.teleport_arrival = *row.respawn + teleport;
+        if (row.has_teleport && (!row.is_ally || is_generous())) row.teleport_arrival = *row.respawn + teleport_seconds;
         if (is_generous())
             row.arrival = *row.respawn + from_home;
         else if (pit_)
@@ -126,7 +126,7 @@ private:
         if (row.is_missing && is_generous())
             row.arrival = row.clear_delay;
         else if (pit_)
-            row.arrival = std::max(walk(last->at, enemy_move_speed) - last->age, 0.0) + row.clear_delay;
+            row.arrival = std::max(walk(last->at, enemy_move_speed) - last->age, 0.0) + *row.clear_delay;
     }
 
     void add_ally(ArrivalRow& row, const Json& player) const {
@@ -149,7 +149,7 @@ private:
         } else {
             add_lost_ally(row, track);
         }
-        if (row.at && pit_) row.arrival = row.clear_delay + walk(*row.at, assumed_move_speed(player));
+        if (row.at && pit_) row.arrival = *row.clear_delay + walk(*row.at, assumed_move_speed(player));
     }
 
     void add_lost_ally(ArrivalRow& row, const ObservedTrack* track) const {
@@ -229,27 +229,6 @@ Json list_json(const std::vector<T>& values) {
     return list;
 }
 
-Json row_json(const ArrivalRow& row, double game_time) {
-    return Json::object({{"rosterIndex", row.index},
-                         {"role", row.role},
-                         {"champion", row.champion},
-                         {"ally", row.is_ally},
-                         {"dead", row.is_dead},
-                         {"respawnS", row.respawn},
-                         {"arrivalS", row.arrival},
-                         {"teleportArrivalS", row.teleport_arrival},
-                         {"clearDelayS", row.clear_delay},
-                         {"sightingAgeS", row.sighting_age},
-                         {"missing", row.is_missing},
-                         {"hasTeleport", row.has_teleport},
-                         {"positionSource", row.source},
-                         {"unknowns", list_json(row.unknowns)},
-                         {"position", row.at ? Json::array({row.at->x, row.at->y}) : Json()},
-                         {"positionClass", place_class(row.source)},
-                         {"marginSec", row.margin()},
-                         {"lastSeenGameS", row.sighting_age ? Json(game_time - *row.sighting_age) : Json()}});
-}
-
 }
 
 Whereabouts whereabouts_of(Whereabouts moment) {
@@ -302,9 +281,30 @@ ArrivalModel objective_arrivals(const Whereabouts& whereabouts, std::string_view
     return model;
 }
 
+Json arrival_row_json(const ArrivalRow& row, double game_time) {
+    return Json::object({{"rosterIndex", row.index},
+                         {"role", row.role},
+                         {"champion", row.champion},
+                         {"ally", row.is_ally},
+                         {"dead", row.is_dead},
+                         {"respawnS", row.respawn},
+                         {"arrivalS", row.arrival},
+                         {"teleportArrivalS", row.teleport_arrival},
+                         {"clearDelayS", row.clear_delay},
+                         {"sightingAgeS", row.sighting_age},
+                         {"missing", row.is_missing},
+                         {"hasTeleport", row.has_teleport},
+                         {"positionSource", row.source},
+                         {"unknowns", list_json(row.unknowns)},
+                         {"position", row.at ? Json::array({row.at->x, row.at->y}) : Json()},
+                         {"positionClass", place_class(row.source)},
+                         {"marginSec", row.margin()},
+                         {"lastSeenGameS", row.sighting_age ? Json(game_time - *row.sighting_age) : Json()}});
+}
+
 Json arrival_model_json(const ArrivalModel& model, double game_time) {
     Json rows = Json::array();
-    for (const ArrivalRow& row : model.rows) rows.push(row_json(row, game_time));
+    for (const ArrivalRow& row : model.rows) rows.push(arrival_row_json(row, game_time));
     return Json::object({{"t", model.begins},
                          {"d", model.lasts},
                          {"u", model.allies.size()},

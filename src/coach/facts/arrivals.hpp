@@ -29,7 +29,7 @@ struct ArrivalRow {
     bool is_ally = false, is_dead = false, has_teleport = false;
     bool is_missing = false;  // where he is isn't known well enough
     std::optional<double> respawn, arrival, teleport_arrival;
-    double clear_delay = 0;  // until his lane's minions are dealt with
+    std::optional<double> clear_delay = 0;  // until his lane's minions are dealt with; nothing where nobody looked
 
     std::optional<MapPoint> at;
     std::string_view source = "none";    // how that place is known
@@ -57,6 +57,21 @@ enum class Arrivals { careful, generous };
 ArrivalModel objective_arrivals(const Whereabouts& whereabouts, std::string_view objective, double spawns_in,
                                 Arrivals which);
 
+// Who can be at a place within so many seconds, whatever it is that happens there
+struct PointReach {
+    std::vector<ArrivalRow> rows;
+    std::vector<std::size_t> allies, unsure_allies;      // who is there by then, and of whom that isn't known
+    std::vector<std::size_t> enemies, possible_enemies;  // who is there for sure, and who may be
+    std::vector<std::string_view> unknowns;
+
+    const ArrivalRow* row_of(std::size_t index) const;
+};
+PointReach point_reach(const Whereabouts& whereabouts, MapPoint at, double seconds);
+
+inline constexpr double detour = 1.15;  // ways lead around walls
+inline constexpr double teleport_seconds = 8;
+
+Json arrival_row_json(const ArrivalRow& row, double game_time);
 Json arrival_model_json(const ArrivalModel& model, double game_time);
 
 }

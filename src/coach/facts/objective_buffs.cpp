@@ -12,7 +12,7 @@ namespace tarnivel::coach {
 namespace {
 
 constexpr double baron_lasts = 180, elder_lasts = 150;
-constexpr int soul = 4;  // dragons; the next one is an elder
+constexpr int soul_dragons = 4;  // dragons; the next one is an elder
 
 bool is_kill(std::string_view event) {
     return event == "BaronKill" || event == "DragonKill" || event == "ChampionKill";
@@ -66,7 +66,7 @@ private:
     bool is_elder(const Json& event) const {
         if (text_of(event["EventName"]) != "DragonKill") return false;
         const Json& type = event["DragonType"];
-        return type.is_null() ? std::max(state_.allies.dragons, state_.enemies.dragons) >= soul
+        return type.is_null() ? std::max(state_.allies.dragons, state_.enemies.dragons) >= soul_dragons
                               : ascii_equal(text_of(type), "elder");
     }
 
@@ -152,6 +152,25 @@ BuffHolder side_holds_active_buff(const OfficialBuffState& state, FightSide side
         }
     }
     return holder;
+}
+
+std::optional<int> BuffCounts::soul() const {
+    return dragons ? std::optional(*dragons >= soul_dragons ? 1 : 0) : std::nullopt;
+}
+
+BuffCounts count_buff_holders(const OfficialBuffState& state, FightSide side, std::span<const Attendee> players,
+                              double game_time) {
+    const auto count = [&](std::string_view buff) -> std::optional<int> {
+        int holders = 0;
+        for (const Attendee& player : players) {
+            const BuffHolder holder = side_holds_active_buff(state, side, {&player, 1}, game_time, buff);
+            if (!holder.index && !holder.reasons.empty()) return {};
+            holders += holder.index.has_value();
+        }
+        return holders;
+    };
+    return {count("baron"), count("elder"),
+            state.dragons_complete ? std::optional(state.of(side).dragons) : std::nullopt};
 }
 
 std::optional<TeamBuffs> team_buffs_at(const Json& snapshot, double game_time) {

@@ -53,6 +53,14 @@ struct BuffHolder {
 BuffHolder side_holds_active_buff(const OfficialBuffState& state, FightSide side, std::span<const Attendee> attendees,
                                   double game_time, std::string_view only = {});  // or a buff of this name alone
 
+// How many of these players carry each buff, and how many dragons their side has; nothing where that can't be said
+struct BuffCounts {
+    std::optional<int> baron, elder, dragons;
+    std::optional<int> soul() const;  // 1 with a dragon soul, else 0
+};
+BuffCounts count_buff_holders(const OfficialBuffState& state, FightSide side, std::span<const Attendee> players,
+                              double game_time);
+
 // Which teams carry which buff, ORDER first; nothing for one about which that can't be said
 struct TeamBuffs {
     std::array<std::optional<bool>, 2> baron, elder;

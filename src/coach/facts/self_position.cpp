@@ -52,7 +52,7 @@ SelfPosition estimate_self_position(const Whereabouts& match, const Json* entry,
 
 std::optional<std::uint64_t> travel_seconds(const std::optional<MapPoint>& from, const std::optional<MapPoint>& to,
                                             std::optional<double> move_speed) {
-    constexpr double detour = 1.15, slowest = 100;
+    constexpr double slowest = 100;
     if (!from || !to || !move_speed || !(*move_speed >= slowest) || !std::isfinite(*move_speed)) return {};
     return rounded_u64(std::ceil(distance(*from, *to) * detour / *move_speed));
 }

@@ -269,6 +269,7 @@ void update_enemy_sightings(SightingsMemory& memory, std::string_view game_key, 
         return;
     memory.last_game_time = game_time;
     update_enemy_anchors(memory.anchors, snapshot, text_of(player["team"]), game_time, memory.allies);
+    update_fight_clock(memory, snapshot, text_of(player["team"]), game_time);  // before the dead lose their places
     const Scene scene(snapshot, player, visual_evidence);
     note_lives(memory, scene, game_time);
 

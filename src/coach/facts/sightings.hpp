@@ -7,6 +7,7 @@
 #include <vector>
 #include "base/core/json.hpp"
 #include "coach/facts/enemy_anchors.hpp"
+#include "coach/facts/fight_clock.hpp"
 #include "coach/facts/jungler_visibility.hpp"
 
 namespace tarnivel::coach {
@@ -31,6 +32,7 @@ struct SightingsMemory {
     ByChampion<std::optional<double>> dead_enemies;  // when they are expected back
     ByChampion<double> revived_enemies;              // since when they are
     EnemyAnchors anchors;
+    FightClock fights;
 
     // The last frames that were taken in: of the minimap, and of the map on a panel, which shows allies alone
     std::string frame_key, panel_frame_key;

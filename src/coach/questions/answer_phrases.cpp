@@ -1,9 +1,11 @@
 #include "coach/questions/answer_phrases.hpp"
 #include <algorithm>
 #include <cmath>
+#include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
 #include "base/core/numbers.hpp"
 #include "base/core/text.hpp"
+#include "base/game/champion_identity.hpp"
 
 namespace tarnivel::coach {
 
@@ -24,6 +26,16 @@ std::string_view lane_phrase(std::string_view lane, std::string_view locale) {
 }
 std::string_view role_words(std::string_view role, std::string_view locale) {
     return named("role", role, {"TOP", "JUNGLE", "MID", "ADC", "SUPPORT"}, locale);
+}
+
+std::optional<std::string> champion_in(const Json& player, std::string_view locale) {
+    const std::string_view champion = text_of(player["champion"]);
+    const bool is_chinese = std::ranges::any_of(
+        characters(champion), [](char32_t letter) { return letter >= U'\u4E00' && letter <= U'\u9FFF'; });
+    if (is_chinese && locale != "en-US") return std::string(champion);
+    const auto id = champion_id_by_name(text_of(player["token"]));
+    const auto name = id ? champion_localized_name(*id, locale) : std::nullopt;
+    return name ? std::optional(std::string(*name)) : std::nullopt;
 }
 
 std::int64_t whole_seconds(double seconds) { return std::isfinite(seconds) ? rounded_i64(std::max(seconds, 0.0)) : 0; }

@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include "base/core/json.hpp"
 
 // Words that answers have in common
 namespace tarnivel::coach {
@@ -10,6 +11,10 @@ namespace tarnivel::coach {
 std::string_view monster_phrase(std::string_view objective, std::string_view locale);
 std::string_view lane_phrase(std::string_view lane, std::string_view locale);  // of "top", "mid" and "bot"
 std::string_view role_words(std::string_view role, std::string_view locale);   // of "TOP" … "SUPPORT"
+
+// The champion of a player of the match's facts, whatever language the game speaks; none where only its own name for it
+// is known.
+std::optional<std::string> champion_in(const Json& player, std::string_view locale);
 
 std::int64_t whole_seconds(double seconds);                          // never below 0; 0 for what isn't finite
 std::string timing_phrase(double seconds, std::string_view locale);  // "89s", "1 min 30s"

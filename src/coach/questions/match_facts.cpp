@@ -17,6 +17,7 @@
 #include "coach/facts/lane_wave_reading.hpp"
 #include "coach/facts/objective_timers.hpp"
 #include "coach/facts/skills.hpp"
+#include "coach/questions/destinations.hpp"
 #include "coach/questions/player_facts.hpp"
 
 namespace tarnivel::coach {
@@ -24,11 +25,6 @@ namespace tarnivel::coach {
 namespace {
 
 constexpr std::size_t most_players = 10;
-
-// Places that a player may want to walk to
-constexpr std::pair<std::string_view, MapPoint> travel_points[] = {
-    {"top", {2500, 12300}},   {"mid", {7400, 7400}},    {"bot", {12300, 2500}},    {"dragon", {9945, 4312}},
-    {"baron", {5000, 10400}}, {"grubs", {5000, 10400}}, {"herald", {5000, 10400}}, {"elder", {9945, 4312}}};
 
 Json whole(const Json& value) {
     const auto number = value.as_f64();
@@ -161,7 +157,7 @@ private:
 
     Json travel() const {
         Json seconds = Json::object();
-        for (const auto& [name, at] : travel_points)
+        for (const auto& [name, at] : destinations())
             seconds.set(name, travel_seconds(in_.position.at, at, in_.move_speed));
         return Json::object({{"seconds", std::move(seconds)},
                              {"basis", "从我的当前位置到线路中段或资源点，直线距离乘1.15除移速的估计"}});

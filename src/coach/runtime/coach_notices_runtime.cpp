@@ -1,7 +1,6 @@
 #include "coach/runtime/coach_notices_runtime.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
-#include "base/core/missing.hpp"
 #include "base/game/player_champion.hpp"
 #include "base/game/player_lookup.hpp"
 #include "coach/backend/sidecar_observation.hpp"
@@ -22,6 +21,7 @@
 #include "coach/runtime/fired_reminders.hpp"
 #include "coach/runtime/live_state.hpp"
 #include "coach/runtime/notice_delivery.hpp"
+#include "coach/runtime/objective_calls.hpp"
 #include "coach/runtime/status/jungle_call_tick.hpp"
 #include "coach/speech/voice_receipts.hpp"
 #include "coach/voice/flash/flash_timers.hpp"
@@ -98,7 +98,7 @@ private:
     // What only some conditions ask about, except for what the live state knows
     Json readings() const {
         Json facts = Json::object();
-        facts.set("resourceReadings", missing<"questions: taking part in fights for great monsters", Json>());
+        facts.set("resourceReadings", objective_call_readings(services_, live_, tick_, *rules_));
         facts.set("reportedFlash", flash_timers_for_game(tick_.game_key, tick_.now_ms));
         facts.set("disabledSystemReminders", preferences_.disabled_system_reminders);
         facts.set("buildPurchase", draft::build_purchase_context_for(services_, tick_.game_key, tick_.role));

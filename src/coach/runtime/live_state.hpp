@@ -17,7 +17,6 @@
 #include "coach/notices/companion_voice.hpp"
 #include "coach/notices/match_notices.hpp"
 #include "coach/notices/short_reminder.hpp"
-#include "coach/questions/participation.hpp"
 #include "coach/questions/questions_state.hpp"
 #include "coach/quests/quests_state.hpp"
 #include "coach/runtime/live_state_lock.hpp"
@@ -53,7 +52,6 @@ struct CoachLiveState {
     AdvisorEventsState advisor;
     CompanionVoiceMemory companion;
     QuestionsState questions;
-    ParticipationMemory participation;
     RuneReferenceState runes;
     SightingForwarding forwarding;
     GameClock game_clock;

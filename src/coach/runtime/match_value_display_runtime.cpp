@@ -1,11 +1,8 @@
 #include "coach/runtime/match_value_display_runtime.hpp"
 #include "base/game/live_snapshot.hpp"
-#include "coach/backend/mainline_session.hpp"
-#include "coach/facts/objective_timers.hpp"
 #include "coach/guidance/decision_records.hpp"
-#include "coach/questions/match_facts.hpp"
-#include "coach/runtime/coach_live_context.hpp"
 #include "coach/runtime/live_state.hpp"
+#include "coach/runtime/objective_calls.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/game_window.hpp"
@@ -46,19 +43,6 @@ Json panel_anchor(const Application& application) {
     return place && economy && scale ? match_value_anchor(*place, *scale, *economy) : Json();
 }
 
-Json match_value_objective_choice(const CoachServices& services, GuardedLiveState& live, const TickView& tick) {
-    constexpr std::string_view all[] = {"dragon", "elder", "baron", "voidgrubs", "herald"};
-    const auto objectives = objective_timer_entries(tick.snapshot, all);
-    if (objectives.empty()) return {};
-    const CoachLiveContext context = build_coach_live_context(services, live, tick.snapshot);
-    const Json facts = build_live_match_facts(context, tick.now_ms, tick.now_ms);
-    const Json session = mainline_session_context(services, tick.snapshot);
-    const ParticipationMemory memory = live.lock()->participation;
-    for (const std::string_view objective : objectives)
-        if (auto choice = objective_participation_choice(objective, {context, facts, session, memory})) return *choice;
-    return {};
-}
-
 bool overlay_is_visible(const Application& application) {
     const auto window = application.window(main_overlay);
     return window && window->is_visible().value_or(false);
@@ -86,8 +70,7 @@ void run_match_value_display(const CoachServices& services, MatchValueRuntime& v
 
     const bool is_seen = game_window_in_foreground(services.bridge);
     PanelSurroundings surroundings{.game_id = *game_id, .anchor = panel_anchor(services.application)};
-    if (is_seen && scoreboard_tab_gate(services.bridge))
-        surroundings.choice = match_value_objective_choice(services, live, tick);
+    if (is_seen && scoreboard_tab_gate(services.bridge)) surroundings.choice = next_trip_value(services, live, tick);
     Json panel;
     {
         const auto state = value.state.lock();

@@ -3,6 +3,7 @@
 #include "coach/reminders/engine/current_rules.hpp"
 #include "coach/runtime/coach_notices_runtime.hpp"
 #include "coach/runtime/live_state.hpp"
+#include "services/bridge/bridge_state.hpp"
 
 namespace tarnivel::coach {
 

@@ -31,6 +31,20 @@ const returning = [
     { id: "2", role: "ADC", championNames: { "zh-CN": "龙王", "en-US": "Aurelion Sol" }, expiresAtMs: Date.now() + 64_000 },
 ];
 
+// What the player asked, and what is shown of the answer
+const answers: [string, string, string][] = [
+    ["when the dragon comes",
+        "When is dragon?\ndragon in 50 seconds. Situation: dragon in 50 seconds. / Options: 1. Prepare the lanes for this timing (Retains wave income); 2. Set river vision early (May cost a wave)",
+        "龙什么时候刷？\n小龙还有50秒。情况：小龙还有50秒。/ 选择：1. 按这个时间先处理兵线（保住兵线收入）；2. 提前布置河道视野（可能少吃一波兵）"],
+    ["whether to fight for it",
+        "Take baron?\nCan contest. 5 allies can arrive; up to 3 enemies.\nSituation: baron is up; up to 3 enemies can arrive. Fight assessment: Both teams have similar phase and item strength.",
+        "大龙能打吗？\n这条大龙能接，人齐了快打，你们能来的人更多。"],
+    ["whether to push", "Push?\nPush the wave, then back off. Their jungler showed on the other side 8 seconds ago.", "能推线吗？\n能推，推完就撤。对面打野8秒前在另一边露头。"],
+    ["whether to fight somebody", "Can I beat Syndra?\nEven. You're a level up, but your health is low.", "能打过辛德拉吗？\n差不多。你高1级，但你血量约4成。"],
+    ["whether a gank comes", "Will I get ganked?\nMedium risk; finish this wave without crossing the river.", "会被抓吗？\n被抓风险中。打野12秒前在上河道露头，现在不知道在哪；这波补完别过河道。"],
+    ["whether to join a fight", "Should I go bot?\nBot lane takes 24 seconds. 2 allies there.", "要去下路吗？\n下路要24秒，那边我方2人。"],
+];
+
 const task = (taskId: string, tone: string, text: string) => ({ taskId, text, statusLight: { tone } });
 const taskRecord = (name: string, importanceLabel: string, statusLabel: string, representativeMetric: string) => ({
     name,
@@ -181,18 +195,16 @@ export default {
         show: () => <Overlay first={currentLocale()} />,
         after: () => find("[data-surface=voice-caption]"),
     },
-    "his question is answered": {
+    ...Object.fromEntries(answers.map(([question, en, zh]) => [`${question} is answered`, {
         style: "overlay",
         size: [1280, 720],
         events: {
             ...inMatch,
-            "tarn:companion-command-result": {
-                result: { message: "When is dragon?\ndragon in 50 seconds. Situation: dragon in 50 seconds. / Options: 1. Prepare the lanes for this timing (Retains wave income); 2. Set river vision early (May cost a wave)" },
-            },
+            "tarn:companion-command-result": { result: { message: currentLocale() === "zh-CN" ? zh : en } },
         },
         show: () => <Overlay first={currentLocale()} />,
         after: () => find("[data-surface=voice-caption]"),
-    },
+    }])),
     plan: {
         style: "overlay",
         size: [1280, 720],

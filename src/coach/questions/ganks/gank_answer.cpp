@@ -4,7 +4,7 @@
 #include <vector>
 #include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
-#include "base/game/champion_identity.hpp"
+#include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/ganks/gank_sightings.hpp"
 #include "coach/questions/ganks/gank_timing.hpp"
 
@@ -127,15 +127,7 @@ private:
 
     std::string name_of(const Json& enemy) const {
         if (&enemy == jungler_) return say("gank.the_jungler");
-        if (is_english()) {
-            const auto id = champion_id_by_name(text_of(enemy["token"]));
-            const auto name = id ? champion_localized_name(*id, locale_) : std::nullopt;
-            return name ? std::string(*name) : say("gank.an_enemy");
-        }
-        const std::string_view champion = text_of(enemy["champion"]);
-        const bool is_chinese = std::ranges::any_of(
-            characters(champion), [](char32_t letter) { return letter >= U'\u4E00' && letter <= U'\u9FFF'; });
-        return is_chinese ? std::string(champion) : say("gank.an_enemy");
+        return champion_in(enemy, locale_).value_or(say("gank.an_enemy"));
     }
     std::string seen_phrase(const Json& enemy) const {
         return sighting_phrase(enemy, name_of(enemy), locale_).value_or("");

@@ -1,19 +1,11 @@
 #include "coach/questions/objectives/objective_gates.hpp"
-#include <algorithm>
-#include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
+#include "coach/questions/validation_records.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
-
-bool is_digest(const Json& value) {
-    constexpr std::size_t length = 64;
-    const auto text = value.as_text();
-    return text && text->size() == length &&
-           std::ranges::all_of(*text, [](char c) { return (c >= '0' && c <= '9') || (c >= 'a' && c <= 'f'); });
-}
 
 bool is_share(const Json& value, double least, double most) {
     const auto number = value.as_f64();
@@ -24,24 +16,8 @@ bool is_share(const Json& value, double least, double most) {
 bool is_validated(const Json& report) {
     return report["schema_version"].as_text() == "objective_v2_mixed_validation_v1" &&
            report["method_version"].as_text() == "objective_v2_mixed_method_v1" && is_digest(report["report_sha256"]) &&
-           std::ranges::all_of(
-               Keys{"official_inputs_sha256", "recognition_records_sha256", "missingness_sha256", "method_sha256"},
-               [&](std::string_view key) { return is_digest(report["provenance"][key]); });
-}
-
-bool was_right_often_enough(const Json& measured, std::string_view gate) {
-    constexpr std::uint64_t fewest = 30;
-    constexpr double least_precision = 0.9, rounding = 1e-10;
-    const auto count = measured["n"].as_u64(), correct = measured["correct"].as_u64(),
-               games = measured["unique_games"].as_u64();
-    const auto precision = measured["precision"].as_f64();
-    return count && correct && precision && *count >= fewest && *correct <= *count &&
-           measured["harmful_errors"].as_u64() == 0u && is_share(measured["precision"], least_precision, 1) &&
-           std::abs(*precision - static_cast<double>(*correct) / static_cast<double>(*count)) < rounding &&
-           measured["status"].as_text() == "met" &&
-           measured["counting_unit"].as_text() ==
-               (gate == "lead_gank" ? "recording_objective_cycle" : "resource_cycle") &&
-           measured["selection"].as_text() == "earliest_evaluable" && games && *games >= 1 && *games <= *count;
+           has_digests(report["provenance"],
+                       {"official_inputs_sha256", "recognition_records_sha256", "missingness_sha256", "method_sha256"});
 }
 
 bool is_cell_good(const Json& cell) {
@@ -59,7 +35,9 @@ bool is_objective_gate_open(const Json& gates, std::string_view name, std::strin
            gates["status"].as_text() == "validated" && gate["enabled"].as_bool() == true &&
            gate["status"].as_text() == "validated" &&
            gate["validation_version"].as_text() == "objective_v2_mixed_validation_v1" && is_validated(report) &&
-           gate["evidence_sha256"] == report["report_sha256"] && was_right_often_enough(gate["mixed_gate"], name) &&
+           gate["evidence_sha256"] == report["report_sha256"] &&
+           was_right_often_enough(gate["mixed_gate"],
+                                  name == "lead_gank" ? "recording_objective_cycle" : "resource_cycle") &&
            (name != "uncertain_take" || is_cell_good(gate["result_cells"][cell]));
 }
 

@@ -137,7 +137,7 @@ std::string situation_line(const ObjectiveQuestion& question) {
 
 std::string late_ally_line(const ObjectiveQuestion& question, const ArrivalRow& ally) {
     const std::string_view locale = question.locale, role = role_words(ally.role, locale);
-    if (ally.clear_delay <= 0)
+    if (ally.clear_delay.value_or(0) <= 0)
         return native_text(locale, "objective.ally_late", fmt::arg("role", role),
                            fmt::arg("time", time_phrase(latest_arrival(ally).value_or(0), locale)));
     if (!question.eta || !question.arrival.unsure_allies.empty())

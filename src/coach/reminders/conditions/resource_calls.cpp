@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include "base/core/json_fields.hpp"
+#include "base/core/numbers.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
 #include "coach/reminders/rules/decision_sources.hpp"
 #include "coach/reminders/rules/rule_roles.hpp"
@@ -65,6 +66,13 @@ bool is_fresh(const ResourceCallMemory& memory, std::uint64_t now_ms, std::uint6
 
 bool is_ahead(const Json& reading, double game_time) { return reading["spawnAt"].as_f64().value_or(0) > game_time; }
 
+}
+
+bool resource_poll_due(ResourceCallMemory& memory, std::uint64_t now_ms) {
+    const auto interval = decision_source_duration_ms(source, "pollIntervalMs");
+    if (!interval || (memory.polled_at_ms && !has_passed(*memory.polled_at_ms, now_ms, *interval))) return false;
+    memory.polled_at_ms = now_ms;
+    return true;
 }
 
 Json resource_call_events(ResourceCallMemory& memory, const Json& readings) {

@@ -25,7 +25,9 @@ struct ResourceCallMemory {
     std::vector<std::string> contradicted;          // monsters
     std::uint64_t observed_at_ms = 0;
     bool unavailable = false;
+    std::optional<std::uint64_t> polled_at_ms;
 };
+bool resource_poll_due(ResourceCallMemory& memory, std::uint64_t now_ms);  // notes the time when it is
 
 // The readings are {readings, unavailable}, or null where nothing was judged in this pass.
 Json resource_call_events(ResourceCallMemory& memory, const Json& readings);  // each call once for a cycle
