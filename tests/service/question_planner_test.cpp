@@ -16,6 +16,8 @@ TEST(QuestionPlanner, UnderstandsPlainWords) {
         {"how long until the next objective", R"({"family": "objective_timer", "objective": "next"})"},
         {"Can we take the dragon?", R"({"family": "objective_fight", "objective": "dragon"})"},
         {"小龙打吗", R"({"family": "objective_fight", "objective": "dragon"})"},
+        {"should I join the fight", R"({"family": "participation_brief", "destination": "fight"})"},
+        {"要去下路支援吗", R"({"family": "participation_brief", "destination": "bot"})"},
         {"push mid?", R"({"family": "push_wave", "lane": "mid"})"},
         {"should I push", R"({"family": "push_wave"})"},
         {"Will I be ganked", R"({"family": "gank_risk"})"},
