@@ -91,6 +91,23 @@ TEST_F(ComboAnswers, KnowWhatMaySaveTheEnemy) {
     EXPECT_EQ(line("R能打多少"), "他阵亡中，约13秒复活；满血回来你一套约350。");
 }
 
+TEST_F(ComboAnswers, SayWhatTheFigureRestsOn) {
+    struct Case {
+        const char *champion, *words, *note;
+    };
+    const Case cases[] = {
+        {"Jax", "WER多少伤害", "W附伤未计"},  {"Gnar", "Q多少伤害", "假设大纳尔"},
+        {"Vladimir", "QER多少伤害", "E短蓄"}, {"Irelia", "QQ多少伤害", "未重置的Q未计"},
+        {"Nasus", "QE多少伤害", "Q未计"},
+    };
+    for (const auto& [champion, words, note] : cases) {
+        set(2,
+            fmt::format(R"({{"championName": "{0}", "rawChampionName": "game_character_displayname_{0}"}})", champion)
+                .c_str());
+        EXPECT_THAT(line(words), HasSubstr(note)) << champion;
+    }
+}
+
 TEST_F(ComboAnswers, SayWhatIsMissing) {
     const auto reason = [&](const char* planned) {
         return std::string(text_of(ask("我一套多少伤害", planned)["evidence"]["reason"]));

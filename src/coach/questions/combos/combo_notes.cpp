@@ -1,4 +1,6 @@
+#include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/core/resources.hpp"
 #include "coach/questions/combos/combo_telling.hpp"
 #include "coach/questions/combos/combo_words.hpp"
 
@@ -21,6 +23,72 @@ constexpr std::pair<std::string_view, std::string_view> notes_in_english[] = {
     {"W蓄满，R随血量变化", "W fully charged; R varies with health"},
 };
 
+// Whether a part of a rule of combo_notes.json holds. An action by its name is in the combo ("Q|W": one of them), "<Q"
+// was left out at least once. Behind "+" stands what has dealt damage, behind "!" what hasn't ("R第*" is any that
+// begins so, "Q>1" at least two); behind "^" what has changed a value, and behind "?" or "=" what a note contains or
+// is.
+class NoteRule {
+public:
+    NoteRule(const ComboQuestion& question, const ComboCombat& combat) : question_(question), combat_(combat) {}
+
+    bool holds(std::string_view parts) const {
+        const auto words = split_white_space(parts);
+        return std::ranges::all_of(words, [&](std::string_view part) { return part_holds(part); });
+    }
+
+private:
+    bool part_holds(std::string_view part) const {
+        const std::string_view name = part.substr(1);
+        const auto& notes = combat_.left_out;
+        switch (part.front()) {
+            case '+':
+                return has_dealt(name);
+            case '!':
+                return name.starts_with('^') ? !has_changed(name.substr(1)) : !has_dealt(name);
+            case '<':
+                return dealt(name) < planned(name);
+            case '^':
+                return has_changed(name);
+            case '=':
+                return std::ranges::find(notes, name) != notes.end();
+            case '?':
+                return std::ranges::any_of(notes, [&](const std::string& note) { return note.contains(name); });
+            default:
+                break;
+        }
+        return std::ranges::any_of(split(part, '|'), [&](std::string_view action) { return planned(action) > 0; });
+    }
+
+    std::ptrdiff_t planned(std::string_view action) const { return std::ranges::count(question_.actions, action); }
+    std::ptrdiff_t dealt(std::string_view label) const {
+        const bool is_beginning = label.ends_with('*');
+        if (is_beginning) label.remove_suffix(1);
+        return std::ranges::count_if(combat_.actions, [&](const CombatAction& action) {
+            return is_beginning ? action.label.starts_with(label) : action.label == label;
+        });
+    }
+    bool has_dealt(std::string_view what) const {
+        const std::size_t more = what.find('>');
+        const std::ptrdiff_t least = more == what.npos ? 0 : what.back() - '0';
+        return dealt(what.substr(0, more)) > least;
+    }
+    bool has_changed(std::string_view value) const {
+        return std::ranges::any_of(combat_.adjusted, [&](const auto& change) { return change.first == value; });
+    }
+
+    const ComboQuestion& question_;
+    const ComboCombat& combat_;
+};
+
+// The key of a champion's own note: "general" where it has none, "nothing" where nothing needs to be said
+std::string_view champion_note(const ComboQuestion& question, const ComboCombat& combat) {
+    static const Json rules = json_resource("game/combo_notes.json");
+    const NoteRule rule(question, combat);
+    for (const Json& note : rules[question.champion].items())
+        if (rule.holds(text_of(note[0]))) return text_of(note[1]);
+    return "general";
+}
+
 std::string model_note(const ComboCombat& combat, bool in_english) {
     for (const std::string_view note : combat.conditions) {
         if (!in_english) return std::string(note);
@@ -40,8 +108,11 @@ std::string ReckonedCombo::precision_key() const {
 
 std::string ReckonedCombo::scenario_note() const {
     const bool in_english = is_english(locale);
-    if (const auto assumption = combo_assumption(question.champion, question.actions, in_english))
-        return std::string(*assumption);
+    const std::string_view own = champion_note(question, analysis.base);
+    if (!one_of(own, {"general", "nothing"})) return std::string(native_text(locale, fmt::format("note.{}", own)));
+    if (own == "general")
+        if (const auto assumption = combo_assumption(question.champion, question.actions, in_english))
+            return std::string(*assumption);
     const std::string note = model_note(analysis.base, in_english);
     return note.empty() ? defenses.short_note(locale) : note;
 }
