@@ -4,6 +4,7 @@
 #include "coach/questions/combos/combo_advice.hpp"
 #include "coach/questions/combos/combo_intent.hpp"
 #include "coach/questions/combos/combo_target.hpp"
+#include "coach/questions/combos/duel_telling.hpp"
 #include "coach/questions/combos/duel_verdict.hpp"
 #include "coach/questions/match_facts.hpp"
 #include "coach/questions/question_match.hpp"
@@ -225,6 +226,42 @@ TEST(DuelVerdict, SaysWhoWinsWhereBothCombosAreTrusted) {
     EXPECT_EQ(duel(figures), "他技能都在时，先躲他E再打。");
     figures.our_health = 0;
     EXPECT_EQ(duel(figures), "none");
+}
+
+ComboCoverage well_known(std::string_view, std::span<const std::string>, const Json&, const Json&) {
+    return {"matched", {}, {}, parsed(R"({"Q": "full", "W": "full", "E": "full", "R": "full"})")};
+}
+// Garen against Darius, both in the top lane
+TEST_F(ComboAnswers, LetBothCombosMeet) {
+    set(2, R"({"position": "TOP"})");
+    set(7, R"({"championName": "Darius", "rawChampionName": "game_character_displayname_Darius", "position": "TOP",
+               "runes": {"keystone": {"id": 8010}}})");
+    Json& own = context.snapshot.member("activePlayer").member("championStats");
+    for (const auto& [stat, value] :
+         {std::pair("armor", 110.0), {"magicResist", 60.0}, {"maxHealth", 2600.0}, {"currentHealth", 2600.0}})
+        own.set(stat, value);
+    const auto meet = [&](std::string_view words, std::string_view locale) {
+        const Json asked = plan_with_combo_intent(
+            words, parsed(R"({"family": "fight_assessment", "targetRef": "p7", "duelMode": "trade"})"), {});
+        const auto question = combo_question(context.snapshot, context.active_player, asked, session);
+        auto analysis = analyze_combo(question->fight(), false);
+        analysis->coverage = well_known({}, {}, {}, {});
+        const ReckonedCombo combo{*question, *analysis, enemy_defenses(question->enemy), locale};
+        ComboTelling telling = tell_combo(combo);
+        const QuestionInputs inputs{context, asked, {}, "7:1000", session, locale, 2, 1000};
+        EXPECT_TRUE(tell_duel(telling, combo, inputs, {}, {well_known, SpellRanks({5, 5, 5, 3})}));
+        return telling;
+    };
+    const ComboTelling duel = meet("我打得过他吗", "zh-CN");
+    EXPECT_EQ(duel.line, "技能都在时，拼不过，你一套打他三成，他打你七成。");
+    const Json& told = duel.evidence["duelExchange"];
+    EXPECT_EQ(told["opponentSkillRanks"], parsed("[5, 5, 5, 3]"));
+    EXPECT_EQ(told["danger"], Json(false));
+    const ComboTelling alone = meet("Can he kill me?", "en-US");
+    EXPECT_EQ(alone.line, "You have 2600 health. Their combo hits for about 1380, not enough to kill you.");
+    EXPECT_EQ(alone.caption(), alone.line + " About 1580 with modeled extra effects.");
+    EXPECT_EQ(meet("算上他的技能", "en-US").line,
+              "With skills ready and hits landed, their known damage is about 1380; yours about 990.");
 }
 
 TEST_F(ComboAnswers, KeepTheirTargetWhenTheListChanges) {

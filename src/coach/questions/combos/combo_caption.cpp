@@ -107,6 +107,7 @@ public:
         say("combos.assumes", fmt::arg("armor", whole(armor())), fmt::arg("magic_resist", whole(magic_resist())));
         if (const std::string note = combo_.defenses.long_note(locale_); !note.empty()) told_.details += " " + note;
         tell_variants();
+        if (const std::string note = combo_.written_note(); !note.empty()) told_.details += " " + note;
         if (const auto assumptions = told_assumptions(analysis_.base); !assumptions.empty() && !is_english(locale_))
             told_.details += fmt::format(" 计算前提：{}。", join(assumptions, "；"));
         tell_champion();

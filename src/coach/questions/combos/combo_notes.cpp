@@ -23,10 +23,10 @@ constexpr std::pair<std::string_view, std::string_view> notes_in_english[] = {
     {"W蓄满，R随血量变化", "W fully charged; R varies with health"},
 };
 
-// Whether a part of a rule of combo_notes.json holds. An action by its name is in the combo ("Q|W": one of them), "<Q"
-// was left out at least once. Behind "+" stands what has dealt damage, behind "!" what hasn't ("R第*" is any that
-// begins so, "Q>1" at least two); behind "^" what has changed a value, and behind "?" or "=" what a note contains or
-// is.
+// Whether a rule of combo_notes.json holds, with all of its parts. An action by its name is in the combo ("Q|W": one of
+// them, "Q>1": at least twice, "E>Q": before the first Q), "<Q" was left out at least once. Behind "+" stands what has
+// dealt damage, behind "!" what hasn't ("R第*" is any that begins so, "Q>1" at least two); behind "^" what has changed
+// a value, and behind "?" or "=" what a note contains or is.
 class NoteRule {
 public:
     NoteRule(const ComboQuestion& question, const ComboCombat& combat) : question_(question), combat_(combat) {}
@@ -56,7 +56,15 @@ private:
             default:
                 break;
         }
+        if (const std::size_t than = part.find('>'); than != part.npos)
+            return comes_first(part.substr(0, than), part.substr(than + 1));
         return std::ranges::any_of(split(part, '|'), [&](std::string_view action) { return planned(action) > 0; });
+    }
+    bool comes_first(std::string_view action, std::string_view other) const {
+        if (const auto count = parse_i64(other)) return planned(action) > *count;
+        const auto& actions = question_.actions;
+        const auto later = std::ranges::find(actions, other);
+        return later != actions.end() && std::find(actions.begin(), later, action) != later;
     }
 
     std::ptrdiff_t planned(std::string_view action) const { return std::ranges::count(question_.actions, action); }
@@ -80,13 +88,13 @@ private:
     const ComboCombat& combat_;
 };
 
-// The key of a champion's own note: "general" where it has none, "nothing" where nothing needs to be said
-std::string_view champion_note(const ComboQuestion& question, const ComboCombat& combat) {
+// The key of a champion's own "spoken" or "written" note; empty when it has none
+std::string_view champion_note(const char* kind, const ComboQuestion& question, const ComboCombat& combat) {
     static const Json rules = json_resource("game/combo_notes.json");
     const NoteRule rule(question, combat);
-    for (const Json& note : rules[question.champion].items())
+    for (const Json& note : rules[kind][question.champion].items())
         if (rule.holds(text_of(note[0]))) return text_of(note[1]);
-    return "general";
+    return {};
 }
 
 std::string model_note(const ComboCombat& combat, bool in_english) {
@@ -108,13 +116,18 @@ std::string ReckonedCombo::precision_key() const {
 
 std::string ReckonedCombo::scenario_note() const {
     const bool in_english = is_english(locale);
-    const std::string_view own = champion_note(question, analysis.base);
-    if (!one_of(own, {"general", "nothing"})) return std::string(native_text(locale, fmt::format("note.{}", own)));
-    if (own == "general")
-        if (const auto assumption = combo_assumption(question.champion, question.actions, in_english))
-            return std::string(*assumption);
+    const std::string_view own = champion_note("spoken", question, analysis.base);
+    const bool has_general = own.empty() || own == "general";  // "nothing": it would be wrong for this combo
+    if (!has_general && own != "nothing") return std::string(native_text(locale, fmt::format("note.{}", own)));
+    const auto assumption = combo_assumption(question.champion, question.actions, in_english);
+    if (has_general && assumption) return std::string(*assumption);
     const std::string note = model_note(analysis.base, in_english);
     return note.empty() ? defenses.short_note(locale) : note;
+}
+
+std::string ReckonedCombo::written_note() const {
+    const std::string_view own = champion_note("written", question, analysis.base);
+    return own.empty() ? std::string() : std::string(native_text(locale, fmt::format("assumes.{}", own)));
 }
 
 std::string ReckonedCombo::condition_label(std::string_view key) const {

@@ -54,12 +54,13 @@ std::optional<double> trade_damage(const ComboFight& fight, double health) {
 
 class DuelReckoning {
 public:
-    explicit DuelReckoning(const ReckonedCombo& combo) : combo_(combo), question_(combo.question) {}
+    DuelReckoning(const ReckonedCombo& combo, const EnemyKnowledge& known)
+        : combo_(combo), question_(combo.question), known_(known) {}
 
     std::optional<Duel> run() {
-        auto enemy = enemy_combo(question_.snapshot, question_.player, question_.enemy);
+        auto enemy = enemy_combo(question_.snapshot, question_.player, question_.enemy, known_.ranks);
         if (!enemy) return {};
-        ComboCoverage coverage = combo_coverage(enemy->champion, enemy->actions, enemy->player, enemy->snapshot);
+        ComboCoverage coverage = known_.coverage_of(enemy->champion, enemy->actions, enemy->player, enemy->snapshot);
         const bool has_conqueror = std::ranges::find(coverage.unverified, "rune:conqueror_adaptive_and_prior_stacks") !=
                                    coverage.unverified.end();
         if (has_conqueror) enemy->snapshot.member("activePlayer").member("fullRunes").member("keystone").set("id", 0);
@@ -128,6 +129,7 @@ private:
 
     const ReckonedCombo& combo_;
     const ComboQuestion& question_;
+    const EnemyKnowledge& known_;
 };
 
 class DuelTelling {
@@ -286,10 +288,11 @@ private:
 
 }
 
-bool tell_duel(ComboTelling& telling, const ReckonedCombo& combo, const QuestionInputs& in, const Json& strength) {
+bool tell_duel(ComboTelling& telling, const ReckonedCombo& combo, const QuestionInputs& in, const Json& strength,
+               const EnemyKnowledge& known) {
     if (!env_switch_or_on("TARNIVEL_DUEL_EXCHANGE_V1")) return false;
     DuelTelling told(telling, combo, in, strength);
-    const auto duel = DuelReckoning(combo).run();
+    const auto duel = DuelReckoning(combo, known).run();
     return duel ? told.tell(*duel) : told.tell_unknown();
 }
 

@@ -70,7 +70,8 @@ bool levels_its_own_way(std::string_view champion) {
     return combat_values()["champions"][champion]["specialLeveling"] == Json(true);
 }
 
-std::optional<EnemyCombo> enemy_combo(const Json& snapshot, const Json& player, const Json& enemy) {
+std::optional<EnemyCombo> enemy_combo(const Json& snapshot, const Json& player, const Json& enemy,
+                                      const SpellRanks& known_ranks) {
     const std::string champion = player_champion_key(enemy);
     const auto level = champion_level(enemy);
     const auto items = carried_ids(enemy);
@@ -82,7 +83,7 @@ std::optional<EnemyCombo> enemy_combo(const Json& snapshot, const Json& player, 
                                        .items = *items,
                                        .runes = runes,
                                        .role = text_of(enemy["position"]),
-                                       .ranks = {}});
+                                       .ranks = known_ranks});
     if (!attacker || !convert_crits(*attacker, champion, *level) || !attacker->ranks) return {};
 
     const Json& own = snapshot["activePlayer"]["championStats"];

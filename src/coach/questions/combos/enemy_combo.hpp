@@ -28,7 +28,9 @@ struct EnemyCombo {
 private:
     const Json& combo_profile_of() const;
 };
-std::optional<EnemyCombo> enemy_combo(const Json& snapshot, const Json& player, const Json& enemy);
+using SpellRanks = std::optional<std::array<std::uint64_t, 4>>;
+std::optional<EnemyCombo> enemy_combo(const Json& snapshot, const Json& player, const Json& enemy,
+                                      const SpellRanks& known_ranks = {});
 
 bool levels_its_own_way(std::string_view champion);  // so that nobody can tell its ranks
 
