@@ -1,6 +1,7 @@
 #include <benchmark/benchmark.h>
 #include "base/core/json.hpp"
 #include "coach/context/lcu_cycle.hpp"
+#include "coach/reminders/authoring/authoring_turn.hpp"
 #include "coach/reminders/engine/evaluation.hpp"
 #include "coach/reminders/engine/state.hpp"
 #include "coach/reminders/rules/rule_check.hpp"
@@ -129,6 +130,31 @@ void reminder_pass(benchmark::State& state) {
 }
 
 BENCHMARK(reminder_pass)->Unit(benchmark::kMicrosecond);
+
+// From a sentence to what the player sees of it, beside a plan that he has filled for years
+void a_sentence_becomes_a_preview(benchmark::State& state) {
+    Json rules = Json::array();
+    for (int number = 0; number < 500; ++number)
+        rules.push(Json::object({{"id", fmt::format("rule-{}", number)},
+                                 {"text", fmt::format("Reminder {}", number)},
+                                 {"enabled", true},
+                                 {"cooldownSec", 30},
+                                 {"op", "and"},
+                                 {"conditions", parse_json(conditions[number % std::size(conditions)]).value()}}));
+    const Json begin = Json::object({{"op", "reminders_parse_begin"}, {"text", "我到六级提醒我检查位置；冷却两分钟"}});
+    Json result = Json::object({{"op", "reminders_parse_preview"}, {"parseFailed", true}});
+    const SaveRules save = [](const SharedRules&) { return Result<>(); };
+    AuthoringState talk;
+    std::uint64_t now_ms = 1'000'000;
+    for (auto _ : state) {
+        const auto seen = std::make_shared<const Json>(rules);
+        now_ms += 10'000;
+        result.set("ticket", (*run_reminder_authoring(talk, {begin, "1:7", seen, now_ms}, save))["ticket"]);
+        const Json reply = run_reminder_authoring(talk, {result, "1:7", seen, now_ms}, save).value();
+        if (reply["kind"] != Json("preview")) state.SkipWithError("no preview");
+    }
+}
+BENCHMARK(a_sentence_becomes_a_preview)->Unit(benchmark::kMillisecond);
 
 }
 }

@@ -110,5 +110,25 @@ TEST_F(MatchPlan, ItsLessonIsToldParagraphByParagraph) {
                            fmt::format("document.querySelector('.guidance')?.innerText.includes('{}')", line));
 }
 
+// What the service teaches for a situation waits for it in the words of players.
+TEST_F(MatchPlan, ASituationOfItsLessonIsToldWhenItComes) {
+    ScriptedBackend backend;
+    backend.answer("POST /api/coach/mainline/teaching", parsed(R"({"source": "reviewed_lane", "available": true,
+        "teachingQueue": {"cardId": "c1", "revision": "r1", "champion": "Ahri", "paragraphs": [
+            {"id": "p1", "kind": "level", "levels": [1, 2, 3], "text": "Stay back", "voiceText": "Stay back"}]},
+        "situationReminders": [{"id": "mid-teach-1", "text": "Now look for a fight", "conditions": ["我到六级"]}]})"));
+    StartedProgram program = start();
+    SocketListener listener = (program.wait_for("main_ready"), SocketListener());
+    begin_match_over(program);
+    play(story_at(30));
+    ASSERT_TRUE(backend.wait_for("POST /api/coach/mainline/teaching"));
+    play(story_at(31));
+    program.wait_until("overlay-main", "document.querySelector('.guidance')?.innerText.includes('Stay back')");
+    play(story_at(370));
+    play(story_at(376));
+    while (listener.next("LIVE_GUIDANCE_UPDATE")["primaryTip"] != Json("Now look for a fight")) {
+    }
+}
+
 }
 }
