@@ -17,6 +17,7 @@
 #include "commands/companion/companion_voice.hpp"
 #include "commands/matches/build_plan_commands.hpp"
 #include "commands/matches/client_snapshot.hpp"
+#include "commands/matches/growth_commands.hpp"
 #include "commands/matches/lcu_runtime.hpp"
 #include "commands/matches/live_history_commands.hpp"
 #include "commands/matches/local_matches_commands.hpp"
@@ -348,6 +349,7 @@ void Program::register_commands() {
     commands::add_player_inspector_commands(commands_);
     commands::add_local_matches_commands(commands_);
     commands::add_match_data_commands(commands_);
+    commands::add_growth_commands(commands_, context_);
     commands::add_build_plan_commands(commands_, context_);
     commands::add_client_snapshot_commands(commands_, context_);
     commands::add_live_history_commands(commands_, settings_);

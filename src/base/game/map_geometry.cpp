@@ -38,18 +38,20 @@ bool is_at_fountain(MapPoint point, std::string_view team) {
                            : team == "CHAOS" && point.x >= chaos_edge && point.y >= chaos_edge;
 }
 
-std::optional<std::string_view> classify_map_lane(MapPoint point) {
+std::optional<std::string_view> classify_lane_with_river(MapPoint point) {
     const auto [x, y] = point;
     const double sum = x + y;
     if (!is_on_map(point) || sum < base_sum || sum > 2 * map_extent - base_sum) return {};
     if (std::ranges::any_of(pits, [&](MapPoint pit) { return distance(point, pit) < pit_radius; })) return {};
-    if (std::abs(x - y) < band && x >= 3500 && x < 11300) {
-        if (std::abs(sum - map_extent) < band) return {};
-        return "mid";
-    }
+    if (std::abs(x - y) < band && x >= 3500 && x < 11300) return "mid";
     if (x < 2200 || y > 12600) return "top";
     if (y < 2200 || x > 12600) return "bot";
     return {};
+}
+
+std::optional<std::string_view> classify_map_lane(MapPoint point) {
+    const auto lane = classify_lane_with_river(point);
+    return lane == "mid" && std::abs(point.x + point.y - map_extent) < band ? std::nullopt : lane;
 }
 
 std::optional<double> lane_region_distance(std::string_view lane, MapPoint point) {

@@ -17,6 +17,9 @@ bool is_at_fountain(MapPoint point, std::string_view team);  // in the corner of
 
 // The lane that a point lies in: "top", "mid" or "bot". None for the river, the jungle and the bases.
 std::optional<std::string_view> classify_map_lane(MapPoint point);
+// The same, and where the river crosses the middle lane counts as "mid": for who stands there, not for who fights
+// there.
+std::optional<std::string_view> classify_lane_with_river(MapPoint point);
 // How far it is to the lane; 0 inside it.
 std::optional<double> lane_region_distance(std::string_view lane, MapPoint point);
 

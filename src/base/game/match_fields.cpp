@@ -23,6 +23,15 @@ std::int64_t json_i64_or_zero(const Json& value) {
     return value.as_i64().value_or(0);
 }
 
+std::optional<std::int64_t> json_i64_untrimmed(const Json& value) {
+    constexpr double limit = 9223372036854775808.0;
+    if (const auto text = value.as_text()) return parse_i64(*text);
+    if (value.is_integer()) return value.as_i64();
+    const auto number = value.as_f64();
+    const bool is_whole = number && std::trunc(*number) == *number && *number >= -limit && *number < limit;
+    return is_whole ? std::optional(static_cast<std::int64_t>(*number)) : std::nullopt;
+}
+
 std::optional<std::int64_t> json_i64_rounded(const Json& value) {
     constexpr double tolerance = 1e-6;
     constexpr double limit = 9223372036854775808.0;  // what lies just on it gives the largest integer

@@ -12,12 +12,14 @@
 //                         " 7 "   "7.0"   7.0    7.5   true   neither
 //   json_i64_or_zero        0       0      0      0      0       0
 //   lenient_i64             7       0      0      0      0       0     (base/core/json_fields)
+//   json_i64_untrimmed    none    none     7     none   none    none
 //   json_i64_rounded        7       7      7     none   none    none
 //   json_i64_coerced        7       0      7      7      1       0
 //   lenient_integer         7       7      7      8      1       0
 namespace tarnivel {
 
 std::int64_t json_i64_or_zero(const Json& value);
+std::optional<std::int64_t> json_i64_untrimmed(const Json& value);
 std::optional<std::int64_t> json_i64_rounded(const Json& value);  // within a millionth of an integer
 std::int64_t json_i64_coerced(const Json& value);
 std::int64_t lenient_integer(const Json& value);

@@ -194,7 +194,7 @@ Json fetch_timeline_with_sgp_refresh(lcu::ClientLink& link, const Scope& scope, 
     const auto fetched = fetch_timeline_from_sources(link, scope, game_id);
     if (in_game()) return entry;
     if (fetched) {
-        store_gank_profile(game_id, detail, puuid, &fetched->timeline);
+        store_match_products(game_id, detail, puuid, &fetched->timeline);
         return build_gpi_timeline_analysis(entry, detail, fetched->timeline, fetched->source, puuid);
     }
     Json without = entry;

@@ -205,7 +205,7 @@ Result<FetchedTimeline> fetch_match_timeline(lcu::ClientLink& link, const Scope&
     FetchedTimeline fetched = TRY(fetch_timeline_from_sources(link, scope, game_id));
     const std::string puuid = resolve_current_puuid(link.bridge);
     if (const auto match = lookup_match_detail_cache(game_id, puuid))
-        store_gank_profile(game_id, match->document, puuid, &fetched.timeline);
+        store_match_products(game_id, match->document, puuid, &fetched.timeline);
     return fetched;
 }
 

@@ -82,7 +82,7 @@ Result<> write_match_detail_cache(std::int64_t game_id, const Json& detail, std:
 
 void store_derived_products_from_cache(std::int64_t game_id, const Json& detail, std::string_view puuid) {
     const auto timeline = load_stored_timeline(game_id, puuid);
-    store_gank_profile(game_id, detail, puuid, timeline ? &timeline->document : nullptr);
+    store_match_products(game_id, detail, puuid, timeline ? &timeline->document : nullptr);
 }
 
 // From a source that is as good

@@ -48,8 +48,9 @@ Result<Database> open_match_data_hub_read_only() {
 
 std::string json_hash(const Json& document) { return sha1_hex(document.to_text()); }
 Blob encode_blob(const Json& document) { return {zstd(document.to_text())}; }
+Result<std::string> blob_text(std::string_view blob) { return unzstd(blob, largest_document); }
 Result<Json> decode_blob(std::string_view blob, const JsonSelection& wanted) {
-    return parse_selected_json(TRY(unzstd(blob, largest_document)), wanted);
+    return parse_selected_json(TRY(blob_text(blob)), wanted);
 }
 
 EncodedJson encode_with_hash(const Json& document) {

@@ -19,6 +19,7 @@ inline constexpr std::string_view legacy_unbound_account = "legacy:unbound";
 // Documents are stored compressed, and known by the hash of their text; equal documents have equal texts.
 std::string json_hash(const Json& document);
 Blob encode_blob(const Json& document);
+Result<std::string> blob_text(std::string_view blob);
 Result<Json> decode_blob(std::string_view blob, const JsonSelection& wanted = *JsonSelection::whole());
 
 // Both at once, for large documents.

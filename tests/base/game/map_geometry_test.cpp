@@ -20,6 +20,8 @@ TEST(MapGeometry, TellsTheLaneOfAPoint) {
         {{14821, 5000}, {}},    {{std::numeric_limits<double>::quiet_NaN(), 5000}, {}},
     };
     for (const Case& c : cases) EXPECT_EQ(classify_map_lane(c.point), c.lane) << c.point.x << "," << c.point.y;
+    EXPECT_EQ(classify_lane_with_river({7410, 7410}), "mid");
+    EXPECT_EQ(classify_lane_with_river({9945, 4312}), std::nullopt);
 }
 
 TEST(MapGeometry, MeasuresTheWayToALane) {

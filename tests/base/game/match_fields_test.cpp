@@ -45,6 +45,13 @@ TEST(MatchFields, EachReaderOfIntegersTakesWhatItsCallersRelyOn) {
     }
 }
 
+TEST(MatchFields, WholeFloatsAreIntegersWhereTextsMustBeExact) {
+    const std::pair<const char*, std::optional<std::int64_t>> cases[] = {
+        {"7.0", 7},   {"7.5", {}},     {R"("+7")", 7}, {R"("7.0")", {}},
+        {"1e30", {}}, {R"(" 7")", {}}, {R"("-")", {}}, {"9223372036854775808", {}}};
+    for (const auto& [json, expected] : cases) EXPECT_EQ(json_i64_untrimmed(parsed(json)), expected) << json;
+}
+
 TEST(MatchFields, ReadsNumbersFlagsAndIds) {
     struct Case {
         const char* json;

@@ -78,6 +78,7 @@ export const TimeChart = (props: {
 
 export interface Bar {
     name: string;
+    note?: string;
     value: number;
     /** What stands beside it, if not the value. */
     text?: string;
@@ -87,9 +88,11 @@ export const Bars = ({ bars }: { bars: readonly Bar[] }) => {
     const most = Math.max(...bars.map(({ value }) => value), 0) || 1;
     return (
         <dl class="bars">
-            {bars.map(({ name, value, text }) => (
+            {bars.map(({ name, note, value, text }) => (
                 <div>
-                    <dt>{name}</dt>
+                    <dt>
+                        {name} {note && <small>{note}</small>}
+                    </dt>
                     <dd>
                         <svg {...stretched} aria-hidden="true">
                             <rect width={(100 * value) / most} height="100" />
