@@ -21,9 +21,11 @@ struct LiveQuestions : CoachedMatch {
         match.member("activePlayer").member("championStats").set("moveSpeed", 345.0);
         return match;
     }
-    void begin(Json match = match_at(250)) {
-        program.reset(new StartedProgram(start(parsed(R"({"clientLocale": "en-US", "activeVisualConfig":
-            {"coachVoiceEnabled": true, "liveQuestionAnswersEnabled": true, "volume": 50}})"))));
+    void begin(Json match = match_at(250), const char* locale = "en-US") {
+        Json settings = parsed(R"({"activeVisualConfig":
+            {"coachVoiceEnabled": true, "liveQuestionAnswersEnabled": true, "volume": 50}})");
+        settings.set("clientLocale", locale);
+        program.reset(new StartedProgram(start(settings)));
         program->wait_for_main_window();
         begin_match();
         play(std::move(match));
@@ -173,19 +175,25 @@ TEST_F(LiveQuestions, TellBelowWhichHealthAComboKills) {
                     R"({"attackDamage": 140.0, "abilityPower": 0.0, "critChance": 0.0, "attackSpeed": 0.9,
             "armorPenetrationPercent": 1.0, "bonusArmorPenetrationPercent": 1.0, "armorPenetrationFlat": 0.0,
             "physicalLethality": 0.0})"));
-    begin(std::move(match));
+    begin(std::move(match), "zh-CN");
     const char* version = R"({"schemaVersion": "live_question_plan_v2"})";
     plan(R"({"family": "combat_budget", "targetRef": "p7", "assassinTargetGuardVersion": 1})", version);
     const Json answer = ask("R多少血能秒")["answer"];
-    EXPECT_EQ(answer["voiceLine"],
-              Json("With skills ready and hits landed, modeled threshold 830 health; with Ignite ready 1170 health."))
-        << answer.to_text();
+    EXPECT_EQ(answer["voiceLine"], Json("技能就绪全中，已算阈值约830血，点燃可用1170血。")) << answer.to_text();
     EXPECT_EQ(last_request()["snapshot"]["computedCapabilities"]["assassinComboV1"], Json(true));
 
     // What follows is about the same enemy, whether or not the service understands it.
     plan(R"({"family": "not_question", "assassinTargetGuardVersion": 1})", version);
     EXPECT_EQ(ask("加点燃")["answer"]["targetRef"], Json("p7"));
     EXPECT_FALSE(last_request()["previous"].contains("_assassinIntent"));
+
+    const Json told = ask("连招怎么打")["answer"]["evidence"];
+    EXPECT_EQ(told["offerNext"], Json(true)) << told.to_text();
+    const Json offered = told["offerSequence"];
+    EXPECT_EQ(ask("好的")["answer"]["evidence"]["comboSequence"], offered);
+    EXPECT_NE(ask("再来一个")["answer"]["evidence"]["comboSequence"], offered);
+    EXPECT_EQ(ask("再来一个")["answer"]["voiceLine"], Json("目前没有其他符合条件的参考连招了。"));
+
     plan(R"({"family": "combat_budget", "targetRef": "p7"})", version);
     EXPECT_EQ(ask("R多少血能秒")["answer"]["evidence"]["reason"], Json("server_target_guard_unavailable"));
 }

@@ -41,6 +41,12 @@ const answers: [string, string, string][] = [
         "大龙能打吗？\n这条大龙能接，人齐了快打，你们能来的人更多。"],
     ["whether to push", "Push?\nPush the wave, then back off. Their jungler showed on the other side 8 seconds ago.", "能推线吗？\n能推，推完就撤。对面打野8秒前在另一边露头。"],
     ["whether to fight somebody", "Can I beat Syndra?\nEven. You're a level up, but your health is low.", "能打过辛德拉吗？\n差不多。你高1级，但你血量约4成。"],
+    ["below which health a combo kills",
+        "Can I kill Ahri with Q, R?\nAgainst Ahri, Q → R: known damage about 350 (physical 0, magic 0, true 350). Modeled kill threshold about 830 health, 1170 with Ignite. Assumes all hits from estimated full health; some effects excluded; current enemy health unknown; not verified in game.",
+        "R多少血能秒\n对阿狸，连招R：已算部分约350（物理0、魔法0、真实350）。模拟斩杀线约830血，点燃可用约1170血。按技能全中、他满血起手估算，部分效果未计，对手当前血量未知，尚未实战核验。"],
+    ["whose combo is stronger",
+        "Can I beat Ahri?\nTrade but don't all-in. Both are level 18, equipment is about even. Your combo: about 1100 known damage, about 1580 with Ignite, missing E leaves about 600 (enemy at estimated full health, all hits; not verified in game).",
+        "我打得过阿狸吗\n可以换血，别拼到底。你们都是18级，装备差不多。 你一套已算约1100，带点燃约1580，E空了剩约600（按他满血起手、技能全中，尚未实战核验）。"],
     ["whether a gank comes", "Will I get ganked?\nMedium risk; finish this wave without crossing the river.", "会被抓吗？\n被抓风险中。打野12秒前在上河道露头，现在不知道在哪；这波补完别过河道。"],
     ["whether to join a fight", "Should I go bot?\nBot lane takes 24 seconds. 2 allies there.", "要去下路吗？\n下路要24秒，那边我方2人。"],
 ];

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from "vitest";
-import { type QuestionAnswer, Questions, type Line } from "./questions";
+import { fitting, type QuestionAnswer, Questions, type Line } from "./questions";
 
 let enabled: boolean;
 let controls: [string, any][];
@@ -100,3 +100,10 @@ test("who hears all that is said keeps quiet about what isn't answered", async (
     }
     expect(shown).toEqual(["when is dragon", "trouble: question_busy"]);
 });
+
+test.each([
+    ["a long answer ends with a sentence", `Against Dr. Mundo, Q: 16.2 damage. ${"x".repeat(280)}. ${"y".repeat(40)}.`, `Against Dr. Mundo, Q: 16.2 damage. ${"x".repeat(280)}.`],
+    ["a Chinese letter takes twice the room", `${"一".repeat(100)}。${"二".repeat(100)}。`, `${"一".repeat(100)}。`],
+    ["one sentence is never cut", "z".repeat(400), "z".repeat(400)],
+    ["what fits stays as it is", "Push the wave.\nThen back off", "Push the wave.\nThen back off"],
+])("%s", (_, text, shown) => expect(fitting(text)).toBe(shown));

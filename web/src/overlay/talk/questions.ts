@@ -31,6 +31,19 @@ export interface QuestionPorts {
     now: () => number;
 }
 
+/** As many whole sentences as the panel has room for, and the first in any case. A Chinese letter takes twice the room. */
+export const fitting = (text: string) => {
+    const room = 330;
+    const widthOf = (part: string) => [...part].reduce((width, letter) => width + (letter >= "\u2e80" ? 2 : 1), 0);
+    const sentences = text.match(/[^]+?(?:(?<!\bDr)[.!?](?=\s|$)|[。！？]|$)/g) ?? [text];
+    let shown = "";
+    for (const sentence of sentences) {
+        if (shown && widthOf(shown + sentence) > room) break;
+        shown += sentence;
+    }
+    return shown;
+};
+
 interface Question extends Line {
     textAt: number;
     acceptedAt: number;
@@ -83,7 +96,7 @@ export class Questions {
 
     private async give(requestId: string, question: Question, { entry, answer, timingsMs }: QuestionAnswer["result"], offeredAt: number) {
         const { heardText = question.text, caption } = answer!;
-        const text = `${heardText}\n${caption}`;
+        const text = `${heardText}\n${fitting(caption)}`;
         this.ports.show(text, Math.max(readingMs(text), entry!.speech?.estimatedDurationMs ?? 0));
 
         const { endedAt, textAt } = question;
