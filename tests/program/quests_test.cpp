@@ -73,6 +73,8 @@ TEST_F(QuestsOfAMatch, ShowsTheTasksOfThePlanAndWhatTheyAreAbout) {
         const log = document.querySelector("[data-surface=quest-log]")?.innerText;
         return log && !log.includes("Game focus") && log.includes("Farm"); // what there is to do, once that is read
     })())");
+    EXPECT_EQ(program->evaluate("overlay-main", R"(/[\u4e00-\u9fff]/.test(document.body.innerText))"), Json(false))
+        << "an English player reads no Chinese: " << quest_log();
     EXPECT_EQ(backend.times_seen(request), 1);
 }
 

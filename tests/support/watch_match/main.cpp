@@ -82,6 +82,15 @@ void recommend_build(ScriptedBackend& backend) {
                              "last_item_build":{"ids":[3089,3135]}}}]}})"));
 }
 
+// Whom to pick for the middle lane, and how the lanes would go
+void advise_draft(ScriptedBackend& backend) {
+    backend.answer("POST /api/algo/realtime", parsed(R"({"data": {"dashboard": {
+        "top_picks": [{"hero": {"key": "Ahri"}, "matchupWinRate": 0.54},
+                      {"hero": {"key": "Orianna"}, "matchupWinRate": 0.52},
+                      {"hero": {"key": "Viktor"}, "matchupWinRate": 0.51}],
+        "match_forecast": {"matchups": {"TOP": {"wr": 0.48}, "MID": {"wr": 0.53}, "ADC": {"wr": 0.5}}}}}})"));
+}
+
 // The plan for the match, a lesson about the lane, and the player's tasks
 void coach_match(ScriptedBackend& backend, std::string_view locale) {
     backend.answer("POST /api/coach/mainline",
@@ -142,6 +151,7 @@ int watch(const std::string& program, const Player& player) {
     const TemporaryFolder home;
     ScriptedBackend backend;
     recommend_build(backend);
+    advise_draft(backend);
     coach_match(backend, player.locale);
     TaskPool tasks;
     tasks.start("match", [](const Scope& scope) { play(scope); });
