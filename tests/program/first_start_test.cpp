@@ -4,6 +4,7 @@
 #include "base/core/text.hpp"
 #include "platform/system/windows.hpp"
 #include "support/net/socket_listener.hpp"
+#include "support/patience.hpp"
 #include "support/program/started_program.hpp"
 
 // What a player, or somebody who looks for a fault, sees from outside when the program starts.
@@ -47,6 +48,20 @@ TEST_F(Start, AFirstStartWritesItsSettings) {
     EXPECT_EQ(written["recordingDefaultOn"]["upgradePending"].as_bool(), false);
     const std::string text = read_file(profile.data_folder() / "settings.json").value();
     EXPECT_EQ(text, written.to_pretty_text()) << "sorted keys, two spaces, no final line break";
+}
+
+TEST_F(Start, SpeaksTheSystemsLanguageUntilThePlayerChoosesAnother) {
+    StartedProgram program(profile, display, {.environment = {{"LC_ALL", "en_GB.UTF-8"}}});
+    program.wait_for_main_window();
+    EXPECT_EQ(settings()["clientLocale"], Json("en-US"));
+    const Json library = parse_json(R"({"payload": {"op": "reminder_library", "action": "snapshot"}})").value();
+    const auto name = [&] {
+        const Json snapshot = program.invoke("main", "coach_voice_control", library);
+        return std::string(snapshot["library"]["decks"][1]["name"].as_text().value_or(""));
+    };
+    EXPECT_EQ(name(), "Top Lane Core");
+    program.invoke("main", "settings_set_client_locale", Json::object({{"locale", "zh-CN"}}));
+    EXPECT_TRUE(eventually([&] { return name() == "上路通用"; })) << name();
 }
 
 TEST_F(Start, ClosesItsDataToOthersAndRemovesWhatKilledRunsLeft) {

@@ -26,15 +26,16 @@ ChildProcess start(const fs::path& home, const fs::path& milestones, const Displ
     if (getpid() != 1) throw std::logic_error("the whole program is started after enter_own_machine()");
     Program program{.path = std::move(options.executable), .arguments = std::move(options.arguments)};
     if (program.path.empty()) program.path = StartedProgram::executable_for_tests();
-    program.environment = {{"HOME", home},
-                           {"APPDATA", home / "roaming"},
-                           {"XDG_RUNTIME_DIR", home / "run"},
-                           {"DISPLAY", display.name()},
-                           {"LC_ALL", "C.UTF-8"},  // no language of its own
-                           {"TARN_API_BASE_URL", ""},
-                           {"TARNIVEL_SYSTEM_JOURNAL", home / "journal"},
-                           {"TARNIVEL_STARTUP_DIAGNOSTIC_FILE", milestones}};
-    std::ranges::move(options.environment, std::back_inserter(program.environment));
+    program.environment = std::move(options.environment);  // of two with the same name the first counts
+    const std::pair<std::string, std::string> usual[] = {{"HOME", home},
+                                                         {"APPDATA", home / "roaming"},
+                                                         {"XDG_RUNTIME_DIR", home / "run"},
+                                                         {"DISPLAY", display.name()},
+                                                         {"LC_ALL", "C.UTF-8"},  // no language of its own
+                                                         {"TARN_API_BASE_URL", ""},
+                                                         {"TARNIVEL_SYSTEM_JOURNAL", home / "journal"},
+                                                         {"TARNIVEL_STARTUP_DIAGNOSTIC_FILE", milestones}};
+    std::ranges::copy(usual, std::back_inserter(program.environment));
     fs::create_directories(home / "run");
     fs::permissions(home / "run", fs::perms(0700));
     return ChildProcess::start(program).value();
