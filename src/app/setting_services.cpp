@@ -20,6 +20,7 @@
 #include "services/companion/window_shell.hpp"
 #include "services/input/input_hook.hpp"
 #include "services/match_store/connected_accounts.hpp"
+#include "services/rooms/coach_room/coach_room.hpp"
 #include "services/rooms/voice_room.hpp"
 #include "services/settings/account_identity.hpp"
 #include "services/voice/voice_input.hpp"
@@ -72,6 +73,9 @@ void SettingServices::follow_sign_in(const std::function<void()>& sync_tray_menu
     });
     session_.shell.add([sync_tray_menu](const settings::AuthChange&) { sync_tray_menu(); });
     session_.user_changed.add([this] { remember_connected_account(context_); });
+    session_.user_changed.add([this] {
+        if (auto* room = context_.application.managed().find<rooms::CoachRoomManager>()) room->leave_with_user();
+    });
     session_.changed.add([this](const settings::AuthChange& change) {
         if (auto* service = context_.application.managed().find<backend::Service>()) service->start_afresh();
         if (change.token) {

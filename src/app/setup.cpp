@@ -46,6 +46,7 @@
 #include "commands/postgame/teaching_commands.hpp"
 #include "commands/program/developer_commands.hpp"
 #include "commands/program/renderer_reports.hpp"
+#include "commands/program/room_commands.hpp"
 #include "commands/program/sidecar_commands.hpp"
 #include "commands/program/support_commands.hpp"
 #include "commands/program/window_commands.hpp"
@@ -86,7 +87,7 @@
 #include "services/recording/lookup/recorded_sessions.hpp"
 #include "services/recording/recording.hpp"
 #include "services/recording/session/recorder.hpp"
-#include "services/rooms/coach_room.hpp"
+#include "services/rooms/coach_room/coach_room.hpp"
 #include "services/settings/account_identity.hpp"
 #include "services/settings/client_locale.hpp"
 #include "services/settings/release_channel.hpp"
@@ -189,10 +190,6 @@ Program::Program(Application& application, settings::Settings& settings, bridge:
 
     managed.manage(std::make_shared<input::InputHook>(context_, input_followers(context_)));
 
-    auto rooms = std::make_shared<rooms::CoachRoomManager>();
-    application.managed().manage(rooms);
-    application.managed().manage(std::make_shared<bridge::AllWindowEventTap>(bridge::AllWindowEventTap{
-        [rooms](std::string_view channel, const Json& argument) { rooms->forward_event(channel, argument); }}));
     connect_diagnostic_sources(context_);
     register_commands();
 }
@@ -253,6 +250,10 @@ void Program::start_components() {
     auto& managed = application_.managed();
     managed.manage(std::shared_ptr<HttpClient>(make_http_client()));
     managed.manage(std::make_shared<backend::Service>(managed.get<HttpClient>(), settings_));
+    auto phone_room = std::make_shared<rooms::CoachRoomManager>(context_, managed.get<backend::Service>());
+    managed.manage(phone_room);
+    managed.manage(std::make_shared<bridge::AllWindowEventTap>(bridge::AllWindowEventTap{
+        [phone_room](std::string_view channel, const Json& value) { phone_room->forward_event(channel, value); }}));
 
     connect_reviews(context_);
 
@@ -391,6 +392,7 @@ void Program::register_commands() {
     commands::add_sidecar_commands(commands_);
     commands::add_renderer_report_commands(commands_);
     commands::add_support_commands(commands_);
+    commands::add_room_commands(commands_);
     commands::add_referral_commands(commands_, bridge_);
     application_.managed().manage<overlays::EnemyFlashTimers>(
         std::make_shared<coach::ScoreboardFlash>(context_, coach::VoiceWindows::of(application_)));

@@ -91,6 +91,12 @@ inline constexpr Endpoint telemetry_deletion{"telemetry deletion", "DELETE", "/a
 inline constexpr Endpoint telemetry_revocation{"telemetry revocation", "POST", "/api/game-telemetry/revoke",
                                                list_of_packages};
 
+// Rooms in which others see what the player shares: services/rooms
+inline constexpr Endpoint client_manifest{"capabilities for rooms", "GET", "/api/client/manifest", document};
+inline constexpr Endpoint phone_room{"phone room", "POST", "/api/coach-rooms", small};
+inline constexpr Endpoint phone_content{"content of the phone room", "PUT", "/api/coach-rooms/{room}/snapshot", small};
+inline constexpr Endpoint phone_room_end{"end of the phone room", "DELETE", "/api/coach-rooms/{room}", small};
+
 // The mode "Mayhem"
 inline constexpr Endpoint greeting{"greeting", "HEAD", "", small};  // so that the next question finds a connection
 inline constexpr Endpoint augment_choice{"augment choice", "POST", "/api/aram/overlay/choice", document};

@@ -16,8 +16,8 @@ constexpr std::size_t logged_characters = 512;
 constexpr std::string_view api = "/api";
 constexpr Duration first_pause = 5s, longest_pause = 10min;
 
-std::vector<std::string> bases(const settings::Settings& settings, Addresses addresses,
-                               std::string_view first_base = "") {
+std::vector<std::string> bases_of(const settings::Settings& settings, Addresses addresses,
+                                  std::string_view first_base = "") {
     return addresses == Addresses::of_run
                ? settings::runtime_api_bases(settings)
                : settings::candidate_api_bases(Json::object({{"apiBase", first_base}}), settings);
@@ -113,7 +113,8 @@ Result<Service::Road> Service::find_road(const Scope& scope, Question& question)
 
     if (question.at.empty())
         road.urls = urls_of(endpoint, filled(endpoint.path, question.parts), query_text(question),
-                            bases(settings_, question.addresses, question.first_base));
+                            question.base.empty() ? bases_of(settings_, question.addresses, question.first_base)
+                                                  : std::vector{question.base});
     else
         road.urls = {std::move(question.at)};
     if (question.only_first_address && road.urls.size() > 1) road.urls.resize(1);
@@ -138,11 +139,15 @@ Result<Service::Road> Service::find_road(const Scope& scope, Question& question)
 }
 
 std::vector<std::string> Service::addresses(const Endpoint& endpoint, std::string_view first_base) const {
-    return urls_of(endpoint, std::string(endpoint.path), "", bases(settings_, Addresses::of_session, first_base));
+    return urls_of(endpoint, std::string(endpoint.path), "", bases(first_base));
+}
+
+std::vector<std::string> Service::bases(std::string_view first_base) const {
+    return bases_of(settings_, Addresses::of_session, first_base);
 }
 
 std::string Service::first_address(Addresses addresses) const {
-    const auto all = bases(settings_, addresses);
+    const auto all = bases_of(settings_, addresses);
     return all.empty() ? "" : all.front();
 }
 

@@ -66,6 +66,7 @@ struct Question {
     Addresses addresses = Addresses::of_run;
     std::string first_base = {};  // with `of_session`: comes before all others, if the token may go there
     bool only_first_address = false;
+    std::string base = {};        // one of `bases` in place of all these, for what stays where it was begun
     std::string at = {};          // one of `addresses`, perhaps with a query, in place of all these
     bool tells_language = false;  // in a header, and as the body's `locale`
     int redirects = 0;
@@ -91,6 +92,9 @@ public:
 
     // Where the session's questions go, for who tries several ways at each.
     std::vector<std::string> addresses(const Endpoint& endpoint, std::string_view first_base) const;
+
+    // The same for who makes something there, and asks for it at that place alone from then on.
+    std::vector<std::string> bases(std::string_view first_base) const;
 
     // Where questions go first: what one service answered may not hold for another.
     std::string first_address(Addresses addresses = Addresses::of_run) const;

@@ -1,0 +1,97 @@
+#include "services/rooms/coach_room/updates.hpp"
+#include "base/core/numbers.hpp"
+#include "services/rooms/coach_room/match_sections.hpp"
+#include "services/rooms/coach_room/strategy.hpp"
+#include "services/rooms/room_values.hpp"
+
+namespace tarnivel::rooms {
+
+namespace {
+
+CoachRoomUpdate phase_update(const Json& value, std::uint64_t) {
+    return {
+        [phase = lenient_text(value)](CoachRoomContent& content) { return apply_coach_room_phase(content, phase); }};
+}
+
+// The analysis is taken back as the match begins, when its plan is wanted most: the next champion select empties it.
+CoachRoomUpdate strategy_update(const Json& value, std::uint64_t) {
+    return {[strategy = build_strategy_section(value)](CoachRoomContent& content) mutable {
+        return !strategy.empty() && replace_if_changed(content.strategy, std::move(strategy));
+    }};
+}
+
+CoachRoomUpdate draft_update(const Json& value, std::uint64_t) {
+    return {[context = build_match_context(value)](CoachRoomContent& content) {
+        return replace_if_changed(content.match, merge_match_context(content.match, context));
+    }};
+}
+
+CoachRoomUpdate plan_update(const Json& value, std::uint64_t) {
+    return {[mainline = build_mainline_section(value)](CoachRoomContent& content) mutable {
+        return replace_if_changed(content.mainline, std::move(mainline));
+    }};
+}
+
+CoachRoomUpdate guidance_update(const Json& value, std::uint64_t now_ms) {
+    return {.apply =
+                [guidance = live_guidance(value, now_ms),
+                 light = status_light_tone(first_value(value, {"statusBubble", "status_bubble"}))](
+                    CoachRoomContent& content) mutable {
+                    const bool has_new_line = replace_if_changed(content.guidance, std::move(guidance));
+                    return replace_if_changed(content.guidance_light, std::move(light)) || has_new_line;
+                },
+            .is_urgent = true};
+}
+
+CoachRoomUpdate quest_update(const Json& value, std::uint64_t) {
+    Json match = Json::object();
+    set_present(match, "role", room_role(first_text(value, {"role"})));
+    if (const auto time = first_number(value, {"gameTime", "game_time"})) match.set("gameTimeSec", rounded_u64(*time));
+    Json quest = build_quest_section(value);
+    Json mainline = mainline_from_quest(quest);
+    return {[match = std::move(match), quest = std::move(quest),
+             mainline = std::move(mainline)](CoachRoomContent& content) mutable {
+        bool changed = replace_if_changed(content.quest_light, quest["statusLight"]);
+        changed |= replace_if_changed(content.quest, std::move(quest));
+        changed |= replace_if_changed(content.match, merge_match_context(content.match, match));
+        if (content.mainline.empty()) changed |= replace_if_changed(content.mainline, std::move(mainline));
+        return changed;
+    }};
+}
+
+struct Follower {
+    std::string_view channel;
+    CoachRoomUpdate (*update)(const Json& value, std::uint64_t now_ms);
+};
+constexpr Follower followers[] = {
+    {"gameflow-phase", phase_update},
+    {"game-phase", phase_update},
+    {"algo-result", strategy_update},
+    {"draft-session-update", draft_update},
+    {"opening-brief-update", plan_update},
+    {"live-guidance-update", guidance_update},
+    {"quest-runtime-state-update", quest_update},
+};
+
+}
+
+std::optional<CoachRoomUpdate> coach_room_update(std::string_view channel, const Json& value, std::uint64_t now_ms) {
+    const auto* follower = std::ranges::find(followers, channel, &Follower::channel);
+    if (follower == std::end(followers)) return {};
+    return follower->update(value, now_ms);
+}
+
+void refresh_coach_room_content(CoachRoomContent& content, const CoachRoomMoment& moment, std::uint64_t now_ms) {
+    apply_coach_room_phase(content, moment.phase);
+    // A room that is opened between two matches is there for the next one.
+    content.status = "active";
+    content.in_game = is_match_phase(content.last_phase);
+    content.match = merge_match_context(content.match, build_match_context(moment.client));
+    if (Json strategy = build_strategy_section(moment.analysis); !strategy.empty())
+        content.strategy = std::move(strategy);
+    Json mainline = build_mainline_section(moment.plan);
+    content.mainline = mainline.empty() ? mainline_from_quest(content.quest) : std::move(mainline);
+    bump_coach_room_revision(content, Urgency::plain, now_ms);
+}
+
+}

@@ -1,0 +1,14 @@
+import { Page } from "../../shared/parts";
+import { useTexts } from "../../shared/texts";
+import { Phone } from "./phone";
+import * as texts from "./texts";
+import "./share.css";
+
+export default () => {
+    const t = useTexts(texts);
+    return (
+        <Page title={t.title}>
+            <Phone />
+        </Page>
+    );
+};
