@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/log.hpp"
 #include "service/question_planner.hpp"
+#include "service/reminder_reader.hpp"
 #include "services/backend/endpoints.hpp"
 
 namespace tarnivel::service {
@@ -25,6 +26,7 @@ const Answers::Route Answers::routes[] = {
     {"POST", "/api/auth/login", &Answers::sign_in},
     {"GET", "/api/users/me", &Answers::who_am_i},
     {"POST", "/api/coach/live-question", &Answers::plan_question},
+    {"POST", "/api/coach/reminder-parse", &Answers::read_reminder},
 };
 
 HttpResponse Answers::not_offered() { return refusal(404, backend::not_offered); }
@@ -76,6 +78,13 @@ HttpResponse Answers::plan_question(const ServerRequest& request) const {
                                      {"requestId", asked["requestId"]},
                                      {"snapshotId", asked["snapshotId"]},
                                      {"plan", std::move(plan)}}));
+}
+
+// The program may understand what this service doesn't, so that is a refusal.
+HttpResponse Answers::read_reminder(const ServerRequest& request) const {
+    if (!player_of(request)) return refusal(401, "invalid_token");
+    const auto read = service::read_reminder(parse_json(request.body).value_or(Json()));
+    return read ? answer(200, *read) : refusal(422, "not_understood");
 }
 
 }

@@ -22,6 +22,7 @@ private:
     HttpResponse sign_in(const ServerRequest& request) const;
     HttpResponse who_am_i(const ServerRequest& request) const;
     HttpResponse plan_question(const ServerRequest& request) const;
+    HttpResponse read_reminder(const ServerRequest& request) const;
     std::optional<std::string> player_of(const ServerRequest& request) const;  // by the token
 
     Accounts& accounts_;

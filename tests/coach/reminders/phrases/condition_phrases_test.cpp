@@ -1,5 +1,6 @@
 #include "coach/reminders/phrases/condition_phrases.hpp"
 #include <gtest/gtest.h>
+#include "base/core/resources.hpp"
 #include "coach/reminders/phrases/phrase_words.hpp"
 #include "coach/reminders/phrases/subject_phrases.hpp"
 #include "support/parsed.hpp"
@@ -242,6 +243,21 @@ TEST(ConditionPhrases, QuotesAndWhatStandsAround) {
     ASSERT_EQ(players.size(), 2u);
     EXPECT_EQ(players[0].phrase, "敌方AD死亡");
     EXPECT_EQ(players[1].player, "敌方辅助");
+}
+
+// What the service for one machine makes of English sentences must be understood here.
+TEST(ConditionPhrases, OfTheSmallServiceAreRead) {
+    constexpr std::string_view values[] = {"6", "120", "小龙", "打野", "血量"};
+    const auto is_read = [&](const std::string& phrase) {
+        for (std::string_view first : values)
+            for (std::string_view second : values)
+                if (parse_condition_phrase(replace_all(replace_all(phrase, "{1}", first), "{2}", second))) return true;
+        return false;
+    };
+    const Json table = json_resource("service/reminders.json");
+    ASSERT_GT(table["conditions"].size(), 10u);
+    for (const Json& condition : table["conditions"].items())
+        EXPECT_TRUE(is_read(std::string(*condition["phrase"].as_text()))) << condition["phrase"].to_text();
 }
 
 }
