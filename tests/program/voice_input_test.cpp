@@ -210,5 +210,34 @@ TEST_F(VoiceInput, AnswersWhatThePlayerAsks) {
     }));
 }
 
+// Outside matches, on the page of his reminders
+TEST_F(VoiceInput, WritesDownWhatThePlayerWantsToBeRemindedOf) {
+    ScriptedServer publisher;
+    const PublishedSpeechModel model(publisher, {"Remind", " me", " to", " ward", " at", " six"});
+    const Json files = Json::object({{"recognition", model.manifest()}});
+    const Variable models("TARNIVEL_SPEECH_MODELS", folder.write("models.json", files.to_text()).string());
+    const SoundServer sound;
+    sound.plug_in("headset", "Headset");
+    StartedProgram program = start(parsed(R"({"clientLocale": "en-US"})"));
+    program.wait_for_main_window();
+    program.evaluate("main", R"(window.press = (text) => {
+        const button = [...document.querySelectorAll(".say-reminder button")].find((each) => each.innerText === text);
+        button?.click();
+        return !!button;
+    }; location.hash = "/reminders"; true)");
+    program.wait_until("main", "press('Say it')");
+    program.wait_until("main", "location.hash.endsWith('/settings/voice-input')");  // there it can be downloaded
+    ASSERT_EQ(program.invoke("main", "companion_local_asr_install", Json::object({{"language", "en"}}))["state"],
+              Json("ready"));
+    program.evaluate("main", "location.hash = '/reminders'; true");
+    const std::string voice = sound.hum(low_tone);
+    program.wait_until("main", "press('Say it')");
+    program.wait_until("main", "document.querySelector('.say-reminder').innerText.includes(\"That's all\")");
+    EXPECT_TRUE(Scope().sleep(2s));
+    program.evaluate("main", "press(\"That's all\")");
+    program.wait_until("main",
+                       "document.querySelector('.say-reminder textarea').value.startsWith('Remind me to ward')");
+}
+
 }
 }

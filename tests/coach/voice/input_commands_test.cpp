@@ -113,6 +113,48 @@ TEST_F(InputCommands, ARequestHasBoundsAndItsWindows) {
     EXPECT_EQ(ask(fmt::format(preview, 2))["kind"], Json("expired"));
 }
 
+TEST_F(InputCommands, ATemplateIsTriedForThisMatchAlone) {
+    constexpr const char* request =
+        R"({"op": "reminders_template", "templateId": "level-six", "templateVersion": 1, "locale": "en-US"})";
+    const Json offer = ask(request, "main");
+    ASSERT_EQ(offer["kind"], Json("preview")) << offer.to_text();
+    EXPECT_TRUE(offer["message"].as_text()->starts_with("Confirm within 30 seconds"));
+    Json confirmation = Json::object({{"op", "reminders_confirm"}, {"accept", true}});
+    confirmation.set("previewId", offer["previewId"]);
+    EXPECT_EQ(ask(confirmation.to_text(), "main")["message"], Json("Reminder added for this match only."));
+    EXPECT_EQ(ask(request, "main")["kind"], Json("unchanged"));
+
+    room.bridge.inner.lock()->raw_gameflow_phase = "Lobby";
+    EXPECT_EQ(ask(request, "main")["message"], Json("Enter a match before trying this match's template."));
+}
+
+TEST_F(InputCommands, AReminderGoesWhereThePlayerWantsIt) {
+    room.bridge.inner.lock()->raw_gameflow_phase = "Lobby";
+    const auto preview = [&] {
+        const Json ticket = ask(R"({"op": "reminders_parse_begin", "text": "我到六级提醒我检查位置"})", "main");
+        Json read = Json::object({{"op", "reminders_parse_preview"}, {"parseFailed", true}});
+        read.set("ticket", ticket["ticket"]);
+        return ask(read.to_text(), "main");
+    };
+    const Json shown = preview();
+    ASSERT_EQ(shown["kind"], Json("preview")) << shown.to_text();
+    EXPECT_TRUE(shown["preview"]["destination"].is_text());
+    const auto confirm = [&](const Json& of, std::string_view more) {
+        const Json request =
+            Json::object({{"op", "reminders_confirm"}, {"accept", true}, {"previewId", of["previewId"]}});
+        return ask(changed(request, more).to_text(), "main");
+    };
+    const Json library = ask(R"({"op": "reminder_library", "action": "snapshot"})", "main")["library"];
+    const std::uint64_t revision = library["revision"].as_u64().value();
+    const std::string now = fmt::format(R"({{"destinationDeckId": "none", "expectedLibraryRevision": {}}})", revision);
+    EXPECT_EQ(confirm(shown, R"({"destinationDeckId": "none", "expectedLibraryRevision": 99})"),
+              Json("reminders_changed"));
+    EXPECT_EQ(confirm(shown, now), Json("reminder_deck_missing"));
+    const std::string loose = fmt::format(R"({{"destinationDeckId": 1, "expectedLibraryRevision": {}}})", revision);
+    EXPECT_EQ(confirm(shown, loose), Json("reminder_deck_missing"));
+    EXPECT_EQ(confirm(shown, "{}")["kind"], Json("saved")) << "what was refused can still be confirmed";
+}
+
 TEST(NarrationCommands, AreWholeShortSentences) {
     struct Case {
         const char *line, *action;
