@@ -13,27 +13,40 @@ namespace tarnivel::test {
 namespace {
 
 struct ReminderTrials : CoachedMatch {
-    // A match from 4:40 on, and a little longer than five minutes
-    void record_match() {
-        begin_match();
-        play_on(280);
+    // A match from 4:40 on, usually a little longer than five minutes
+    void record_match(int game_id = 7001, std::uint64_t until_second = 310) {
+        begin_match(game_id);
+        if (!last_time_) {
+            play_on(280, [this](double time) { return story_at((last_time_ = time) - earlier_matches_); });
+        }
+        earlier_matches_ = last_time_ - 280;
         const fs::path recordings = profile.data_folder() / "data/raw";
         const auto recording = [&]() -> fs::path {
             std::error_code none;
-            for (const auto& entry : fs::directory_iterator(recordings, none)) return entry.path();
+            for (const auto& entry : fs::directory_iterator(recordings, none))
+                if (entry.path().filename().string().contains(std::to_string(game_id))) return entry.path();
             return {};
         };
         ASSERT_TRUE(eventually([&] {
             const std::string samples = read_file(recording() / "live_client_samples.jsonl").value_or("");
             const std::size_t last = samples.rfind("{\"accountKey\"");
             return last != std::string::npos &&
-                   parse_json(samples.substr(last)).value_or(Json())["gameTimeMs"].as_u64() > 310'000;
+                   parse_json(samples.substr(last)).value_or(Json())["gameTimeMs"].as_u64() > 1000 * until_second;
         }));
         client.update(lcu::resource::gameflow_phase, "EndOfGame");
         ASSERT_TRUE(eventually([&] {
             return read_json(recording() / "manifest.json").value_or(Json())["lifecycleStatus"] == Json("finished");
         }));
+        account_ = text_of(read_json(recording() / "manifest.json").value()["accountKey"]);
     }
+
+    static Json use_library(StartedProgram& program, Json request) {
+        request.set("op", "reminder_library");
+        return program.invoke("main", "coach_voice_control", Json::object({{"payload", std::move(request)}}));
+    }
+
+    std::atomic<double> last_time_ = 0, earlier_matches_ = 0;  // in seconds of the game's clock
+    std::string account_;
 
     // One reminder at five minutes, and one that asks about the minimap
     static std::string code_of_pack() {
@@ -73,6 +86,16 @@ TEST_F(ReminderTrials, APackIsTriedOnTheLastMatchesBeforeItIsTakenOver) {
     EXPECT_EQ(rules[1]["gameTimes"], Json());
     EXPECT_EQ(rules[1]["unavailableReason"], Json("no_visual"));
 
+    // Would the first have come in time for what happened at 5:30?
+    const Json practice = Json::object({{"op", "reminder_library"},
+                                        {"action", "backtest_review_practice"},
+                                        {"gameId", "7001"},
+                                        {"rule", stored_rule()},
+                                        {"anchorTimeMs", 330'000}});
+    const Json outcome = program.invoke("main", "coach_voice_control", Json::object({{"payload", practice}}));
+    EXPECT_EQ(outcome["leadAlertSec"], rules[0]["gameTimes"][0]) << outcome.to_text();
+    EXPECT_NEAR(outcome["leadSec"].as_f64().value_or(0), 330 - *rules[0]["gameTimes"][0].as_f64(), 0.05);
+
     program.evaluate("main", "location.hash = '/reminders/sharing'; true");
     program.wait_until("main", fmt::format(R"((field => field && (field.value = "{}",
         field.dispatchEvent(new InputEvent("input", {{bubbles: true}}))))(document.querySelector("textarea.share-code")))",
@@ -84,6 +107,33 @@ TEST_F(ReminderTrials, APackIsTriedOnTheLastMatchesBeforeItIsTakenOver) {
         "main", "[...document.querySelectorAll('.rule-trial')].map((each) => each.innerText.trim()).join(' | ')");
     EXPECT_TRUE(text_of(said).starts_with("Last match 5:0")) << said.to_text();
     EXPECT_TRUE(text_of(said).ends_with("It can't be judged in 1 match: the minimap wasn't seen.")) << said.to_text();
+}
+
+TEST_F(ReminderTrials, ItIsToldWhetherAReminderFromAReviewWasHeard) {
+    StartedProgram program = start(reminder_settings(stored_rule("old", R"({"text": "Old."})"),
+                                                     R"({"activeVisualConfig": {"coachVoiceEnabled": true}})"));
+    program.wait_for("main_ready");
+    record_match(7001, 282);
+    client.update(lcu::resource::gameflow_phase, "Lobby");
+
+    const Json before = use_library(program, parsed(R"({"action": "snapshot"})"));
+    Json save = parsed(R"({"action": "save_rules", "deckId": "d1"})");
+    save.set("sessionId", before["session"]["sessionId"]);
+    save.set("expectedRevision", before["library"]["revision"]);
+    const Json& known = before["library"]["decks"][0]["rules"];
+    save.set("expectedRules", known);
+    save.set("rules", known);
+    save.member("rules").push(stored_rule("again", R"({"text": "Mind the river."})"));
+    save.set("reviewSource",
+             Json::object({{"ruleId", "again"}, {"gameId", "7001"}, {"accountKey", account_}, {"username", "lena"}}));
+    const Json saved = use_library(program, std::move(save));
+    ASSERT_TRUE(saved["library"].is_object()) << saved.to_text();
+
+    record_match(7002);
+    program.evaluate("main", "location.hash = '/reminders/last-match'; true");
+    program.wait_until("main", "document.querySelector('.heard-again') !== null");
+    const Json said = program.evaluate("main", "document.querySelector('.heard-again').innerText");
+    EXPECT_EQ(said, Json("Match 7001\nIt was spoken.")) << said.to_text();
 }
 
 }

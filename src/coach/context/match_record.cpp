@@ -20,6 +20,10 @@ void keep_coach_note(const bridge::ServiceContext& context, Json note) {
     if (auto* recording = recording_of(context)) recording->record_coach_note(std::move(note));
 }
 
+void keep_review_reminder_start(const bridge::ServiceContext& context, std::int64_t game_id, Json record) {
+    if (auto* recording = recording_of(context)) recording->record_review_reminder_start(game_id, std::move(record));
+}
+
 bool keep_reminder_delivery(const bridge::ServiceContext& context, std::string_view game_key, const Json& reminder) {
     auto* recording = recording_of(context);
     return recording && recording->record_live_reminder_delivery(game_key, reminder);

@@ -11,6 +11,7 @@ namespace tarnivel::coach {
 
 void keep_decision_event(const bridge::ServiceContext& context, Json event);
 void keep_coach_note(const bridge::ServiceContext& context, Json note);
+void keep_review_reminder_start(const bridge::ServiceContext& context, std::int64_t game_id, Json record);
 
 // Begins to collect how a reminder looks and sounds; false when nobody does.
 bool keep_reminder_delivery(const bridge::ServiceContext& context, std::string_view game_key, const Json& reminder);

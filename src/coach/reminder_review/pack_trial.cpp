@@ -1,6 +1,7 @@
 #include "coach/reminder_review/pack_trial.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "coach/reminder_review/minimap_frames.hpp"
 #include "coach/reminder_review/rule_replay.hpp"
 #include "coach/reminders/library/effective_rules.hpp"
 #include "coach/reminders/library/library_actions.hpp"
@@ -77,9 +78,9 @@ Json try_on_matches(const ReminderLibrary& library, const recording::RecordedMat
         incomplete = false;
         for (const auto& sources : *matches) {
             const bool is_over = sources.all_sessions_finished && !sources.live_client_sample_paths.empty();
-            auto result = is_over
-                              ? try_packs_on_match(library, read_reviewed_match(sources, player.account, scope), scope)
-                              : match_without_replay(std::to_string(sources.game_id), "no_recording");
+            auto result =
+                is_over ? try_packs_on_match(library, read_match_with_minimap(sources, player.account, scope), scope)
+                        : match_without_replay(std::to_string(sources.game_id), "no_recording");
             incomplete = !result || !scope.check() || !recording::is_current_player(player);
             if (incomplete) break;
             games.push(*std::move(result));

@@ -17,6 +17,7 @@ struct ReviewedMatch {
     std::uint64_t rows = 0;           // that could be read, also of no use
     bool complete = false;            // none was lost
     bool events_complete = false;     // of those that tell of the coach's decisions
+    bool has_minimap_track = false;   // some frames come from it
 
     bool can_be_replayed() const { return complete && !frames.empty(); }
 };

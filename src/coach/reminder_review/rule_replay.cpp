@@ -1,11 +1,12 @@
 #include "coach/reminder_review/rule_replay.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/player_lookup.hpp"
 #include "coach/facts/battlefield.hpp"
 #include "coach/notices/advisor_events.hpp"
+#include "coach/reminder_review/jungle_calls.hpp"
+#include "coach/reminder_review/minimap_frames.hpp"
 #include "coach/reminders/conditions/situation.hpp"
 #include "coach/reminders/engine/evaluation.hpp"
 #include "coach/reminders/engine/state.hpp"
@@ -66,13 +67,13 @@ private:
     ReminderEngineState state_;
 };
 
-bool is_usable(const Json& seen) { return seen["availability"]["usable"].as_bool() == true; }
-
 // Everything but the rules themselves is the same for every list, and made once.
 class MatchReplay {
 public:
     MatchReplay(const ReviewedMatch& match, std::span<const TriedRules> tried)
-        : match_(match), lists_(tried.begin(), tried.end()) {}
+        : match_(match),
+          lists_(tried.begin(), tried.end()),
+          jungle_(recorded_jungle_calls(match.jungle_events, match.game_id)) {}
 
     Result<> run(const Scope& scope) {
         for (const ReviewFrame& frame : match_.frames) {
@@ -97,15 +98,16 @@ public:
 private:
     void step(const ReviewFrame& frame) {
         constexpr std::uint64_t first_ms = 1'000'000, longest_gap_ms = 6000;
-        const Json &snapshot = frame.snapshot, &client = frame.client_context, &seen = frame.seen;
+        const Json &snapshot = snapshot_at(frame), &client = frame.client_context, &seen = frame.seen;
         const std::uint64_t now_ms = frame.observed_at_ms ? frame.observed_at_ms : whole_ms(frame.game_time) + first_ms;
         const TickView tick{snapshot, client, frame.role, frame.game_time, now_ms, match_.game_id};
-        if (is_usable(seen)) ++sights_;
+        if (shows_minimap(frame)) ++sights_;
 
         evaluate_advisor_events(advisor_, tick);
         const Json& player = active_player_json(snapshot, client);
         update_enemy_sightings(sightings_, match_.game_id, snapshot, player, frame.game_time, seen, now_ms);
-        const Json facts = build_battlefield_facts(sightings_, tick, player, seen);
+        Json facts = build_battlefield_facts(sightings_, tick, player, seen);
+        facts.set("callEvent", take_call(whole_ms(frame.game_time), now_ms));
         const Json objective_cycles = build_advisor_event_json(advisor_);
         for (TriedList& list : lists_)
             list.pass({.snapshot = snapshot,
@@ -121,17 +123,40 @@ private:
                       frame.game_time);
     }
 
+    // Frames of the minimap share the game's data with the sample before them.
+    const Json& snapshot_at(const ReviewFrame& frame) {
+        const Json& shared = frame.snapshot;
+        if (shared["gameData"]["gameTime"].as_f64() == frame.game_time) return shared;
+        if (std::exchange(copied_, &shared) != &shared) snapshot_ = shared;
+        snapshot_.member("gameData").set("gameTime", frame.game_time);
+        return snapshot_;
+    }
+
+    // The last of the calls that have come since the frame before
+    Json take_call(std::uint64_t game_ms, std::uint64_t now_ms) {
+        Json heard;
+        for (; next_call_ < jungle_.calls.size(); ++next_call_) {
+            const Json& call = jungle_.calls[next_call_];
+            if (call["gameTimeMs"].as_u64().value_or(0) > game_ms) break;
+            heard = jungle_call_at(call, game_ms, now_ms);
+        }
+        return heard;
+    }
+
     std::string_view why_not_judged(const Json& rule) const {
         // The client's phases, what the player says of the enemies' spells, and calls for great monsters
         if (has_condition(rule, {"game_phase", "flash_down", "resource_call"})) return "not_recorded";
-        if (has_condition(rule, {"jungle_call"}) &&
-            !missing<"reminders: the jungler's calls of earlier matches", bool>())
-            return "no_jungle_decisions";
+        const bool knows_calls = match_.events_complete && !match_.jungle_events.empty() && !jungle_.lacks_copies;
+        if (has_condition(rule, {"jungle_call"}) && !knows_calls) return "no_jungle_decisions";
         return sights_ == 0 && rules_use_map_state(Json::array({rule})) ? "no_visual" : "";
     }
 
     const ReviewedMatch& match_;
     std::vector<TriedList> lists_;
+    const RecordedJungleCalls jungle_;
+    std::size_t next_call_ = 0;
+    const Json* copied_ = nullptr;
+    Json snapshot_;  // its copy, at a later time
     AdvisorEventsState advisor_;
     SightingsMemory sightings_;
     std::size_t sights_ = 0;  // frames in which the map could be read

@@ -1,5 +1,6 @@
 #include "coach/runtime/realtime_coach.hpp"
 #include "coach/context/user_role.hpp"
+#include "coach/reminder_review/match_review.hpp"
 #include "coach/reminders/authoring/reminder_voice.hpp"
 #include "coach/reminders/library/reminder_runtime.hpp"
 #include "coach/runtime/coach_runtime.hpp"
@@ -14,9 +15,11 @@ namespace tarnivel::coach {
 
 void start_realtime_coach(const bridge::ServiceContext& context) {
     auto& managed = context.application.managed();
-    managed.manage(std::make_shared<ReminderRuntime>([&managed](const Json& rules) {
-        if (auto* coach = managed.find<CoachRuntime>()) change_reminder_rules(coach->services, coach->live, rules);
-    }));
+    managed.manage(std::make_shared<ReminderRuntime>(
+        [&managed](const Json& rules) {
+            if (auto* coach = managed.find<CoachRuntime>()) change_reminder_rules(coach->services, coach->live, rules);
+        },
+        [context](ReviewRequest request) { start_reminder_review(context, std::move(request)); }));
     managed.manage(std::make_shared<ReminderTalk>());
     auto coach =
         std::make_shared<CoachRuntime>(context, managed.get<sidecar::SidecarManager>(),

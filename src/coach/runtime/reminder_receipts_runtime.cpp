@@ -2,8 +2,8 @@
 #include <cmath>
 #include "base/core/env_flags.hpp"
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/text.hpp"
+#include "coach/context/match_record.hpp"
 #include "coach/guidance/decision_records.hpp"
 #include "coach/reminders/engine/delivery_limits.hpp"
 #include "coach/reminders/engine/state.hpp"
@@ -58,13 +58,14 @@ void report_review_reminder(const CoachServices& services, const Moment& moment,
     });
     if (sources.empty()) return;
     const SharedRules rules = load_game_reminder_rules(services);
-    const Json record = record_of(ReviewPlayback{.sources = sources,
-                                                 .rules = *rules,
-                                                 .game_id = moment.game_key,
-                                                 .fire_id = fire_id,
-                                                 .game_time = game_time,
-                                                 .now_ms = moment.now_ms});
-    if (!record.is_null()) missing<"recording: reminders that were saved from a review">();
+    Json record = record_of(ReviewPlayback{.sources = sources,
+                                           .rules = *rules,
+                                           .game_id = moment.game_key,
+                                           .fire_id = fire_id,
+                                           .game_time = game_time,
+                                           .now_ms = moment.now_ms});
+    const auto game_id = parse_i64(moment.game_key);
+    if (!record.is_null() && game_id) keep_review_reminder_start(services, *game_id, std::move(record));
 }
 
 // Of this match, and in words that are known

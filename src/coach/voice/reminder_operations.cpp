@@ -1,7 +1,7 @@
 #include "coach/voice/reminder_operations.hpp"
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
 #include "coach/reminder_review/pack_trial.hpp"
+#include "coach/reminder_review/practice_trial.hpp"
 #include "coach/reminders/library/library_command.hpp"
 #include "coach/reminders/library/pack_import.hpp"
 #include "coach/reminders/library/reminder_rules_runtime.hpp"
@@ -66,7 +66,7 @@ Result<Json> run_reminder_library(const VoiceCall& call) {
     if (text_of(call.payload["action"]) == "backtest_pack")
         return try_pack_on_last_matches(call.context.settings, call.payload, call.scope);
     if (text_of(call.payload["action"]) == "backtest_review_practice")
-        return missing<"reminders: trying a rule on one match">();
+        return try_rule_on_match(call.context.settings, call.payload, call.scope);
     Json request = call.payload;
     // Only our own page can say from which review a rule comes.
     if (request.contains("reviewSource")) request.set("_clientDraft", true);

@@ -123,6 +123,14 @@ void RecordingRuntime::record_coach_note(Json note) {
     });
 }
 
+void RecordingRuntime::record_review_reminder_start(std::int64_t game_id, Json record) {
+    offer(*recorder_, session_files::reminder_starts, reminder_starts,
+          [&](const RecordingSession& session, auto now_ms) {
+              return session.identity.game_id == game_id ? reminder_start_line(session, std::move(record), now_ms)
+                                                         : Json();
+          });
+}
+
 Json RecordingRuntime::state_payload() const { return recording_state_payload(*recorder_); }
 Json RecordingRuntime::known_state() const { return recording_state_payload(recorder_->state.copy(), {}); }
 

@@ -37,6 +37,7 @@ public:
     // These go to the recording of the running match, once, and never wait.
     void append_runtime_decision_event(Json event);
     void record_coach_note(Json note);
+    void record_review_reminder_start(std::int64_t game_id, Json record);  // of one that a review has given
 
     // What it does at this moment, as pages show it. May wait for the display and the sound server, which say what the
     // game could be recorded with; the known state leaves that out.

@@ -1,6 +1,5 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
 #include "coach/reminders/library/builtin_templates.hpp"
 #include "coach/reminders/library/conflict_list.hpp"
 #include "coach/reminders/library/game_rules.hpp"
@@ -11,8 +10,11 @@
 #include "coach/reminders/packs/official_packs.hpp"
 #include "coach/reminders/phrases/reply_texts.hpp"
 #include "platform/web_view/application.hpp"
+#include "services/bridge/bridge_state.hpp"
 #include "services/bridge/gameflow.hpp"
+#include "services/recording/setup/recording_preferences.hpp"
 #include "services/settings/client_locale.hpp"
+#include "services/settings/runtime_auth.hpp"
 #include "services/settings/setting_readers.hpp"
 
 namespace tarnivel::coach {
@@ -53,11 +55,23 @@ void translate_library(Json& library) {
         if (std::as_const(deck)["id"].as_text() == default_deck_id) translate(deck, "name");
 }
 
+// What a match's reminders are reviewed by is recorded for players who are signed in.
+bool can_review_matches(const bridge::ServiceContext& context) {
+    const auto preferences = recording::current_recording_preferences();
+    return settings::runtime_auth_token(context.settings) && (!preferences || preferences->telemetry);
+}
+
+void ask_for_review(const bridge::ServiceContext& context) {
+    if (!can_review_matches(context)) return;
+    auto request = session_review_payload(*lock_reminder_session(context), context.bridge.clock().unix_ms_u64());
+    if (request) context.application.managed().get<ReminderRuntime>().review_match(*std::move(request));
+}
+
 // What is going on beside the session's own record
 void add_moment(Json& session, const bridge::ServiceContext& context) {
     const bool in_game = bridge::is_in_game_phase(bridge::current_gameflow_phase(context.bridge));
     session.set("inGame", in_game);
-    if (!missing<"reminders: review after a match", bool>()) session.set("postgameReview", false);
+    if (!can_review_matches(context)) session.set("postgameReview", false);
     if (!in_game) return;
     const auto match = context.application.managed().get<ReminderRuntime>().match.lock();
     if (match->game_id == bridge::current_game_id_text(context.bridge) && !match->own_champion.empty())
@@ -69,6 +83,7 @@ void add_moment(Json& session, const bridge::ServiceContext& context) {
 Result<Json> reminder_library_snapshot(const bridge::ServiceContext& context) {
     const SharedLibrary library = TRY(current_reminder_library(context));
     const auto& settings = context.settings;
+    ask_for_review(context);
     Json session, temporary_rules;
     {
         const auto locked = lock_reminder_session(context);

@@ -57,7 +57,10 @@ struct MatchLessons {
 // is a coach.
 struct ReminderRuntime {
     using TakeRules = std::function<void(const Json& rules)>;
-    explicit ReminderRuntime(TakeRules taker = [](const Json&) {}) : take_rules(std::move(taker)) {}
+    using ReviewMatch = std::function<void(ReviewRequest request)>;
+    explicit ReminderRuntime(
+        TakeRules taker = [](const Json&) {}, ReviewMatch reviewer = [](const ReviewRequest&) {})
+        : take_rules(std::move(taker)), review_match(std::move(reviewer)) {}
 
     std::mutex library_command_lock;  // held through every change of the library, and taken before all other locks
     std::mutex first_library_lock;    // only one library is made for a new user
@@ -67,6 +70,7 @@ struct ReminderRuntime {
     Guarded<MatchLessons> lessons;
     std::atomic<bool> shows_lessons = false;  // the main overlay's page is there, on which they stand
     const TakeRules take_rules;               // by the running match, when others are in force
+    const ReviewMatch review_match;           // once it is over; answers by finish_session_review
 };
 
 }

@@ -1,4 +1,5 @@
 import placeholders from "reminder-placeholders";
+import type { ComponentChildren } from "preact";
 import { useRef } from "preact/hooks";
 import { Button, Choice, Choices, OneOf, Row, Section } from "../../shared/parts";
 import { back, useDraft } from "../../shared/router";
@@ -208,21 +209,30 @@ export const Fields = ({ rule, change }: { rule: Rule; change: (to: Rule) => voi
     );
 };
 
-/** Writes a reminder. `save` is told what has become of it. */
-export const Editor = ({ rule, isNew, save }: { rule: Rule; isNew?: boolean; save: (rule: Rule) => Promise<unknown> }) => {
+/** Writes a reminder. `save` is told what has become of it; `children` stand below and see it as it is now. */
+export const Editor = (props: {
+    rule: Rule;
+    isNew?: boolean;
+    save: (rule: Rule) => Promise<unknown>;
+    leave?: () => unknown;
+    children?: (draft: Rule) => ComponentChildren;
+}) => {
+    const { rule, isNew, save } = props;
     const t = useTexts(texts);
     const { text, write, done } = useDraft(`reminder ${isNew ? "new" : rule.id}`, JSON.stringify(rule));
     const { attempt, busy, notice } = useAttempts();
     const draft = JSON.parse(text) as Rule;
     const leave = () => {
         done();
-        back("/reminders");
+        if (props.leave) props.leave();
+        else back("/reminders");
     };
     const finish = () => attempt(() => save(draft).then(leave));
     return (
         <form class="reminder-editor" onSubmit={(event) => event.preventDefault()}>
             {notice}
             <Fields rule={draft} change={(to) => write(JSON.stringify(to))} />
+            {props.children?.(draft)}
             <menu>
                 <Button main disabled={busy} do={finish}>
                     {t.save}

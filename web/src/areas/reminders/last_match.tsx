@@ -5,6 +5,7 @@ import * as texts from "./last_match_texts";
 import { ownPlan } from "./plans";
 import { useAttempts } from "./refusals";
 import { change, library, type Snapshot } from "./reminder_library";
+import { HeardAgain, LessonsOfMatch } from "./reviewed";
 import { useReminderTalk } from "./reminder_talk";
 import { Dialogue } from "./say";
 import { useWhen } from "./when";
@@ -122,11 +123,19 @@ export default () => {
     const t = useTexts(texts);
     return (
         <Page layout="side">
-            <Await of={library}>{(snapshot) => <OfTheMatch snapshot={snapshot} />}</Await>
+            <Await of={library}>
+                {(snapshot) => (
+                    <>
+                        <OfTheMatch snapshot={snapshot} />
+                        <LessonsOfMatch snapshot={snapshot} />
+                    </>
+                )}
+            </Await>
             <>
                 <Section title={t.heard}>
                     <Await of={library}>{(snapshot) => <Heard snapshot={snapshot} />}</Await>
                 </Section>
+                <HeardAgain />
                 <Await of={library}>{(snapshot) => <Failed snapshot={snapshot} />}</Await>
             </>
         </Page>

@@ -1,6 +1,7 @@
 import { call, Failure } from "../../shared/call";
 import { source } from "../../shared/source";
 import type { PackTrial } from "./pack_trial";
+import type { Practice } from "./practice";
 
 // The player's reminders as the program keeps them: plans (the program calls them decks) with their reminders (rules),
 // and everything that a page can do to them. Start with `library`, `change` and `saveRules`.
@@ -182,6 +183,8 @@ export interface Session {
     deckAtStart: string | null;
     counts: { rule: string; fireCount: number; playbackCount: number }[];
     entries: { rule: Rule; saved: boolean; savedDeckId: string | null; savedRuleId: string | null; removed: boolean }[];
+    /** Of reminders that were made from earlier matches. Null: not ready yet; false: nothing is recorded to tell it by. */
+    postgameReview?: { reviewSourcePlaybackByGame?: { sourceGameId: string; modes: ("audio" | "sound" | "caption_only" | "unknown")[] }[] } | false | null;
     /** What he asked for in vain. */
     failedDrafts: { id: string; originalText: string; reason: string }[];
     teachingCards?: {
@@ -325,6 +328,11 @@ interface Questions {
     };
     /** How the reminders of a pasted pack would have done in the player's last matches. */
     backtest_pack: { ask: { code: string }; answer: PackTrial | { error: "account_changed" } };
+    /** The same of one reminder in one match; its time says for what the reminder should have come. */
+    backtest_review_practice: {
+        ask: { gameId: string; rule: Rule; anchorTimeMs: number };
+        answer: Practice | { error: "account_changed" };
+    };
 }
 
 /** Why something was refused. Beside these come the two forms that `refusedRule` and `refusedNumber` read. */
@@ -399,8 +407,17 @@ const changeSeen = async <T extends Snapshot | { snapshot: Snapshot }>(action: s
 /** Changes what `library` shows. Throws a `Failure` whose code is a `Refusal`. */
 export const change = <C extends Change>(action: C, keys: Changes[C]) => changeSeen<Answers[C]>(action, () => keys);
 
+/** The match from whose review a new reminder comes. */
+interface ReviewSource {
+    ruleId: string;
+    gameId: string;
+    accountKey: string;
+    /** Who is signed in. */
+    username: string;
+}
+
 /** Replaces the reminders of a plan, or those of none, by what `edit` makes of them. */
-export const saveRules = (deckId: string | null, edit: (rules: Rule[]) => Rule[]) =>
+export const saveRules = (deckId: string | null, edit: (rules: Rule[]) => Rule[], reviewSource?: ReviewSource) =>
     changeSeen<Snapshot>("save_rules", ({ library: { decks, looseRules }, session, temporaryRules }) => {
         const rules = deckId === null ? looseRules : decks.find(({ id }) => id === deckId)?.rules;
         if (!rules) throw new Failure("reminder_deck_missing");
@@ -410,6 +427,7 @@ export const saveRules = (deckId: string | null, edit: (rules: Rule[]) => Rule[]
             // The program takes those of the running match for part of the plan.
             expectedRules: [...rules, ...temporaryRules],
             rules: [...edit(rules), ...temporaryRules],
+            ...(reviewSource && { reviewSource }),
         };
     });
 

@@ -190,5 +190,26 @@ export default {
             }),
         ),
     },
+    "what was heard in a match": {
+        address: "/reminders/last-match",
+        answers: answers({
+            ...snapshot({}, {
+                postGame: true,
+                postgameReview: { reviewSourcePlaybackByGame: [{ sourceGameId: "7001", modes: ["sound", "audio"] }, { sourceGameId: "7002", modes: ["caption_only"] }] },
+                teachingCards: [{
+                    id: "l1", name: "阿狸打辛德拉", original: "",
+                    sentences: [
+                        { id: "b1", original: null, subtitle: "他六级前别硬换血。", spoken: null, played: true, startedGameTime: 95, reason: null },
+                        { id: "b2", original: null, subtitle: "他推线后多半去游走。", spoken: null, played: false, startedGameTime: null, reason: "本局未触发" },
+                    ],
+                }],
+            }),
+            reviewSources: [{ rule: "r1", game: "7001" }],
+        }),
+    },
+    "a match that isn't recorded": {
+        address: "/reminders/last-match",
+        answers: answers({ ...snapshot({}, { postGame: true, postgameReview: false }), reviewSources: [{ rule: "r1", game: "7001" }] }),
+    },
     "after a match without reminders": { address: "/reminders/last-match", answers: answers() },
 } satisfies Samples;

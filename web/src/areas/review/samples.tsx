@@ -101,10 +101,31 @@ const filming = (status: string, progress: number, more: object = {}) => ({
     }),
     after: clickOn(".job .main"),
 });
+const reminders = { library: { revision: 1, appliedDeckIds: [], decks: [], looseRules: [] }, session: { sessionId: "s" }, temporaryRules: [] };
+const inTime = { available: true, unavailableReason: null, gameTimes: [498], leadAlertSec: 498, leadSec: 14, anchorWindowCovered: true };
+const remind = async () => {
+    const { find } = await import("../../../gallery/sample");
+    await clickOn(".scene-reminder .button")();
+    const words = await find<HTMLTextAreaElement>(".reminder-words textarea");
+    words.value = "Look for their jungler first.";
+    words.dispatchEvent(new InputEvent("input", { bubbles: true }));
+    await find(".in-time .button:not([disabled])");
+    await clickOn(".in-time .button")();
+    await find(".in-time p");
+};
 const makeVideo = clickOn(".highlights .main");
 const notes = { evidence: [{ game_time_ms: 505_000, data: { message: "Their jungler is near the river. Stay behind the wave." } }] };
 
 export default {
+    "a reminder made from a scene": {
+        ...playable({
+            auth_read_session: { user: "lena" },
+            coach_voice_control: ({ payload: { op, action } }: { payload: { op: string; action: string } }) =>
+                op !== "reminder_library" ? [] : action === "snapshot" ? reminders : inTime,
+        }),
+        address: "/matches/1/scenes?at=512",
+        after: remind,
+    },
     review: { address: "/matches/1/review", everyScale: true, answers: answers() },
     "review, whole match": {
         address: "/matches/1/review",

@@ -4,6 +4,7 @@ import { matchTime, signed } from "../../shared/formats";
 import { Failed, List, Page, Section, State, TimeChart, Video } from "../../shared/parts";
 import { useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
+import ReminderFromScene from "../reminders/from_scene";
 import { deathsOf, goldOf, matchFacts } from "./facts";
 import { Highlights } from "./highlights";
 import { type Asked, clipOf, coachNotes, type Manifest, playback, type Scene, sceneAt, sentencesIn, timeOf } from "./recorded_scenes";
@@ -99,6 +100,9 @@ const Watch = (props: { manifest: Manifest; gameId: number; accountKey?: string;
                 ) : (
                     <SceneFromReplay key={scene.scene_id} id={id} scene={scene} clip={clip} />
                 )}
+                {scene && props.accountKey && (
+                    <ReminderFromScene key={scene.scene_id} moment={{ gameId: props.gameId, accountKey: props.accountKey, second: timeOf(scene) }} />
+                )}
                 <Course id={id} at={scene && timeOf(scene)} open={(second) => open(sceneAt(scenes, second)!)} />
                 {scene && props.accountKey && <CoachNotes gameId={props.gameId} accountKey={props.accountKey} start={scene.start} end={scene.end} />}
                 <Highlights id={id} manifest={props.manifest} />
@@ -113,7 +117,7 @@ const FromTimeline = ({ id, at }: { id: string; at?: number }) => {
     const t = useTexts(texts);
     const { value, failure, again } = useSource(matchFacts(id));
     const manifest = value?.postgameSceneManifest as Manifest | undefined;
-    if (manifest?.scenes.length) return <Watch manifest={manifest} gameId={Number(id)} at={at} />;
+    if (manifest?.scenes.length) return <Watch manifest={manifest} gameId={Number(id)} accountKey={value?.accountKey} at={at} />;
     return (
         <Page title={t.scenes}>
             {value ? (

@@ -1,0 +1,81 @@
+import { useState } from "preact/hooks";
+import type { Failure } from "../../shared/call";
+import { matchTime, number } from "../../shared/formats";
+import { Await, Button, Notice, Section, State } from "../../shared/parts";
+import { session } from "../../shared/session";
+import { useTexts } from "../../shared/texts";
+import { Editor, newRule } from "./editor";
+import * as texts from "./from_scene_texts";
+import { ownPlan } from "./plans";
+import { type Moment, practise, type Practice } from "./practice";
+import { refusalWords } from "./refusals";
+import { library, type Rule, saveRules } from "./reminder_library";
+import "./reminders.css";
+
+const wordsOf = (t: typeof texts.en, { available, unavailableReason, gameTimes, leadAlertSec, leadSec, anchorWindowCovered }: Practice) => {
+    if (!available) return t.reasons[unavailableReason ?? "no_recording"];
+    if (leadAlertSec !== null) return t.inTime(matchTime(leadAlertSec), number(leadSec ?? 0));
+    const times = (gameTimes ?? []).map(matchTime).join(", ");
+    if (!times) return t.silent;
+    return anchorWindowCovered === false ? t.notSeen(times) : t.otherTimes(times);
+};
+
+/** Tries the reminder as it is written on the match that it comes from. */
+const InTime = ({ rule, moment }: { rule: Rule; moment: Moment }) => {
+    const t = useTexts(texts);
+    const [known, setKnown] = useState<{ of?: Rule; busy?: boolean; said?: string }>({});
+    const start = () => {
+        setKnown({ busy: true });
+        return practise(rule, moment).then(
+            (outcome) => setKnown({ of: rule, said: wordsOf(t, outcome) }),
+            (refused: Failure) =>
+                setKnown({ of: rule, said: (t.errors as Partial<Record<string, string>>)[refused.code] ?? refusalWords(refused) }),
+        );
+    };
+    if (known.busy) return <State kind="loading" text={t.practising} />;
+    const isCurrent = JSON.stringify(known.of) === JSON.stringify(rule);
+    return (
+        <div class="in-time">
+            <Button disabled={!rule.text} do={start}>
+                {t.practise}
+            </Button>
+            {isCurrent && <p role="status">{known.said}</p>}
+        </div>
+    );
+};
+
+/** A reminder for the next match, made from a moment of this one. */
+export default ({ moment }: { moment: Moment }) => {
+    const t = useTexts(texts);
+    const [rule, setRule] = useState<Rule>();
+    const [isSaved, setSaved] = useState(false);
+    const save = async (written: Rule) => {
+        const { gameId, accountKey } = moment;
+        const username = session.known.value?.user ?? "";
+        const plan = await ownPlan(t.ownPlanName);
+        await saveRules(plan, (rules) => [...rules, written], { ruleId: written.id, gameId: String(gameId), accountKey, username });
+        setSaved(true);
+    };
+    if (isSaved) return <Notice tone="info" text={t.saved} dismiss={() => setSaved(false)} />;
+    if (!rule)
+        return (
+            <div class="scene-reminder">
+                <Button do={() => setRule(newRule())}>{t.remind}</Button>
+            </div>
+        );
+    return (
+        <Section title={t.title}>
+            <Await of={session}>
+                {() => (
+                    <Await of={library}>
+                        {() => (
+                            <Editor rule={rule} save={save} leave={() => setRule(undefined)}>
+                                {(draft) => <InTime rule={draft} moment={moment} />}
+                            </Editor>
+                        )}
+                    </Await>
+                )}
+            </Await>
+        </Section>
+    );
+};
