@@ -21,6 +21,7 @@
 #include "services/input/input_hook.hpp"
 #include "services/match_store/connected_accounts.hpp"
 #include "services/rooms/coach_room/coach_room.hpp"
+#include "services/rooms/share_room/share_room.hpp"
 #include "services/rooms/voice_room.hpp"
 #include "services/settings/account_identity.hpp"
 #include "services/voice/voice_input.hpp"
@@ -41,6 +42,13 @@ void remember_connected_account(const bridge::ServiceContext& context) {
         return inner->lcu_connected ? inner->current_summoner : Json();
     }();
     match_store::remember_last_connected_account(context.tasks, settings::current_user_scope_key(), summoner);
+}
+
+// Those that the player has opened may show something of him.
+template <class Do>
+void for_each_room(Application& application, Do act) {
+    if (auto* phone = application.managed().find<rooms::CoachRoomManager>()) act(*phone);
+    if (auto* draft = application.managed().find<rooms::ShareRoom>()) act(*draft);
 }
 
 }
@@ -73,12 +81,12 @@ void SettingServices::follow_sign_in(const std::function<void()>& sync_tray_menu
     });
     session_.shell.add([sync_tray_menu](const settings::AuthChange&) { sync_tray_menu(); });
     session_.user_changed.add([this] { remember_connected_account(context_); });
-    session_.user_changed.add([this] {
-        if (auto* room = context_.application.managed().find<rooms::CoachRoomManager>()) room->leave_with_user();
-    });
+    session_.user_changed.add(
+        [this] { for_each_room(context_.application, [](auto& room) { room.leave_with_user(); }); });
     session_.changed.add([this](const settings::AuthChange& change) {
         if (auto* service = context_.application.managed().find<backend::Service>()) service->start_afresh();
         if (change.token) {
+            for_each_room(context_.application, [&](auto& room) { room.renew_token(*change.token); });
             rooms::voice_room_on_auth_token_changed(context_, *change.token);
             commands::retry_pending_debrief_after_auth(context_);
         } else {

@@ -15,6 +15,7 @@
 #include "services/bridge/match_documents.hpp"
 #include "services/lcu/build_plan_check.hpp"
 #include "services/recording/recording.hpp"
+#include "services/rooms/share_room/payload.hpp"
 #include "services/settings/recording_defaults.hpp"
 #include "services/settings/runtime_auth.hpp"
 
@@ -163,7 +164,7 @@ Json client_live_snapshot(const bridge::ServiceContext& context) {
                          {"updatedAt", state.clock().unix_ms_u64()},
                          {"training", training_prompt(context, moment)},
                          {"bpSelection", bp_selection(moment)},
-                         {"bp", moment.is_draft() ? missing<"rooms: the draft as it is shared", Json>() : Json()},
+                         {"bp", moment.is_draft() ? rooms::build_share_room_payload(state) : Json()},
                          {"quest", moment.is_live() ? quest_state(state) : Json()},
                          {"phaseRating", is_rated ? bridge::quest_progress_for_game(state, moment.game_id) : Json()},
                          {"notes", coach_notes(state, moment)},

@@ -1,15 +1,45 @@
 #include "commands/program/room_commands.hpp"
+#include "base/core/json_fields.hpp"
 #include "services/rooms/coach_room/coach_room.hpp"
+#include "services/rooms/share_room/share_room.hpp"
 
 namespace tarnivel::commands {
 
+namespace {
+
+// Rooms are started with the program's other services, after the first pages.
+template <class Room, class Run>
+void add_command_of_room(CommandRegistry& registry, std::string_view name, std::string_view without, Run run) {
+    registry.add(name, [run, without](CommandCall& call) -> Result<Json> {
+        auto* room = call.application.managed().find<Room>();
+        return room ? run(*room, call) : fail(std::string(without));
+    });
+}
+
+void add_share_room_commands(CommandRegistry& registry) {
+    const auto add = [&](std::string_view name, auto run) {
+        add_command_of_room<rooms::ShareRoom>(registry, name, "settings state not initialised", run);
+    };
+    add("share_room_get_state", [](rooms::ShareRoom& room, CommandCall&) -> Result<Json> {
+        return Json::object({{"success", true}, {"room", room.state()}});
+    });
+    add("share_room_create_bp", [](rooms::ShareRoom& room, CommandCall& call) -> Result<Json> {
+        return room.create(call.scope, call["payload"]);
+    });
+    add("share_room_stop_bp",
+        [](rooms::ShareRoom& room, CommandCall& call) -> Result<Json> { return room.stop(call.scope); });
+    add("share_room_push_now", [](rooms::ShareRoom& room, CommandCall& call) -> Result<Json> {
+        const std::string reason = lenient_text(call["payload"]["reason"]);
+        return room.push(call.scope, reason.empty() ? "manual_push" : reason);
+    });
+}
+
+}
+
 void add_room_commands(CommandRegistry& registry) {
-    // Rooms are started with the program's other services, after the first pages.
-    const auto add = [&](std::string_view name, Result<Json> (*run)(rooms::CoachRoomManager&, CommandCall&)) {
-        registry.add(name, [run](CommandCall& call) -> Result<Json> {
-            auto* manager = call.application.managed().find<rooms::CoachRoomManager>();
-            return manager ? run(*manager, call) : fail("coach room manager not initialised");
-        });
+    add_share_room_commands(registry);
+    const auto add = [&](std::string_view name, auto run) {
+        add_command_of_room<rooms::CoachRoomManager>(registry, name, "coach room manager not initialised", run);
     };
     add("coach_room_get_state", [](rooms::CoachRoomManager& room, CommandCall&) -> Result<Json> {
         return Json::object({{"success", true}, {"room", room.state()}});

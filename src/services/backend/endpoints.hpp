@@ -96,6 +96,10 @@ inline constexpr Endpoint client_manifest{"capabilities for rooms", "GET", "/api
 inline constexpr Endpoint phone_room{"phone room", "POST", "/api/coach-rooms", small};
 inline constexpr Endpoint phone_content{"content of the phone room", "PUT", "/api/coach-rooms/{room}/snapshot", small};
 inline constexpr Endpoint phone_room_end{"end of the phone room", "DELETE", "/api/coach-rooms/{room}", small};
+inline constexpr Endpoint draft_room{"draft room", "POST", "/api/share-rooms/bp", small};
+inline constexpr Endpoint draft_content{"content of the draft room", "POST", "/api/share-rooms/bp/{room}/snapshot",
+                                        small};
+inline constexpr Endpoint draft_room_end{"end of the draft room", "DELETE", "/api/share-rooms/bp/{room}", small};
 
 // The mode "Mayhem"
 inline constexpr Endpoint greeting{"greeting", "HEAD", "", small};  // so that the next question finds a connection

@@ -24,4 +24,10 @@ struct RoomKey {
     backend::Question question(const backend::Endpoint& endpoint) const;
 };
 
+// For a room that nobody here belongs to any more: tried again for a while. Does nothing without a complete key.
+void end_room_later(TaskPool& tasks, backend::Service& service, const backend::Endpoint& endpoint, RoomKey room);
+
+// A time or a number that services also write as a text
+std::uint64_t number_or(const Json& value, std::uint64_t otherwise);
+
 }

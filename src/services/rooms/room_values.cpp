@@ -75,6 +75,19 @@ Json hero_summary(const Json& value) {
     return hero.empty() ? Json() : hero;
 }
 
+Json forecast_lanes(const Json& forecast) {
+    const Json& lanes = forecast["lanes"];
+    if (!lanes.is_object()) return lanes;
+    Json list = Json::array();
+    for (const std::string_view role : {"TOP", "JUNGLE", "MID", "ADC", "SUPPORT"})
+        for (const auto& [name, lane] : lanes.members())
+            if (room_role(name) == role && lane.is_object()) {
+                Json& named = list.push(lane);
+                if (!named.contains("role")) named.set("role", role);
+            }
+    return list;
+}
+
 void set_present(Json& object, std::string_view key, Json value) {
     if (json_is_present(value)) object.set(key, std::move(value));
 }

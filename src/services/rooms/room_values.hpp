@@ -31,6 +31,9 @@ Json::Items text_list(const Json& list, ListLimits limits);
 std::string_view room_role(std::string_view name);  // "TOP", "JUNGLE", "MID", "ADC", "SUPPORT" or empty
 Json hero_summary(const Json& value);               // {id, key, name} as far as they are known; null without any
 
+// The lanes of a forecast, which are a list or stand under their roles; each names its role.
+Json forecast_lanes(const Json& forecast);
+
 // Sets what has content and leaves out the rest.
 void set_present(Json& object, std::string_view key, Json value);
 

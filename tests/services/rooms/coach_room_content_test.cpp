@@ -119,6 +119,8 @@ TEST(PhoneStrategy, FindsOneFactUnderItsManyNames) {
              {"enemy": null, "key": "peel", "label": "保护", "ours": 0.7}])"},
         {R"({"overview": {"core_chain": "Lulu + Jinx"}})", "synergyChains",
          R"([{"summary": "Lulu + Jinx", "title": "核心配合"}])"},
+        {R"({"match_forecast": {"lanes": {"MID": {"matchup_wr": 48}, "TOP": {"state": "even"}}}})", "lanes",
+         R"([{"role": "TOP", "summary": "even"}, {"role": "MID", "winRate": 48.0}])"},
         {R"({"match_forecast": {"lanes": [{"lane": "bot", "state": "even", "risk": "even", "myKey": "Jinx"}, {}]}})",
          "lanes", R"([{"allyHero": {"key": "Jinx"}, "role": "ADC", "summary": "even"}])"},
     };

@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <array>
 #include "base/core/json_fields.hpp"
-#include "base/core/log.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/draft_choices.hpp"
 #include "services/bridge/gameflow.hpp"
@@ -15,15 +14,9 @@ namespace tarnivel::rooms {
 
 namespace {
 
-constexpr log::Target coach_room_log{"tarnivel_app_lib::coach_room"};
 constexpr std::array<Duration, 5> retry_pauses{1s, 2s, 5s, 10s, 30s};
 constexpr Duration heartbeat = 10s;                // without one the service ends the room
 constexpr std::uint64_t between_pushes_ms = 1000;  // of what isn't urgent
-
-std::uint64_t time_or(const Json& value, std::uint64_t otherwise) {
-    const auto time = value.is_text() ? parse_u64(trim(text_of(value))) : value.as_u64();
-    return time.value_or(otherwise);
-}
 
 }
 
@@ -32,7 +25,7 @@ bool CoachRoomState::is_live(std::uint64_t of_generation) const {
 }
 
 CoachRoomManager::CoachRoomManager(const bridge::ServiceContext& context, backend::Service& service)
-    : context_(context), requests_(service, context.settings) {
+    : context_(context), service_(service), requests_(service, context.settings) {
     content_.lock()->updated_at = context.tasks.clock().unix_ms_u64();
 }
 
@@ -134,10 +127,10 @@ Json CoachRoomManager::create(const Scope& scope, const Json& wanted) {
                 .share_url = lenient_text(told["share_url"]),
                 .status = "active",
                 .last_error = {},
-                .created_at = time_or(told["created_at"], now_ms),
+                .created_at = number_or(told["created_at"], now_ms),
                 .generation = generation};
     });
-    end_later(std::move(left));
+    end_room_later(context_.tasks, service_, backend::endpoint::phone_room_end, std::move(left));
     if (user != user_) return Json::object({{"success", false}, {"error", requests_.text("phone.sign_in")}});
     const bool is_synced = push(scope).has_value();
     start_worker(generation);
@@ -186,18 +179,12 @@ void CoachRoomManager::leave_with_user() {
     }
     worker_.lock()->request_stop();
     tell();
-    end_later(std::move(left));
+    end_room_later(context_.tasks, service_, backend::endpoint::phone_room_end, std::move(left));
 }
 
-void CoachRoomManager::end_later(RoomKey room) {
-    if (!room.is_complete()) return;
-    context_.tasks.start("end of a phone room", [this, room = std::move(room)](const Scope& scope) {
-        for (const Duration pause : retry_pauses) {
-            if (requests_.end(scope, room)) return;
-            if (!scope.sleep(pause)) return;
-        }
-        log::warn(coach_room_log, "a phone room that was left couldn't be closed; it ends without news");
-    });
+void CoachRoomManager::renew_token(std::string_view token) {
+    const auto room = state_.lock();
+    if (!room->key.token.empty()) room->key.token = token;
 }
 
 Result<bool> CoachRoomManager::push(const Scope& scope) {

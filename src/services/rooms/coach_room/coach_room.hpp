@@ -32,6 +32,7 @@ public:
     void forward_event(std::string_view channel, const Json& value);
     // Another user has signed in, or nobody: his predecessor's room shows nothing more, and is closed in his name.
     void leave_with_user();
+    void renew_token(std::string_view token);  // the same user's
 
     Json state() const;  // as pages know it
     Json create(const Scope& scope, const Json& wanted);
@@ -45,7 +46,6 @@ private:
     bool push_until_sent(const Scope& scope, std::uint64_t generation);  // true: go on
     Result<> wait_for_turn(const Scope& scope) const;
     void start_worker(std::uint64_t generation);
-    void end_later(RoomKey room);
 
     Json refused(std::string text, bool is_offered = true);
     Json answer(Json fields) const;
@@ -62,6 +62,7 @@ private:
     void tell() const;
 
     const bridge::ServiceContext context_;
+    backend::Service& service_;
     CoachRoomRequests requests_;
     Guarded<CoachRoomState> state_;
     Guarded<CoachRoomContent> content_;

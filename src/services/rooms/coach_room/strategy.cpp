@@ -235,8 +235,9 @@ Json lane_matchup_entry(const Json& lane) {
 }
 
 Json lanes(const Json& forecast) {
+    const Json all = forecast_lanes(forecast);
     Json found;
-    for (const Json& lane : first_items(forecast["lanes"], 5))
+    for (const Json& lane : first_items(all, 5))
         if (Json entry = lane_matchup_entry(lane); !entry.empty()) found.push(std::move(entry));
     return found;
 }

@@ -24,7 +24,7 @@ const Room = ({ room }: { room: PhoneRoom }) => {
     const { attempt, busy, isOffered, refusal } = useRoomAttempts();
     if (!isOffered) return <State kind="empty" text={t.notOffered} />;
     const problem = refusal ?? room.lastError;
-    if (room.status === "creating") return <State kind="loading" text={t.phone.creating} />;
+    if (room.status === "creating") return <State kind="loading" text={t.creating} />;
     if (room.enabled)
         return (
             <>

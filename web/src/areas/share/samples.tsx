@@ -3,21 +3,38 @@ import { clickOn, never, type Samples } from "../../../gallery/sample";
 const phone = (room: object) => ({
     coach_room_get_state: { success: true, room: { status: "idle", enabled: false, shareUrl: "", lastError: "", ...room } },
 });
+const draft = (room: object) => ({
+    share_room_get_state: { success: true, room: { status: "idle", enabled: false, share_url: "", last_error: "", ...room } },
+});
+const rooms = (ofPhone: object, ofDraft: object) => ({ ...phone(ofPhone), ...draft(ofDraft) });
 const shown = { enabled: true, shareUrl: "https://share.example/phone/7KQ2" };
+const followed = {
+    status: "active",
+    enabled: true,
+    share_url: "https://share.example/draft/9QX4",
+    share_code: "9QX4",
+    room_name: "Scrims",
+    viewer_count: 3,
+    expires_at: 1_750_000_000,
+    access_required: true,
+};
 
 export default {
-    off: { address: "/share", answers: phone({}) },
-    "phone being made": { address: "/share", answers: phone({ status: "creating" }) },
-    "phone shows": { address: "/share", answers: phone({ ...shown, status: "active" }) },
-    "phone reconnects": {
+    off: { address: "/share", answers: rooms({}, {}) },
+    "being made": { address: "/share", answers: rooms({ status: "creating" }, { status: "creating" }) },
+    open: { address: "/share", answers: rooms({ ...shown, status: "active" }, followed), everyScale: true },
+    "in trouble": {
         address: "/share",
-        answers: phone({ ...shown, status: "reconnecting", lastError: "手机内容同步失败，请检查网络后重试" }),
+        answers: rooms(
+            { ...shown, status: "reconnecting", lastError: "手机内容同步失败，请检查网络后重试" },
+            { ...followed, status: "error", last_error: "房间同步失败" },
+        ),
     },
-    "phone after the match": { address: "/share", answers: phone({ status: "ended" }) },
+    over: { address: "/share", answers: rooms({ status: "ended" }, { status: "expired" }) },
     "not offered": {
         address: "/share",
-        answers: { ...phone({}), coach_room_create: { success: false, code: "not_offered", error: "暂时无法确认手机同步是否可用" } },
+        answers: { ...rooms({}, {}), coach_room_create: { success: false, code: "not_offered", error: "暂时无法确认手机同步是否可用" } },
         after: clickOn("main .button.main"),
     },
-    loading: { address: "/share", answers: { coach_room_get_state: never } },
+    loading: { address: "/share", answers: { coach_room_get_state: never, share_room_get_state: never } },
 } satisfies Samples;

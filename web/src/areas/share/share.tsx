@@ -1,5 +1,6 @@
 import { Page } from "../../shared/parts";
 import { useTexts } from "../../shared/texts";
+import { Draft } from "./draft";
 import { Phone } from "./phone";
 import * as texts from "./texts";
 import "./share.css";
@@ -8,7 +9,10 @@ export default () => {
     const t = useTexts(texts);
     return (
         <Page title={t.title}>
-            <Phone />
+            <div class="rooms">
+                <Phone />
+                <Draft />
+            </div>
         </Page>
     );
 };
