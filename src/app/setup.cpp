@@ -49,8 +49,10 @@
 #include "commands/program/room_commands.hpp"
 #include "commands/program/sidecar_commands.hpp"
 #include "commands/program/support_commands.hpp"
+#include "commands/program/update_commands.hpp"
 #include "commands/program/window_commands.hpp"
 #include "commands/settings/client_locale_commands.hpp"
+#include "commands/settings/onboarding_commands.hpp"
 #include "platform/system/runtime_env.hpp"
 #include "services/backend/service.hpp"
 #include "services/bridge/bridge.hpp"
@@ -163,7 +165,8 @@ Program::Program(Application& application, settings::Settings& settings, bridge:
                [this] {
                    return create_main_webview({application_, settings_, windows_, scale_, [this] { tray_.sync(); }});
                },
-           .main_window_shown = [this] { start_overlay_windows_runtime(); }}) {
+           .main_window_shown = [this] { start_overlay_windows_runtime(); }}),
+      update_host_(context_, exit_, startup_, launcher_) {
     ManagedObjects& managed = application.managed();
     managed.lend(settings);
     managed.lend(startup_);
@@ -306,6 +309,14 @@ void Program::start_components() {
     telemetry::start_training_coverage_ledger(context_);
     if (runs(components::mayhem_runtime)) mayhem::start_mayhem_recommendations(context_);
     if (runs(components::mayhem_ocr)) mayhem::start_mayhem_recognition(context_);
+    if (const auto data = app_data_dir())
+        managed.manage(
+            std::make_shared<updates::SelfUpdate>(updates::SelfUpdate::Parts{.settings = settings_,
+                                                                             .http = managed.get<HttpClient>(),
+                                                                             .service = managed.get<backend::Service>(),
+                                                                             .tasks = tasks_,
+                                                                             .host = update_host_},
+                                                  *data));
 }
 
 void Program::start_game_telemetry(recording::RecordingRuntime& recording) {
@@ -321,17 +332,24 @@ void Program::start_game_telemetry(recording::RecordingRuntime& recording) {
 
 void Program::run_launcher_startup(Scope& scope) {
     constexpr log::Target startup{"commands/app/startup"};
-    tasks_.start("main window preload", [this](Scope& own) {
-        if (auto made = launcher_.ensure_main_window(own); !made && !own.stopping())
-            log::warn(startup, "launcher: main preload failed", {{"error", made.error().text()}});
-    });
-    if (auto updated = updates::update_before_start(scope); !updated)
-        log::warn(startup, "launcher: continuing with current client", {{"error", updated.error().text()}});
+    using AtStart = updates::SelfUpdate::AtStart;
+    auto* updates = application_.managed().find<updates::SelfUpdate>();
+    const AtStart plan = updates ? updates->plan_start() : AtStart::nothing;
+    if (plan != AtStart::install && plan != AtStart::install_again)
+        tasks_.start("main window preload", [this](Scope& own) {
+            if (auto made = launcher_.ensure_main_window(own); !made && !own.stopping())
+                log::warn(startup, "launcher: main preload failed", {{"error", made.error().text()}});
+        });
+    if (updates)
+        if (auto updated = updates->update_at_start(scope, plan); !updated && !scope.stopping())
+            log::warn(startup, "launcher: continuing with current client", {{"error", updated.error().text()}});
 
     if (auto handed_over = launcher_.hand_over_to_main_window(scope); !handed_over && !scope.stopping()) {
         log::error(startup, "launcher: could not create the main window", {{"error", handed_over.error().text()}});
         application_.exit(1);
+        return;
     }
+    if (updates && plan == AtStart::look && !exit_.is_exit_requested()) updates->update_component(scope);
 }
 
 void Program::start_overlay_windows_runtime() {
@@ -395,6 +413,8 @@ void Program::register_commands() {
     commands::add_renderer_report_commands(commands_);
     commands::add_support_commands(commands_);
     commands::add_room_commands(commands_);
+    commands::add_update_commands(commands_);
+    commands::add_onboarding_commands(commands_);
     commands::add_referral_commands(commands_, bridge_);
     application_.managed().manage<overlays::EnemyFlashTimers>(
         std::make_shared<coach::ScoreboardFlash>(context_, coach::VoiceWindows::of(application_)));

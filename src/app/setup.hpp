@@ -2,6 +2,7 @@
 #include "app/main_window.hpp"
 #include "app/setting_services.hpp"
 #include "app/startup_launcher.hpp"
+#include "app/update_host.hpp"
 #include "base/store/sqlite.hpp"
 #include "coach/voice/voice_control.hpp"
 #include "commands/dispatch/command_handler.hpp"
@@ -56,6 +57,7 @@ private:
     commands::MainWindowScale scale_;
     SettingServices setting_services_;
     StartupLauncher launcher_;
+    ProgramUpdateHost update_host_;
 };
 
 }

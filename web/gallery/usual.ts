@@ -4,6 +4,7 @@ import type { Answers } from "./sample";
 export const usual: Answers = {
     runtime_get_lcu_diagnostic: { status: "waiting" },
     runtime_get_app_version: "2.4.7",
+    runtime_get_update_status: { type: "idle" },
     runtime_mark_main_ready: null,
     overlay_get_runtime_snapshot: { rawPhase: "None" },
     auth_read_session: { user: "Lindenwald" },

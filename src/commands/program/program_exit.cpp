@@ -23,6 +23,11 @@ void ProgramExit::request_full_restart(std::string_view reason) {
     leave(reason);
 }
 
+void ProgramExit::end_and_start_again() {
+    restarts_ = true;
+    application_.exit(0);
+}
+
 void ProgramExit::leave(std::string_view reason) {
     tasks_.start("program exit", [this, reason = std::string(reason)](Scope& scope) {
         const AtExit end([&] { application_.exit(0); });

@@ -17,7 +17,7 @@ public:
 
     // For the hand-over to an installer, which ends the program by itself.
     bool claim() { return !requested_.exchange(true); }
-    void cancel_exit_request() { requested_ = false; }
+    void end_and_start_again();  // when it hasn't, after a claim and the orderly exit
 
     // Marks the session as ended well, writes what diagnostics have, finishes a recording and closes all windows but
     // the main one and the launcher. No step keeps the next from running.

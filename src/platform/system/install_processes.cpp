@@ -1,6 +1,7 @@
 #include "platform/system/install_processes.hpp"
 #include <algorithm>
 #include <system_error>
+#include "base/core/env_flags.hpp"
 #include "base/core/log.hpp"
 #include "base/core/text.hpp"
 #include "platform/system/folders.hpp"
@@ -25,6 +26,19 @@ void end_process(const InstallProcess& found) {
         log::warn(target, "update: could not stop install process", fields);
 }
 
+bool is_in_path(const fs::path& folder) {
+    const std::string path = env_or("PATH", "");
+    return std::ranges::any_of(split(path, ':'), [&](std::string_view each) {
+        std::error_code unlike;
+        return !each.empty() && fs::equivalent(each, folder, unlike);
+    });
+}
+
+}
+
+bool runs_among_other_programs() {
+    const auto program = executable_path();
+    return program && is_in_path(program->parent_path());
 }
 
 std::vector<InstallProcess> list_install_processes(const fs::path& install_dir) {
@@ -59,6 +73,7 @@ Result<> stop_install_processes(const Scope& scope) {
 
 Result<> stop_install_processes(const Scope& scope, const fs::path& install_dir) {
     if (!install_dir.has_relative_path()) return fail("app install directory is a volume root");
+    if (is_in_path(install_dir)) return fail("app install directory holds other programs");
     const TimePoint deadline = scope.clock().now() + grace;
     std::vector<InstallProcess> left = list_install_processes(install_dir);
     while (!left.empty() && scope.clock().now() < deadline) {

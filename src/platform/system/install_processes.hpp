@@ -17,8 +17,12 @@ struct InstallProcess {
 // Without the program itself. Letter case and the direction of slashes don't matter.
 std::vector<InstallProcess> list_install_processes(const std::filesystem::path& install_dir);
 
+// Whether the running program lies in a folder that PATH names, among programs of others.
+bool runs_among_other_programs();
+
 // Gives the processes in the running program's folder 5 seconds to end by themselves, then ends them. Fails with
-// "update_processes_running" when some remain.
+// "update_processes_running" when some remain, and touches none in a folder that PATH names: the player's desktop runs
+// from there.
 Result<> stop_install_processes(const Scope& scope);
 Result<> stop_install_processes(const Scope& scope, const std::filesystem::path& install_dir);
 

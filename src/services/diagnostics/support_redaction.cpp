@@ -49,7 +49,8 @@ std::optional<Span> next_word(std::string_view text, std::size_t from) {
 
 // Where a value ends that nothing encloses: at one of these characters or at white space of any kind
 std::size_t open_end(std::string_view text, std::size_t begin, std::string_view stops) {
-    const std::string_view rest = text.substr(begin, text.find_first_of(stops, begin) - begin);
+    const std::string_view line = text.substr(begin, text.find('\n', begin) - begin);
+    const std::string_view rest = line.substr(0, std::min(line.find_first_of(stops), line.find(' ')));
     const auto words = split_white_space(rest);
     return words.empty() ? begin : std::size_t(words.front().data() + words.front().size() - text.data());
 }

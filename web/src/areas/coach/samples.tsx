@@ -14,6 +14,7 @@ export default {
         ostrel_get_health: () => ({ status: "running", visual_ready: true, observedAtMs: Date.now(), freshForMs: 60_000 }),
     }),
     "a coach whose sight doesn't work": { address: "/settings/coach", answers: { ostrel_get_health: { status: "failed" } } },
+    "a coach whose sight isn't installed": { address: "/settings/coach", answers: { ostrel_get_health: { status: "missing_exe" } } },
     "a coach that can't be heard": inMatch({ settings_get_visuals: { coachVoiceEnabled: true, volume: 0 } }),
     "a coach without a voice": inMatch({ speech: 503 }),
     "a voice that can't be heard now": {

@@ -1,6 +1,7 @@
 import { useState } from "preact/hooks";
 import { call } from "../../shared/call";
 import { Button, Row, Switch, useSetting } from "../../shared/parts";
+import { open } from "../../shared/router";
 import { useTexts } from "../../shared/texts";
 import { changeVisuals, visuals } from "../../shared/visuals";
 import { useSight } from "./sight";
@@ -26,6 +27,7 @@ export const SightSetting = () => {
                     {t.restart}
                 </Button>
             )}
+            {sight === "notInstalled" && <Button do={() => open("/settings/program")}>{t.toUpdates}</Button>}
             <Switch
                 label={t.label}
                 on={value.ostrelEnabled !== false}

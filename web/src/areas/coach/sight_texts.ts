@@ -1,6 +1,7 @@
 export const zh = {
     label: "看对局画面",
     restart: "重新启动",
+    toUpdates: "去更新",
     sights: {
         sees: "看得到对局",
         blind: "现在看不到对局",
@@ -17,6 +18,7 @@ export const zh = {
 export const en: typeof zh = {
     label: "Sight of the match",
     restart: "Restart",
+    toUpdates: "To updates",
     sights: {
         sees: "Sees the match",
         blind: "Can't see the match right now",

@@ -1,10 +1,11 @@
 import { useState } from "preact/hooks";
 import { call, type Failure, wasCancelled } from "../../shared/call";
 import { ActionRow, Choice, Row, Stepper, Switch, useSetting } from "../../shared/parts";
-import { source, useSource } from "../../shared/source";
+import { source } from "../../shared/source";
 import { currentLocale, type Locale, useTexts } from "../../shared/texts";
 import { changeVisuals, type Visuals } from "../../shared/visuals";
 import * as texts from "./texts";
+import { Version } from "./version";
 
 const Language = () => {
     const t = useTexts(texts);
@@ -68,19 +69,6 @@ const Windows = () => {
     const t = useTexts(texts);
     const putBack = () => putWindowsBack().then(() => t.windowsAreBack);
     return <ActionRow label={t.windows} note={t.windowsNote} action={{ text: t.putBack, do: putBack }} />;
-};
-
-const version = source<string>({ ask: "runtime_get_app_version", everyones: true });
-
-const Version = () => {
-    const t = useTexts(texts);
-    const { value } = useSource(version);
-    if (!value) return null;
-    return (
-        <Row group label={t.version}>
-            <output>{value}</output>
-        </Row>
-    );
 };
 
 const saveLogs = () =>

@@ -1,0 +1,113 @@
+import { useEffect, useState } from "preact/hooks";
+import { call, type Failure } from "../../shared/call";
+import { fileSize, percent } from "../../shared/formats";
+import { Button, Row } from "../../shared/parts";
+import type { Action } from "../../shared/parts/button";
+import { source, useSource } from "../../shared/source";
+import { useTexts } from "../../shared/texts";
+import * as texts from "./version_texts";
+
+/** Where an update stands, as the program tells it. */
+interface Status {
+    type: string;
+    version?: string;
+    body?: string | null;
+    downloaded?: number;
+    contentLength?: number | null;
+    updateKind?: "component";
+    message?: string;
+    /** Of an answer: what the player asked for has to wait for the end of the match. */
+    deferred?: boolean;
+}
+const duringMatch = "update_deferred_during_match";
+interface Answer {
+    status: Status;
+    deferred?: boolean;
+}
+
+const version = source<string>({ ask: "runtime_get_app_version", everyones: true });
+const update = source<Status>({
+    ask: "runtime_get_update_status",
+    event: "tarn:update-status",
+    brings: "value",
+    everyones: true,
+});
+
+/** What a command says of the update, whether or not it did what the player wants. */
+const askFor = (command: string): Promise<Status> =>
+    call<Answer>(command).then(
+        ({ status, deferred }) => ({ ...status, deferred }),
+        ({ code, answer }: Failure) =>
+            code === "update_not_available" ? { type: "not-available" } : ((answer as Answer | undefined)?.status ?? { type: "error" }),
+    );
+
+const restart = (): Promise<Status> =>
+    call("runtime_restart_app").then(
+        () => ({ type: "installing" }),
+        ({ code }: Failure) => ({ type: "refused", deferred: code === duringMatch }),
+    );
+
+const amountOf = ({ downloaded = 0, contentLength }: Status) =>
+    contentLength ? percent(Math.min(1, downloaded / contentLength)) : fileSize(downloaded);
+
+interface View {
+    note?: string;
+    failed?: string;
+    action?: Action;
+}
+
+const viewOf = (status: Status, t: typeof texts.zh, show: (next: Promise<Status>) => void): View => {
+    const look = { text: t.look, do: () => show(askFor("runtime_check_for_updates")) };
+    const ofSight = status.updateKind === "component";
+    const to = status.version ?? "";
+    if (status.deferred || status.message === duringMatch) return { note: t.afterMatch };
+    switch (status.type) {
+        case "idle":
+        case "not-available":
+            return { note: t.upToDate, action: look };
+        case "available":
+            return {
+                note: [ofSight ? t.sightAvailable : t.available(to), status.body].filter(Boolean).join("\n"),
+                action: { text: t.download, do: () => show(askFor("runtime_install_update")) },
+            };
+        case "downloading":
+            return { note: t.downloading(amountOf(status)) };
+        case "downloaded":
+            return { note: t.downloaded(to), action: { text: t.restart, do: () => show(restart()) } };
+        case "installing":
+            return { note: t.installing };
+        case "component-installed":
+            return { note: t.sightInstalled };
+        case "error":
+            return { failed: t.failed, action: look };
+        case "refused":
+            return { failed: t.cannotInstall, action: look };
+    }
+    return {}; // updates don't come from here
+};
+
+export const Version = () => {
+    const t = useTexts(texts);
+    const { value: running } = useSource(version);
+    const { value: told } = useSource(update);
+    const [answered, setAnswered] = useState<Status>();
+    const [busy, setBusy] = useState(false);
+    useEffect(() => setAnswered(undefined), [told]); // news is newer than an answer
+    if (!running) return null;
+
+    const show = (next: Promise<Status>) => {
+        setBusy(true);
+        void next.then(setAnswered).finally(() => setBusy(false));
+    };
+    const { note, failed, action } = viewOf(answered ?? told ?? { type: "" }, t, show);
+    return (
+        <Row group label={t.version} note={note} failed={failed}>
+            <output>{running}</output>
+            {action && (
+                <Button disabled={busy} do={action.do}>
+                    {action.text}
+                </Button>
+            )}
+        </Row>
+    );
+};
