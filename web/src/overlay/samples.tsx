@@ -206,7 +206,9 @@ export default {
         size: [1280, 720],
         events: {
             ...inMatch,
-            "tarn:companion-command-result": { result: { message: currentLocale() === "zh-CN" ? zh : en } },
+            get "tarn:companion-command-result"() { // when the page listens, it has its language
+                return { result: { message: currentLocale() === "zh-CN" ? zh : en } };
+            },
         },
         show: () => <Overlay first={currentLocale()} />,
         after: () => find("[data-surface=voice-caption]"),
