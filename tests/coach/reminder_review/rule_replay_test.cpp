@@ -1,5 +1,6 @@
 #include "coach/reminder_review/rule_replay.hpp"
 #include <gtest/gtest.h>
+#include <random>
 #include "base/core/json_fields.hpp"
 #include "coach/reminder_review/minimap_frames.hpp"
 #include "coach/reminder_review/recorded_story.hpp"
@@ -110,6 +111,36 @@ TEST_F(RuleReplay, EndsAFileWhereItBelongsToSomebodyElse) {
         EXPECT_EQ(match.frames.size(), c.frames) << c.change;
         EXPECT_EQ(match.complete, c.complete) << c.change;
     }
+}
+
+// Recordings lie on a disk for long, and players pass them on.
+TEST_F(RuleReplay, SurvivesDamagedRecordings) {
+    constexpr int files = 250, rows = 40;
+    std::mt19937 random(7);
+    const auto below = [&](std::size_t limit) { return random() % limit; };
+    std::vector<std::string> sound;
+    for (int i = 0; i < rows; ++i) sound.push_back(sample(280 + i).to_text());
+    const TriedRules tried{"standard", Json::array({stored_rule()})};
+    int complete = 0;
+    for (int file = 0; file < files; ++file) {
+        std::ofstream stream(sources.live_client_sample_paths[0]);
+        std::uint64_t lines = 0;
+        for (std::string row : sound) {
+            if (below(rows) == 0) row.resize(below(row.size()));
+            if (!row.empty() && below(rows) == 0) row[below(row.size())] = static_cast<char>('0' + below(10));
+            lines += !row.empty();
+            stream << row << "\n";
+        }
+        stream.close();
+        const ReviewedMatch match = read_reviewed_match(sources, account, Scope());
+        complete += match.complete;
+        EXPECT_EQ(match.complete, match.rows == lines);
+        if (match.can_be_replayed()) {
+            EXPECT_TRUE(replay_rules(match, {&tried, 1}, Scope()));
+        }
+    }
+    EXPECT_GT(complete, 0);
+    EXPECT_LT(complete, files);
 }
 
 }
