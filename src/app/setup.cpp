@@ -44,6 +44,7 @@
 #include "commands/postgame/review_evidence_commands.hpp"
 #include "commands/postgame/share_card_commands.hpp"
 #include "commands/postgame/teaching_commands.hpp"
+#include "commands/program/bootstrap.hpp"
 #include "commands/program/developer_commands.hpp"
 #include "commands/program/renderer_reports.hpp"
 #include "commands/program/room_commands.hpp"
@@ -414,6 +415,7 @@ void Program::register_commands() {
     commands::add_support_commands(commands_);
     commands::add_room_commands(commands_);
     commands::add_update_commands(commands_);
+    commands::add_bootstrap_command(commands_);
     commands::add_onboarding_commands(commands_);
     commands::add_referral_commands(commands_, bridge_);
     application_.managed().manage<overlays::EnemyFlashTimers>(

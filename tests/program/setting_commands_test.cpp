@@ -3,6 +3,7 @@
 #include "base/core/text.hpp"
 #include "services/match_store/match_data_hub.hpp"
 #include "support/league_client/scripted_league_client.hpp"
+#include "support/parsed.hpp"
 #include "support/patience.hpp"
 #include "support/program/started_program.hpp"
 
@@ -78,6 +79,16 @@ TEST_F(SettingCommands, TheDesktopStartsTheProgramThatWasSwitchedOn) {
     const ProcessHandle process = ProcessHandle::open(started->pid).value();
     process.end().value();
     process.wait(scope).value();
+}
+
+TEST_F(SettingCommands, TipsThatWereSeenStaySeen) {
+    const auto tips = [&](const char* request) {
+        StartedProgram program = start();
+        program.wait_for("main_ready");
+        return program.invoke("main", "onboarding_tips_state", Json::object({{"payload", parsed(request)}}));
+    };
+    tips(R"({"op": "mark", "key": "draft.panel.v2", "generation": 0})");
+    EXPECT_EQ(tips(R"({"op": "read"})")["keys"], parsed(R"(["draft.panel.v2"])"));
 }
 
 TEST_F(SettingCommands, ClearingCachesKeepsMatchesThatNothingHasTakenOver) {

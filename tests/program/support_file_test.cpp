@@ -40,5 +40,22 @@ TEST_F(SupportFile, TellsWhatHappenedButNotWhoThePlayerIs) {
         HasSubstr("client_log_destination_invalid"));
 }
 
+TEST_F(SupportFile, APageBeginsWithOneAnswer) {
+    StartedProgram program = start(parsed(
+        R"({"authSession": {"access_token": "t0ps3cret", "username": " Lena ", "savedAt": 0, "apiBase": " "},
+            "activeVisualConfig": [1], "runtimeUpdate": {"enabled": false}})"));
+    program.wait_for("main_ready");
+    begin_match();
+    play(story_at(300));
+
+    const Json known = program.invoke("main", "runtime_get_bootstrap");
+    EXPECT_EQ(known["authStatus"], parsed(R"({"hasSession": true, "user": "Lena", "savedAt": null})"));
+    EXPECT_EQ(known["currentSummoner"]["gameName"], Json("Tester"));
+    EXPECT_EQ(known["runtimeDiagnostics"]["lcu_status"], Json("connected"));
+    EXPECT_EQ(known["updateStatus"]["type"], Json("unsupported"));
+    EXPECT_EQ(known["regionLocale"]["mayhemServer"], Json("riot"));
+    EXPECT_THAT(known.to_text(), Not(HasSubstr("t0ps3cret")));
+}
+
 }
 }

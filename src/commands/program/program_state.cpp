@@ -5,7 +5,6 @@
 #include "services/diagnostics/runtime_snapshots.hpp"
 #include "services/diagnostics/snapshots.hpp"
 #include "services/lcu/detector_status.hpp"
-#include "services/recording/recording.hpp"
 #include "services/settings/release_channel.hpp"
 #include "services/settings/runtime_auth.hpp"
 #include "services/sidecar/sidecar_manager.hpp"
@@ -31,13 +30,12 @@ Json sign_in(const settings::Settings& settings) {
 
 }
 
-Json program_state(Application& application) {
+Json program_state(Application& application, Json recording) {
     const ManagedObjects& managed = application.managed();
     const auto& settings = managed.get<settings::Settings>();
     const auto& bridge = managed.get<bridge::BridgeState>();
     const auto& snapshots = managed.get<diagnostics::Snapshots>();
     const auto* sidecar = managed.find<sidecar::SidecarManager>();
-    const auto* recording = managed.find<recording::RecordingRuntime>();
     const bool is_connected = lcu::lcu_detector_status(bridge)["connected"].as_bool() == true;
     const bool hears_client = bridge::lcu_transport_status(bridge).available;
 
@@ -53,7 +51,7 @@ Json program_state(Application& application) {
                                {"questHealthSummary", quest_health_summary(bridge)},
                                {"mayhemCaptureDiagnostics", diagnostics::runtime_diagnostics_snapshot()},
                                {"mayhemOcrTimeline", diagnostics::ocr_timeline_snapshot()},
-                               {"recording", recording ? recording->state_payload() : Json()}});
+                               {"recording", std::move(recording)}});
     for (const char* area :
          {"lcuConnectionTimeline", "postgameGenerationTimeline", "mayhemDeliveryTimeline", "rendererDiagnosticLimiter"})
         state.set(area, snapshots.take(area));

@@ -7,8 +7,8 @@ class Application;
 
 namespace tarnivel::commands {
 
-// How well everything works at this moment, in one record for support. May wait for the display and the sound server,
-// which say what a game could be recorded with.
-Json program_state(Application& application);
+// How well everything works at this moment, in one record for pages and support. What recording does is the caller's to
+// say, because all of that takes a while to find out.
+Json program_state(Application& application, Json recording);
 
 }

@@ -6,6 +6,7 @@
 #include "platform/system/folders.hpp"
 #include "platform/web_view/dialogs.hpp"
 #include "services/diagnostics/support_file.hpp"
+#include "services/recording/recording.hpp"
 #include "services/settings/client_locale.hpp"
 
 namespace tarnivel::commands {
@@ -16,8 +17,9 @@ constexpr log::Target target{"tarnivel_app_lib::commands::app"};
 
 Result<std::string> support_file(Application& application) {
     const ManagedObjects& managed = application.managed();
+    const auto* recording = managed.find<recording::RecordingRuntime>();
     return diagnostics::write_support_file(managed.get<settings::Settings>(), managed.get<diagnostics::Snapshots>(),
-                                           program_state(application));
+                                           program_state(application, recording ? recording->state_payload() : Json()));
 }
 
 Result<std::optional<fs::path>> ask_where_to(const CommandCall& call) {
