@@ -5,6 +5,7 @@
 #include "platform/net/http.hpp"
 #include "support/certificates.hpp"
 #include "support/game_window/scripted_game_window.hpp"
+#include "support/parsed.hpp"
 #include "support/patience.hpp"
 #include "support/program/coached_match.hpp"
 
@@ -26,6 +27,15 @@ struct FromNothing : CoachedMatch {
         program.wait_until("main", fmt::format("!!{0} && !{0}.disabled", found));
         program.evaluate("main", found + ".click()");
     }
+    static void sign_in(StartedProgram& program) {
+        program.wait_for_main_window();
+        click(program, ".connection .button");
+        program.wait_until("main", "document.activeElement.matches('.sign-in .field')");
+        program.evaluate("main", R"(const field = document.activeElement; field.value = 'Lena';
+                                    field.dispatchEvent(new Event('input', {bubbles: true})))");
+        click(program, ".sign-in .button");
+        program.wait_until("main", "document.querySelector('.page').innerText.includes('Lena')");
+    }
     std::vector<std::string> logged(std::string_view part) const {
         std::vector<std::string> lines;
         const std::string log = read_file(profile.data_folder() / "logs" / "tarnivel.log").value_or("");
@@ -46,13 +56,7 @@ TEST_F(FromNothing, TwoClicksAndANameLeadToTheFirstReminder) {
     Json session;
     {
         StartedProgram program = start_as_a_player_does();
-        program.wait_for_main_window();
-        click(program, ".connection .button");
-        program.wait_until("main", "document.activeElement.matches('.sign-in .field')");
-        program.evaluate("main", R"(const field = document.activeElement; field.value = 'Lena';
-                                    field.dispatchEvent(new Event('input', {bubbles: true})))");
-        click(program, ".sign-in .button");
-        program.wait_until("main", "document.querySelector('.page').innerText.includes('Lena')");
+        sign_in(program);
 
         begin_match();
         const ScriptedGameWindow window(Bounds{0, 0, 1280, 720}, display.name());
@@ -71,6 +75,25 @@ TEST_F(FromNothing, TwoClicksAndANameLeadToTheFirstReminder) {
     program.evaluate("main", "location.hash = '/settings/account'");
     program.wait_until("main", "document.querySelector('.page').innerText.includes('Lena')");
     EXPECT_EQ(user_of(session), "Lena");
+}
+
+TEST_F(FromNothing, OneSentenceIsEnoughForAReminder) {
+    profile.store_settings(parsed(R"({"clientLocale": "en-US"})"));
+    StartedProgram program = start_as_a_player_does();
+    sign_in(program);
+    program.evaluate("main", "location.hash = '/reminders'; true");
+    program.wait_until("main", "!!document.querySelector('.say-reminder textarea')");
+    program.evaluate("main", R"(const sentence = document.querySelector('.say-reminder textarea');
+        sentence.value = "remind me to ward when their jungler hasn't shown for a while";
+        sentence.dispatchEvent(new Event('input', {bubbles: true})))");
+    click(program, ".say-reminder .button");
+    click(program, ".missing-number .button");
+    program.wait_until("main", "document.querySelector('.missing-number + menu') !== null");
+    click(program, ".reminder-talk .button.main");
+    program.wait_until("main", "document.querySelector('.understood')?.innerText.includes('Ward')");
+    click(program, ".reminder-talk .button.main");
+    program.wait_until("main",
+                       "[...document.querySelectorAll('.reminder')].some((each) => each.innerText.includes('Ward'))");
 }
 
 }

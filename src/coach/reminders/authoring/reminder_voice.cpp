@@ -47,11 +47,13 @@ Result<Json> take_turn(const bridge::ServiceContext& context, AuthoringState& st
             return try_template(context, state, asked);
         }
 
-    RuleDestination destination = TRY(RuleDestination::of(context, turn.request));
-    auto reply = run_reminder_authoring(
-        state, turn, [&](const SharedRules& rules) { return destination.save(*rules, *turn.rules); });
+    // Most lines are about something else, so a library that can't be read only matters to what would change it.
+    auto destination = RuleDestination::of(context, turn.request);
+    auto reply = run_reminder_authoring(state, turn, [&](const SharedRules& rules) -> Result<> {
+        return destination ? destination->save(*rules, *turn.rules) : std::unexpected(destination.error());
+    });
     if (!reply && reply.error().text() == "ingame_light_reminder") return told("unsupported", "light_in_client");
-    if (reply) destination.tell(*reply);
+    if (reply && destination) destination->tell(*reply);
     return reply;
 }
 

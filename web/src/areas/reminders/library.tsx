@@ -144,24 +144,21 @@ const Writing = ({ snapshot, deck, ruleId, text }: { snapshot: Snapshot; deck?: 
     );
 };
 
-const WithoutPlan = ({ inMatch }: { inMatch: boolean }) => {
+const Details = ({ snapshot, plan, edit, text }: { snapshot: Snapshot; plan?: string; edit?: string; text?: string }) => {
     const t = useTexts(texts);
-    const talk = useReminderTalk();
+    const deck = snapshot.library.decks.find(({ id }) => id === plan);
+    const own = deck && isEditable(deck) ? deck : undefined;
+    const talk = useReminderTalk(own); // here, as it may make the first plan
+    if (edit) return <Writing snapshot={snapshot} deck={own} ruleId={edit} text={text} />;
+    if (plan === notInUse) return <NotInUse snapshot={snapshot} />;
+    if (plan === conflicts) return <Conflicts snapshot={snapshot} />;
+    if (deck) return <Plan key={deck.id} snapshot={snapshot} deck={deck} talk={talk} />;
     return (
         <>
-            <Say talk={talk} inMatch={inMatch} />
+            <Say talk={talk} inMatch={snapshot.session.inGame} />
             <State kind="empty" text={t.noPlan} />
         </>
     );
-};
-
-const Details = ({ snapshot, plan, edit, text }: { snapshot: Snapshot; plan?: string; edit?: string; text?: string }) => {
-    const deck = snapshot.library.decks.find(({ id }) => id === plan);
-    if (edit) return <Writing snapshot={snapshot} deck={deck && isEditable(deck) ? deck : undefined} ruleId={edit} text={text} />;
-    if (plan === notInUse) return <NotInUse snapshot={snapshot} />;
-    if (plan === conflicts) return <Conflicts snapshot={snapshot} />;
-    if (deck) return <Plan key={deck.id} snapshot={snapshot} deck={deck} />;
-    return <WithoutPlan inMatch={snapshot.session.inGame} />;
 };
 
 /** The player's reminders: his plans at the left, the reminders of one of them beside. */

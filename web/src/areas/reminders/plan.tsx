@@ -7,7 +7,7 @@ import * as texts from "./library_texts";
 import { isEditable, isOn, ownPlan } from "./plans";
 import { useAttempts } from "./refusals";
 import { change, type Deck, type Rule, saveRules, type Snapshot, type Template } from "./reminder_library";
-import { type ReminderTalk, useReminderTalk } from "./reminder_talk";
+import type { ReminderTalk } from "./reminder_talk";
 import { Say } from "./say";
 import { useWhen } from "./when";
 
@@ -224,10 +224,9 @@ const Head = ({ snapshot, deck }: { snapshot: Snapshot; deck: Deck }) => {
 };
 
 /** One plan with its reminders. */
-export const Plan = ({ snapshot, deck }: { snapshot: Snapshot; deck: Deck }) => {
+export const Plan = ({ snapshot, deck, talk }: { snapshot: Snapshot; deck: Deck; talk: ReminderTalk }) => {
     const t = useTexts(texts);
     const canEdit = isEditable(deck);
-    const talk = useReminderTalk(canEdit ? deck : undefined);
     return (
         <>
             <Head snapshot={snapshot} deck={deck} />
