@@ -1,7 +1,9 @@
 #include <gmock/gmock.h>
 #include "base/core/atomic_file.hpp"
 #include "base/core/hashing.hpp"
+#include "base/core/json_fields.hpp"
 #include "support/parsed.hpp"
+#include "support/patience.hpp"
 #include "support/program/coached_match.hpp"
 
 // The one file that tells support what went wrong.
@@ -38,6 +40,26 @@ TEST_F(SupportFile, TellsWhatHappenedButNotWhoThePlayerIs) {
     EXPECT_THAT(
         program.invoke("main", "runtime_export_client_logs", Json::object({{"destination", "Support"}})).to_text(),
         HasSubstr("client_log_destination_invalid"));
+}
+
+TEST_F(SupportFile, IsSavedWhereThePlayerWantsIt) {
+    StartedProgram program = start(parsed(R"({"clientLocale": "en-US"})"));
+    program.wait_for_main_window();
+    program.evaluate("main", "location.hash = '#/settings/program'");
+    const std::string row = "document.querySelector('.settings-rows .row:last-child')";
+    program.wait_until("main", row + "?.innerText.includes('Save logs')");
+    program.evaluate("main", row + ".querySelector('button').click()");
+    std::string told;
+    EXPECT_TRUE(eventually([&] {
+        constexpr unsigned long enter = 0xFF0D;
+        display.press_key(enter);
+        display.release_key(enter);
+        told = text_of(program.evaluate("main", row + ".querySelector('small').innerText"));
+        return told.starts_with("Saved as ");
+    })) << "the player agrees to the place";
+    const fs::path file = told.substr(told.find('/'));
+    EXPECT_THAT(read_file(file).value(), testing::StartsWith("=== Tarnivel Client Log Bundle ===\n{"));
+    fs::remove(file);
 }
 
 TEST_F(SupportFile, APageBeginsWithOneAnswer) {
