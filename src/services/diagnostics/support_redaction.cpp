@@ -184,6 +184,15 @@ private:
     std::string text_, plain_;
 };
 
+// In an address that was asked for a player, his id is a part of the path. It tells who he is when nothing else knows
+// it any more, because his client is closed.
+bool is_id_in_path(std::string_view text, Span word) {
+    constexpr std::string_view form = "00000000-0000-0000-0000-000000000000";
+    if (word.end - word.begin != form.size() || word.begin == 0 || text[word.begin - 1] != '/') return false;
+    return std::ranges::equal(part_of(text, word), form,
+                              [](char c, char expected) { return (c == '-') == (expected == '-'); });
+}
+
 bool is_ascii(std::string_view text) {
     return std::ranges::all_of(text, [](char c) { return static_cast<unsigned char>(c) < 0x80; });
 }
@@ -260,7 +269,7 @@ std::string SupportRedaction::without_identifiers(std::string text) const {
     text = with_phrases.take();
     Spans found;
     for (auto word = next_word(text, 0); word; word = next_word(text, word->end))
-        if (words_.contains(ascii_lower(part_of(text, *word)))) found.push_back(*word);
+        if (words_.contains(ascii_lower(part_of(text, *word))) || is_id_in_path(text, *word)) found.push_back(*word);
     return replaced(text, std::move(found), redacted_identifier);
 }
 

@@ -35,6 +35,9 @@ TEST(SupportRedaction, LeavesOutWhoThePlayerIsAndNothingElse) {
          "got [redacted-jwt] of 2.4.7-beta.20261220.1"},
         {"queries", "GET HTTPS://a.b/c?d=e#f, wss://a.b/#f then http://a.b/c",
          "GET HTTPS://a.b/c?[redacted-query], wss://a.b/?[redacted-query] then http://a.b/c"},
+        {"a player in an address",
+         "GET /ranked-stats/4f6f2c0e-0d5b-5c0e-9f43-7c2f6a0b1d2e/x of 4f6f2c0e-0d5b-5c0e-9f43-7c2f6a0b1d2f",
+         "GET /ranked-stats/[redacted-identifier]/x of 4f6f2c0e-0d5b-5c0e-9f43-7c2f6a0b1d2f"},
         {"folders", R"(/home/lena/.local/Tarnivel /HOME/Lena/x C:\Users\Lena\x "C:\\Users\\Lena\\y" c:/users/lena/z)",
          R"(%LOCALAPPDATA%/Tarnivel %USERPROFILE%/x %APPDATA%\x "%APPDATA%\\y" %APPDATA%/z)"},
     };
