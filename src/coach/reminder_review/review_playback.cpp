@@ -42,7 +42,7 @@ Json review_source_playback(const recording::ReminderSources& sources) {
         all.add(mode);
         (text_of(start["ruleId"]).empty() ? of_no_match : by_match[*source]).add(mode);
     };
-    if (sources.all_sessions_finished && is_switched_on(env_or("TARNIVEL_REVIEW_REMINDER_RECEIPTS", "on")))
+    if (sources.all_sessions_finished && env_switch_or_on("TARNIVEL_REVIEW_REMINDER_RECEIPTS"))
         for (const auto& [file, session] : sources.review_reminder_starts) {
             std::ifstream lines(file, std::ios::binary);
             for (std::string line; std::getline(lines, line);)

@@ -87,7 +87,10 @@ private:
         for (auto& frame : read) {
             if (!frame) return false;
             ++match_.rows;
-            if (*frame) match_.frames.push_back(**std::move(frame));
+            if (*frame)
+                match_.frames.push_back(**std::move(frame));
+            else
+                ++match_.useless_rows;
         }
         return fits;
     }
@@ -98,6 +101,8 @@ private:
         for (const StoredRow& row : file.rows) {
             auto event = parse(row);
             if (!event || match_.jungle_events.size() > most_events) return false;
+            if (text_of(std::as_const(*event)["schemaVersion"]) == "coach_reminder_started_v1")
+                match_.reminder_starts.push_back(std::as_const(*event)["start"]);
             if (is_jungle_event(*event)) match_.jungle_events.push_back(*std::move(event));
         }
         return true;

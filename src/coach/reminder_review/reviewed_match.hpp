@@ -13,8 +13,10 @@ namespace tarnivel::coach {
 struct ReviewedMatch {
     std::string game_id;
     std::vector<ReviewFrame> frames;  // in the order of the game
+    std::vector<Json> reminder_starts;
     std::vector<Json> jungle_events;  // the coach's calls to the jungler, and what he judged for him
-    std::uint64_t rows = 0;           // that could be read, also of no use
+    std::uint64_t rows = 0;           // that could be read
+    std::uint64_t useless_rows = 0;   // those of another kind of match
     bool complete = false;            // none was lost
     bool events_complete = false;     // of those that tell of the coach's decisions
     bool has_minimap_track = false;   // some frames come from it

@@ -1,7 +1,6 @@
 #include "coach/reminders/library/library_command.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
 #include "coach/reminders/library/builtin_templates.hpp"
 #include "coach/reminders/library/conflict_list.hpp"
 #include "coach/reminders/library/library_actions.hpp"
@@ -9,12 +8,14 @@
 #include "coach/reminders/library/pack_export.hpp"
 #include "coach/reminders/library/pack_import.hpp"
 #include "coach/reminders/library/pack_installation.hpp"
+#include "coach/reminders/library/recommendations.hpp"
 #include "coach/reminders/library/reminder_rules_runtime.hpp"
 #include "coach/reminders/library/reminder_session_runtime.hpp"
 #include "coach/reminders/library/rule_saving.hpp"
 #include "coach/reminders/library/stored_library.hpp"
 #include "coach/reminders/packs/share_codes.hpp"
 #include "platform/web_view/application.hpp"
+#include "services/bridge/bridge_state.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/settings/setting_readers.hpp"
 
@@ -142,7 +143,59 @@ Result<Json> remove_failed(const Command& command) {
     return command.next_snapshot();
 }
 
-Result<Json> use_recommendation(const Command&) { return missing<"reminders: recommendations after a match">(); }
+// What the player was shown, if it still is what the review recommends
+Result<Json> shown_recommendation(const Command& command) {
+    const Json& request = command.request;
+    const auto id = request["recommendationId"].as_text();
+    if (!id) return fail("reminder_recommendation_expired");
+    Json recommendation =
+        TRY(session_recommendation_state(*lock_reminder_session(command.context), text_of(request["sessionId"]), *id));
+    if (request["ruleVersion"].as_text() != std::as_const(recommendation)["rule"].to_text())
+        return fail("reminders_changed");
+    return recommendation;
+}
+
+// Only his own, and only until he goes on to the next match
+Result<ReviewIdentity> reviewed_player(const Command& command) {
+    auto player = review_identity(command.context.settings);
+    if (!player || !is_end_of_match(command.context)) return fail("reminder_session_expired");
+    return *std::move(player);
+}
+
+Result<Json> dismiss_shown_recommendation(const Command& command) {
+    TRY(shown_recommendation(command));
+    const ReviewIdentity player = TRY(reviewed_player(command));
+    const std::uint64_t now_ms = command.context.bridge.clock().unix_ms_u64();
+    TRY(command.context.settings.change_settings([&](settings::SettingsDocument& document) -> Result<> {
+        document.set(dismissed_recommendations_key,
+                     with_recommendation_dismissed(document[dismissed_recommendations_key], player, now_ms));
+        return {};
+    }));
+    dismiss_recommendation(*lock_reminder_session(command.context));
+    return command.next_snapshot();
+}
+
+Result<Json> save_recommendation(const Command& command) {
+    const Json recommendation = TRY(shown_recommendation(command));
+    TRY(reviewed_player(command));
+    const DeckId deck = TRY(deck_argument(command.request));
+    const auto answer = [](const std::string& rule_id, bool was_present, Json snapshot) {
+        return Json::object(
+            {{"savedRuleId", rule_id}, {"alreadyPresent", was_present}, {"snapshot", std::move(snapshot)}});
+    };
+    if (const auto saved = recommendation["savedRuleId"].as_text()) {
+        if (recommendation["savedDeckId"] != command.request["deckId"]) return fail("reminders_changed");
+        return answer(std::string(*saved), true, TRY(command.next_snapshot()));
+    }
+    const auto saved = TRY(command.change([&](ReminderLibrary& library) -> Result<SavedRecommendation> {
+        auto outcome = save_recommended_rule(library, deck, recommendation["rule"]);
+        TRY(reviewed_player(command));
+        return outcome;
+    }));
+    mark_recommendation_saved(*lock_reminder_session(command.context), text_of(recommendation["id"]),
+                              std::optional<std::string>(deck), saved.rule_id);
+    return answer(saved.rule_id, saved.was_present, TRY(command.announced()));
+}
 
 Result<Json> change_library(const Command& command) {
     TRY(command.change([&](ReminderLibrary& library) { return apply_library_action(library, command.request); }));
@@ -163,8 +216,8 @@ constexpr NamedCommand commands[] = {
     {"save_rules", save_rules},
     {"batch_save", batch_save},
     {"remove_failed", remove_failed},
-    {"save_recommendation", use_recommendation},
-    {"dismiss_recommendation", use_recommendation},
+    {"save_recommendation", save_recommendation},
+    {"dismiss_recommendation", dismiss_shown_recommendation},
 };
 
 }

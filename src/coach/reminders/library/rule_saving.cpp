@@ -34,11 +34,6 @@ Result<std::optional<ReviewSource>> review_source_of(const settings::Settings& s
     return TRY(reminder_review_source(settings, request, text_of(id)));
 }
 
-bool is_end_of_match(const bridge::ServiceContext& context) {
-    const std::string phase = bridge::current_gameflow_phase(context.bridge);
-    return phase == "EndOfGame" || phase == "PreEndOfGame" || phase == "WaitingForStats";
-}
-
 Result<std::vector<std::string>> chosen_rules(const Json& ids) {
     const std::vector<std::string> chosen = texts_of(ids);
     const std::set<std::string_view> distinct(chosen.begin(), chosen.end());
@@ -58,6 +53,11 @@ Result<SharedLibrary> keep_rule(const bridge::ServiceContext& context, const Rem
     return stored;
 }
 
+}
+
+bool is_end_of_match(const bridge::ServiceContext& context) {
+    const std::string phase = bridge::current_gameflow_phase(context.bridge);
+    return phase == "EndOfGame" || phase == "PreEndOfGame" || phase == "WaitingForStats";
 }
 
 Result<DeckId> deck_argument(const Json& request, std::string_view key) {
