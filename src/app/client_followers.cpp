@@ -8,6 +8,7 @@
 #include "services/lcu/client_link.hpp"
 #include "services/mayhem/fullscreen_notice.hpp"
 #include "services/settings/overlay_toggles.hpp"
+#include "services/telemetry/growth/growth_sync.hpp"
 #include "services/telemetry/review_invites/review_invites.hpp"
 #include "services/telemetry/telemetry_runtimes.hpp"
 #include "services/voice/voice_input.hpp"
@@ -33,17 +34,18 @@ void connect_client_followers(const bridge::ServiceContext& context) {
     client.connected.add([context](bool connected) { companion::show_game_connection(context, connected); });
     auto& invites = context.application.managed().get<telemetry::ReviewInvites>();
     client.account_bound.add([&invites](const Json&) { invites.check_next(); });
-    client.phase_changing.add([context](const lcu::PhaseChange& change) {
-        telemetry::note_growth_phase(context, change.old_phase, change.phase);
+    auto& growth = context.application.managed().get<telemetry::GrowthSync>();
+    client.phase_changing.add([context, &growth](const lcu::PhaseChange& change) {
+        growth.follow_phase_change(change.old_phase, change.phase);
         if (belongs_to_match(change.phase) && !belongs_to_match(change.old_phase))
             context.application.managed().get<backend::Service>().start_afresh();
     });
-    client.phase_reported.add([context](const lcu::PhaseReport& report) {
+    client.phase_reported.add([context, &growth](const lcu::PhaseReport& report) {
         mayhem::release_fullscreen_notice(context, report);
         companion::show_game_phase(context, report.effective_phase, report.in_game);
         follow_with_voice(context);
         telemetry::observe_training_coverage(context, report.phase);
-        telemetry::schedule_growth_sync(context);
+        growth.follow_phase(report.phase);
     });
     auto& card = context.application.managed().get<commands::ReviewCard>();
     client.phase_announced.add([context, &invites, &card](const std::string& phase) {

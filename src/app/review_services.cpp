@@ -8,6 +8,7 @@
 #include "services/match_history/match_detail.hpp"
 #include "services/match_store/replay_retention.hpp"
 #include "services/overlays/content/postgame_popup.hpp"
+#include "services/telemetry/growth/growth_sync.hpp"
 #include "services/telemetry/review_invites/review_invites.hpp"
 
 namespace tarnivel::app {
@@ -20,6 +21,7 @@ void connect_reviews(const bridge::ServiceContext& context) {
     auto& card = managed.get<commands::ReviewCard>();
     managed.manage(std::make_shared<coach::PostgameVoice>(
         context, [&card](std::string_view account, std::int64_t game_id) { return card.is_active(account, game_id); }));
+    managed.manage(std::make_shared<telemetry::GrowthSync>(context, service));
     managed.manage(std::make_shared<telemetry::ReviewInvites>(
         context, service, [&managed](const Scope& scope, std::int64_t game_id) -> Result<Json> {
             auto& link = managed.get<lcu::ClientLink>();

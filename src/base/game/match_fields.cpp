@@ -24,8 +24,12 @@ std::int64_t json_i64_or_zero(const Json& value) {
 }
 
 std::optional<std::int64_t> json_i64_untrimmed(const Json& value) {
+    const auto text = value.as_text();
+    return text ? parse_i64(*text) : json_integer(value);
+}
+
+std::optional<std::int64_t> json_integer(const Json& value) {
     constexpr double limit = 9223372036854775808.0;
-    if (const auto text = value.as_text()) return parse_i64(*text);
     if (value.is_integer()) return value.as_i64();
     const auto number = value.as_f64();
     const bool is_whole = number && std::trunc(*number) == *number && *number >= -limit && *number < limit;

@@ -20,6 +20,7 @@ namespace tarnivel {
 
 std::int64_t json_i64_or_zero(const Json& value);
 std::optional<std::int64_t> json_i64_untrimmed(const Json& value);
+std::optional<std::int64_t> json_integer(const Json& value);      // the same, but no text
 std::optional<std::int64_t> json_i64_rounded(const Json& value);  // within a millionth of an integer
 std::int64_t json_i64_coerced(const Json& value);
 std::int64_t lenient_integer(const Json& value);

@@ -1,13 +1,13 @@
 #include "coach/guidance/decision_records.hpp"
 #include <algorithm>
 #include "base/core/json_conversions.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/numbers.hpp"
 #include "base/core/text.hpp"
 #include "coach/context/match_record.hpp"
 #include "coach/guidance/event_payloads.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/telemetry/calibration/status_calibration.hpp"
+#include "services/telemetry/growth/growth_sync.hpp"
 
 namespace tarnivel::coach {
 
@@ -194,8 +194,10 @@ std::uint64_t game_time_ms(double game_time) {
     return static_cast<std::uint64_t>(std::max<std::int64_t>(rounded_i64(game_time * 1000), 0));
 }
 
-void record_native_jungle_call(const bridge::ServiceContext&, std::int64_t, double, const Json&) {
-    missing<"telemetry: chances of growth">();
+void record_native_jungle_call(const bridge::ServiceContext& context, std::int64_t game_id, double game_time,
+                               const Json& call) {
+    if (auto* growth = context.application.managed().find<telemetry::GrowthSync>())
+        growth->note_coach_call(game_id, call, game_time);
 }
 
 }

@@ -35,7 +35,7 @@
 #include "services/settings/runtime_load_policy.hpp"
 #include "services/sidecar/sidecar_manager.hpp"
 #include "services/telemetry/calibration/status_calibration.hpp"
-#include "services/telemetry/growth.hpp"
+#include "services/telemetry/growth/growth_sync.hpp"
 #include "services/voice/voice_input.hpp"
 
 namespace tarnivel::coach {
@@ -285,13 +285,13 @@ private:
     }
 
     void observe_growth(const TickView& tick) const {
-        if (!telemetry::growth_wants_snapshot(services_)) return;
+        if (!telemetry::growth_wants_snapshot(services_, tick.snapshot)) return;
         const Json& player = active_player_json(tick.snapshot, tick.client_context);
         const std::string champion = self_champion_key(player, tick.snapshot);
         const SharedJson frame = settings::smooth_mode_enabled(services_.settings)
                                      ? SharedJson()
                                      : observation_of_tick(services_, tick, champion);
-        telemetry::sync_growth_events(services_, {tick.snapshot, player, champion, frame});
+        telemetry::sync_growth_events(services_, {tick.snapshot, champion, frame});
     }
 
     // What the player is shown and told. The order decides who may speak first.

@@ -16,6 +16,7 @@
 #include "coach/runtime/live_state.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/gameflow.hpp"
+#include "services/telemetry/growth/growth_sync.hpp"
 
 namespace tarnivel::coach {
 
@@ -98,6 +99,10 @@ void start_reminder_session(const CoachServices& services, GuardedLiveState& liv
                                          {.surface = window, .game_time = game_time, .now_ms = moment.now_ms});
     }
     if (!started) return;
+    auto* growth = services.application.managed().find<telemetry::GrowthSync>();
+    const auto game_id = parse_i64(moment.game_key);
+    if (growth && game_id && game_time && receipt["phase"] == "started" && receipt["playbackMode"] == "audio")
+        growth->note_heard_reminder(*game_id, card, *game_time);
     report_review_reminder(services, moment, started->fire_id, game_time, [&](const ReviewPlayback& playback) {
         return review_notice_started_record(playback, card, receipt);
     });

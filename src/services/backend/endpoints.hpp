@@ -101,6 +101,10 @@ inline constexpr Endpoint draft_content{"content of the draft room", "POST", "/a
                                         small};
 inline constexpr Endpoint draft_room_end{"end of the draft room", "DELETE", "/api/share-rooms/bp/{room}", small};
 
+// What ranked matches tell of how the player does
+inline constexpr Endpoint growth_wanted{"growth", "GET", "/api/users/me/growth_observations", small};
+inline constexpr Endpoint growth_observations{"growth in a match", "PUT", "/api/users/me/growth_observations", small};
+
 // The mode "Mayhem"
 inline constexpr Endpoint greeting{"greeting", "HEAD", "", small};  // so that the next question finds a connection
 inline constexpr Endpoint augment_choice{"augment choice", "POST", "/api/aram/overlay/choice", document};

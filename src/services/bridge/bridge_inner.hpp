@@ -57,6 +57,7 @@ struct BridgeInner {
 
     // Champion select and draft
     Json champ_select_session;
+    Json left_champ_select;  // the last one, once the client has taken it away
     Json team_builder_session;
     std::int64_t queue_id = 0;
     std::int64_t map_id = 0;

@@ -165,6 +165,12 @@ bool is_current_session_mayhem(const BridgeState& state) { return is_mayhem_sess
 
 Json current_champ_select_session(const BridgeState& state) { return current_champ_select(*state.inner.lock()); }
 
+Json latest_champ_select_session(const BridgeState& state) {
+    const auto inner = state.inner.lock();
+    const Json& session = current_champ_select(*inner);
+    return is_filled_object(session) ? session : inner->left_champ_select;
+}
+
 bool has_champ_select_session(const BridgeState& state) { return has_live_champ_select(*state.inner.lock()); }
 
 SupportedDraftQueue supported_draft_queue(const BridgeState& state) {

@@ -38,6 +38,8 @@ void clear_game_facts(BridgeInner& inner);
 bool set_team_builder_session(BridgeState& state, Json session);
 bool is_current_session_mayhem(const BridgeState& state);
 Json current_champ_select_session(const BridgeState& state);
+// For who looks back when the game begins: the client may have taken the session away just before.
+Json latest_champ_select_session(const BridgeState& state);
 bool has_champ_select_session(const BridgeState& state);
 
 struct SupportedDraftQueue {

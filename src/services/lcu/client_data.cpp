@@ -23,9 +23,12 @@ bool store_champ_select_session(BridgeState& state, Json session) {
     {
         auto inner = state.inner.lock();
         if (!bridge::accept_champ_select_session(*inner, session)) return false;
-        inner->champ_select_session = session;
+        const bool begins_or_goes_on = bridge::is_filled_object(session);
+        Json before = std::exchange(inner->champ_select_session, session);
+        if (begins_or_goes_on || bridge::is_filled_object(before))
+            inner->left_champ_select = begins_or_goes_on ? Json() : std::move(before);
         // Misses counted before this draft must not end it.
-        if (bridge::is_filled_object(session)) inner->champ_select_miss_count = 0;
+        if (begins_or_goes_on) inner->champ_select_miss_count = 0;
     }
     bridge::broadcast(state, {"CHAMP_SELECT", std::move(session)});
     return true;

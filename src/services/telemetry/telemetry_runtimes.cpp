@@ -5,12 +5,8 @@ namespace tarnivel::telemetry {
 
 void start_training_coverage_ledger(const bridge::ServiceContext&) { missing<"telemetry: training coverage">(); }
 
-void note_growth_phase(const bridge::ServiceContext&, const std::string&, const std::string&) {
-    missing<"telemetry: growth">();
-}
 void observe_training_coverage(const bridge::ServiceContext&, const std::string&) {
     missing<"telemetry: training coverage">();
 }
-void schedule_growth_sync(const bridge::ServiceContext&) { missing<"telemetry: growth">(); }
 
 }

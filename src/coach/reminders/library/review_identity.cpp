@@ -2,7 +2,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "services/settings/account_identity.hpp"
-#include "services/settings/runtime_auth.hpp"
+#include "services/settings/account_scope.hpp"
 
 namespace tarnivel::coach {
 
@@ -17,13 +17,9 @@ bool is_game_id(std::string_view text) {
 }
 
 std::optional<ReviewIdentity> review_identity(const settings::Settings& settings) {
-    const auto session = settings.read_setting_value("authSession");
-    ReviewIdentity identity{settings::current_account_key(), settings::current_user_scope_key()};
-    const bool is_signed_in =
-        !settings::auth_session_token(*session).empty() &&
-        identity.user_scope_key == settings::user_scope_key_for_identity(settings::session_identity(*session));
-    const bool is_known = settings::is_known_player(identity.account_key, identity.user_scope_key);
-    return is_signed_in && is_known ? std::optional(std::move(identity)) : std::nullopt;
+    auto scope = settings::current_account_scope(settings);
+    if (!scope) return {};
+    return ReviewIdentity{std::move(scope->account), std::move(scope->user)};
 }
 
 Result<ReviewSource> reminder_review_source(const settings::Settings& settings, const Json& request,

@@ -3,7 +3,6 @@
 #include "base/core/json_conversions.hpp"
 #include "base/core/json_spellings.hpp"
 #include "base/core/log.hpp"
-#include "base/core/missing.hpp"
 #include "base/game/match_fields.hpp"
 #include "coach/speech/teaching_archive.hpp"
 #include "commands/postgame/clips/scene_clips.hpp"
@@ -18,6 +17,7 @@
 #include "commands/postgame/records/timeline_records.hpp"
 #include "commands/postgame/review_access.hpp"
 #include "commands/postgame/scenes/scene_manifest.hpp"
+#include "platform/web_view/application.hpp"
 #include "services/match_store/match_index.hpp"
 #include "services/match_store/match_overview.hpp"
 #include "services/match_store/replay_clips.hpp"
@@ -27,6 +27,7 @@
 #include "services/recording/minimap/review_track.hpp"
 #include "services/settings/account_identity.hpp"
 #include "services/settings/client_locale.hpp"
+#include "services/telemetry/growth/growth_sync.hpp"
 
 namespace tarnivel::commands {
 
@@ -88,8 +89,9 @@ private:
         samples_ = recording::find_live_client_samples(recorded(), most_live_samples);
         attach_coach_context(payload_, context_.bridge);
         attach_coordinate_evidence(payload_, match_.game_id, samples_);
-        if (Json roles = missing<"post-game: the player's growth in a review", Json>(); !roles.is_null())
-            payload_.set("growth_role_observations_v2", std::move(roles));
+        const auto* growth = context_.application.managed().find<telemetry::GrowthSync>();
+        Json measured = growth ? growth->observations_of(match_.game_id, detail_, timeline_) : Json();
+        if (!measured.is_null()) payload_.set("growth_role_observations_v2", std::move(measured));
     }
 
     void attach_teaching() {

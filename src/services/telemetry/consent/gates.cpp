@@ -3,6 +3,7 @@
 #include "services/bridge/gameflow.hpp"
 #include "services/recording/session/collection.hpp"
 #include "services/settings/account_identity.hpp"
+#include "services/settings/account_scope.hpp"
 #include "services/settings/release_channel.hpp"
 #include "services/settings/runtime_auth.hpp"
 #include "services/settings/runtime_load_policy.hpp"
@@ -35,10 +36,9 @@ std::optional<TelemetrySession> current_telemetry_session(const settings::Settin
 }
 
 std::optional<TelemetryScope> telemetry_identity_scope(const settings::Settings& settings) {
-    auto session = current_telemetry_session(settings);
-    std::string account = settings::current_account_key();
-    if (!session || !settings::is_known_player(account, session->user)) return {};
-    return TelemetryScope{*std::move(session), std::move(account)};
+    auto player = settings::current_account_scope(settings);
+    if (!player) return {};
+    return TelemetryScope{{std::move(player->user), std::move(player->token)}, std::move(player->account)};
 }
 
 bool gameflow_phase_allows_telemetry(std::string_view phase) {

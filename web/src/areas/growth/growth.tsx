@@ -84,6 +84,7 @@ export default () => {
             <Summary />
             <Section title={t.about}>
                 <p class="growth-note">{t.counted}</p>
+                <p class="growth-note">{t.sent}</p>
             </Section>
         </Page>
     );

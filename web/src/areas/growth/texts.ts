@@ -12,6 +12,7 @@ export const zh = {
     none: "还没有可以统计的对局。只有召唤师峡谷上、带有时间线的对局才算在内。",
     about: "怎么统计",
     counted: "统计最近 200 局里的召唤师峡谷对局，看前 14 分钟。对方打野在线上参与击杀你，才算你被抓。",
+    sent: "排位赛里对你表现的测量会存到你的账号，前提是在线服务支持，并且你允许发送对局数据。",
 };
 
 export const en: typeof zh = {
@@ -29,4 +30,5 @@ export const en: typeof zh = {
     about: "What is counted",
     counted:
         "The first 14 minutes of your matches on Summoner's Rift, among the last 200. A gank caught you when the enemy jungler had a part in your death in a lane.",
+    sent: "What is measured of your ranked matches goes to your account, where the online service takes it and you allow your matches to be sent.",
 };
