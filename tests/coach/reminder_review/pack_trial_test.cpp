@@ -137,5 +137,38 @@ TEST_F(PackTrial, TriesAllBranchesOfAReminderForOneMoment) {
     EXPECT_EQ(practise(0).error().text(), "invalid_anchor_time");
 }
 
+// The sidecar didn't see the match, but its video was read afterwards: Thresh comes to Ahri at 5:10.
+TEST_F(PackTrial, KnowsTheMinimapFromTheVideo) {
+    record(7001);
+    const std::string id = "game_7001" + std::string(recording::session_suffix);
+    Json seen = parsed(R"({"schema_version": "postgame_minimap_backfill_v1", "source": "postgame_video_minimap",
+                           "game_id": 7001})");
+    seen.set("input_id", std::string(64, 'a'));
+    for (int second = 281; second < 340; ++second) {
+        Json points = parsed(R"([{"champion": "Garen", "x": 1800, "y": 12000}, {"champion": "Vi", "x": 9000, "y": 5000},
+            {"champion": "Ahri", "x": 7400, "y": 7400}, {"champion": "Jinx", "x": 13000, "y": 1500},
+            {"champion": "Thresh", "x": 13000, "y": 1800}])");
+        if (second >= 310) points.item(4) = parsed(R"({"champion": "Thresh", "x": 7600, "y": 7500})");
+        for (Json& point : points.items()) {
+            point.set("team", "ally");
+            point.set("confidence", 0.9);
+        }
+        seen.member("observations").push(Json::object({{"time_ms", 1000 * second}, {"points", std::move(points)}}));
+    }
+    replace_json(recording::recording_raw_root().value() / id / recording::session_files::minimap_backfill, seen)
+        .value();
+
+    Json rule = stored_rule();
+    rule.set("conditions", parsed(R"([{"kind": "nearby_count", "metric": "allies", "value": 2, "team": "my",
+                                       "position": "self", "compare": "gte"}])"));
+    const Json outcome =
+        try_rule_on_match(settings, Json::object({{"gameId", 7001}, {"rule", rule}, {"anchorTimeMs", 330'000}}),
+                          Scope(clock))
+            .value();
+    EXPECT_EQ(outcome["visualSource"], Json("postgame_video_minimap")) << outcome.to_text();
+    EXPECT_EQ(outcome["anchorWindowCovered"], Json(true));
+    EXPECT_EQ(outcome["leadAlertSec"], Json(311.0));
+}
+
 }
 }

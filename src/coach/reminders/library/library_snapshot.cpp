@@ -12,7 +12,7 @@
 #include "platform/web_view/application.hpp"
 #include "services/bridge/bridge_state.hpp"
 #include "services/bridge/gameflow.hpp"
-#include "services/recording/setup/recording_preferences.hpp"
+#include "services/recording/session/collection.hpp"
 #include "services/settings/client_locale.hpp"
 #include "services/settings/runtime_auth.hpp"
 #include "services/settings/setting_readers.hpp"
@@ -57,8 +57,7 @@ void translate_library(Json& library) {
 
 // What a match's reminders are reviewed by is recorded for players who are signed in.
 bool can_review_matches(const bridge::ServiceContext& context) {
-    const auto preferences = recording::current_recording_preferences();
-    return settings::runtime_auth_token(context.settings) && (!preferences || preferences->telemetry);
+    return settings::runtime_auth_token(context.settings) && recording::telemetry_collection_allowed(context.settings);
 }
 
 void ask_for_review(const bridge::ServiceContext& context) {
