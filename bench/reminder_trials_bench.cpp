@@ -1,4 +1,5 @@
 #include <benchmark/benchmark.h>
+#include "base/game/player_champion.hpp"
 #include "coach/reminder_review/minimap_frames.hpp"
 #include "coach/reminder_review/rule_replay.hpp"
 #include "running_match.hpp"
@@ -39,7 +40,8 @@ public:
                                                      .segment_reason = "continuous_sample"};
                 append_live_client_sample(session, build_live_client_sample(session, moment, evidence)).value();
             }
-            append_line(track_of(session), track_line(frame_at(second, snapshot.document), session.id + ":segment:1"))
+            append_line(track_of(session),
+                        recording::track_line(frame_at(second, snapshot.document), session.id + ":segment:1"))
                 .value();
         }
         account = session.identity.account;
@@ -66,11 +68,10 @@ private:
         frame.scope = recording::MinimapTrackFrame::Scope::both_teams;
         frame.bounds = sidecar::MinimapBox{980, 420, 1280, 720};
         for (const Json& player : snapshot["allPlayers"].items())
-            frame.positions.push_back({champion_name(player), static_cast<std::uint16_t>(3000 + second),
+            frame.positions.push_back({player_champion_key(player), static_cast<std::uint16_t>(3000 + second),
                                        static_cast<std::uint16_t>(1000 * frame.positions.size() + 2000), 0.9});
         return frame;
     }
-    static std::string champion_name(const Json& player) { return player_champion_key(player); }
 
     recording::RunningMatch match_;
 };
