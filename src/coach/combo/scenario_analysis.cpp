@@ -148,4 +148,9 @@ std::optional<ScenarioAnalysis> analyze_combo(const ComboFight& fight, bool is_f
     return Analysis(fight).run(is_from_examples);
 }
 
+bool surely_hits(std::string_view champion, std::string_view slot) {
+    const auto reviewed = missable_slots(champion);
+    return reviewed && !reviewed->contains(slot);
+}
+
 }

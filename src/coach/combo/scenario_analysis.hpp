@@ -37,4 +37,6 @@ struct ScenarioAnalysis {
 // Nothing for champions whose model says too much, and without damage
 std::optional<ScenarioAnalysis> analyze_combo(const ComboFight& fight, bool is_from_examples);
 
+bool surely_hits(std::string_view champion, std::string_view slot);  // once cast; false where nobody has looked
+
 }

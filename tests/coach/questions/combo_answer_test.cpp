@@ -81,6 +81,12 @@ TEST_F(ComboAnswers, TellWhatWasAskedFor) {
         "enemy health unknown; not verified in game.");
 }
 
+TEST_F(ComboAnswers, SayThatAnAbilityCantMissOnlyWhereThatIsKnown) {
+    EXPECT_THAT(text_of(ask("R空了呢")["caption"]), HasSubstr("R按不会打空算")) << "Garen's";
+    set(2, R"({"championName": "Darius", "rawChampionName": "game_character_displayname_Darius"})");
+    EXPECT_THAT(line("What if E misses?", "en-US"), HasSubstr("not reviewed yet")) << "his pull, which deals nothing";
+}
+
 TEST_F(ComboAnswers, KnowWhatMaySaveTheEnemy) {
     set(7, R"({"items": [{"itemID": 3157, "slot": 0, "count": 1}]})");
     const Json stasis = ask("R多少血能秒");

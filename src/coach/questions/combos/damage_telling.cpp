@@ -43,7 +43,8 @@ public:
         };
         told_.evidence.set("missedSlot", slot);
         if (!combo_.question.has(slot)) return put_first(say_missed("missed.not_used"));
-        if (!is_known) return say_it_cannot(say_missed(asks_more ? "missed.never" : "missed.never_in_all"));
+        if (surely_hits(combo_.question.champion, slot))
+            return say_it_cannot(say_missed(asks_more ? "missed.never" : "missed.never_in_all"));
         if (!asks_more) return put_first(say_missed(is_reviewed ? "missed.left" : "missed.unreviewed"));
 
         std::string text = say_missed(is_reviewed ? "missed.left_only" : "missed.unreviewed_only");
