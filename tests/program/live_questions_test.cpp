@@ -191,6 +191,7 @@ TEST_F(LiveQuestions, TellBelowWhichHealthAComboKills) {
     EXPECT_EQ(told["offerNext"], Json(true)) << told.to_text();
     const Json offered = told["offerSequence"];
     EXPECT_EQ(ask("好的")["answer"]["evidence"]["comboSequence"], offered);
+    EXPECT_EQ(last_request()["previous"]["comboSequenceOffer"], Json(true));
     EXPECT_NE(ask("再来一个")["answer"]["evidence"]["comboSequence"], offered);
     EXPECT_EQ(ask("再来一个")["answer"]["voiceLine"], Json("目前没有其他符合条件的参考连招了。"));
 

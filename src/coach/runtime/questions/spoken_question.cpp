@@ -112,8 +112,6 @@ private:
         const auto teams = question_teams(bridge::lcu_update_payload(services_.bridge), context_.snapshot,
                                           bridge::is_current_session_mayhem(services_.bridge));
         if (!teams) return {};
-        Json previous = last_plan_;
-        previous.erase("_assassinIntent");
         Json request = Json::object({{"requestId", request_id_},
                                      {"snapshotId", snapshot_id_},
                                      {"text", text_},
@@ -121,10 +119,22 @@ private:
                                      {"myTeam", teams->own},
                                      {"enemyTeam", teams->enemy},
                                      {"snapshot", facts_},
-                                     {"previous", std::move(previous)},
+                                     {"previous", previous_for_service()},
                                      {"planVersion", 2}});
         if (teams->is_practice) request.set("mode", "practice_custom");
         return request;
+    }
+
+    // What the player said of a combo stays here; the service only learns that he may go on from one.
+    Json previous_for_service() const {
+        Json previous = last_plan_;
+        const Json& intent = last_plan_["_assassinIntent"];
+        if (are_combos_answered(context_)) {
+            if (intent["comboBrowse"] == Json(true)) previous.set("comboSequenceContext", true);
+            if (intent["comboOfferNext"] == Json(true)) previous.set("comboSequenceOffer", true);
+        }
+        previous.erase("_assassinIntent");
+        return previous;
     }
 
     Json ask_service(Json request) const {
