@@ -33,6 +33,7 @@ TEST(QuestionPlanner, UnderstandsPlainWords) {
         {"Can I kill Ahri with Q, R?",
          R"({"family": "combat_budget", "targetRef": "p7", "assassinTargetExplicit": true})"},
         {"能秒吗", R"({"family": "combat_budget", "targetRef": "p7", "assassinTargetExplicit": false})"},
+        {"Can we take baron, is my R up?", R"({"family": "objective_fight", "objective": "baron"})"},
         {"加点燃", R"({"family": "not_question"})"},
         {"can I kill Garen", R"({"family": "not_question"})"},
         {"I was dragging a box when", R"({"family": "not_question"})"},
