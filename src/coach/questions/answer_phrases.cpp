@@ -69,15 +69,18 @@ std::string jungler_sighting_phrase(const JunglerSighting& sighting, std::string
     return phrase("jungler.unseen");
 }
 
+std::string begin_sentence(std::string_view text, std::string_view locale) {
+    const std::string_view first = first_characters(text, 1);
+    return (locale == "en-US" ? to_upper(first) : std::string(first)) + std::string(text.substr(first.size()));
+}
+
 std::optional<std::string> trim_sentence_piece(std::string_view text, std::string_view locale) {
     for (std::string_view before; before != text;) {
         before = text = trim(text);
         for (std::string_view stop : {"。", "."})
             if (text.ends_with(stop)) text.remove_suffix(stop.size());
     }
-    if (text.empty()) return {};
-    const std::string_view first = first_characters(text, 1);
-    return (locale == "en-US" ? to_upper(first) : std::string(first)) + std::string(text.substr(first.size()));
+    return text.empty() ? std::nullopt : std::optional(begin_sentence(text, locale));
 }
 
 }

@@ -31,8 +31,9 @@ struct JunglerSighting {
 };
 std::string jungler_sighting_phrase(const JunglerSighting& sighting, std::string_view locale);
 
-// The text without its full stops and the white space around; in English it begins with a capital. None when nothing is
-// left.
+// As a sentence begins: in English with a capital
+std::string begin_sentence(std::string_view text, std::string_view locale);
+// The text without its full stops and the white space around, as a sentence begins. None when nothing is left.
 std::optional<std::string> trim_sentence_piece(std::string_view text, std::string_view locale);
 
 }

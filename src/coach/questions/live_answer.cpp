@@ -1,6 +1,7 @@
 #include "coach/questions/live_answer.hpp"
 #include "base/core/native_texts.hpp"
 #include "base/core/text.hpp"
+#include "coach/questions/answer_phrases.hpp"
 
 namespace tarnivel::coach {
 
@@ -53,7 +54,7 @@ Json LiveAnswer::to_json() const {
 
 LiveAnswer answer_with_detail(LiveAnswer answer, std::string_view detail) {
     answer.spoken = native_text(answer.locale, "answer.whole", fmt::arg("conclusion", answer.conclusion),
-                                fmt::arg("detail", detail));
+                                fmt::arg("detail", begin_sentence(detail, answer.locale)));
     return answer;
 }
 

@@ -232,6 +232,28 @@ TEST_F(Trips, SayHowManyWillBeThere) {
                 testing::HasSubstr("669 similar situations: those who went averaged +3.3 points"));
 }
 
+TEST_F(Trips, AreAdvisedAgainstWithTheReasonThatCounts) {
+    const auto brief = [&](std::string_view locale) {
+        return trip_brief(trip, {values, gates, digest}, locale).value();
+    };
+    trip.should_skip = true;
+    trip.skip_reason = "对面打野就在这半区";
+    EXPECT_EQ(brief("zh-CN").voice_line, "别去龙了，去上半区推塔或拿野，对面打野就在这半区。");
+    trip.allies = 1;
+    trip.enemies = 4;
+    EXPECT_EQ(brief("zh-CN").voice_line, "别去龙了，去上半区推塔或拿野，你们2人，对面最多4人。");
+    EXPECT_THAT(brief("en-US").voice_line, testing::EndsWith("It will be 2 of you against at most 4."));
+}
+
+// The game doesn't always tell which role somebody plays.
+TEST_F(Trips, NeverCallAnEnemyAnAlly) {
+    trip.enemy_rows = {{.role = "", .arrival = 5, .respawn = {}, .is_dead = false, .comes = true},
+                       {.role = "", .arrival = 50, .respawn = 30, .is_dead = true, .comes = false}};
+    EXPECT_THAT(trip_brief(trip, {values, gates, digest}, "en-US")->caption,
+                testing::HasSubstr("Player arrives in 5s; Enemy player respawns in 30s."));
+    EXPECT_THAT(trip_brief(trip, {values, gates, digest}, "zh-CN")->caption, testing::Not(testing::HasSubstr("队友")));
+}
+
 TEST_F(Trips, RestOnWhatWasMeasured) {
     const TripTables tables{values, gates, std::string(64, 'b')};
     EXPECT_FALSE(trip_gate(tables, "first_two_dragons", "go").is_open) << "another table";

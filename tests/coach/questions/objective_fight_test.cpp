@@ -3,6 +3,7 @@
 #include "coach/questions/objectives/objective_answer.hpp"
 #include "coach/questions/objectives/objective_gates.hpp"
 #include "coach/questions/objectives/objective_verdict.hpp"
+#include "coach/questions/objectives/spoken_chinese.hpp"
 #include "question_match.hpp"
 
 namespace tarnivel::coach {
@@ -37,7 +38,7 @@ TEST_F(ObjectiveFights, CompareWhoLives) {
 TEST_F(ObjectiveFights, TakeTimeIntoAccount) {
     at(100);
     EXPECT_EQ(ask("next").conclusion, "Still early");
-    EXPECT_EQ(ask("dragon").voice_line(), "Still early. dragon spawns in 3 min 20s; push first.");
+    EXPECT_EQ(ask("dragon").voice_line(), "Still early. Dragon spawns in 3 min 20s; push first.");
     EXPECT_EQ(ask("dragon", "zh-CN").voice_line(), "这条龙还有3分20秒才刷，先推线，刷新前1分钟到位。");
     at(880);
     EXPECT_EQ(ask("grubs").copy_id, "live_question.objective.despawn");
@@ -140,6 +141,40 @@ TEST_F(ObjectiveAnswers, FightForWhatDecides) {
     EXPECT_EQ(code(), "late single_grub");
     question.is_gone = true;
     EXPECT_EQ(code(), "gone gone");
+}
+
+// An elder dragon gives nobody a soul, however many dragons the enemies have.
+TEST_F(ObjectiveAnswers, SpeakOfASoulOnlyWhereOneIsAtStake) {
+    question.locale = "zh-CN";
+    question.enemy_dragons = 3;
+    const auto spoken = [&] {
+        LiveAnswer answer = answer_objective_question(question);
+        const std::string whole = answer.spoken;
+        speak_short_chinese(answer, question);
+        return whole + answer.spoken;
+    };
+    EXPECT_THAT(spoken(), testing::HasSubstr("对面拿了就是龙魂，先站好视野"));
+    question.objective = "elder";
+    for (const int dragons : {2, 3}) {
+        question.enemy_dragons = dragons;
+        EXPECT_THAT(spoken(), testing::Not(testing::HasSubstr("龙魂"))) << dragons;
+    }
+}
+
+TEST_F(ObjectiveAnswers, HaveSentencesThatBeginWithACapital) {
+    question.arrival.rows[0].sighting_age = 12;
+    EXPECT_THAT(answer_objective_question(question).situation,
+                testing::AllOf(testing::StartsWith("Dragon is up; "),
+                               testing::HasSubstr(". Top uses a 12-second-old position. ")));
+}
+
+TEST_F(ObjectiveAnswers, LeaveWithOneGrub) {
+    question.objective = "grubs";
+    question.locale = "zh-CN";
+    question.leaves_at = 1012;
+    LiveAnswer answer = answer_objective_question(question);
+    speak_short_chinese(answer, question);
+    EXPECT_EQ(answer.spoken, "这波虫子来不及全拿，先拿一只就走，整组打不完。");
 }
 
 TEST_F(ObjectiveAnswers, AreUnsureOfWhomTheyOnlyRemember) {

@@ -6,12 +6,14 @@
 #include "base/core/numbers.hpp"
 #include "base/game/lane_roles.hpp"
 #include "coach/questions/answer_phrases.hpp"
+#include "coach/questions/objectives/objective_lines.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
 
-constexpr double in_time = 10;  // so much later than the monster is still early enough
+constexpr double in_time = 10;       // so much later than the monster is still early enough
+constexpr std::size_t hopeless = 3;  // so many more enemies than teammates
 
 std::int64_t seconds_up(double seconds) { return rounded_i64(std::ceil(std::max(seconds, 0.0))); }
 
@@ -28,7 +30,6 @@ Call go_call(const ObjectiveTrip& trip) {
 }
 
 Call decide(const ObjectiveTrip& trip, const std::optional<TripValue>& value) {
-    constexpr std::size_t hopeless = 3;
     const std::string_view known = value && value->is_decisive() ? std::string_view(value->conclusion) : "even";
     if (trip.arrival > trip.spawns_in + in_time && trip.arrival > trip.lasts + trip.spawns_in)
         return {"too_late", "too_late", 1};
@@ -76,15 +77,16 @@ private:
                                                                            : "brief.count.most";
         return say(key, fmt::arg("own", trip_.allies + 1), fmt::arg("enemies", trip_.enemies));
     }
-    std::string capital(std::string text) const { return trim_sentence_piece(text, locale_).value_or(text); }
 
     std::string keep_doing() const {
         return say(fmt::format("brief.keep.{}", role_lane_word(trip_.role).value_or("jungle")));
     }
 
     std::string skip_reason() const {
-        if (!is_english()) return trip_.skip_reason.empty() ? count(true) : trip_.skip_reason;
-        return trip_.skip_reason.empty() ? capital(count(true)) + "." : "";
+        // Too many enemies are reason enough, whatever else speaks against it.
+        if (trip_.skip_reason.empty() || trip_.enemies >= trip_.allies + hopeless)
+            return is_english() ? begin_sentence(count(true), locale_) + "." : count(true);
+        return is_english() ? "" : trip_.skip_reason;
     }
 
     std::string verdict_parts(std::string_view verdict) const {
@@ -100,7 +102,7 @@ private:
     }
 
     std::string enemy_item(const ObjectiveTrip::Enemy& enemy) const {
-        const std::string_view name = role_words(enemy.role, locale_);
+        const std::string name = player_word(enemy.role, locale_);
         if (enemy.is_dead && enemy.respawn)
             return say("brief.enemy.respawns", fmt::arg("name", name), fmt::arg("seconds", seconds_up(*enemy.respawn)));
         if (enemy.arrival)
@@ -113,10 +115,10 @@ private:
         std::vector<std::string> items{say("brief.arrival", fmt::arg("eta", seconds_up(trip_.arrival)))};
         std::size_t coming = 0, dead = 0;
         for (const auto& enemy : trip_.enemy_rows)
-            if (enemy.comes && coming++ < most_coming) items.push_back(capital(enemy_item(enemy)));
+            if (enemy.comes && coming++ < most_coming) items.push_back(begin_sentence(enemy_item(enemy), locale_));
         for (const auto& enemy : trip_.enemy_rows)
             if (!enemy.comes && enemy.is_dead && enemy.respawn && dead++ < most_dead)
-                items.push_back(say("brief.enemy.dead", fmt::arg("name", role_words(enemy.role, locale_)),
+                items.push_back(say("brief.enemy.dead", fmt::arg("name", player_word(enemy.role, locale_)),
                                     fmt::arg("seconds", seconds_up(*enemy.respawn))));
         return join(items, is_english() ? "; " : "；") + (is_english() ? "." : "。");
     }

@@ -231,11 +231,11 @@ private:
     }
 
     LiveAnswer contest() {
-        const int theirs = q_.enemy_dragons;
-        std::string headline = q_.odds.score() < 0 ? say_of_monster("objective.contest.weaker", short_name_)
-                               : theirs == 2       ? say("objective.contest.point")
-                               : theirs < 2        ? say("objective.contest.early")
-                                                   : say("objective.contest.soul");
+        const bool gives_them_point = q_.objective == "dragon" && q_.enemy_dragons == 2;
+        std::string headline = q_.odds.score() < 0    ? say_of_monster("objective.contest.weaker", short_name_)
+                               : q_.gives_them_soul() ? say("objective.contest.soul")
+                               : gives_them_point     ? say("objective.contest.point")
+                                                      : say("objective.contest.early");
         return answer({"contest", "live_question.objective.v2", "objective.label.must"}, std::move(headline),
                       {say_of_monster("objective.contest.do", short_name_), say("objective.contest.why")},
                       objective_trade(q_));

@@ -80,8 +80,8 @@ std::string short_monster_name(std::string_view objective, std::string_view loca
     return std::string(native_text(locale, fmt::format("objective.short.{}", is_known ? objective : "other")));
 }
 
-std::string player_word(const ArrivalRow& row, std::string_view locale) {
-    return std::string(row.role.empty() ? native_text(locale, "objective.somebody") : role_words(row.role, locale));
+std::string player_word(std::string_view role, std::string_view locale) {
+    return std::string(role.empty() ? native_text(locale, "objective.somebody") : role_words(role, locale));
 }
 
 std::string fight_phrase(const ObjectiveQuestion& question) {
@@ -116,7 +116,7 @@ std::string situation_line(const ObjectiveQuestion& question) {
     };
     if (const ArrivalRow* dead = first_respawning_enemy(question);
         dead && dead->arrival && *dead->arrival > question.ends())
-        return native_text(locale, "situation.enemy_dead", fmt::arg("role", player_word(*dead, locale)),
+        return native_text(locale, "situation.enemy_dead", fmt::arg("role", player_word(dead->role, locale)),
                            fmt::arg("time", time_phrase(*dead->respawn, locale)));
     const auto far = std::ranges::count_if(rows, [&](const ArrivalRow& row) {
         return !row.is_ally && !row.is_dead && row.arrival && *row.arrival > question.ends() && !row.has_teleport;
@@ -129,10 +129,10 @@ std::string situation_line(const ObjectiveQuestion& question) {
         return native_text(locale, "situation.ally_back", fmt::arg("role", role_words(back->role, locale)),
                            fmt::arg("lanes", lanes_word(question)));
     if (const ArrivalRow* enemy = find([&](const ArrivalRow& row) { return enemy_may_teleport(question, row); }))
-        return native_text(locale, "situation.enemy_teleport", fmt::arg("role", player_word(*enemy, locale)));
+        return native_text(locale, "situation.enemy_teleport", fmt::arg("role", player_word(enemy->role, locale)));
     const ArrivalRow* unseen = find([](const ArrivalRow& row) { return !row.is_ally && row.is_missing; });
     if (question.sure_allies() >= question.most_enemies() || !unseen) return fight_phrase(question);
-    return native_text(locale, "situation.enemy_unseen", fmt::arg("role", player_word(*unseen, locale)));
+    return native_text(locale, "situation.enemy_unseen", fmt::arg("role", player_word(unseen->role, locale)));
 }
 
 std::string late_ally_line(const ObjectiveQuestion& question, const ArrivalRow& ally) {
@@ -150,7 +150,8 @@ std::string late_ally_line(const ObjectiveQuestion& question, const ArrivalRow& 
 }
 
 std::string respawning_enemy_line(const ObjectiveQuestion& question, const ArrivalRow& enemy) {
-    return native_text(question.locale, "objective.enemy_back", fmt::arg("role", player_word(enemy, question.locale)),
+    return native_text(question.locale, "objective.enemy_back",
+                       fmt::arg("role", player_word(enemy.role, question.locale)),
                        fmt::arg("time", time_phrase(enemy.respawn.value_or(0), question.locale)),
                        fmt::arg("allies", question.sure_allies()), fmt::arg("enemies", question.most_enemies()));
 }
@@ -161,7 +162,7 @@ std::string strength_line(const ObjectiveQuestion& question) {
     const auto say = [&](std::string_view key) { return std::string(native_text(locale, key)); };
     if (const ArrivalRow* dead = first_respawning_enemy(question);
         dead && dead->arrival && *dead->arrival > question.ends())
-        return native_text(locale, "situation.enemy_dead", fmt::arg("role", player_word(*dead, locale)),
+        return native_text(locale, "situation.enemy_dead", fmt::arg("role", player_word(dead->role, locale)),
                            fmt::arg("time", time_phrase(*dead->respawn, locale)));
     if (question.sure_allies() > question.most_enemies()) return say("fight.more_allies");
     if (odds.phase_points >= 1) return say("fight.phase.ours");

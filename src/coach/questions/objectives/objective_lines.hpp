@@ -19,7 +19,7 @@ Survivors alive_now(const ObjectiveQuestion& question);
 Survivors alive_through_finish(const ObjectiveQuestion& question);
 
 std::string short_monster_name(std::string_view objective, std::string_view locale);
-std::string player_word(const ArrivalRow& row, std::string_view locale);  // his role
+std::string player_word(std::string_view role, std::string_view locale);  // of either team
 std::string fight_phrase(const ObjectiveQuestion& question);
 std::string situation_line(const ObjectiveQuestion& question);
 std::string late_ally_line(const ObjectiveQuestion& question, const ArrivalRow& ally);

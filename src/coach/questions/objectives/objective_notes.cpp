@@ -48,7 +48,7 @@ void add_teleports(ObjectiveNotes& notes, const ObjectiveQuestion& question) {
             notes.add(native_text(locale, "note.ally_teleport", fmt::arg("role", role_words(row.role, locale))));
     for (const ArrivalRow& row : question.arrival.rows)
         if (enemy_may_teleport(question, row))
-            notes.add(native_text(locale, "note.enemy_teleport", fmt::arg("role", player_word(row, locale))));
+            notes.add(native_text(locale, "note.enemy_teleport", fmt::arg("role", player_word(row.role, locale))));
 }
 
 }
@@ -65,7 +65,7 @@ ObjectiveNotes::ObjectiveNotes(const ObjectiveQuestion& question) : locale_(ques
 
 void ObjectiveNotes::add(std::string_view sentence) {
     if (!text_.empty() && locale_ == "en-US") text_ += ' ';
-    text_ += sentence;
+    text_ += begin_sentence(sentence, locale_);
 }
 
 Json objective_evidence(const ObjectiveQuestion& question) {

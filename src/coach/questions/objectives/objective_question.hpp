@@ -35,6 +35,7 @@ struct ObjectiveQuestion {
     std::size_t missing_allies() const { return most_enemies() > sure_allies() ? most_enemies() - sure_allies() : 0; }
 
     bool is_critical() const;  // an elder dragon, or one that decides about a soul
+    bool gives_them_soul() const { return objective == "dragon" && enemy_dragons >= 3; }
     bool can_contest_critical() const;
 
     const ArrivalRow* own_jungler() const { return row_of(arrival.own_jungler); }

@@ -45,8 +45,7 @@ private:
     std::string trade() const { return objective_trade(q_).action; }
 
     Sentence late() const {
-        if (has_code("single_grub"))
-            return {say("spoken.grubs_partly"), say("objective.single_grub.do"), say("spoken.not_all")};
+        if (has_code("single_grub")) return {say("spoken.grubs_partly"), say("spoken.one_grub"), say("spoken.not_all")};
         return {about("spoken.too_late"), trade(), say("spoken.leaves")};
     }
 
@@ -112,7 +111,7 @@ private:
         if (has_code("dragon_first"))
             return {say("spoken.leave_herald"), say("objective.dragon_first.do"), say("spoken.near_soul")};
         return {about("spoken.must"), say(q_.odds.score() < 0 ? "spoken.after_they_start" : "spoken.vision_first"),
-                say(q_.enemy_dragons >= 3 ? "spoken.their_soul" : "spoken.key_monster")};
+                say(q_.gives_them_soul() ? "spoken.their_soul" : "spoken.key_monster")};
     }
 
     Sentence build_lead() const {
