@@ -115,6 +115,16 @@ TEST_F(ComboAnswers, SayWhatTheFigureRestsOn) {
     }
 }
 
+TEST_F(ComboAnswers, ExplainMoreThanFitsIntoTheCaption) {
+    set(2, R"({"championName": "Xerath", "rawChampionName": "game_character_displayname_Xerath"})");
+    EXPECT_THAT(text_of(ask("R多少伤害")["evidence"]["captionDetail"]), HasSubstr("R3级最多"));
+    set(2, R"({"championName": "Vi", "rawChampionName": "game_character_displayname_Vi",
+               "items": [{"itemID": 3084, "slot": 0, "count": 1}]})");
+    const Json vi = ask("Q多少伤害");
+    EXPECT_THAT(text_of(vi["evidence"]["captionDetail"]), HasSubstr("Q和心之钢蓄满时约"));
+    EXPECT_THAT(text_of(vi["evidence"]["captionDetail"]), HasSubstr("Q基础按短蓄力"));
+}
+
 TEST_F(ComboAnswers, SayWhatIsMissing) {
     const auto reason = [&](const char* planned) {
         return std::string(text_of(ask("我一套多少伤害", planned)["evidence"]["reason"]));

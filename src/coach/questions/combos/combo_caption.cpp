@@ -6,6 +6,7 @@
 #include "base/core/numbers.hpp"
 #include "base/game/patch_version.hpp"
 #include "base/game/summoner_spells.hpp"
+#include "coach/combo/profile_values.hpp"
 #include "coach/questions/combos/combo_words.hpp"
 
 namespace tarnivel::coach {
@@ -170,6 +171,12 @@ private:
         }
         if (const auto mana = own_mana(); mana && champion == "kassadin" && uses({"R"}))
             say("combos.own_mana", fmt::arg("mana", whole(*mana)));
+        const auto rank = action_rank(question_.snapshot, "R");
+        if (const auto shots = rank ? rank_value(combo_profile(champion)["R"], "maxShots", *rank) : std::nullopt;
+            shots && champion == "xerath" && uses({"R"}))
+            say("combos.shots", fmt::arg("rank", *rank), fmt::arg("most", whole(*shots)),
+                fmt::arg("count", std::ranges::count(analysis_.base.actions, "R", &CombatAction::label)));
+        if (combo_.has_charged_heartsteel()) say("combos.heartsteel");
         const auto repeats = [](std::string_view text) { return text == "重复施法需冷却完成"; };
         if (std::ranges::any_of(analysis_.base.assumptions, repeats)) say("combos.repeats");
     }

@@ -130,15 +130,18 @@ std::string ReckonedCombo::written_note() const {
     return own.empty() ? std::string() : std::string(native_text(locale, fmt::format("assumes.{}", own)));
 }
 
-std::string ReckonedCombo::condition_label(std::string_view key) const {
+bool ReckonedCombo::has_charged_heartsteel() const {
     constexpr std::uint64_t heartsteel = 3084;
+    return question.champion == "vi" && question.has("Q") && CarriedItems(question.player).has(heartsteel);
+}
+
+std::string ReckonedCombo::condition_label(std::string_view key) const {
     const std::string_view champion = question.champion;
     std::string of_champion;
     if ((key == "isolated" && one_of(champion, {"kaisa", "mordekaiser", "masteryi"})) ||
         (key == "max_distance" && one_of(champion, {"hecarim", "fizz"})))
         of_champion = fmt::format("_{}", champion);
-    if (key == "charged" && champion == "vi" && question.has("Q") && CarriedItems(question.player).has(heartsteel))
-        of_champion = "_heartsteel";
+    if (key == "charged" && has_charged_heartsteel()) of_champion = "_heartsteel";
     return std::string(native_text(locale, fmt::format("condition.{}{}", key, of_champion)));
 }
 
