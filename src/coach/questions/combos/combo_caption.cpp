@@ -133,13 +133,13 @@ private:
     std::string opening() const {
         const DamageParts& dealt = analysis_.base.target->dealt;
         const std::string precision = combo_.precision_key();
-        return std::string(
-            native_text(locale_, "combos.opening", fmt::arg("target", text_of(question_.enemy["championName"])),
-                        fmt::arg("combo", arrows_between(question_.actions, locale_)),
-                        fmt::arg("precision", native_text(locale_, "combos.precision." + precision)),
-                        fmt::arg("unit", native_text(locale_, "combos.unit." + precision)),
-                        fmt::arg("total", in_tens(analysis_.total)), fmt::arg("physical", whole(dealt.physical)),
-                        fmt::arg("magic", whole(dealt.magic)), fmt::arg("true", whole(dealt.pure))));
+        return std::string(native_text(locale_, "combos.opening",
+                                       fmt::arg("target", text_of(question_.enemy["championName"])),
+                                       fmt::arg("combo", arrows_between(question_.actions, locale_)),
+                                       fmt::arg("precision", native_text(locale_, "combos.precision." + precision)),
+                                       fmt::arg("unit", combo_.unit()), fmt::arg("total", in_tens(analysis_.total)),
+                                       fmt::arg("physical", whole(dealt.physical)),
+                                       fmt::arg("magic", whole(dealt.magic)), fmt::arg("true", whole(dealt.pure))));
     }
 
     void tell_variants() {

@@ -114,6 +114,10 @@ std::string ReckonedCombo::precision_key() const {
     return coverage.grade == "under" || !coverage.left_out.empty() ? "at_least" : "approx";
 }
 
+std::string ReckonedCombo::unit() const {
+    return precision_key() == "partial" ? std::string() : std::string(native_text(locale, "combos.unit"));
+}
+
 std::string ReckonedCombo::scenario_note() const {
     const bool in_english = is_english(locale);
     const std::string_view own = champion_note("spoken", question, analysis.base);

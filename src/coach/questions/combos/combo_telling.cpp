@@ -47,8 +47,8 @@ private:
         const auto with_figure = [&](std::string_view key, std::string_view prefix) {
             const std::string precision = combo_.precision_key();
             return say(key, fmt::arg("version", prefix), fmt::arg("skills", skills()),
-                       fmt::arg("precision", say("combos.precision." + precision)),
-                       fmt::arg("unit", say("combos.unit." + precision)), fmt::arg("total", in_tens(analysis_.total)));
+                       fmt::arg("precision", say("combos.precision." + precision)), fmt::arg("unit", combo_.unit()),
+                       fmt::arg("total", in_tens(analysis_.total)));
         };
         const std::string_view compact = !has_spell    ? "combos.header.landed"
                                          : lacks_spell ? "combos.header.learned"

@@ -26,6 +26,7 @@ struct ReckonedCombo {
     std::string_view locale;
 
     std::string precision_key() const;                        // "approx", "at_least" or "partial"
+    std::string unit() const;                                 // behind a figure that isn't called damage already
     std::string scenario_note() const;                        // the one thing that the figure rests on, or leaves out
     std::string written_note() const;                         // in a sentence, where there is room
     bool has_charged_heartsteel() const;                      // Vi charges her Q, and the item with it
