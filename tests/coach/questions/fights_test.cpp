@@ -45,6 +45,9 @@ TEST_F(Fights, AreToldByFacts) {
     EXPECT_THAT(std::string(text_of(answer["caption"])), testing::HasSubstr("Darius is dead, respawns in 20 seconds."));
     EXPECT_EQ(answer["evidence"]["source"], Json("native_participation_facts"));
     EXPECT_EQ(answer["evidence"]["participationV2"]["conclusion"], Json());
+    enemy("leesin", {2400, 12400}, 1);
+    EXPECT_THAT(std::string(text_of(ask(R"({"family": "participation_brief", "destination": "top"})")["caption"])),
+                testing::HasSubstr("Lee Sin was seen 1 second ago in "));
     const Json there = ask(R"({"family": "participation_brief", "destination": "bot"})");
     EXPECT_EQ(text_of(there["voiceLine"]), "Bot lane takes 24 seconds. 2 allies there.");
     EXPECT_EQ(text_of(ask(R"({"family": "participation_brief", "destination": "bot"})", "zh-CN")["voiceLine"]),

@@ -168,6 +168,16 @@ TEST_F(ObjectiveAnswers, HaveSentencesThatBeginWithACapital) {
                                testing::HasSubstr(". Top uses a 12-second-old position. ")));
 }
 
+TEST_F(ObjectiveAnswers, DontSayThatWhatIsGoneIsThere) {
+    question.objective = "herald";
+    question.leaves_at = 1000;
+    EXPECT_THAT(answer_objective_question(question).situation, testing::StartsWith("Herald is gone; "));
+    question.objective = "grubs";
+    EXPECT_EQ(answer_objective_question(question).spoken, "Too late. Grubs are gone.");
+    question.locale = "zh-CN";
+    EXPECT_THAT(answer_objective_question(question).situation, testing::StartsWith("巢虫已经没了；"));
+}
+
 TEST_F(ObjectiveAnswers, LeaveWithOneGrub) {
     question.objective = "grubs";
     question.locale = "zh-CN";

@@ -44,6 +44,8 @@ std::string sentences_within(const Sentences& sentences, std::size_t most, std::
     return text;
 }
 
+std::string_view plural(double count) { return to_even(count) == 1 ? "" : "s"; }
+
 struct Factor {
     std::string_view key;
     std::string sentence;
@@ -61,9 +63,9 @@ public:
         if (!question_.facts["players"].is_array()) return {};
         find_factors();
         const auto travel = places_.travel_seconds();
-        const std::string way =
-            travel ? say("fight.travel", fmt::arg("place", place_name()), fmt::arg("seconds", to_even(*travel)))
-                   : std::string();
+        const std::string way = travel ? say("fight.travel", fmt::arg("place", place_name()),
+                                             fmt::arg("seconds", to_even(*travel)), fmt::arg("s", plural(*travel)))
+                                       : std::string();
         const std::vector<const Json*> missing = missing_enemies(), dead = dead_players();
         const Sentences unseen = told(missing, &FightFacts::unseen_sentence),
                         waiting = told(dead, &FightFacts::dead_sentence), spawned = spawned_sentences();
@@ -115,7 +117,7 @@ private:
         if (std::abs(lead) + 1e-9 < least) return;
         const std::int64_t count = rounded_i64(std::round(std::abs(lead) / unit) * unit);
         factors_.push_back({key, say(fmt::format("fight.{}.{}", key, lead > 0 ? "ally" : "enemy"),
-                                     fmt::arg("count", count), fmt::arg("s", count == 1 ? "" : "s"))});
+                                     fmt::arg("count", count), fmt::arg("s", plural(static_cast<double>(count))))});
     }
 
     template <class Value>
@@ -216,15 +218,16 @@ private:
         const auto age = seen["ageSec"].as_f64();
         if (!age || !seen["region"].is_text()) return say("fight.never_seen", fmt::arg("name", name));
         return say("fight.seen", fmt::arg("name", name), fmt::arg("seconds", to_even(*age)),
+                   fmt::arg("s", plural(*age)),
                    fmt::arg("region", region_in(text_of(seen["region"]), question_.locale)));
     }
 
     std::string dead_sentence(const Json& player) const {
         const std::string name = champion_in(player, question_.locale).value_or(say("fight.a_player"));
         const auto seconds = player["respawnSec"].as_f64();
-        return seconds && *seconds >= 0
-                   ? say("fight.dead.respawns", fmt::arg("name", name), fmt::arg("seconds", to_even(*seconds)))
-                   : say("fight.dead", fmt::arg("name", name));
+        return seconds && *seconds >= 0 ? say("fight.dead.respawns", fmt::arg("name", name),
+                                              fmt::arg("seconds", to_even(*seconds)), fmt::arg("s", plural(*seconds)))
+                                        : say("fight.dead", fmt::arg("name", name));
     }
 
     std::vector<std::string_view> spawned() const {

@@ -15,9 +15,11 @@ std::string head_line(const ObjectiveQuestion& question) {
         return native_text(locale, "note.scoreboard", fmt::arg("monster", monster), fmt::arg("allies", alive.allies),
                            fmt::arg("enemies", alive.enemies));
     }
-    const std::string spawn =
-        question.eta ? native_text(locale, "note.spawns", fmt::arg("time", timing_phrase(*question.eta, locale)))
-                     : std::string(native_text(locale, "note.is_up"));
+    const std::string_view is = question.is_many() ? "are" : "is", s = question.is_many() ? "" : "s";
+    const std::string spawn = question.has_left() ? native_text(locale, "note.is_gone", fmt::arg("is", is))
+                              : question.eta      ? native_text(locale, "note.spawns", fmt::arg("s", s),
+                                                                fmt::arg("time", timing_phrase(*question.eta, locale)))
+                                                  : native_text(locale, "note.is_up", fmt::arg("is", is));
     return native_text(locale, question.lanes_are_pinned ? "note.arrivals_pinned" : "note.arrivals",
                        fmt::arg("monster", monster), fmt::arg("spawn", spawn),
                        fmt::arg("allies", question.estimated_allies()), fmt::arg("sure", question.sure_allies()),
