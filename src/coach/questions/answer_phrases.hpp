@@ -9,8 +9,9 @@
 namespace tarnivel::coach {
 
 std::string_view monster_phrase(std::string_view objective, std::string_view locale);
-std::string_view lane_phrase(std::string_view lane, std::string_view locale);  // of "top", "mid" and "bot"
-std::string_view role_words(std::string_view role, std::string_view locale);   // of "TOP" … "SUPPORT"
+inline bool is_many(std::string_view objective) { return objective == "grubs"; }  // for English verbs
+std::string_view lane_phrase(std::string_view lane, std::string_view locale);     // of "top", "mid" and "bot"
+std::string_view role_words(std::string_view role, std::string_view locale);      // of "TOP" … "SUPPORT"
 
 // The champion of a player of the match's facts, whatever language the game speaks; none where only its own name for it
 // is known.

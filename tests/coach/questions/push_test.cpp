@@ -28,6 +28,12 @@ TEST_F(Pushes, AskForTheLaneOfAJungler) {
     EXPECT_EQ(ask("bottom lane").evidence["lane"], Json("bot"));
 }
 
+TEST_F(Pushes, LeadToWhatAppearsSoon) {
+    at(440);
+    waves(0.7, 0.5, 0.3);
+    EXPECT_THAT(ask().situation, testing::EndsWith("; grubs spawn in 40s"));
+}
+
 // An enemy who was seen 25 seconds ago counts neither as unseen nor as away.
 TEST_F(Pushes, CountWhoIsAway) {
     const auto seen = [&](const char* champion, double ago) {

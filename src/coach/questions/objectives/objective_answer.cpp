@@ -56,8 +56,9 @@ private:
 
     std::string say(std::string_view key) const { return std::string(native_text(q_.locale, key)); }
     std::string say_of_monster(std::string_view key, std::string_view name) const {
-        return native_text(q_.locale, key, fmt::arg("monster", name), fmt::arg("is", q_.is_many() ? "are" : "is"),
-                           fmt::arg("s", q_.is_many() ? "" : "s"));
+        return native_text(q_.locale, key, fmt::arg("monster", name),
+                           fmt::arg("is", is_many(q_.objective) ? "are" : "is"),
+                           fmt::arg("s", is_many(q_.objective) ? "" : "s"));
     }
     // Many texts speak of the lanes on the monster's half.
     std::string say_by_half(std::string_view key) const {
@@ -121,12 +122,12 @@ private:
     LiveAnswer early() {
         constexpr double worth_shopping = 1300;
         const bool can_shop = q_.gold.value_or(0) >= worth_shopping;
-        return answer(
-            {"early", "live_question.objective.early", "objective.label.early"},
-            native_text(q_.locale, "objective.early", fmt::arg("monster", name_),
-                        fmt::arg("s", q_.is_many() ? "" : "s"), fmt::arg("time", timing_phrase(*q_.eta, q_.locale))),
-            option(can_shop ? "objective.early.shop" : "objective.early.push", "objective.early.why"),
-            option("objective.early.vision", "objective.early.vision.why"));
+        return answer({"early", "live_question.objective.early", "objective.label.early"},
+                      native_text(q_.locale, "objective.early", fmt::arg("monster", name_),
+                                  fmt::arg("s", is_many(q_.objective) ? "" : "s"),
+                                  fmt::arg("time", timing_phrase(*q_.eta, q_.locale))),
+                      option(can_shop ? "objective.early.shop" : "objective.early.push", "objective.early.why"),
+                      option("objective.early.vision", "objective.early.vision.why"));
     }
 
     bool comes_dragon_first() const {

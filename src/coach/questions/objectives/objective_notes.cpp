@@ -15,7 +15,7 @@ std::string head_line(const ObjectiveQuestion& question) {
         return native_text(locale, "note.scoreboard", fmt::arg("monster", monster), fmt::arg("allies", alive.allies),
                            fmt::arg("enemies", alive.enemies));
     }
-    const std::string_view is = question.is_many() ? "are" : "is", s = question.is_many() ? "" : "s";
+    const std::string_view is = is_many(question.objective) ? "are" : "is", s = is_many(question.objective) ? "" : "s";
     const std::string spawn = question.has_left() ? native_text(locale, "note.is_gone", fmt::arg("is", is))
                               : question.eta      ? native_text(locale, "note.spawns", fmt::arg("s", s),
                                                                 fmt::arg("time", timing_phrase(*question.eta, locale)))

@@ -28,7 +28,6 @@ struct ObjectiveQuestion {
     double ends() const { return arrival.begins + arrival.lasts; }
     bool is_lower() const { return objective == "dragon" || objective == "elder"; }  // on the dragon's half
     bool has_left() const { return is_gone || (leaves_at && *leaves_at <= game_time); }
-    bool is_many() const { return objective == "grubs"; }  // which English verbs have to know
     bool is_baron() const { return objective == "baron"; }
 
     std::size_t sure_allies() const { return arrival.allies.size(); }

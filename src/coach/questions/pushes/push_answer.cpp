@@ -209,6 +209,7 @@ private:
         if (rule != spawn_rule) return line;
         return native_text(q_.locale, "push.situation.spawn", fmt::arg("situation", line),
                            fmt::arg("monster", monster_phrase(q_.next_here->first, q_.locale)),
+                           fmt::arg("s", is_many(q_.next_here->first) ? "" : "s"),
                            fmt::arg("time", time(q_.next_here->second)));
     }
 
