@@ -1,4 +1,5 @@
 #include <benchmark/benchmark.h>
+#include "base/core/parallel.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/reminder_review/minimap_frames.hpp"
 #include "coach/reminder_review/rule_replay.hpp"
@@ -97,18 +98,21 @@ Json pack_of(int size) {
     return rules;
 }
 
+// As many at once as the player's own matches are
 void pack_on_five_matches(benchmark::State& state) {
     const RecordedMatch match;
     const Json pack = pack_of(20);
     const std::vector<TriedRules> tried{{"quiet", pack}, {"standard", pack}, {"detailed", pack}};
     for (auto _ : state)
-        for (int i = 0; i < 5; ++i) {
-            const ReviewedMatch read = read_match_with_minimap(match.sources, match.account, Scope());
-            if (!read.can_be_replayed() || !read.has_minimap_track) return state.SkipWithError("not readable");
-            benchmark::DoNotOptimize(replay_rules(read, tried, Scope()).value());
-        }
+        in_parallel(5, 3, [&](std::size_t begin, std::size_t end) {
+            for (; begin < end; ++begin) {
+                const ReviewedMatch read = read_match_with_minimap(match.sources, match.account, Scope());
+                if (!read.can_be_replayed() || !read.has_minimap_track) return state.SkipWithError("not readable");
+                benchmark::DoNotOptimize(replay_rules(read, tried, Scope()).value());
+            }
+        });
 }
-BENCHMARK(pack_on_five_matches)->Unit(benchmark::kMillisecond)->Iterations(2);
+BENCHMARK(pack_on_five_matches)->Unit(benchmark::kMillisecond)->Iterations(2)->UseRealTime();
 
 void reading_of_a_match(benchmark::State& state) {
     const RecordedMatch match;

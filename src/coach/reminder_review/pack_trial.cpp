@@ -1,6 +1,7 @@
 #include "coach/reminder_review/pack_trial.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/core/parallel.hpp"
 #include "coach/reminder_review/minimap_frames.hpp"
 #include "coach/reminder_review/rule_replay.hpp"
 #include "coach/reminders/library/effective_rules.hpp"
@@ -70,22 +71,39 @@ Result<Json> try_packs_on_match(const ReminderLibrary& library, const ReviewedMa
     return result;
 }
 
-// None when nobody's matches can be looked at. Ends early with the scope.
+Result<Json> try_packs_on_recording(const ReminderLibrary& library, const recording::ReminderSources& sources,
+                                    const recording::RecordedMatch& player, const Scope& scope) {
+    if (!sources.all_sessions_finished || sources.live_client_sample_paths.empty())
+        return match_without_replay(std::to_string(sources.game_id), "no_recording");
+    TRY(scope.check());
+    Json result = TRY(try_packs_on_match(library, read_match_with_minimap(sources, player.account, scope), scope));
+    TRY(scope.check());  // or not all may have been read
+    if (!recording::is_current_player(player)) return fail("account_changed");
+    return result;
+}
+
+// Several at once, since the player waits for it; each takes as much memory as its recording.
+std::vector<Result<Json>> try_packs_on_recordings(const ReminderLibrary& library,
+                                                  std::span<const recording::ReminderSources> matches,
+                                                  const recording::RecordedMatch& player, const Scope& scope) {
+    constexpr std::size_t most_at_once = 3;
+    std::vector<Result<Json>> results(matches.size(), fail("not tried"));
+    in_parallel(matches.size(), most_at_once, [&](std::size_t begin, std::size_t end) {
+        for (std::size_t i = begin; i < end; ++i)
+            results[i] = try_packs_on_recording(library, matches[i], player, scope);
+    });
+    return results;
+}
+
 Json try_on_matches(const ReminderLibrary& library, const recording::RecordedMatch& player, const Scope& scope) {
     Json games = Json::array();
-    bool incomplete = true;
-    if (const auto matches = recording::recent_game_reminder_sources(player)) {
-        incomplete = false;
-        for (const auto& sources : *matches) {
-            const bool is_over = sources.all_sessions_finished && !sources.live_client_sample_paths.empty();
-            auto result =
-                is_over ? try_packs_on_match(library, read_match_with_minimap(sources, player.account, scope), scope)
-                        : match_without_replay(std::to_string(sources.game_id), "no_recording");
-            incomplete = !result || !scope.check() || !recording::is_current_player(player);
-            if (incomplete) break;
-            games.push(*std::move(result));
+    const auto matches = recording::recent_game_reminder_sources(player);
+    bool incomplete = !matches;
+    if (matches)
+        for (auto& result : try_packs_on_recordings(library, *matches, player, scope)) {
+            if (result) games.push(*std::move(result));
+            incomplete |= !result;
         }
-    }
     const auto count = [&](auto test) { return std::ranges::count_if(std::as_const(games).items(), test); };
     const auto missing_recordings = count([](const Json& game) { return game["available"] == Json(false); });
     const auto missing_sights = count(

@@ -105,9 +105,9 @@ TEST_F(PackTrial, NeverMixesTwoPlayers) {
 TEST_F(PackTrial, StopsWhenItsTimeIsOver) {
     record(7001);
     record(7002);
-    clock.at = 60;  // in the second match
+    clock.at = 60;  // more than one match takes, and less than both
     clock.happens = [this] { clock.advance(11s); };
-    EXPECT_EQ(outcome(pack()), "7002: [301.0], and more");
+    EXPECT_TRUE(outcome(pack()).ends_with("and more"));
 }
 
 TEST_F(PackTrial, NeedsSomebodyWhoIsSignedIn) {
