@@ -12,8 +12,6 @@ namespace tarnivel::coach {
 
 namespace {
 
-constexpr double kill_margin = 1.05;
-
 bool is_spell(const std::string& action) { return one_of(action, {"Q", "W", "E", "R"}); }
 bool is_item(const std::string& action) { return action.starts_with("ITEM"); }
 

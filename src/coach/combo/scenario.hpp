@@ -91,7 +91,10 @@ struct KillLine {
     Status status = Status::invalid;
 
     bool kills() const { return status == Status::found || status == Status::not_alone; }
+    bool is_whole() const { return kills() && ratio >= 0.999999999; }
 };
+// Damage must exceed the health by so much, as no model is exact.
+inline constexpr double kill_margin = 1.05;
 using DamageAtHealth = std::function<std::optional<double>(double health)>;
 KillLine find_kill_line(double range, double margin, const DamageAtHealth& damage_at);
 

@@ -11,8 +11,6 @@ namespace tarnivel::coach {
 
 namespace {
 
-constexpr double kill_margin = 1.05;
-
 // Which abilities can be dodged, of the champions that somebody has looked through
 struct MissableSlots {
     std::string_view slots;

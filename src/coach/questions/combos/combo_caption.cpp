@@ -65,10 +65,9 @@ Json kill_line_json(const KillLine& line) {
 }
 Json kill_lines_json(const ScenarioAnalysis& analysis) {
     if (!analysis.kill_line.kills() && !analysis.kill_line_with_ignite.kills()) return {};
-    constexpr double margin = 1.05;
     Json told = analysis.kill_line.kills() ? kill_line_json(analysis.kill_line)
                                            : Json::object({{"health", {}}, {"ratio", {}}, {"nonMonotone", {}}});
-    told.set("marginRatio", margin);
+    told.set("marginRatio", kill_margin);
     told.set("withIgnite",
              analysis.kill_line_with_ignite.kills() ? kill_line_json(analysis.kill_line_with_ignite) : Json());
     return told;

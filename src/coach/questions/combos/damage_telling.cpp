@@ -8,8 +8,6 @@ namespace tarnivel::coach {
 
 namespace {
 
-constexpr double from_full_health = 0.999999999;
-
 class DamageTelling {
 public:
     DamageTelling(ComboTelling& telling, const ReckonedCombo& combo)
@@ -98,11 +96,10 @@ private:
                        ? say("damage.with_ignite", fmt::arg("total", in_tens(analysis_.total + *analysis_.ignite)))
                        : std::string();
         const KillLine &plain = analysis_.kill_line, &ignited = analysis_.kill_line_with_ignite;
-        const auto full = [](const KillLine& line) { return line.kills() && line.ratio >= from_full_health; };
         const std::int64_t health = tens_below(plain.health), with_ignite = tens_below(ignited.health);
-        const char* key = full(plain)                                ? "damage.kills"
-                          : full(ignited) && plain.kills()           ? "damage.kills_with_ignite"
-                          : full(ignited)                            ? "damage.kills_only_with_ignite"
+        const char* key = plain.is_whole()                           ? "damage.kills"
+                          : ignited.is_whole() && plain.kills()      ? "damage.kills_with_ignite"
+                          : ignited.is_whole()                       ? "damage.kills_only_with_ignite"
                           : !plain.kills()                           ? "damage.line_only_with_ignite"
                           : ignited.kills() && with_ignite != health ? "damage.both_lines"
                                                                      : "damage.line";
@@ -112,7 +109,7 @@ private:
     std::string assumption() const {
         const ComboCoverage& coverage = analysis_.coverage;
         const bool has_caveats = !coverage.left_out.empty() || !coverage.unverified.empty();
-        const bool kills = analysis_.kill_line.kills() && analysis_.kill_line.ratio >= from_full_health;
+        const bool kills = analysis_.kill_line.is_whole();
         const bool asks_for_line =
             std::as_const(told_.evidence)["killLinePresentation"]["available"] == Json(true) && !kills;
         return say("damage.assumes", fmt::arg("caveats", has_caveats ? say("damage.caveats") : ""),

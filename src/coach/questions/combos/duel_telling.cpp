@@ -17,7 +17,7 @@ namespace tarnivel::coach {
 
 namespace {
 
-constexpr double attack_margin = 1.08, kill_margin = 1.05;
+constexpr double attack_margin = 1.08;
 
 struct Duel {
     EnemyCombo enemy;

@@ -10,8 +10,6 @@ namespace tarnivel::coach {
 
 namespace {
 
-constexpr double from_full_health = 0.999999999;
-
 class KillLineTelling {
 public:
     KillLineTelling(ComboTelling& telling, const ReckonedCombo& combo)
@@ -63,7 +61,7 @@ private:
         const bool needs_ignite = !plain_.kills();
         const KillLine& chosen = needs_ignite ? ignited_ : plain_;
         const std::string kind = needs_ignite ? "ignite" : is_precise_ ? "precise" : "partial";
-        const bool is_full = chosen.ratio >= from_full_health;
+        const bool is_full = chosen.is_whole();
         SpokenLine line(locale_,
                         is_full ? say("kill.full." + kind)
                                 : say("kill.below." + kind, fmt::arg("threshold", threshold(chosen, in_percent_))));
@@ -87,10 +85,9 @@ private:
             const auto has = has_ignite();
             return !has ? say("combos.ignite_unknown") : *has ? std::string() : say("combos.no_ignite");
         }
-        if (plain_.ratio >= from_full_health) return {};
-        return ignited_.ratio >= from_full_health
-                   ? say("kill.ignite_full")
-                   : say("kill.ignite_below", fmt::arg("threshold", threshold(ignited_, in_percent_)));
+        if (plain_.is_whole()) return {};
+        return ignited_.is_whole() ? say("kill.ignite_full")
+                                   : say("kill.ignite_below", fmt::arg("threshold", threshold(ignited_, in_percent_)));
     }
 
     std::string both(const KillLine& line, const char* otherwise) const {
