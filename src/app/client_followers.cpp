@@ -10,7 +10,7 @@
 #include "services/settings/overlay_toggles.hpp"
 #include "services/telemetry/growth/growth_sync.hpp"
 #include "services/telemetry/review_invites/review_invites.hpp"
-#include "services/telemetry/telemetry_runtimes.hpp"
+#include "services/telemetry/training/training_coverage.hpp"
 #include "services/voice/voice_input.hpp"
 
 namespace tarnivel::app {
@@ -40,11 +40,12 @@ void connect_client_followers(const bridge::ServiceContext& context) {
         if (belongs_to_match(change.phase) && !belongs_to_match(change.old_phase))
             context.application.managed().get<backend::Service>().start_afresh();
     });
-    client.phase_reported.add([context, &growth](const lcu::PhaseReport& report) {
+    auto& coverage = context.application.managed().get<telemetry::TrainingCoverage>();
+    client.phase_reported.add([context, &growth, &coverage](const lcu::PhaseReport& report) {
         mayhem::release_fullscreen_notice(context, report);
         companion::show_game_phase(context, report.effective_phase, report.in_game);
         follow_with_voice(context);
-        telemetry::observe_training_coverage(context, report.phase);
+        coverage.follow_phase(report.phase);
         growth.follow_phase(report.phase);
     });
     auto& card = context.application.managed().get<commands::ReviewCard>();
@@ -53,9 +54,8 @@ void connect_client_followers(const bridge::ServiceContext& context) {
         card.follow(phase, settings::read_overlay_toggles(context.settings)["postgameRecall"].as_bool() != false,
                     false);
     });
-    client.session_reported.add([context](const Json& session) {
-        if (const auto phase = session["phase"].as_text())
-            telemetry::observe_training_coverage(context, std::string(*phase));
+    client.session_reported.add([&coverage](const Json& session) {
+        if (const auto phase = session["phase"].as_text()) coverage.follow_phase(std::string(*phase));
     });
     coach::capture_client_records(client);
 }

@@ -1,6 +1,7 @@
 #include "app/review_services.hpp"
 #include "coach/voice/postgame_voice.hpp"
 #include "commands/postgame/clips/scene_clips.hpp"
+#include "commands/postgame/payload/payload_request.hpp"
 #include "commands/postgame/popup/review_card.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/backend/service.hpp"
@@ -10,6 +11,7 @@
 #include "services/overlays/content/postgame_popup.hpp"
 #include "services/telemetry/growth/growth_sync.hpp"
 #include "services/telemetry/review_invites/review_invites.hpp"
+#include "services/telemetry/training/training_coverage.hpp"
 
 namespace tarnivel::app {
 
@@ -22,6 +24,10 @@ void connect_reviews(const bridge::ServiceContext& context) {
     managed.manage(std::make_shared<coach::PostgameVoice>(
         context, [&card](std::string_view account, std::int64_t game_id) { return card.is_active(account, game_id); }));
     managed.manage(std::make_shared<telemetry::GrowthSync>(context, service));
+    managed.manage(std::make_shared<telemetry::TrainingCoverage>(
+        context, service, [context](const Scope& scope, std::int64_t game_id) {
+            return commands::load_postgame_payload(context, scope, Json::object({{"gameId", game_id}}));
+        }));
     managed.manage(std::make_shared<telemetry::ReviewInvites>(
         context, service, [&managed](const Scope& scope, std::int64_t game_id) -> Result<Json> {
             auto& link = managed.get<lcu::ClientLink>();

@@ -99,7 +99,7 @@
 #include "services/telemetry/calibration/status_calibration.hpp"
 #include "services/telemetry/consent/invites.hpp"
 #include "services/telemetry/game_telemetry.hpp"
-#include "services/telemetry/telemetry_runtimes.hpp"
+#include "services/telemetry/training/training_coverage.hpp"
 #include "services/updates/self_update.hpp"
 #include "services/voice/voice_input.hpp"
 
@@ -307,7 +307,7 @@ void Program::start_components() {
     recording->start();
     match_history::set_recorded_evidence_reader(recording::read_official_evidence_for_game);
     start_game_telemetry(*recording);
-    telemetry::start_training_coverage_ledger(context_);
+    managed.get<telemetry::TrainingCoverage>().start();
     if (runs(components::mayhem_runtime)) mayhem::start_mayhem_recommendations(context_);
     if (runs(components::mayhem_ocr)) mayhem::start_mayhem_recognition(context_);
     if (const auto data = app_data_dir())

@@ -51,6 +51,7 @@ struct Growth : CoachedMatch {
 
 TEST_F(Growth, ARankedMatchIsMeasuredForThePlayersAccount) {
     backend.answer(told, Json::object());
+    backend.answer("POST /api/client/events", Json::object());
     StartedProgram program = start(Json::object());
     program.wait_for("main_ready");
     play_ranked_match();
@@ -58,6 +59,16 @@ TEST_F(Growth, ARankedMatchIsMeasuredForThePlayersAccount) {
     ASSERT_TRUE(backend.wait_for(told));
     EXPECT_TRUE(eventually([&] { return !is_pending(); }));
     EXPECT_THAT(packages(), testing::ElementsAre(official_package));
+
+    // Whether it could be used for training follows once its review can be made.
+    std::string coverage;
+    EXPECT_TRUE(eventually([&] {
+        for (const ServerRequest& request : backend.seen())
+            if (request.body.contains("training_match_coverage_v1")) coverage = request.body;
+        return !coverage.empty();
+    }));
+    EXPECT_EQ(parsed(coverage)["meta"]["eligibility"], "eligible") << coverage;
+    EXPECT_NE(parsed(coverage)["meta"]["context"], "unavailable") << coverage;
 }
 
 TEST_F(Growth, AnInterruptedMatchIsToldAfterTheNextStart) {

@@ -2,7 +2,6 @@
 #include <algorithm>
 #include "base/core/async.hpp"
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
 #include "platform/recorder/capture_capabilities.hpp"
 #include "platform/system/folders.hpp"
 #include "services/recording/setup/recording_directories.hpp"
@@ -113,7 +112,6 @@ std::optional<RecordingPreferences> current_recording_preferences() { return cur
 
 void set_current_recording_preferences(std::optional<RecordingPreferences> preferences) {
     *current().lock() = std::move(preferences);
-    missing<"telemetry: training in recorded matches">();
 }
 
 Result<> init_recording_preferences(const settings::Settings& settings) {
