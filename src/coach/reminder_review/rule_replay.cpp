@@ -26,6 +26,11 @@ public:
 
     const Json& in_force() const { return in_force_; }
 
+    bool does_the_same_as(const TriedList& other) const {
+        return in_force_ == other.in_force_ && tried_.rules == other.tried_.rules;
+    }
+    void take_times_of(const TriedList& other) { times_ = other.times_; }
+
     void pass(const ReminderPass& moment, double game_time) {
         evaluate_reminder_rules(state_, moment);
         for (const Json& fire : state_.session_fires) note(fire["ruleId"], game_time);
@@ -73,13 +78,20 @@ public:
     MatchReplay(const ReviewedMatch& match, std::span<const TriedRules> tried)
         : match_(match),
           lists_(tried.begin(), tried.end()),
-          jungle_(recorded_jungle_calls(match.jungle_events, match.game_id)) {}
+          jungle_(recorded_jungle_calls(match.jungle_events, match.game_id)) {
+        for (const TriedList& list : lists_)
+            first_alike_.push_back(static_cast<std::size_t>(
+                std::ranges::find_if(lists_, [&](const auto& other) { return list.does_the_same_as(other); }) -
+                lists_.begin()));
+    }
 
     Result<> run(const Scope& scope) {
         for (const ReviewFrame& frame : match_.frames) {
             TRY(scope.check());
             step(frame);
         }
+        for (std::size_t i = 0; i < lists_.size(); ++i)
+            if (first_alike_[i] != i) lists_[i].take_times_of(lists_[first_alike_[i]]);
         return {};
     }
 
@@ -109,18 +121,20 @@ private:
         Json facts = build_battlefield_facts(sightings_, tick, player, seen);
         facts.set("callEvent", take_call(whole_ms(frame.game_time), now_ms));
         const Json objective_cycles = build_advisor_event_json(advisor_);
-        for (TriedList& list : lists_)
-            list.pass({.snapshot = snapshot,
-                       .evidence = client,
-                       .objective_cycles = objective_cycles,
-                       .rules = list.in_force(),
-                       .role = frame.role,
-                       .game_id = match_.game_id,
-                       .now_ms = now_ms,
-                       .receipt = seen,
-                       .readings = &facts,
-                       .sample_gap_ms = longest_gap_ms},
-                      frame.game_time);
+        for (std::size_t i = 0; i < lists_.size(); ++i) {
+            if (first_alike_[i] != i) continue;
+            lists_[i].pass({.snapshot = snapshot,
+                            .evidence = client,
+                            .objective_cycles = objective_cycles,
+                            .rules = lists_[i].in_force(),
+                            .role = frame.role,
+                            .game_id = match_.game_id,
+                            .now_ms = now_ms,
+                            .receipt = seen,
+                            .readings = &facts,
+                            .sample_gap_ms = longest_gap_ms},
+                           frame.game_time);
+        }
     }
 
     // Frames of the minimap share the game's data with the sample before them.
@@ -153,6 +167,7 @@ private:
 
     const ReviewedMatch& match_;
     std::vector<TriedList> lists_;
+    std::vector<std::size_t> first_alike_;  // most packs sound the same at every density: then one is played for all
     const RecordedJungleCalls jungle_;
     std::size_t next_call_ = 0;
     const Json* copied_ = nullptr;
