@@ -6,7 +6,7 @@
 #include "services/overlays/content/build_overlay.hpp"
 #include "services/overlays/orchestrator/middle_drag.hpp"
 #include "services/overlays/orchestrator/overlay_shortcuts.hpp"
-#include "services/rooms/voice_room.hpp"
+#include "services/rooms/voice_room/voice_room.hpp"
 #include "services/settings/visual_settings.hpp"
 
 namespace tarnivel {
@@ -31,36 +31,44 @@ input::InputFollowers input_followers(const bridge::ServiceContext& context) {
         return managed.find<overlays::BuildOverlay>();
     };
     const auto windows = std::make_shared<const coach::VoiceWindows>(coach::VoiceWindows::of(context.application));
-    input::InputFollowers followers{
-        .actions = {{"toggle", [&context] { overlays::toggle_overlays(context); }},
-                    {"refresh", [&context] { overlays::refresh_overlays(context); }},
-                    {"mouseMode", [&context] { overlays::toggle_mouse_mode(context); }},
-                    {"toggleSmoothMode", [&context] { toggle_smooth_mode(context); }},
-                    {"skipCoachVoiceLine",
-                     [&context, windows] {
-                         coach::skip_coach_voice_line(context.bridge, *windows, context.bridge.clock().unix_ms_u64());
-                     }}},
-        .scoreboard_key =
-            [&context, drag](bool held) {
-                if (!held) drag->leave_build_overlay();
-                overlays::hold_scoreboard(context, held);
-            },
-        .voice_room_key = [&context](bool held) { rooms::hold_voice_room_key(context, held); },
-        .plain_key =
-            [build_overlay, drag](std::uint32_t key) {
-                const auto meant = overlays::build_key_of(key);
-                if (!meant) return;
-                if (meant != overlays::BuildKey::recall) drag->leave_build_overlay();
-                if (auto* const build = build_overlay()) build->press(*meant);
-            },
-        .middle_press = [drag] { drag->begin(); },
-        .middle_release = [drag] { drag->end(); },
-        .wheel = [drag](int wheel) { drag->scale(wheel); },
-        .reset =
-            [build_overlay, drag] {
-                drag->cancel();
-                if (auto* const build = build_overlay()) build->forget();
-            }};
+    input::InputFollowers followers{.actions = {{"toggle", [&context] { overlays::toggle_overlays(context); }},
+                                                {"refresh", [&context] { overlays::refresh_overlays(context); }},
+                                                {"mouseMode", [&context] { overlays::toggle_mouse_mode(context); }},
+                                                {"toggleSmoothMode", [&context] { toggle_smooth_mode(context); }},
+                                                {"skipCoachVoiceLine",
+                                                 [&context, windows] {
+                                                     coach::skip_coach_voice_line(context.bridge, *windows,
+                                                                                  context.bridge.clock().unix_ms_u64());
+                                                 }}},
+                                    .scoreboard_key =
+                                        [&context, drag](bool held) {
+                                            if (!held) drag->leave_build_overlay();
+                                            overlays::hold_scoreboard(context, held);
+                                        },
+                                    .has_voice_room =
+                                        [&managed = context.application.managed()] {
+                                            const auto* const room = managed.find<rooms::VoiceRoom>();
+                                            return room && room->is_open();
+                                        },
+                                    .voice_room_hold =
+                                        [&managed = context.application.managed()](const Json& hold) {
+                                            if (auto* const room = managed.find<rooms::VoiceRoom>()) room->hold(hold);
+                                        },
+                                    .plain_key =
+                                        [build_overlay, drag](std::uint32_t key) {
+                                            const auto meant = overlays::build_key_of(key);
+                                            if (!meant) return;
+                                            if (meant != overlays::BuildKey::recall) drag->leave_build_overlay();
+                                            if (auto* const build = build_overlay()) build->press(*meant);
+                                        },
+                                    .middle_press = [drag] { drag->begin(); },
+                                    .middle_release = [drag] { drag->end(); },
+                                    .wheel = [drag](int wheel) { drag->scale(wheel); },
+                                    .reset =
+                                        [build_overlay, drag] {
+                                            drag->cancel();
+                                            if (auto* const build = build_overlay()) build->forget();
+                                        }};
     int slot = 0;
     for (const char* const side : {"mayhemConfirmLeft", "mayhemConfirmMiddle", "mayhemConfirmRight"})
         followers.actions[side] = [&context, slot = slot++] { overlays::confirm_mayhem_choice(context, slot); };

@@ -22,7 +22,7 @@
 #include "services/match_store/connected_accounts.hpp"
 #include "services/rooms/coach_room/coach_room.hpp"
 #include "services/rooms/share_room/share_room.hpp"
-#include "services/rooms/voice_room.hpp"
+#include "services/rooms/voice_room/voice_room.hpp"
 #include "services/settings/account_identity.hpp"
 #include "services/voice/voice_input.hpp"
 
@@ -85,13 +85,13 @@ void SettingServices::follow_sign_in(const std::function<void()>& sync_tray_menu
         [this] { for_each_room(context_.application, [](auto& room) { room.leave_with_user(); }); });
     session_.changed.add([this](const settings::AuthChange& change) {
         if (auto* service = context_.application.managed().find<backend::Service>()) service->start_afresh();
+        auto* const voice_room = context_.application.managed().find<rooms::VoiceRoom>();
+        if (voice_room && change.token_changed()) voice_room->leave(change.token.value_or(""));
         if (change.token) {
             for_each_room(context_.application, [&](auto& room) { room.renew_token(*change.token); });
-            rooms::voice_room_on_auth_token_changed(context_, *change.token);
             commands::retry_pending_debrief_after_auth(context_);
         } else {
             context_.application.managed().get<voice::VoiceInput>().game.stop_game_voice_for_sign_out();
-            rooms::reset_voice_room(context_);
         }
     });
 }

@@ -92,6 +92,7 @@
 #include "services/recording/session/recorder.hpp"
 #include "services/rooms/coach_room/coach_room.hpp"
 #include "services/rooms/share_room/share_room.hpp"
+#include "services/rooms/voice_room/voice_room.hpp"
 #include "services/settings/account_identity.hpp"
 #include "services/settings/client_locale.hpp"
 #include "services/settings/release_channel.hpp"
@@ -258,6 +259,8 @@ void Program::start_components() {
     auto phone_room = std::make_shared<rooms::CoachRoomManager>(context_, managed.get<backend::Service>());
     managed.manage(phone_room);
     managed.manage(std::make_shared<rooms::ShareRoom>(context_, managed.get<backend::Service>()));
+    managed.manage(std::make_shared<rooms::VoiceRoom>(context_, managed.get<backend::Service>(),
+                                                      managed.get<voice::VoiceInput>()));
     managed.manage(std::make_shared<bridge::AllWindowEventTap>(bridge::AllWindowEventTap{
         [phone_room](std::string_view channel, const Json& value) { phone_room->forward_event(channel, value); }}));
 

@@ -3,8 +3,10 @@
 #include "coach/voice/flash/flash_timers.hpp"
 #include "coach/voice/hot_words.hpp"
 #include "coach/voice/voice_interrupts.hpp"
+#include "platform/web_view/application.hpp"
 #include "services/bridge/bridge_state.hpp"
 #include "services/companion/audio_ingress.hpp"
+#include "services/rooms/voice_room/voice_room.hpp"
 
 namespace tarnivel {
 
@@ -34,7 +36,11 @@ voice::VoicePorts voice_ports(const bridge::ServiceContext& context) {
             [&state, now_ms](std::string_view reason) {
                 state.area<companion::AudioIngress>().lock()->cancel_voice_capture({reason, now_ms()});
             },
-        .is_voice_room_recording = [] { return missing<"rooms: voice room", bool>(); }};
+        .is_voice_room_recording =
+            [&managed = context.application.managed()] {
+                const auto* const room = managed.find<rooms::VoiceRoom>();
+                return room && room->is_recording();
+            }};
 }
 
 }

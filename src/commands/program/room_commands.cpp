@@ -2,6 +2,7 @@
 #include "base/core/json_fields.hpp"
 #include "services/rooms/coach_room/coach_room.hpp"
 #include "services/rooms/share_room/share_room.hpp"
+#include "services/rooms/voice_room/voice_room.hpp"
 
 namespace tarnivel::commands {
 
@@ -34,9 +35,31 @@ void add_share_room_commands(CommandRegistry& registry) {
     });
 }
 
+void add_voice_room_commands(CommandRegistry& registry) {
+    const auto add = [&](std::string_view name, auto run) {
+        const auto in_main_window = [run](rooms::VoiceRoom& room, CommandCall& call) -> Result<Json> {
+            return call.window.label() == "main" ? run(room, call) : fail("voice_room_surface_unavailable");
+        };
+        add_command_of_room<rooms::VoiceRoom>(registry, name, "settings_unavailable", in_main_window);
+    };
+    add("voice_room_status", [](rooms::VoiceRoom& room, CommandCall&) -> Result<Json> {
+        return Json::object({{"success", true}, {"room", room.state()}});
+    });
+    add("voice_room_start",
+        [](rooms::VoiceRoom& room, CommandCall& call) { return room.start(call.scope, call.text("name")); });
+    add("voice_room_control", [](rooms::VoiceRoom& room, CommandCall& call) -> Result<Json> {
+        constexpr std::size_t longest_shortcut = 80;
+        if (call.text("action") == "shortcut") return room.set_shortcut(call["shortcut"]);
+        if (call.text("action") != "shortcut-check") return room.control(call.scope, call.text("action"));
+        if (call.text("shortcut").size() > longest_shortcut) return fail("invalid_voice_key");
+        return room.check_shortcut(call.text("shortcut"));
+    });
+}
+
 }
 
 void add_room_commands(CommandRegistry& registry) {
+    add_voice_room_commands(registry);
     add_share_room_commands(registry);
     const auto add = [&](std::string_view name, auto run) {
         add_command_of_room<rooms::CoachRoomManager>(registry, name, "coach room manager not initialised", run);

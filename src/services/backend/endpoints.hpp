@@ -100,6 +100,17 @@ inline constexpr Endpoint draft_room{"draft room", "POST", "/api/share-rooms/bp"
 inline constexpr Endpoint draft_content{"content of the draft room", "POST", "/api/share-rooms/bp/{room}/snapshot",
                                         small};
 inline constexpr Endpoint draft_room_end{"end of the draft room", "DELETE", "/api/share-rooms/bp/{room}", small};
+inline constexpr Endpoint voice_room{"voice room", "POST", "/api/voice-rooms", small};
+inline constexpr Endpoint voice_room_end{"end of the voice room", "DELETE", "/api/voice-rooms/{room}", small};
+inline constexpr Endpoint voice_room_link{"link of the voice room", "POST", "/api/voice-rooms/{room}/{change}", small};
+inline constexpr Endpoint voice_room_heartbeat{"voice room's heartbeat", "POST", "/api/voice-rooms/{room}/heartbeat",
+                                               small};
+inline constexpr Endpoint voice_room_message{"line for the voice room", "POST", "/api/voice-rooms/{room}/messages",
+                                             small};
+inline constexpr Endpoint blocked_terms{"words that rooms don't take", "GET", "/api/voice-rooms/blocked-terms",
+                                        document};
+inline constexpr Endpoint speech_status{"whether speech is read", "GET", "/api/asr/status", small};
+inline constexpr Endpoint speech{"speech", "POST", "/api/asr", small};
 
 // What ranked matches tell of how the player does
 inline constexpr Endpoint growth_wanted{"growth", "GET", "/api/users/me/growth_observations", small};

@@ -2,6 +2,7 @@
 #include "base/core/log.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/bridge.hpp"
+#include "services/bridge/game_window.hpp"
 #include "services/voice/game_chat.hpp"
 #include "services/voice/push_to_talk.hpp"
 
@@ -31,6 +32,17 @@ void InputHook::start() {
     talk_ = std::make_shared<voice::PushToTalk>(
         voice::PushToTalk::parts_of(context_, [hook = hook_](std::uint32_t key) { return hook->is_down(key); }));
     context_.application.managed().manage(talk_);
+    room_talk_ = std::make_shared<voice::PushToTalk>(voice::PushToTalk::Parts{
+        .tasks = context_.tasks,
+        .is_key_down = [hook = hook_](std::uint32_t key) { return hook->is_down(key); },
+        .may_talk =
+            [this] {
+                return followers_.has_voice_room() && bridge::game_process_in_front(context_.bridge) != 0 &&
+                       !voice::is_game_chat_open(context_.bridge);
+            },
+        .writes_in_chat = [this] { return voice::is_game_chat_open(context_.bridge); },
+        .has_page = [] { return true; },
+        .tell_page = followers_.voice_room_hold});
     reload_shortcut_bindings();
     context_.tasks.start("input-hook-dispatch", [this](const Scope& scope) {
         while (auto event = events_.pop(scope)) std::visit([this](auto& what) { handle(what); }, *event);
@@ -55,7 +67,7 @@ void InputHook::handle(Bindings& bindings) {
 
 void InputHook::handle(const Reset& reset) {
     talk_->release("reset");
-    followers_.voice_room_key(false);
+    room_talk_->release("reset");
     followers_.reset();
     keys_.forget_pending();
     hold_scoreboard(false);
@@ -76,7 +88,7 @@ void InputHook::handle(const KeyAction& action) {
 void InputHook::press(std::uint32_t key) {
     const std::uint8_t modifiers = keys_.modifiers();
     if ((key == enter || key == escape) && voice::track_game_chat_key(context_.bridge, key, modifiers))
-        followers_.voice_room_key(false);  // who writes has stopped speaking
+        room_talk_->release("writes");  // who writes has stopped speaking
     if ((key == escape || key == 'B' || key == 'P') && modifiers == 0) followers_.plain_key(key);
 }
 
@@ -91,7 +103,7 @@ void InputHook::hold(const settings::ShortcutBinding& binding, bool down) {
     if (binding.action == "companionVoicePushToTalk")
         down ? talk_->press(binding.parsed) : talk_->release("released");
     else if (binding.action == "voiceRoomPushToTalk")
-        followers_.voice_room_key(down);
+        down ? room_talk_->press(binding.parsed) : room_talk_->release("released");
     else
         hold_scoreboard(down);
 }

@@ -17,8 +17,9 @@ struct InputFollowers {
     // By the shortcut's action. One without an entry is told to the pages, if they know it.
     std::map<std::string, std::function<void()>, std::less<>> actions;
     std::function<void(bool held)> scoreboard_key = [](bool) {};
-    std::function<void(bool held)> voice_room_key = [](bool) {};
-    std::function<void(std::uint32_t key)> plain_key = [](std::uint32_t) {};  // Escape, B or P, without modifiers
+    std::function<bool()> has_voice_room = [] { return false; };
+    std::function<void(const Json& hold)> voice_room_hold = [](const Json&) {};  // as voice::PushToTalk tells it
+    std::function<void(std::uint32_t key)> plain_key = [](std::uint32_t) {};     // Escape, B or P, without modifiers
     std::function<void()> middle_press = [] {};
     std::function<void()> middle_release = [] {};
     std::function<void(int wheel)> wheel = [](int) {};
@@ -57,8 +58,8 @@ private:
     Queue<Event> events_;
     ShortcutLearning learning_;
     std::shared_ptr<KeyHook> hook_;
-    std::shared_ptr<voice::PushToTalk> talk_;
-    ShortcutKeys keys_;  // of the thread that handles the events
+    std::shared_ptr<voice::PushToTalk> talk_, room_talk_;  // to the coach, and to those who read the voice room
+    ShortcutKeys keys_;                                    // of the thread that handles the events
 };
 
 }

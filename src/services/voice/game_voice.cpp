@@ -86,6 +86,14 @@ Result<GameVoice::Hold> GameVoice::acquire_game_voice_input() {
     return state;
 }
 
+Result<GameVoice::Hold> GameVoice::acquire_for_room() {
+    Hold state = state_.lock();
+    const bool is_recording = !state->turn_id.empty() && !state->turn_is_recorded;
+    TRY(refuse_if(is_recording || !state->session_id.empty() || parts_.ports.companion().is_capturing,
+                  "voice_input_busy"));
+    return state;
+}
+
 Result<> GameVoice::check_voice_surface(std::string_view window) const {
     if (window == overlay) return refuse_if(!is_game_running(), game_left);
     return window == main_window ? check_outside_game() : Result<>();

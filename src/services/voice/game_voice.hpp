@@ -45,6 +45,7 @@ public:
     Hold lock() { return state_.lock(); }
     Result<Hold> acquire_game_voice_input();                                         // for the overlay
     Result<Hold> acquire_for_companion(std::string_view window, MicrophoneUse use);  // for all other windows
+    Result<Hold> acquire_for_room();  // for a line to friends: only while nobody else listens
 
     // Whether the window may ask about microphones and the recognition of speech
     Result<> check_voice_surface(std::string_view window) const;

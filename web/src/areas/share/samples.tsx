@@ -6,7 +6,11 @@ const phone = (room: object) => ({
 const draft = (room: object) => ({
     share_room_get_state: { success: true, room: { status: "idle", enabled: false, share_url: "", last_error: "", ...room } },
 });
-const rooms = (ofPhone: object, ofDraft: object) => ({ ...phone(ofPhone), ...draft(ofDraft) });
+const voice = (room: object) => ({
+    voice_room_status: { success: true, room: { status: "idle", enabled: false, shareUrl: "", lastError: "", shortcut: "X", ...room } },
+});
+const rooms = (ofPhone: object, ofDraft: object, ofVoice: object = {}) => ({ ...phone(ofPhone), ...draft(ofDraft), ...voice(ofVoice) });
+const read = { status: "active", enabled: true, shareUrl: "https://share.example/voice/3KD8", shareCode: "3KD8", viewerCount: 1, recording: true };
 const shown = { enabled: true, shareUrl: "https://share.example/phone/7KQ2" };
 const followed = {
     status: "active",
@@ -21,8 +25,8 @@ const followed = {
 
 export default {
     off: { address: "/share", answers: rooms({}, {}) },
-    "being made": { address: "/share", answers: rooms({ status: "creating" }, { status: "creating" }) },
-    open: { address: "/share", answers: rooms({ ...shown, status: "active" }, followed), everyScale: true },
+    "being made": { address: "/share", answers: rooms({ status: "creating" }, { status: "creating" }, { status: "creating" }) },
+    open: { address: "/share", answers: rooms({ ...shown, status: "active" }, followed, read), everyScale: true },
     "in trouble": {
         address: "/share",
         answers: rooms(
@@ -30,11 +34,12 @@ export default {
             { ...followed, status: "error", last_error: "房间同步失败" },
         ),
     },
+    "lines alone": { address: "/share", answers: rooms({}, { status: "creating" }, { ...read, lastError: "没有听清，请再说一次" }) },
     over: { address: "/share", answers: rooms({ status: "ended" }, { status: "expired" }) },
     "not offered": {
         address: "/share",
         answers: { ...rooms({}, {}), coach_room_create: { success: false, code: "not_offered", error: "暂时无法确认手机同步是否可用" } },
         after: clickOn("main .button.main"),
     },
-    loading: { address: "/share", answers: { coach_room_get_state: never, share_room_get_state: never } },
+    loading: { address: "/share", answers: { coach_room_get_state: never, share_room_get_state: never, voice_room_status: never } },
 } satisfies Samples;

@@ -2,6 +2,7 @@ import { Page } from "../../shared/parts";
 import { useTexts } from "../../shared/texts";
 import { Draft } from "./draft";
 import { Phone } from "./phone";
+import { Voice } from "./voice";
 import * as texts from "./texts";
 import "./share.css";
 
@@ -12,6 +13,7 @@ export default () => {
             <div class="rooms">
                 <Phone />
                 <Draft />
+                <Voice />
             </div>
         </Page>
     );

@@ -28,6 +28,16 @@ export const zh = {
         until: (time: string) => `到 ${time} 为止`,
         asksPassword: "需要密码",
     },
+    voice: {
+        title: "说给朋友看的话",
+        what: "对局中按住按键说一句短话，知道链接的朋友会看到文字。声音只在本机识别；听不懂时会交给在线服务识别。",
+        how: (key: string) => `在游戏中按住 ${key} 说话，松开后发送。聊天框打开时不会发送；开启“始终聆听”时麦克风被占用，无法使用。`,
+        recording: "正在录音",
+        open: "开始",
+        renew: "延长时间",
+        rotate: "更换链接",
+        changeKey: "更换按键",
+    },
 };
 export const en: typeof zh = {
     title: "Share",
@@ -58,5 +68,15 @@ export const en: typeof zh = {
         viewers: (count: number) => (count === 1 ? "1 viewer" : `${count} viewers`),
         until: (time: string) => `Until ${time}`,
         asksPassword: "Asks for a password",
+    },
+    voice: {
+        title: "What you say, for friends to read",
+        what: "Hold a key in the game and say a short line: friends with the link read it. Your voice stays on this machine, unless a line isn't understood here; then the online service hears it.",
+        how: (key: string) => `Hold ${key} in the game while you speak. Nothing is sent while the chat is open, and “Always listen” leaves no microphone for it.`,
+        recording: "Recording",
+        open: "Begin",
+        renew: "More time",
+        rotate: "Change the link",
+        changeKey: "Change the key",
     },
 };

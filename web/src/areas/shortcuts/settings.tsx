@@ -26,6 +26,7 @@ const firstCombinations = {
     skipCoachVoiceLine: "Ctrl+Space",
     mouseMode: "Ctrl+Tilde",
     tabHold: "Tab",
+    voiceRoomPushToTalk: "X",
 };
 
 interface Report {

@@ -73,6 +73,7 @@ export const useTalk = (reader: Reader, locale: Locale, isInMatch: boolean) => {
         void listen(ports, stop.signal).catch(reportError);
         return () => stop.abort();
     }, [byItself, isInMatch]);
+    useEvent<{ message: string }>("tarn:voice-room-notice", ({ message }) => reader.answer(message, usualMs));
     useEvent<Answer>("tarn:companion-command-result", ({ result }) => {
         if (result?.message) reader.answer(result.message, usualMs);
     });

@@ -1,0 +1,94 @@
+#include "services/rooms/voice_room/voice_room.hpp"
+#include <gmock/gmock.h>
+#include "platform/web_view/application.hpp"
+#include "services/bridge/bridge_state.hpp"
+#include "services/voice/voice_input.hpp"
+#include "support/net/scripted_http.hpp"
+#include "support/parsed.hpp"
+#include "support/patience.hpp"
+#include "support/surroundings.hpp"
+
+namespace tarnivel::rooms {
+namespace {
+
+// Lena, signed in, and a service that has rooms for what she says
+struct RoomForLines : testing::Test {
+    RoomForLines() {
+        open_next("v1");
+        http.answer("GET " + rooms + "/blocked-terms", parsed(R"({"terms": ["a", 7]})"));
+    }
+    ~RoomForLines() override { tasks.stop_all(); }
+
+    void open_next(std::string_view id) {
+        http.answer("POST " + rooms,
+                    Json::object({{"room_id", id}, {"host_secret", "h"}, {"share_url", "https://x/v"}}));
+        http.answer(heartbeat(id), Json::object());
+        http.answer(fmt::format("DELETE {}/{}", rooms, id), Json::object());
+    }
+    std::string heartbeat(std::string_view id) const { return fmt::format("POST {}/{}/heartbeat", rooms, id); }
+    bool wait_until(const std::function<bool()>& test) {
+        return test::eventually([&] {
+            clock.advance(500ms);
+            return test();
+        });
+    }
+    bool is(std::string_view status) {
+        return wait_until([&] { return room.state()["status"].as_text() == status; });
+    }
+
+    ManualClock clock;
+    const test::TemporaryFolder folder;
+    const test::Variable data{"APPDATA", folder.path()};
+    Application application{ApplicationOptions()};
+    bridge::BridgeState bridge{clock};
+    settings::Settings settings{
+        folder.path() / "settings.json",
+        settings::SettingsDocument(parsed(R"({"authSession": {"token": "lenas-token"}, "clientLocale": "en-US"})"))};
+    test::ScriptedHttp http;
+    backend::Service service{http, settings};
+    const std::string rooms = service.first_address() + "/api/voice-rooms";
+    TaskPool tasks{clock};
+    const bridge::ServiceContext context{application, bridge, settings, tasks};
+    voice::VoiceInput voice{context, voice::VoicePorts()};
+    VoiceRoom room{context, service, voice};
+    Scope scope{clock};
+};
+
+TEST_F(RoomForLines, IsReachedAgainOrEnds) {
+    ASSERT_TRUE(room.start(scope, "Friends").has_value());
+    http.fail(heartbeat("v1"), "connect");
+    ASSERT_TRUE(is("reconnecting"));
+    EXPECT_EQ(room.state()["lastError"], Json("Connection lost. Reconnecting..."));
+    http.answer(heartbeat("v1"), parsed(R"({"viewer_count": 2})"));
+    ASSERT_TRUE(is("active"));
+    EXPECT_EQ(room.state()["viewerCount"], Json(2));
+    EXPECT_EQ(room.state()["blockedTermsVersion"], Json("")) << "one of them is no text";
+    http.answer(heartbeat("v1"), parsed(R"({"detail": {"code": "ROOM_EXPIRED"}})"), 410);
+    EXPECT_TRUE(is("idle"));
+}
+
+TEST_F(RoomForLines, IsNotEndedByALateAnswerAboutTheOneBefore) {
+    ASSERT_TRUE(room.start(scope, "Friends").has_value());
+    http.hold(heartbeat("v1"));
+    ASSERT_TRUE(wait_until([&] { return http.times_seen(heartbeat("v1")) == 1; }));
+    EXPECT_EQ(room.control(scope, "stop").value()["success"], Json(true));
+    open_next("v2");
+    ASSERT_TRUE(room.start(scope, "Friends").has_value());
+    http.answer(heartbeat("v1"), parsed(R"({"detail": {"code": "ROOM_NOT_FOUND"}})"), 404);
+    ASSERT_TRUE(wait_until([&] { return http.times_seen(heartbeat("v2")) >= 2; }));
+    EXPECT_EQ(room.state()["room"], Json("v2"));
+    room.leave("another-token");
+    EXPECT_TRUE(http.wait_for(fmt::format("DELETE {}/v2", rooms)));
+    EXPECT_EQ(room.state()["status"], Json("idle"));
+}
+
+TEST_F(RoomForLines, SaysWhyThereIsNone) {
+    http.answer("POST " + rooms, parsed(R"({"detail": {"code": "VOICE_ROOM_BANNED"}})"), 403);
+    EXPECT_EQ(room.start(scope, "").value()["error"], Json("Voice rooms cannot be created right now."));
+    http.answer("POST " + rooms, parsed(R"({"error": "not_offered"})"), 404);
+    EXPECT_EQ(room.start(scope, "").value()["code"], Json("not_offered"));
+    EXPECT_EQ(room.control(scope, "stop").error().text(), "voice_room_missing");
+}
+
+}
+}
