@@ -7,7 +7,6 @@ namespace tarnivel::rooms {
 
 namespace {
 
-namespace fs = std::filesystem;
 constexpr std::uintmax_t largest_bindings_file = 512 << 10;
 constexpr const char *ini_name = "input.ini", *persisted_name = "PersistedSettings.json";
 

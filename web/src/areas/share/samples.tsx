@@ -7,6 +7,7 @@ const draft = (room: object) => ({
     share_room_get_state: { success: true, room: { status: "idle", enabled: false, share_url: "", last_error: "", ...room } },
 });
 const voice = (room: object) => ({
+    voice_room_control: { success: true, gameBindingCheck: { status: "checked", conflict: true, conflictCount: 1 } },
     voice_room_status: { success: true, room: { status: "idle", enabled: false, shareUrl: "", lastError: "", shortcut: "X", ...room } },
 });
 const rooms = (ofPhone: object, ofDraft: object, ofVoice: object = {}) => ({ ...phone(ofPhone), ...draft(ofDraft), ...voice(ofVoice) });

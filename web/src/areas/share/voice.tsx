@@ -2,7 +2,7 @@ import { useState } from "preact/hooks";
 import { call } from "../../shared/call";
 import { Await, Button, LinkToShare, Notice, Row, Section, State } from "../../shared/parts";
 import { open } from "../../shared/router";
-import { source } from "../../shared/source";
+import { source, sources, useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import { useRoomAttempts } from "./attempts";
 import * as texts from "./texts";
@@ -23,6 +23,14 @@ const voiceRoom = source({
     event: "tarn:voice-room-state",
     brings: "value",
 });
+
+/** Whether the game itself does something by this key. */
+const gameUses = sources((shortcut: string) => ({
+    ask: async () => {
+        const args = { action: "shortcut-check", shortcut };
+        return (await call<{ gameBindingCheck: { conflict: boolean } }>("voice_room_control", args)).gameBindingCheck.conflict;
+    },
+}));
 
 const control = (action: string) => () => call("voice_room_control", { action });
 
@@ -46,6 +54,7 @@ const Setup = ({ busy, begin }: { busy: boolean; begin: (name: string) => unknow
 
 const Room = ({ room }: { room: VoiceRoom }) => {
     const t = useTexts(texts);
+    const { value: isTaken } = useSource(gameUses(room.shortcut));
     const { attempt, busy, isOffered, refusal } = useRoomAttempts();
     if (!isOffered) return <State kind="empty" text={t.notOffered} />;
     const problem = refusal ?? room.lastError;
@@ -60,6 +69,7 @@ const Room = ({ room }: { room: VoiceRoom }) => {
                     <LinkToShare url={room.shareUrl} />
                     <p class="room-note">{[t.draft.code(room.shareCode), t.draft.viewers(room.viewerCount), room.recording && t.voice.recording].filter(Boolean).join(" · ")}</p>
                     <p class="room-note">{t.voice.how(room.shortcut)}</p>
+                    {isTaken && <p class="room-note">{t.voice.taken(room.shortcut)}</p>}
                     <div class="room-buttons">
                         <Button disabled={busy} do={() => attempt(control("stop"))}>
                             {t.stop}
