@@ -91,6 +91,21 @@ TEST_F(Growth, AnInterruptedMatchIsToldAfterTheNextStart) {
     EXPECT_EQ(packages().back(), official_package);
 }
 
+TEST_F(Growth, WhoSignsOutMeanwhileTakesHisMatchWithHim) {
+    backend.answer(told, Json::object());
+    StartedProgram program = start(Json::object());
+    program.wait_for("main_ready");
+    play_ranked_match();
+    client.hold(resource::game_detail(7001));
+    client.update(resource::gameflow_phase, "EndOfGame");
+    ASSERT_TRUE(client.wait_for("GET " + resource::game_detail(7001)));
+    program.invoke("main", "auth_clear_session");
+    client.answer("/lol-match-history/v1/game-timelines/7001", official_timeline());
+    client.answer(resource::game_detail(7001), official_match());
+    std::this_thread::sleep_for(5s);
+    EXPECT_THAT(packages(), testing::IsEmpty());
+}
+
 TEST_F(Growth, NothingIsToldOfWhoDoesNotAllowIt) {
     StartedProgram program = start(parsed(R"({"recordingPreferences": {"telemetryEnabled": false}})"));
     program.wait_for("main_ready");

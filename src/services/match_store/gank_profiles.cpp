@@ -27,6 +27,20 @@ const JsonSelection& place_and_players() {
     return *selection;
 }
 
+// Of a profile only what is added up
+const JsonSelection& own_figures() {
+    static const auto selection = [] {
+        const auto whole = JsonSelection::whole();
+        std::vector<JsonSelection::Member> figures;
+        for (const char* key : {"participantId", "position", "gankedDeathsByLane", "ganksSucceededByLane",
+                                "earlyGanksSucceeded", "counterGanksSucceeded"})
+            figures.push_back({key, whole});
+        const auto rows = JsonSelection::each(JsonSelection::members(std::move(figures)));
+        return JsonSelection::members({{"schemaVersion", whole}, {"participantRows", rows}});
+    }();
+    return *selection;
+}
+
 std::optional<std::int64_t> participant_of(std::string_view match, std::string_view puuid) {
     const auto known = parse_selected_json(match, place_and_players());
     return known && gank_match_qualifies(*known) ? find_account_participant_id(*known, puuid) : std::nullopt;
@@ -49,7 +63,7 @@ public:
         if (!participant) return;
         std::string key = gank_profile_cache_key(*match, *timeline);
         if (stored.input_hash == key)
-            if (auto profile = decode_blob(stored.blob)) {
+            if (auto profile = decode_blob(stored.blob, own_figures())) {
                 found_.profiled.push_back({*participant, *std::move(profile)});
                 return;
             }

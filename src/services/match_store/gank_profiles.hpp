@@ -14,7 +14,7 @@ DerivedProduct gank_profile_product(std::string_view cache_key, const Json& prof
 
 struct ProfiledMatch {
     std::int64_t participant_id;  // the account's player
-    Json profile;
+    Json profile;                 // its figures for each player
 };
 // As it is stored: the timelines of many matches would fill the memory.
 struct UnprofiledMatch {
