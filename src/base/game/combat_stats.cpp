@@ -70,10 +70,14 @@ std::optional<Penetration> penetration_of(const Json& champion_stats, Resistance
     return Penetration{*share, *bonus_share, larger};
 }
 
+double effective_resistance(double base, double bonus, const Penetration& penetration) {
+    if (base + bonus < 0) return base + bonus;
+    return std::max((base + bonus * penetration.bonus_share) * penetration.share - penetration.flat, 0.0);
+}
+
 double after_resistance(double damage, double base, double bonus, const Penetration& penetration) {
-    if (base + bonus < 0) return damage * (2 - 100 / (100 - (base + bonus)));
-    const double counts = (base + bonus * penetration.bonus_share) * penetration.share - penetration.flat;
-    return damage * 100 / (100 + std::max(counts, 0.0));
+    const double counts = effective_resistance(base, bonus, penetration);
+    return counts < 0 ? damage * (2 - 100 / (100 - counts)) : damage * 100 / (100 + counts);
 }
 
 std::optional<TargetDefenses> target_defenses(const Json& player) {

@@ -22,6 +22,7 @@ struct Penetration {
 };
 enum class Resistance { armor, magic };
 std::optional<Penetration> penetration_of(const Json& champion_stats, Resistance resistance);
+double effective_resistance(double base, double bonus, const Penetration& penetration);
 double after_resistance(double damage, double base, double bonus, const Penetration& penetration);
 
 struct TargetDefenses {

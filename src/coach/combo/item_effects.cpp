@@ -252,6 +252,13 @@ void apply_voltaic_lethality(ComboCombat& combat, const CarriedItems& items, Rea
     if (reach == Reach::unknown) combat.leave_out("电震涡流剑近远程类型，按近战上限估算");
 }
 
+std::vector<std::string> sustained_amplifiers(const CarriedItems& items) {
+    std::vector<std::string> found;
+    if (items.has(riftmaker)) found.emplace_back("裂隙制造者8%");
+    if (items.has(liandrys)) found.emplace_back("兰德里6%");
+    return found;
+}
+
 void apply_sustained_amplifiers(ComboCombat& combat, const CarriedItems& items, bool has_ignite) {
     const bool has_riftmaker = items.has(riftmaker), has_liandrys = items.has(liandrys);
     if (!has_riftmaker && !has_liandrys) return;

@@ -67,6 +67,7 @@ private:
 void apply_giant_slayer(ComboCombat& combat, const CarriedItems& items, bool has_ignite);
 void apply_voltaic_lethality(ComboCombat& combat, const CarriedItems& items, Reach reach);
 void apply_sustained_amplifiers(ComboCombat& combat, const CarriedItems& items, bool has_ignite);
+std::vector<std::string> sustained_amplifiers(const CarriedItems& items);  // those carried, as answers name them
 
 // The target's boots, which take a part of what a basic attack deals
 DamageParts after_steelcaps(ComboCombat& combat, const DamageParts& attack, DamageParts damage);

@@ -125,6 +125,35 @@ TEST_F(ComboAnswers, ExplainMoreThanFitsIntoTheCaption) {
     EXPECT_THAT(text_of(vi["evidence"]["captionDetail"]), HasSubstr("Q基础按短蓄力"));
 }
 
+TEST_F(ComboAnswers, RecordWhatTheFiguresRestOn) {
+    Json& own = context.snapshot.member("activePlayer").member("championStats");
+    for (const auto& [stat, value] : {std::pair("armorPenetrationPercent", 0.7),
+                                      {"bonusArmorPenetrationPercent", 1.0},
+                                      {"armorPenetrationFlat", 0.0},
+                                      {"physicalLethality", 10.0}})
+        own.set(stat, value);
+    set(2, R"({"items": [{"itemID": 6653, "slot": 0, "count": 1}]})");
+    set(7, R"({"items": [{"itemID": 3143, "slot": 0, "count": 1}]})");
+    const Json told = ask("E多少伤害")["evidence"];
+    EXPECT_EQ(told["targetRef"], Json("p7"));
+    EXPECT_EQ(told["liveVersion"], Json("16.15.1")) << "only the session knows it";
+    EXPECT_EQ(told["physicalPenetration"], parsed("[0.7, 1.0, 10.0]"));
+    EXPECT_DOUBLE_EQ(told["effectiveArmorVsPlayer"].as_f64().value(),
+                     told["estimatedArmor"].as_f64().value() * 0.7 - 10);
+    EXPECT_EQ(told["effectiveMagicResistVsPlayer"].is_null(), told["magicRange"][1] == Json(0.0));
+    EXPECT_EQ(told["targetRanduinEquipped"], Json(true));
+    EXPECT_GT(told["targetItemHealthEstimate"].as_f64(), 0);
+    EXPECT_EQ(told["sustainedDamageItems"], parsed(R"(["兰德里6%"])"));
+    for (const std::size_t bound : {0, 1})
+        EXPECT_EQ(told["totalWithIgniteRange"][bound].as_f64(), told["totalRange"][bound].as_f64().value() + 475);
+
+    set(2, R"({"summonerSpells": {"summonerSpellOne": {"displayName": "Flash"},
+                                  "summonerSpellTwo": {"displayName": "Heal"}}})");
+    const Json without = ask("E多少伤害")["evidence"];
+    EXPECT_EQ(without["igniteEquipped"], Json(false));
+    EXPECT_TRUE(without["totalWithIgniteRange"].is_null());
+}
+
 TEST_F(ComboAnswers, SayWhatIsMissing) {
     const auto reason = [&](const char* planned) {
         return std::string(text_of(ask("我一套多少伤害", planned)["evidence"]["reason"]));

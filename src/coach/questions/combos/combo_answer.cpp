@@ -87,6 +87,7 @@ private:
         if (enemy["isDead"] == Json(true)) tell_dead(telling, enemy);
         const std::string caption = telling.caption();
         const std::size_t most = is_fight_ ? 200 : 160;
+        telling.evidence.set("targetRef", in_.plan["targetRef"]);
         return combo_answer_json(in_, telling.line, is_english(in_.locale) ? caption : clip_caption(caption, most),
                                  std::move(telling.evidence));
     }

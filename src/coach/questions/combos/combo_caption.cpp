@@ -1,12 +1,11 @@
 #include "coach/questions/combos/combo_caption.hpp"
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
-#include "base/game/patch_version.hpp"
 #include "base/game/summoner_spells.hpp"
 #include "coach/combo/profile_values.hpp"
+#include "coach/questions/combos/combo_record.hpp"
 #include "coach/questions/combos/combo_words.hpp"
 
 namespace tarnivel::coach {
@@ -71,13 +70,6 @@ Json kill_lines_json(const ScenarioAnalysis& analysis) {
     told.set("withIgnite",
              analysis.kill_line_with_ignite.kills() ? kill_line_json(analysis.kill_line_with_ignite) : Json());
     return told;
-}
-
-Json penetration_json(const std::optional<Penetration>& penetration) {
-    if (!penetration) return {};
-    return Json::object({{"percentMultiplier", penetration->share},
-                         {"bonusPercentMultiplier", penetration->bonus_share},
-                         {"flat", penetration->flat}});
 }
 
 Json event_json(const CombatAction& action) {
@@ -228,7 +220,7 @@ private:
         const DamageParts &dealt = base.target->dealt, &upper = analysis_.upper;
         double low = std::min(analysis_.total, upper.total()), high = std::max(analysis_.total, upper.total());
         Json conditionals = Json::array(), impact = Json::array(), events = Json::array(), hits = Json::array(),
-             adjusted = Json::object(), ranks = Json::object();
+             adjusted = Json::object();
         for (const VariantGain& variant : analysis_.variants) {
             if (one_of(variant.condition, {"r_edge", "darkin_form"})) {
                 low = std::min(low, variant.damage);
@@ -248,53 +240,32 @@ private:
                 events.push(event_json(action));
             }
         for (const auto& [what, value] : base.adjusted) adjusted.set(what, value);
-        const std::array<std::string, 4> slots = {"Q", "W", "E", "R"};
-        const auto known = combo_step_ranks(question_.snapshot, slots, question_.champion, question_.stats.level);
-        for (std::size_t i = 0; i < slots.size() && i < known.size(); ++i) ranks.set(slots[i], known[i]);
-        const auto in_total = Json::array({rounded_i64(low), rounded_i64(high)});
-        const Json live = game_patch_version(question_.snapshot, Json());
+        const auto range = [](auto least, auto most) { return Json::array({least, most}); };
+        const std::int64_t least = rounded_i64(low), most = rounded_i64(high);
 
-        Json told = Json::object({{"source", "combo_scenario"},
-                                  {"dataVersion", combo_data_version()},
-                                  {"liveVersion", live},
-                                  {"versionMatch", question_.is_data_current},
-                                  {"inGameVerified", false},
-                                  {"champion", question_.champion},
-                                  {"comboSequence", question_.actions},
-                                  {"explicitSequence", question_.is_explicit},
-                                  {"igniteEquipped", has_ignite()},
-                                  {"igniteDamage", analysis_.ignite},
-                                  {"attackDamage", question_.stats.attack_damage},
-                                  {"abilityPower", question_.stats.ability_power},
-                                  {"bonusAttackDamage", question_.stats.bonus_attack_damage},
-                                  {"skillRanks", std::move(ranks)},
-                                  {"physicalPenetration", penetration_json(question_.target.armor)},
-                                  {"magicPenetration", penetration_json(question_.target.magic)},
-                                  {"estimatedTargetMaxHealth", question_.target.target.health},
-                                  {"targetArmorEstimate", armor()},
-                                  {"targetMagicResistEstimate", magic_resist()},
-                                  {"scenario", Json::object({{"startHealth", question_.target.target.health},
-                                                             {"startHealthBasis", "estimated_max"},
-                                                             {"grants", Json::array()}})},
-                                  {"selfBonusHealth", own_stats().bonus_health},
-                                  {"selfMaxMana", own_mana()},
-                                  {"total", analysis_.total},
-                                  {"totalRange", in_total},
-                                  {"physicalRange", Json::array({dealt.physical, upper.physical})},
-                                  {"magicRange", Json::array({dealt.magic, upper.magic})},
-                                  {"trueRange", Json::array({dealt.pure, upper.pure})},
-                                  {"hits", std::move(hits)},
-                                  {"conditions", told_assumptions(base)},
-                                  {"modeledStatChanges", std::move(adjusted)},
-                                  {"damageEvents", std::move(events)},
-                                  {"conditionals", std::move(conditionals)},
-                                  {"skillImpact", std::move(impact)},
-                                  {"killLine", kill_lines_json(analysis_)},
-                                  {"grade", analysis_.coverage.grade},
-                                  {"slotStatus", analysis_.coverage.slot_status},
-                                  {"unmodeled", analysis_.coverage.left_out},
-                                  {"missing", analysis_.coverage.left_out},
-                                  {"modelCaveats", analysis_.coverage.unverified}});
+        Json told = combo_record(combo_);
+        told.set("scenario", Json::object({{"startHealth", question_.target.target.health},
+                                           {"startHealthBasis", "estimated_max"},
+                                           {"grants", Json::array()}}));
+        told.set("total", analysis_.total);
+        told.set("totalRange", range(least, most));
+        told.set("igniteDamage", analysis_.ignite);
+        const std::int64_t ignite = rounded_i64(analysis_.ignite.value_or(0));
+        told.set("totalWithIgniteRange", analysis_.ignite ? range(least + ignite, most + ignite) : Json());
+        told.set("physicalRange", range(dealt.physical, upper.physical));
+        told.set("magicRange", range(dealt.magic, upper.magic));
+        told.set("trueRange", range(dealt.pure, upper.pure));
+        told.set("hits", std::move(hits));
+        told.set("conditions", told_assumptions(base));
+        told.set("modeledStatChanges", std::move(adjusted));
+        told.set("damageEvents", std::move(events));
+        told.set("conditionals", std::move(conditionals));
+        told.set("skillImpact", std::move(impact));
+        told.set("killLine", kill_lines_json(analysis_));
+        told.set("grade", analysis_.coverage.grade);
+        told.set("slotStatus", analysis_.coverage.slot_status);
+        for (const char* key : {"unmodeled", "missing"}) told.set(key, analysis_.coverage.left_out);
+        told.set("modelCaveats", analysis_.coverage.unverified);
         if (!combo_.defenses.champion.empty())
             told.set("opponentSurvival", Json::object({{"kind", combo_.defenses.kinds.front()},
                                                        {"availabilityKnown", false},

@@ -61,6 +61,7 @@ std::optional<ComboQuestion> combo_question(const Json& snapshot, const Json& pl
         .stats = *stats,
         .target = {penetration_of(own, Resistance::armor), penetration_of(own, Resistance::magic), *defenses},
         .is_explicit = intent["explicit"] == Json(true),
+        .live_version = extract_game_version(snapshot, session).value_or(std::nullopt),
         .is_data_current = is_current_version(snapshot, session)};
     if (question.is_explicit) {
         question.actions = stated_actions(plan, intent, without_r);

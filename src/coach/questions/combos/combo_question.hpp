@@ -18,8 +18,9 @@ struct ComboQuestion {
     std::optional<ComboVariants> variants;  // where he named no actions
     AttackerStats stats;
     MitigationProfile target;
-    bool is_explicit = false;     // he named them
-    bool is_data_current = true;  // it is of the version that is played
+    bool is_explicit = false;                 // he named them
+    std::optional<std::string> live_version;  // of the game that is played
+    bool is_data_current = true;              // it is of the version that is played
 
     ComboFight fight() const;
     bool has(std::string_view action) const;
