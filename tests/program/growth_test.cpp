@@ -59,6 +59,10 @@ TEST_F(Growth, ARankedMatchIsMeasuredForThePlayersAccount) {
     ASSERT_TRUE(backend.wait_for(told));
     EXPECT_TRUE(eventually([&] { return !is_pending(); }));
     EXPECT_THAT(packages(), testing::ElementsAre(official_package));
+    const Json review =
+        program.invoke("main", "postgame_get_payload_by_game_id", parsed(R"({"payload": {"gameId": 7001}})"));
+    EXPECT_EQ(review["payload"]["growth_role_observations_v2"].to_text(), replace_all(official_package, ".0", ""))
+        << "a page writes numbers without their fraction";
 
     // Whether it could be used for training follows once its review can be made.
     std::string coverage;
