@@ -195,7 +195,7 @@ TEST_F(RemindersInAMatch, AreHeardWhenTheSoundServerHasStartedAgain) {
     std::atomic<double> skipped = 0;
     play_on(117, [&](double game_time) { return story_at(game_time + skipped); });
     const auto is_heard = [&] { return sound.players() > 0; };
-    ASSERT_TRUE(eventually(is_heard));
+    ASSERT_TRUE(eventually([&] { return is_heard() && !receipts().empty(); }));
     sound.restart();
     skipped = 100;  // the next one is due twenty seconds later
     EXPECT_TRUE(eventually(is_heard));
