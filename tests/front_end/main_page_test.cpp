@@ -31,7 +31,8 @@ TEST_F(MainPage, ReportsReadyOnceItStandsAndThenFollowsTheConnection) {
                       [=, this](const Result<Json>& places) {
                           EXPECT_EQ(
                               places.value(),
-                              Json("Home\nMatches\nReminders\nChampions\nGrowth\nShare\nSettings"));  // the others have no page yet
+                              Json("Home\nMatches\nReminders\nChampions\nGrowth\nShare\nSettings"));  // the others have
+                                                                                                      // no page yet
                           EXPECT_TRUE(application->emit("tarn:lcu-diagnostic", Json::array({diagnostic})));
                       })
             .value();

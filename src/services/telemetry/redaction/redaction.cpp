@@ -9,7 +9,7 @@ namespace tarnivel::telemetry {
 namespace {
 
 constexpr int deepest = 64;
-constexpr std::string_view unknown = "UnknownParticipant";
+constexpr std::string_view unknown_player = "UnknownParticipant";
 
 // Members go by their keys' letters and digits in lower case. Each word stands between two spaces.
 constexpr std::string_view dropped =
@@ -60,7 +60,7 @@ bool keep_only_participants(Json& value) {
         return changed;
     }
     if (value.is_text() && may_stand_for_participant(text_of(value))) return false;
-    value = unknown;
+    value = unknown_player;
     return true;
 }
 
@@ -103,7 +103,7 @@ Json Redaction::redact_list(const Json& list, const Surroundings& around) {
     for (const Json& item : list.items()) {
         auto kept = redact_value(item, {around.depth + 1, around.texts, around.in_settings});
         has_losses_ |= !kept;
-        items.push_back(kept ? *std::move(kept) : item.is_text() ? Json(unknown) : Json());
+        items.push_back(kept ? *std::move(kept) : item.is_text() ? Json(unknown_player) : Json());
     }
     return items;
 }
