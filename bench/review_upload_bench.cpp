@@ -17,13 +17,15 @@ namespace {
 
 class Host : public HttpClient {
 public:
-    std::string text;
+    std::string text() const { return gunzip(body_, 64 << 20).value(); }
 
 private:
     Result<HttpResponse> exchange(const Scope&, std::shared_ptr<const HttpRequest> request) override {
-        text = gunzip(request->body, 64 << 20).value();
+        body_ = request->body;
         return HttpResponse{.status = 400, .body = "{}"};
     }
+
+    std::string body_;
 };
 
 struct Player : MatchDataFolder {
@@ -68,16 +70,16 @@ void review_upload(benchmark::State& state) {
         state.ResumeTiming();
         benchmark::DoNotOptimize(p.reviews.ask(Scope(), std::move(order)));
     }
-    state.counters["MB"] = static_cast<double>(p.host.text.size()) / 1e6;
+    state.counters["MB"] = static_cast<double>(p.host.text().size()) / 1e6;
 }
 void review_upload_compressed_alone(benchmark::State& state) {
     Player& p = player();
-    if (p.host.text.empty())
-        p.reviews
-            .ask(Scope(), {.request = Json::object({{"tier", "basic"}, {"postgamePayload", p.payload}}),
-                           .has_fresh_payload = true})
-            .value();
-    for (auto _ : state) benchmark::DoNotOptimize(gzip(p.host.text));
+    p.reviews
+        .ask(Scope(),
+             {.request = Json::object({{"tier", "basic"}, {"postgamePayload", p.payload}}), .has_fresh_payload = true})
+        .value();
+    const std::string text = p.host.text();
+    for (auto _ : state) benchmark::DoNotOptimize(gzip(text));
 }
 
 BENCHMARK(review_upload)->Unit(benchmark::kMillisecond);

@@ -82,6 +82,7 @@ TEST_F(Updates, AreInstalledAtTheStartAndNotForEver) {
     {
         StartedProgram second = start();
         const std::string counts = "document.body.innerText.match(/\\b(10|[1-9])\\b/)";
+        second.wait_for("launcher_shown");
         second.wait_until("launcher", counts + " !== null");
         EXPECT_EQ(attempt(), std::pair(1, false));
         second.wait_for("main_ready");

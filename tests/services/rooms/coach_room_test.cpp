@@ -70,7 +70,11 @@ TEST_F(PhoneRoom, IsKeptAliveAndEndsWithTheMatch) {
     ASSERT_TRUE(has_sent(2));
     for (const char* phase : {"ChampSelect", "InProgress", "EndOfGame", "Lobby"})
         manager.forward_event("gameflow-phase", Json(phase));
-    ASSERT_TRUE(is("ended"));
+    // The worker may have begun to wait for its next turn before the end of the match was told.
+    ASSERT_TRUE(test::eventually([&] {
+        clock.advance(100ms);
+        return manager.state()["status"].as_text() == "ended";
+    }));
     EXPECT_EQ(parse_json(last().body).value()["snapshot"]["status"], Json("ended"));
     const std::size_t sent = http.seen().size();
     clock.advance(60s);
