@@ -6,7 +6,9 @@ endif()
 
 set(lines "")
 get_property(targets DIRECTORY PROPERTY BUILDSYSTEM_TARGETS)
-list(REMOVE_ITEM targets tn_headers tn_platform_net)  # the latter's sources take long one by one
+# Sources of the first one take long one by one. Together, those of the other would bring the libraries for videos into every
+# program.
+list(REMOVE_ITEM targets tn_headers tn_platform_net tn_platform_recorder)
 foreach(target IN LISTS targets)
   get_target_property(sources ${target} SOURCES)
   foreach(source IN LISTS sources)
