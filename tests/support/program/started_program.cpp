@@ -51,7 +51,7 @@ void Profile::store_settings(const Json& settings) {
 
 std::vector<Json> Profile::journal() const { return read_lines(folder_.path() / "journal"); }
 
-fs::path StartedProgram::executable_for_tests() { return TN_PROGRAM_FOR_TESTS; }
+fs::path StartedProgram::executable_for_tests() { return TN_TARNIVEL_FOR_TESTS; }
 
 StartedProgram::StartedProgram(Profile& profile, const Display& display, Options options)
     : milestones_(profile.folder_.path() / fmt::format("milestones-{}", ++profile.starts_)),

@@ -1,4 +1,4 @@
-#include "support/watch_match/player_stories.hpp"
+#include "support/evening/player_stories.hpp"
 #include <random>
 #include "base/core/clock.hpp"
 #include "services/lcu/client_http.hpp"
@@ -19,7 +19,6 @@ constexpr int champions[5][4] = {
     {86, 122, 54, 516}, {254, 64, 11, 120}, {103, 134, 61, 238}, {222, 51, 22, 145}, {412, 111, 117, 99}};
 
 constexpr int own_place = 2;  // of the ten, in the middle
-constexpr std::int64_t story_id = 7001;
 constexpr int own_matches = 45, matches_of_others = 10;
 
 class Dice {
@@ -131,9 +130,9 @@ void tell_of_players(ScriptedLeagueClient& client) {
     }
 }
 
-void tell_of_finished_match(ScriptedLeagueClient& client) {
+void tell_of_finished_matches(ScriptedLeagueClient& client, std::int64_t last) {
     Json::Items matches = past_matches(own_place);
-    matches.insert(matches.begin(), past_match(story_id, own_place, 0));
+    for (std::int64_t id = story_id; id <= last; ++id) matches.insert(matches.begin(), past_match(id, own_place, 0));
     tell_of_matches(client, own_place, matches);
 }
 

@@ -1,0 +1,102 @@
+#include "support/evening/scripted_evening.hpp"
+#include "services/lcu/client_http.hpp"
+#include "support/certificates.hpp"
+#include "support/evening/player_stories.hpp"
+#include "support/parsed.hpp"
+
+namespace tarnivel::test {
+
+namespace resource = lcu::resource;
+
+namespace {
+
+// What the backend recommends for the player's champion
+void recommend_build(ScriptedBackend& backend) {
+    backend.answer("GET /api/champions/ranked/by-hero/Ahri", parsed(R"({"entry":{"builds":[{
+        "recommended_setup":{
+            "runes":{"import_client_data":{"primaryStyleId":8100,"subStyleId":8200,
+                     "selectedPerkIds":[8112,8139,8138,8135,8226,8210,5008,5008,5001]}},
+            "summoner_spells":{"ids":[4,14]},
+            "starter_items":{"ids":[1056,2003]}},
+        "recommended_build":{"boots":{"ids":[3020]},"core_build":{"ids":[6655,3100,3157]},
+                             "last_item_build":{"ids":[3089,3135]}}}]}})"));
+}
+
+// Whom to pick for the middle lane, and how the lanes would go
+void advise_draft(ScriptedBackend& backend) {
+    backend.answer("POST /api/algo/realtime", parsed(R"({"data": {"dashboard": {
+        "top_picks": [{"hero": {"key": "Ahri"}, "matchupWinRate": 0.54},
+                      {"hero": {"key": "Orianna"}, "matchupWinRate": 0.52},
+                      {"hero": {"key": "Viktor"}, "matchupWinRate": 0.51}],
+        "match_forecast": {"matchups": {"TOP": {"wr": 0.48}, "MID": {"wr": 0.53}, "ADC": {"wr": 0.5}}}}}})"));
+}
+
+// The plan for the match, a lesson about the lane, and the player's tasks
+void coach_match(ScriptedBackend& backend, std::string_view locale) {
+    backend.answer("POST /api/coach/mainline",
+                   parsed(R"({"opening_brief": {"title": "Farm to six", "summary": "Then look for a fight."}})"));
+    backend.answer("POST /api/coach/mainline/teaching", parsed(R"({"source": "reviewed_lane", "available": true,
+        "teachingQueue": {"cardId": "c1", "revision": "r1", "paragraphs": [
+            {"id": "p1", "kind": "level", "levels": [1, 2, 3], "text": "Stay behind your minions",
+             "voiceText": "Stay behind your minions"},
+            {"id": "p2", "kind": "topic", "text": "Push before you go home", "voiceText": "Push before you go home"}]}})"));
+    Json tasks = parsed(R"({
+        "schemaVersion": "quest_plan_v1", "planId": "p1", "role": "MID",
+        "phaseGroups": [{"phaseId": "early_plan", "activeTaskIds": ["farm"]}],
+        "tasksById": {"farm": {"taskId": "farm", "name": "Farm", "generatedReason": ["You are stronger from six on"]}},
+        "openingTaskBrief": {"schemaVersion": "quest_opening_task_brief_v1", "text": "Farm to six",
+                             "primaryTaskIds": ["farm"]}})");
+    tasks.set("locale", locale);
+    backend.answer("POST /api/coach/quest-plan", tasks);
+}
+
+// The client takes what is written into it, and tells it from then on.
+void keep_builds(ScriptedLeagueClient& client) {
+    client.answer("/lol-perks/v1/inventory", Json::object({{"canAddCustomPage", true}}));
+    client.keep("/lol-perks/v1/pages", Json::array());
+    client.keep("/lol-item-sets/v1/item-sets/31/sets", Json::object({{"itemSets", Json::array()}}));
+    client.keep("/lol-champ-select/v1/session/my-selection", parsed(R"({"spell1Id":4,"spell2Id":7})"));
+}
+
+}
+
+ScriptedEvening::ScriptedEvening(std::string_view locale, std::string display) : display_(std::move(display)) {
+    folder_.write("authority.pem", local_certificate().certificate);
+    recommend_build(backend_);
+    advise_draft(backend_);
+    coach_match(backend_, locale);
+    sidecar_.show(parsed(R"({"camera_lane": "mid", "heroes": [], "minions": []})"));
+    tell_of_players(client_);
+    keep_builds(client_);
+}
+
+std::vector<std::pair<std::string, std::string>> ScriptedEvening::environment() const {
+    return {{"TARNIVEL_LIVE_CLIENT_CA", folder_.path() / "authority.pem"}, {"TARNIVEL_OSTREL_EXE", sidecar_.program()}};
+}
+
+void ScriptedEvening::show_draft(int steps) {
+    client_.update(resource::gameflow_phase, "ChampSelect");
+    client_.update(resource::champ_select_session, story_draft(steps));
+}
+
+void ScriptedEvening::begin_match() {
+    game_ = std::make_unique<ScriptedGame>();
+    play_to(0);
+    match_ = match_ ? match_ + 1 : story_id;
+    Json session = story_session();
+    session.member("gameData").set("gameId", match_);
+    client_.update(resource::gameflow_session, std::move(session));
+    client_.remove(resource::champ_select_session);
+    client_.update(resource::gameflow_phase, "InProgress");
+    window_ = std::make_unique<ScriptedGameWindow>(Bounds{160, 90, 1600, 900}, display_);
+}
+
+void ScriptedEvening::tell_result() {
+    game_.reset();
+    tell_of_finished_matches(client_, match_);
+    client_.update(resource::gameflow_phase, "EndOfGame");
+}
+
+void ScriptedEvening::return_to_lobby() { client_.update(resource::gameflow_phase, "None"); }
+
+}

@@ -1,0 +1,43 @@
+#pragma once
+#include <memory>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+#include "support/backend/scripted_backend.hpp"
+#include "support/game_window/scripted_game_window.hpp"
+#include "support/league_client/scripted_league_client.hpp"
+#include "support/net/match_story.hpp"
+#include "support/net/scripted_game.hpp"
+#include "support/sidecar/scripted_sidecar.hpp"
+
+namespace tarnivel::test {
+
+// All that the program finds beside itself on an evening with matches: a League client in its lobby, games, a sidecar
+// and a backend that only seem to be there. On a machine of one's own (support/own_machine.hpp).
+class ScriptedEvening {
+public:
+    explicit ScriptedEvening(std::string_view locale, std::string display = {});  // none: the one of $DISPLAY
+
+    // Leads the program to them.
+    std::vector<std::pair<std::string, std::string>> environment() const;
+
+    void show_draft(int steps = draft_length);  // how champion select stands after so many of them
+    void begin_match();
+    void play_to(double game_time) { game_->show(story_at(game_time)); }  // until story_length
+    void close_game() { window_.reset(); }
+    void tell_result();
+    void return_to_lobby();
+
+private:
+    const std::string display_;
+    TemporaryFolder folder_;
+    ScriptedBackend backend_;
+    ScriptedSidecar sidecar_;
+    ScriptedLeagueClient client_;
+    std::unique_ptr<ScriptedGame> game_;
+    std::unique_ptr<ScriptedGameWindow> window_;
+    std::int64_t match_ = 0;
+};
+
+}
