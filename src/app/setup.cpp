@@ -101,6 +101,7 @@
 #include "services/telemetry/consent/invites.hpp"
 #include "services/telemetry/game_telemetry.hpp"
 #include "services/telemetry/training/training_coverage.hpp"
+#include "services/updates/pending_update.hpp"
 #include "services/updates/self_update.hpp"
 #include "services/voice/voice_input.hpp"
 
@@ -203,8 +204,7 @@ Program::Program(Application& application, settings::Settings& settings, bridge:
 void Program::set_up() {
     diagnostics::mark_startup_milestone("setup_entered");
     settings::adopt_system_locale(settings_);
-    if (auto opened = launcher_.open_launcher_window(); !opened)
-        log::warn(target, "startup: launcher WebView unavailable", {{"error", opened.error().text()}});
+    launcher_.expect_long_start();
     diagnostics::start_checkpoint_writer(application_, tasks_);
 
     if (settings_.take_coach_features_migrated())
@@ -222,6 +222,7 @@ void Program::set_up() {
                {"local_dev_runtime_auth_bypass", false}});
     application_.managed().manage(std::make_shared<bridge::InitScript>(bridge::InitScript{
         .text = main_window_init_payload(api_base), .signed_in_text = ws_client_key_payload(ws_client_key_)}));
+    preload_main_window();
 
     if (auto tray = tray_.set_up(scale_); !tray)
         log::warn(target, "window: system tray setup failed", {{"err", tray.error().text()}});
@@ -231,6 +232,14 @@ void Program::set_up() {
     diagnostics::mark_startup_milestone("setup_finished");
     diagnostics::start_health_telemetry_report(application_, tasks_);
     tasks_.start("launcher startup", [this](Scope& scope) { run_launcher_startup(scope); });
+}
+
+// Its page loads while everything else starts. An installation that waits would only be held up.
+void Program::preload_main_window() {
+    const auto data = app_data_dir();
+    if (data && updates::PendingUpdate(*data).find()) return;
+    if (auto made = launcher_.ensure_main_window(Scope()); !made)
+        log::warn(target, "launcher: main preload failed", {{"error", made.error().text()}});
 }
 
 void Program::start_match_data(const Scope& scope) {

@@ -32,6 +32,7 @@ public:
 
 private:
     void register_commands();
+    void preload_main_window();
     void start_components();
     void start_game_telemetry(recording::RecordingRuntime& recording);
     void start_match_data(const Scope& scope);

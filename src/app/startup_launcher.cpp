@@ -13,7 +13,7 @@ using Kind = LauncherState::Kind;
 namespace {
 
 constexpr log::Target target{"tarnivel_app_lib::startup_launcher"};
-constexpr auto shows_after = 800ms;
+constexpr auto made_after = 600ms, shows_after = 800ms;
 constexpr auto main_ready_within = 10s;
 constexpr std::uint64_t countdown_seconds = 10;
 constexpr std::string_view launcher = "launcher";
@@ -24,7 +24,24 @@ void render(const WebWindow& window, const LauncherState& state) {
 
 }
 
-Result<> StartupLauncher::open_launcher_window() {
+void StartupLauncher::expect_long_start() {
+    parts_.tasks.start("launcher delay", [this](Scope& scope) {
+        if (!scope.sleep(made_after) || parts_.startup.main_shown) return;
+        open_launcher_window();
+        if (scope.sleep(shows_after - made_after)) request_launcher_shown();
+    });
+}
+
+// On the thread on which the main window is shown, so that it never comes after that one.
+void StartupLauncher::open_launcher_window() {
+    parts_.application.post([this] {
+        if (parts_.startup.main_shown || parts_.application.window(launcher)) return;
+        if (auto opened = create_launcher_window(); !opened)
+            log::warn(target, "startup: launcher WebView unavailable", {{"error", opened.error().text()}});
+    });
+}
+
+Result<> StartupLauncher::create_launcher_window() {
     const std::string_view locale = settings::client_locale_from_settings(parts_.settings);
     const Json identity = Json::object({{"locale", locale}, {"version", program_version}, {"beta", true}});
     TRY(parts_.application.create_window({
@@ -42,9 +59,6 @@ Result<> StartupLauncher::open_launcher_window() {
         .web_process = "launcher",  // when the main page hangs, this one says so
         .on_event = [this](const WebWindow& window, WindowEvent& event) { handle_window_event(window, event); },
     }));
-    parts_.tasks.start("launcher delay", [this](Scope& scope) {
-        if (scope.sleep(shows_after)) request_launcher_shown();
-    });
     return {};
 }
 
@@ -64,6 +78,7 @@ void StartupLauncher::handle_window_event(const WebWindow& window, WindowEvent& 
 
 void StartupLauncher::request_launcher_shown() {
     parts_.startup.show_requested = true;
+    open_launcher_window();
     show_launcher_window();
 }
 

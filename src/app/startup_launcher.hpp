@@ -6,8 +6,8 @@
 
 namespace tarnivel::app {
 
-// The small window that stands in for the main one while the program starts. It shows only when the start takes long or
-// there is something to say, and hands over when the main page is ready. One managed object.
+// The small window that stands in for the main one while the program starts. It is made only when the start takes long
+// or there is something to say, and hands over when the main page is ready. One managed object.
 class StartupLauncher {
 public:
     struct Parts {
@@ -21,7 +21,7 @@ public:
     };
     explicit StartupLauncher(Parts parts) : parts_(std::move(parts)) {}
 
-    Result<> open_launcher_window();
+    void expect_long_start();  // from now on
     void set_launcher_state(commands::LauncherState state);
 
     // Shows the reason and counts down from ten. True when the user asks for another try before it ends.
@@ -35,6 +35,8 @@ public:
     Result<Json> runtime_mark_main_ready(const WebWindow& caller);
 
 private:
+    void open_launcher_window();
+    Result<> create_launcher_window();
     void handle_window_event(const WebWindow& window, WindowEvent& event);
     void show_launcher_window();
     void request_launcher_shown();
