@@ -12,7 +12,6 @@ namespace {
 
 using test::Display, test::Profile, test::ScriptedEvening, test::StartedProgram;
 
-constexpr const char* program_file = TN_TARNIVEL_APP;
 constexpr int starts = 7;
 
 template <class Measure>
@@ -27,7 +26,7 @@ void wait(Duration duration) { static_cast<void>(Scope().sleep(duration)); }
 
 // Once nothing is loaded any more, and what a page no longer needs has been given back.
 double megabytes_at_rest(std::uint32_t pid) {
-    wait(25s);
+    wait(35s);
     return median_of(5, [&] {
         wait(1s);
         return footprint_of(pid).megabytes;
@@ -69,8 +68,7 @@ std::unique_ptr<ChildProcess> show_bare_window(Display& display) {
 }
 
 std::unique_ptr<StartedProgram> show_program(Profile& profile, Display& display) {
-    auto program =
-        std::make_unique<StartedProgram>(profile, display, StartedProgram::Options{.executable = program_file});
+    auto program = std::make_unique<StartedProgram>(profile, display);
     program->wait_for("main_ready");  // the small window that may come before it doesn't count
     wait_until_middle(display, [](std::uint32_t colour) { return colour != 0; });
     return program;
@@ -91,6 +89,21 @@ void compare_starts() {
 }
 
 // --- Memory ---
+
+// The pages of the main window that lead from one to the next, as a player who looks around would see them.
+void look_around(StartedProgram& program) {
+    constexpr std::size_t most = 40;
+    std::vector<std::string> pages{"#/"};
+    for (std::size_t i = 0; i < pages.size() && i < most; ++i) {
+        program.evaluate("main", fmt::format("location.hash = {}", Json(pages[i]).to_text()));
+        wait(700ms);
+        const Json links = program.evaluate(
+            "main", "[...document.querySelectorAll('a[href^=\"#/\"]')].map((link) => link.getAttribute('href'))");
+        for (const Json& link : links.items())
+            if (std::ranges::find(pages, *link.as_text()) == pages.end()) pages.emplace_back(*link.as_text());
+    }
+    program.evaluate("main", "location.hash = '#/'");
+}
 
 double megabytes_in_match(ScriptedEvening& evening, std::uint32_t pid) {
     constexpr double speed = 20;  // seconds of the game in one
@@ -123,10 +136,12 @@ void weigh_evening(int matches) {
     ScriptedEvening evening("zh-CN", display.name());
     Profile profile;
     profile.store_settings(Json::object({{"authSession", Json::object({{"token", "t"}})}}));
-    StartedProgram program(profile, display, {.environment = evening.environment(), .executable = program_file});
+    StartedProgram program(profile, display, {.environment = evening.environment()});
     program.wait_for("main_ready");
     const std::uint32_t pid = program.process().pid();
     print("lobby", megabytes_at_rest(pid));
+    look_around(program);
+    print("lobby, all pages seen", megabytes_at_rest(pid));
     for (int match = 1; match <= matches; ++match) {
         const std::string number = matches > 1 ? fmt::format(" {}", match) : "";
         print("match" + number + " without video", megabytes_in_match(evening, pid));

@@ -9,12 +9,28 @@ namespace {
 constexpr log::Target target{"tarnivel_app_lib::web_view"};
 constexpr const char* window_key = "tarnivel-window";
 
+Ref<WebKitWebsiteDataManager> stored_data(const ApplicationOptions& options) {
+    if (options.data_folder.empty())
+        return Ref<WebKitWebsiteDataManager>::take(webkit_website_data_manager_new_ephemeral());
+    const auto& cache = options.cache_folder.empty() ? options.data_folder : options.cache_folder;
+    return Ref<WebKitWebsiteDataManager>::take(webkit_website_data_manager_new(
+        "base-data-directory", options.data_folder.c_str(), "base-cache-directory", cache.c_str(), nullptr));
+}
+
+// A page's process keeps what it may need once more, and so would grow with each page that the player looks at. The
+// game beside it needs that memory now.
 Ref<WebKitWebContext> create_context(const ApplicationOptions& options) {
-    if (options.data_folder.empty()) return Ref<WebKitWebContext>::take(webkit_web_context_new_ephemeral());
-    auto data = Ref<WebKitWebsiteDataManager>::take(webkit_website_data_manager_new(
-        "base-data-directory", options.data_folder.c_str(), "base-cache-directory",
-        (options.cache_folder.empty() ? options.data_folder : options.cache_folder).c_str(), nullptr));
-    return Ref<WebKitWebContext>::take(webkit_web_context_new_with_website_data_manager(data));
+    constexpr guint megabytes = 100;
+    constexpr double gives_some_from = 0.3, gives_all_from = 0.5;  // of them; it never ends for having more
+    WebKitMemoryPressureSettings* limits = webkit_memory_pressure_settings_new();
+    webkit_memory_pressure_settings_set_memory_limit(limits, megabytes);
+    webkit_memory_pressure_settings_set_conservative_threshold(limits, gives_some_from);
+    webkit_memory_pressure_settings_set_strict_threshold(limits, gives_all_from);
+    auto context = Ref<WebKitWebContext>::take(
+        WEBKIT_WEB_CONTEXT(g_object_new(WEBKIT_TYPE_WEB_CONTEXT, "website-data-manager", stored_data(options).get(),
+                                        "memory-pressure-settings", limits, nullptr)));
+    webkit_memory_pressure_settings_free(limits);
+    return context;
 }
 
 bool has_graphics_card() {
