@@ -348,6 +348,23 @@ TEST_P(OverTheGame, ItComesBackAsItWasWhenItsProcessIsKilled) {
     EXPECT_TRUE(eventually([&] { return program->evaluate_if_there("overlay-main", light) == Json("Ward river"); }));
 }
 
+// Its process ends with each match. The next one must find it as ready as the first.
+TEST_P(OverTheGame, IsThereForTheNextMatchToo) {
+    ASSERT_TRUE(comes_to({100, 50, 1280, 720}));
+    click_around_panel({100, 50, 1280, 720});
+    program->evaluate("overlay-main", "window.isOld = true");
+    window.reset();
+    client.update(lcu::resource::gameflow_phase, "EndOfGame");
+    constexpr const char* renewed = "!window.isOld && document.readyState === 'complete'";
+    ASSERT_TRUE(eventually([&] { return program->evaluate_if_there("overlay-main", renewed) == Json(true); }));
+    EXPECT_EQ(overlay(), std::nullopt);
+
+    window.emplace(Bounds{100, 50, 1280, 720}, display.name());
+    client.update(lcu::resource::gameflow_phase, "InProgress");
+    ASSERT_TRUE(comes_to({100, 50, 1280, 720}));
+    click_around_panel({100, 50, 1280, 720});
+}
+
 TEST_P(OverTheGame, PutBackToItsFirstPlaceItStillLiesOnTheGame) {
     ASSERT_TRUE(comes_to({100, 50, 1280, 720}));
     EXPECT_EQ(program->invoke("main", "overlay_reset_main_window_bounds")["mode"], "Game");

@@ -59,6 +59,14 @@ public:
         window(label).visibility = Visibility::hidden;
         return {};
     }
+    bool is_any_overlay_visible() const override {
+        return std::ranges::any_of(windows,
+                                   [](const auto& entry) { return entry.second.visibility == Visibility::visible; });
+    }
+    void end_overlay_windows() override {
+        note("end", "overlay-all");
+        windows.clear();
+    }
     Result<> apply_overlay_mouse_policy(std::string_view label, bool ignore) override {
         if (!policy_failure.empty()) return fail(policy_failure);
         window(label).click_through = ignore;

@@ -11,6 +11,7 @@
 #include "services/overlays/orchestrator/lifecycle_guard.hpp"
 #include "services/overlays/orchestrator/orchestrator_pass.hpp"
 #include "services/overlays/orchestrator/overlay_windows.hpp"
+#include "services/overlays/orchestrator/spent_windows.hpp"
 #include "services/overlays/places/panel_rects.hpp"
 
 namespace tarnivel::overlays {
@@ -58,9 +59,12 @@ private:
         OrchestratorPass pass({windows_, context_.bridge, context_.settings, managed.get<WindowMemoryStore>(),
                                workspace_, managed.get<DraftPanelProjectionStore>(), managed.get<BuildPreferences>(),
                                managed.find<BuildOverlay>()});
+        SpentWindows spent(windows_, scope.clock());
         while (!scope.stopping()) {
             static_cast<void>(context_.bridge.scoreboard_key_notify.wait(scope.within(between_passes)));
-            if (!scope.stopping()) pass.run();
+            if (scope.stopping()) return;
+            pass.run();
+            if (spent.end_after_match(bridge::current_gameflow_phase(context_.bridge))) precreate_main_overlay();
         }
     }
 

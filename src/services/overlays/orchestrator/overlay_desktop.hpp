@@ -36,6 +36,10 @@ public:
     virtual Result<> show_overlay_window(std::string_view label, bool click_through) = 0;
     virtual Result<> hide_if_visible(std::string_view label) = 0;
 
+    // All of them go, and with them the process of their pages; what is made afterwards has a new one.
+    virtual bool is_any_overlay_visible() const = 0;
+    virtual void end_overlay_windows() = 0;
+
     // The mouse and the stacking order of a window that is shown.
     virtual Result<> apply_overlay_mouse_policy(std::string_view label, bool ignore) = 0;
     virtual void reassert_overlay_topmost(std::string_view label) = 0;

@@ -67,6 +67,11 @@ Result<> OverlayWindows::hide_if_visible(std::string_view label) {
     return factory_.hide_registered_overlay_window(label);
 }
 
+bool OverlayWindows::is_any_overlay_visible() const {
+    return std::ranges::any_of(factory_.overlay_windows(),
+                               [](const WebWindow& window) { return window.is_visible().value_or(false); });
+}
+
 Result<> OverlayWindows::apply_overlay_mouse_policy(std::string_view label, bool ignore) {
     return factory_.apply_overlay_mouse_policy(TRY(window(label)), ignore);
 }

@@ -20,6 +20,8 @@ public:
     Result<> create_overlay_window(std::string_view label, std::string page, const LogicalRect& rect) override;
     Result<> show_overlay_window(std::string_view label, bool click_through) override;
     Result<> hide_if_visible(std::string_view label) override;
+    bool is_any_overlay_visible() const override;
+    void end_overlay_windows() override { factory_.end_overlay_windows(); }
     Result<> apply_overlay_mouse_policy(std::string_view label, bool ignore) override;
     void reassert_overlay_topmost(std::string_view label) override;
     AppliedPolicies reapply_overlay_mouse_policies(bool force_all) override;

@@ -46,7 +46,7 @@ WindowOptions WindowFactory::overlay_window_options(std::string_view label, std:
         .overlay = true,
         .layer = overlay_layer(label),
         // What becomes of the main window's page must not show in the match, and the other way round.
-        .web_process = "overlays",
+        .web_process = fmt::format("overlays {}", web_processes_.load()),
         .on_event = navigation_failure_notice()};
     options.scripts.emplace_back(transparent_page);
     if (label == "overlay-main") options.scripts.emplace_back(console_page);
@@ -125,6 +125,17 @@ Result<> WindowFactory::hide_registered_overlay_window(std::string_view label) {
     return hide_if_visible(*window);
 }
 
+std::vector<WebWindow> WindowFactory::overlay_windows() const {
+    auto windows = context_.application.windows();
+    std::erase_if(windows, [](const WebWindow& window) { return !window.label().starts_with("overlay-"); });
+    return windows;
+}
+
+void WindowFactory::end_overlay_windows() {
+    ++web_processes_;
+    for (const WebWindow& window : overlay_windows()) static_cast<void>(window.destroy());
+}
+
 void WindowFactory::set_main_overlay_panels(const WebWindow& window, std::vector<Bounds> panels) {
     *main_overlay_panels_.lock() = std::move(panels);
     cut_to_panels(window);
@@ -170,10 +181,8 @@ Result<> WindowFactory::apply_overlay_mouse_policy_with_retry(const WebWindow& w
 
 WindowFactory::AppliedPolicies WindowFactory::reapply_overlay_mouse_policies(bool force_all) {
     AppliedPolicies policies;
-    for (const WebWindow& window : context_.application.windows()) {
+    for (const WebWindow& window : overlay_windows()) {
         const std::string& label = window.label();
-        // Other windows of the program belong to the mouse.
-        if (!label.starts_with("overlay-")) continue;
         const bool shown = !force_all && window.is_visible().value_or(false);
         const auto applied = apply_overlay_mouse_policy(window, !shown || is_ingame_only_overlay(label));
         if (!applied)

@@ -37,6 +37,10 @@ public:
     Result<> hide_if_visible(const WebWindow& window);  // also takes its mouse away
     Result<> hide_registered_overlay_window(std::string_view label);
 
+    std::vector<WebWindow> overlay_windows() const;
+    // And the process of their pages. Those that are made afterwards have a new one.
+    void end_overlay_windows();
+
     // Where the main overlay's page shows something during a match. On a desktop that can't blend windows, the overlay
     // hides the game everywhere else, so there it consists of its panels alone.
     void set_main_overlay_panels(const WebWindow& window, std::vector<Bounds> panels);
@@ -71,6 +75,7 @@ private:
     NativeCalls native_calls_;
     HostFailures host_failures_;
     WebviewObservers webview_observers_;
+    std::atomic<int> web_processes_ = 1;
     Guarded<std::vector<Bounds>> main_overlay_panels_;
     // Who lets the mouse through, as far as that is known.
     Guarded<std::map<std::string, bool, std::less<>>> mouse_ignored_;
