@@ -365,6 +365,15 @@ TEST_P(OverTheGame, IsThereForTheNextMatchToo) {
     click_around_panel({100, 50, 1280, 720});
 }
 
+TEST_P(OverTheGame, HidesNothingOfItWhenCompositorsComeAndGo) {
+    ASSERT_TRUE(comes_to({100, 50, 1280, 720}));
+    bool blends = GetParam().blends_windows;
+    for (int i = 0; i < 3; ++i, blends = !blends) {
+        click_around_panel({100, 50, 1280, 720});
+        blends ? display.stop_compositor() : display.start_compositor();
+    }
+}
+
 TEST_P(OverTheGame, PutBackToItsFirstPlaceItStillLiesOnTheGame) {
     ASSERT_TRUE(comes_to({100, 50, 1280, 720}));
     EXPECT_EQ(program->invoke("main", "overlay_reset_main_window_bounds")["mode"], "Game");

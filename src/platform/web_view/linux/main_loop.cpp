@@ -4,6 +4,7 @@
 #include <csignal>
 #include "platform/system/windows.hpp"
 #include "platform/web_view/linux/gobject.hpp"
+#include "platform/web_view/linux/graphics.hpp"
 #include "platform/web_view/linux/images.hpp"
 
 namespace tarnivel {
@@ -25,6 +26,7 @@ Result<std::unique_ptr<MainLoop>> MainLoop::create(const ApplicationOptions& opt
     if (!g_get_application_name()) g_set_application_name(options.name.c_str());
     if (!options.identifier.empty()) g_set_prgname(options.identifier.c_str());
     gdk_set_allowed_backends("x11");
+    do_without_graphics_stack();
     if (!gtk_init_check(nullptr, nullptr)) return fail("no display");
     answer_restore_requests();
     outlive_session_bus();

@@ -46,27 +46,23 @@ NativeWindow::NativeWindow(WebWindow::State& state)
     connect<&NativeWindow::on_state>(window_, "window-state-event", this);
     connect<&NativeWindow::on_focus>(window_, "focus-in-event", this);
     connect<&NativeWindow::on_focus>(window_, "focus-out-event", this);
-    connect<&NativeWindow::on_press>(page_.widget(), "button-press-event", this);
     connect<&NativeWindow::on_motion>(window_, "motion-notify-event", this);
     connect<&NativeWindow::on_release>(window_, "button-release-event", this);
     connect<&NativeWindow::on_scale>(window_, "notify::scale-factor", this);
-    connect<&NativeWindow::cut_to_visible_areas>(gtk_window_get_screen(window_), "composited-changed", this);
+    connect<&NativeWindow::on_compositor>(gtk_window_get_screen(window_), "composited-changed", this);
 
-    gtk_container_add(GTK_CONTAINER(window_.get()), page_.widget());
-    gtk_widget_show(page_.widget());
+    add_page();
     apply_size_limits();
     gtk_window_set_default_size(window_, pixels(size_.width), pixels(size_.height));
-    // A hidden window is made whole too, so that its page lays out at its real size.
     gtk_widget_realize(GTK_WIDGET(window_.get()));
-    GtkAllocation whole{0, 0, pixels(size_.width), pixels(size_.height)};
-    gtk_widget_size_allocate(GTK_WIDGET(window_.get()), &whole);
+    lay_out();
     if (!options.maximisable) gdk_window_set_functions(surface(), GdkWMFunction(GDK_FUNC_ALL | GDK_FUNC_MAXIMIZE));
     if (options.click_through) set_click_through(true);
     {
         auto facts = state_.facts.lock();
         facts->handle = gdk_x11_window_get_xid(surface());
         facts->scale = scale();
-        facts->inner_size = facts->outer_size = {whole.width * scale(), whole.height * scale()};
+        facts->inner_size = facts->outer_size = {pixels(size_.width) * scale(), pixels(size_.height) * scale()};
     }
     if (options.centred) centre();
     if (options.position) move({physical(options.position->x), physical(options.position->y)});
@@ -81,6 +77,18 @@ NativeWindow::~NativeWindow() {
     g_signal_handlers_disconnect_by_data(window_, this);
     g_signal_handlers_disconnect_by_data(gtk_window_get_screen(window_), this);
     gtk_widget_destroy(GTK_WIDGET(window_.get()));
+}
+
+void NativeWindow::add_page() {
+    connect<&NativeWindow::on_press>(page_.widget(), "button-press-event", this);
+    gtk_container_add(GTK_CONTAINER(window_.get()), page_.widget());
+    gtk_widget_show(page_.widget());
+}
+
+// A hidden window is made whole too, so that its page lays out at its real size.
+void NativeWindow::lay_out() {
+    GtkAllocation whole{0, 0, pixels(size_.width), pixels(size_.height)};
+    gtk_widget_size_allocate(GTK_WIDGET(window_.get()), &whole);
 }
 
 void NativeWindow::show() {
@@ -142,9 +150,7 @@ void NativeWindow::resize(PhysicalSize size) {
     size_ = {double(size.width) / scale(), double(size.height) / scale()};
     apply_size_limits();
     gtk_window_resize(window_, pixels(size_.width), pixels(size_.height));
-    if (gtk_widget_get_visible(GTK_WIDGET(window_.get()))) return;
-    GtkAllocation whole{0, 0, pixels(size_.width), pixels(size_.height)};
-    gtk_widget_size_allocate(GTK_WIDGET(window_.get()), &whole);
+    if (!gtk_widget_get_visible(GTK_WIDGET(window_.get()))) lay_out();
 }
 
 void NativeWindow::centre() {
@@ -210,7 +216,16 @@ void NativeWindow::set_clickable_areas(const std::vector<Bounds>& areas) {
     set_input_region(region);
 }
 
-// Compositors come and go. The toolkit's own call for this has no effect on windows of this kind.
+void NativeWindow::on_compositor() {
+    cut_to_visible_areas();
+    if (!page_.follow_compositor()) return;
+    add_page();
+    if (gtk_widget_get_visible(GTK_WIDGET(window_.get()))) return;
+    lay_out();
+    keep_page_awake();
+}
+
+// The toolkit's own call for this has no effect on windows of this kind.
 void NativeWindow::cut_to_visible_areas() {
     ::Display* display = gdk_x11_get_default_xdisplay();
     const ::Window window = gdk_x11_window_get_xid(surface());

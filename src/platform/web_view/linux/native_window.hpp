@@ -40,6 +40,8 @@ public:
     void start_dragging();
 
 private:
+    void add_page();
+    void lay_out();
     void keep_page_awake();
     void apply_size_limits();
     void set_input_region(cairo_region_t* region);
@@ -50,6 +52,7 @@ private:
     int physical(double logical) const { return int(std::lround(logical * scale())); }
     GdkWindow* surface() const { return gtk_widget_get_window(GTK_WIDGET(window_.get())); }
 
+    void on_compositor();
     gboolean on_delete(GdkEvent*);
     gboolean on_configure(GdkEventConfigure*);
     gboolean on_state(GdkEventWindowState* event);

@@ -1,6 +1,6 @@
 #include "platform/web_view/linux/page_context.hpp"
-#include <filesystem>
 #include "base/core/log.hpp"
+#include "platform/web_view/linux/graphics.hpp"
 #include "platform/web_view/linux/sandbox.hpp"
 
 namespace tarnivel {
@@ -33,25 +33,12 @@ Ref<WebKitWebContext> create_context(const ApplicationOptions& options) {
     return context;
 }
 
-bool has_graphics_card() {
-    std::error_code ignored;
-    for (const auto& entry : std::filesystem::directory_iterator("/dev/dri", ignored))
-        if (entry.path().filename().string().starts_with("renderD")) return true;
-    return false;
-}
-
-// What has gone from a transparent page stays on the screen, unless the page is put together of layers. Without a
-// graphics card the processor does that, which costs it much while anything moves; so there, only the overlays are made
-// so, and the other pages are drawn as one picture.
 Ref<WebKitSettings> view_settings(bool is_overlay) {
     auto settings = Ref<WebKitSettings>::take(webkit_settings_new());
     webkit_settings_set_enable_developer_extras(settings, FALSE);
     webkit_settings_set_enable_back_forward_navigation_gestures(settings, FALSE);
     webkit_settings_set_enable_page_cache(settings, FALSE);
-    if (is_overlay)
-        webkit_settings_set_hardware_acceleration_policy(settings, WEBKIT_HARDWARE_ACCELERATION_POLICY_ALWAYS);
-    else if (!has_graphics_card())
-        webkit_settings_set_hardware_acceleration_policy(settings, WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER);
+    use_layers(settings, needs_layers(is_overlay));
     return settings;
 }
 

@@ -6,6 +6,7 @@
 #include "base/core/log.hpp"
 #include "base/core/resources.hpp"
 #include "base/core/urls.hpp"
+#include "platform/web_view/linux/graphics.hpp"
 #include "platform/web_view/linux/native_window.hpp"
 #include "platform/web_view/linux/page_context.hpp"
 #include "platform/web_view/window_operations.hpp"
@@ -80,27 +81,61 @@ PageView::PageView(WebWindow::State& window)
     connect<&PageView::on_message>(content_, "script-message-with-reply-received::tarnivel", this);
     webkit_user_content_manager_register_script_message_handler_with_reply(content_, "tarnivel", nullptr);
     add_scripts();
+    create_view();
+    load(window.options.page);
+}
 
-    view_ = Ref<WebKitWebView>::to(application_.pages->create_view(window.options.web_process, content_, window));
+PageView::~PageView() {
+    forget_view(view_);
+    if (restart_) g_source_remove(restart_);
+    g_signal_handlers_disconnect_by_data(content_, this);
+    for (auto& [id, waiting] : waiting_) webkit_script_message_reply_unref(waiting.reply);
+}
+
+void PageView::create_view() {
+    const WindowOptions& options = window_.options;
+    in_layers_ = needs_layers(options.overlay);
+    view_ = Ref<WebKitWebView>::to(application_.pages->create_view(options.web_process, content_, window_));
     connect<&PageView::on_load>(view_, "load-changed", this);
     connect<&PageView::on_load_failed>(view_, "load-failed", this);
     connect<&PageView::on_process_ended>(view_, "web-process-terminated", this);
     connect<&PageView::on_policy>(view_, "decide-policy", this);
     connect<&PageView::on_permission>(view_, "permission-request", this);
     gtk_drag_dest_unset(widget());  // a link that is dropped would take the page's place
-    if (window.options.transparent) {
-        GdkRGBA nothing{0, 0, 0, 0};
-        webkit_web_view_set_background_color(view_, &nothing);
-    }
-    load(window.options.page);
+    if (!options.transparent) return;
+    const GdkRGBA nothing{0, 0, 0, 0};
+    webkit_web_view_set_background_color(view_, &nothing);
+    lie_on_black();
 }
 
-PageView::~PageView() {
-    application_.pages->forget_view(view_);
-    if (restart_) g_source_remove(restart_);
-    g_signal_handlers_disconnect_by_data(view_, this);
-    g_signal_handlers_disconnect_by_data(content_, this);
-    for (auto& [id, waiting] : waiting_) webkit_script_message_reply_unref(waiting.reply);
+// Where nobody blends transparent windows they lie on black. An overlay that is drawn as one picture has that for its
+// own ground, else what was drawn before would stay. The engine forgets it when it finds that the page is a dark one,
+// and takes no notice of being told the same again.
+void PageView::lie_on_black() {
+    if (!window_.options.overlay || !window_.options.transparent || in_layers_) return;
+    for (const double blue : {1.0 / 255, 0.0}) {
+        const GdkRGBA ground{0, 0, blue, 1};
+        webkit_web_view_set_background_color(view_, &ground);
+    }
+}
+
+void PageView::forget_view(WebKitWebView* view) {
+    application_.pages->forget_view(view);
+    g_signal_handlers_disconnect_by_data(view, this);
+}
+
+// The engine leaves traces of what has gone when it begins to make layers only later. So the page begins anew, in
+// another view, as after the end of its process.
+bool PageView::follow_compositor() {
+    if (in_layers_ || !needs_layers(window_.options.overlay)) return false;
+    const auto before = std::move(view_);
+    create_view();
+    forget_view(before);
+    gtk_widget_destroy(GTK_WIDGET(before.get()));
+    forget_listeners();
+    set_zoom(window_.facts.lock()->zoom);
+    load(application_.is_own_page(committed_url_) ? committed_url_ : window_.options.page);
+    return true;
 }
 
 void PageView::add_scripts() {
@@ -291,6 +326,7 @@ void PageView::tell_when_scripts_have_run(const std::string& url) {
         "if (document.readyState !== 'complete') await new Promise((loaded) => addEventListener('load', loaded));";
     call_function(script, nullptr, [this, url, load = std::weak_ptr(load_)] {
         if (load.expired()) return;  // the window shows something else by now, or is gone
+        lie_on_black();
         WindowEvent finished{.kind = WindowEvent::Kind::load_finished, .url = url};
         window_.tell(finished);
     });

@@ -21,11 +21,15 @@ public:
     void reload() { webkit_web_view_reload(view_); }
     void renew_process() { webkit_web_view_terminate_web_process(view_); }
     void set_zoom(double factor) { webkit_web_view_set_zoom_level(view_, factor); }
+    bool follow_compositor();  // one that has come; true when the page has another widget now
     void deliver(const std::string& event, const std::string& payload);
     void evaluate(const std::string& script, std::function<void(Result<Json>)> answered);
     void take_picture(std::optional<PageArea> part, std::function<void(Result<std::string>)> answered);
 
 private:
+    void create_view();
+    void lie_on_black();
+    void forget_view(WebKitWebView* view);
     void add_scripts();
     void hand_over_events();
     void forget_listeners();
@@ -51,6 +55,7 @@ private:
     const std::string key_;  // proves that a message comes from the window's own script, not from a frame inside it
     Ref<WebKitUserContentManager> content_;
     Ref<WebKitWebView> view_;
+    bool in_layers_ = false;
     std::string expected_url_;   // what this program itself asked to load
     std::string committed_url_;  // what the page really is; the address that the view reports runs ahead of it
     bool failed_ = false;
