@@ -6,6 +6,12 @@ if(EXISTS ${CMAKE_SOURCE_DIR}/src/app/main.cpp)
   tn_use_fast_allocator(tarnivel_app)
 endif()
 
+# Its recorder, a program beside it. Whatever links the library that records matches has it there.
+add_executable(tarnivel_recorder ${CMAKE_SOURCE_DIR}/src/platform/recorder/main.cpp)
+target_precompile_headers(tarnivel_recorder REUSE_FROM tn_headers)
+target_link_libraries(tarnivel_recorder PRIVATE tn_platform_recorder)
+add_dependencies(tn_services_recording tarnivel_recorder)
+
 # The service for one machine, which ./run starts beside it.
 file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/service/*.cpp)
 list(FILTER sources EXCLUDE REGEX "/main\\.cpp$")

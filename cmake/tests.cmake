@@ -39,6 +39,7 @@ foreach(folder IN LISTS TN_LIBRARIES)
   list(APPEND shared_support ${support_from_${name}})
   tn_add_tests(${folder} ${shared_support} tn_${name})
 endforeach()
+add_dependencies(platform_recorder_tests tarnivel_recorder)
 tn_add_tests(architecture tn_base_core)
 tn_add_tests(service tn_net_test_support tn_service)
 set_source_files_properties(${CMAKE_SOURCE_DIR}/tests/service/with_service_test.cpp PROPERTIES

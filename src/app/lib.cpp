@@ -10,7 +10,7 @@
 #include "base/core/resources.hpp"
 #include "base/core/runtime_log.hpp"
 #include "base/core/runtime_panic.hpp"
-#include "platform/recorder/recorder_worker.hpp"
+#include "platform/recorder/recorder_program.hpp"
 #include "platform/system/app_instance.hpp"
 #include "platform/system/child_process.hpp"
 #include "platform/system/folders.hpp"
@@ -180,7 +180,7 @@ int run_unguarded(InstanceGuard& guard, AssetTable pages, std::span<char*> argum
 }
 
 int run(AssetTable pages, int count, char** arguments, const std::function<void(Application&)>& set_up) {
-    if (count == 2 && arguments[1] == recorder::worker_switch) return recorder::run_recorder_worker();
+    if (count == 2 && arguments[1] == recorder::worker_switch) return recorder::become_recorder(arguments);
     detach_console_for_relaunch();
 
     InstanceGuard guard = acquire_single_instance_guard(app_identifier);

@@ -2,7 +2,7 @@
 #include <atomic>
 #include "base/core/atomic_file.hpp"
 #include "platform/recorder/mp4_validation.hpp"
-#include "platform/recorder/recorder_worker.hpp"
+#include "platform/recorder/recorder_program.hpp"
 #include "services/lcu/client_http.hpp"
 #include "support/game_window/scripted_game_window.hpp"
 #include "support/patience.hpp"

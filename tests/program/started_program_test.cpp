@@ -78,5 +78,17 @@ TEST(StartedProgram, ShowsItsMainPageAgainWhenItsProcessIsKilled) {
         shows("main", "!window.isOld && !!document.querySelector('.switch') && location.hash", "#/settings/coach"));
 }
 
+// Whatever it loads weighs on the machine for as long as it runs.
+TEST(StartedProgram, LeavesVideosAndGraphicsToOtherProcesses) {
+    Profile profile;
+    Display display;
+    StartedProgram program(profile, display);
+    program.wait_for("main_ready");
+    const std::string loaded = read_file(fmt::format("/proc/{}/maps", program.process().pid())).value();
+    EXPECT_EQ(loaded.find("libavcodec"), loaded.npos);
+    const bool has_card = fs::exists("/dev/dri");
+    EXPECT_TRUE(has_card || loaded.find("libLLVM") == loaded.npos) << "nothing of a graphics card is there";
+}
+
 }
 }

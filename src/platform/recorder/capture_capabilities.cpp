@@ -1,11 +1,12 @@
 #include "platform/recorder/capture_capabilities.hpp"
 #include <algorithm>
 #include "platform/capture/picture_source.hpp"
+#include "platform/recorder/recorder_program.hpp"
 
 namespace tarnivel::recorder {
 
 CaptureCapabilities probe_capture_capabilities(bool part_of_screen_wanted) {
-    const auto& encoders = usable_video_encoders();
+    const auto encoders = usable_video_encoders();
     return {.has_encoder = !encoders.empty(),
             .has_hardware_encoder = std::ranges::any_of(encoders, is_hardware_encoder),
             .can_see_windows = pictures_of_screen().has_value(),

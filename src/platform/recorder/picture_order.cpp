@@ -1,7 +1,7 @@
 #include "platform/recorder/picture_order.hpp"
 #include <optional>
 #include "platform/recorder/mp4_boxes.hpp"
-#include "platform/recorder/video_inspection.hpp"
+#include "platform/recorder/recorder_program.hpp"
 
 namespace tarnivel::recorder {
 
@@ -66,9 +66,9 @@ Result<> exchange(const std::filesystem::path& file, std::uint64_t position, std
 
 Result<bool> fix_picture_order(const std::filesystem::path& file) {
     const auto position = TRY(find_parameters(file));
-    if (!position || run_decode_check(file)) return false;
+    if (!position || decodes_well(file)) return false;
     TRY(exchange(file, *position, old_parameters, new_parameters));
-    if (run_decode_check(file)) return true;
+    if (decodes_well(file)) return true;
     TRY(exchange(file, *position, new_parameters, old_parameters));
     return fail("video_parameter_set_invalid");
 }

@@ -3,7 +3,7 @@
 #include "base/core/log.hpp"
 #include "base/core/text.hpp"
 #include "platform/recorder/lines.hpp"
-#include "platform/recorder/recorder_worker.hpp"
+#include "platform/recorder/recorder_program.hpp"
 #include "platform/system/folders.hpp"
 
 namespace tarnivel::recorder {

@@ -1,13 +1,9 @@
 #pragma once
-#include <string_view>
 
 namespace tarnivel::recorder {
 
-// As its only argument, it makes the program its own recorder: a process that takes commands from its standard input
-// and answers on its standard output.
-inline constexpr std::string_view worker_switch = "--tarnivel-recorder-worker";
-
-// Makes one recording, or one trial of the encoder. Returns the exit code.
+// Makes one recording, or one trial of the encoder: takes commands from the standard input and answers on the standard
+// output. Returns the exit code.
 int run_recorder_worker();
 
 }

@@ -76,6 +76,17 @@ Result<Held<AVCodecContext>> open_video_encoder(const SinkSettings& settings) {
     return encoder;
 }
 
+std::vector<std::string_view> find_usable_video_encoders() {
+    auto encoders = video_encoder_candidates();
+    std::erase_if(encoders, [](std::string_view encoder) {
+        const std::string name(encoder);
+        if (!is_hardware_encoder(encoder)) return !::avcodec_find_encoder_by_name(name.c_str());
+        return !open_video_encoder(
+            {.width = 1280, .height = 720, .fps = 30, .bitrate_bps = 4'000'000, .encoder = name});
+    });
+    return encoders;
+}
+
 Result<Held<AVFrame>> picture_for(const AVCodecContext& encoder, Held<AVFrame> picture) {
     if (!encoder.hw_frames_ctx) return picture;
     Held<AVFrame> on_card(::av_frame_alloc());

@@ -15,8 +15,6 @@ enum class EncoderTuning : std::uint8_t { tuned, driver_defaults };
 
 // Those worth a try on this machine, the best first. One that works on the graphics card needs a card.
 std::vector<std::string_view> video_encoder_candidates();
-// Those among them that their drivers let us use. Asked once in a run of the program.
-const std::vector<std::string_view>& usable_video_encoders();
 bool is_hardware_encoder(std::string_view encoder);
 
 }

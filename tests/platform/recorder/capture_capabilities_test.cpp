@@ -1,5 +1,6 @@
 #include "platform/recorder/capture_capabilities.hpp"
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
+#include "platform/recorder/recorder_program.hpp"
 
 namespace tarnivel::recorder {
 namespace {
@@ -21,6 +22,10 @@ TEST(CaptureCapabilities, DecideTheOrderOfRoutes) {
             plan_capture_routes(
                 {.can_see_windows = windows, .has_own_pictures = own_pictures, .part_of_screen_wanted = duplication}),
             routes);
+}
+
+TEST(CaptureCapabilities, EncodersAreWhatTheRecorderCanUse) {
+    EXPECT_THAT(usable_video_encoders(), testing::Contains(video_encoders::x264));
 }
 
 }

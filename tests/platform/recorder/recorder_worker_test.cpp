@@ -1,6 +1,6 @@
-#include "platform/recorder/recorder_worker.hpp"
 #include <gtest/gtest.h>
 #include "platform/recorder/messages.hpp"
+#include "platform/recorder/recorder_program.hpp"
 #include "platform/system/child_process.hpp"
 #include "platform/system/folders.hpp"
 #include "recorded_game.hpp"

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include <iostream>
 #include "platform/recorder/recorder_host.hpp"
+#include "platform/recorder/recorder_program.hpp"
 #include "platform/recorder/recorder_worker.hpp"
 #include "support/second_try.hpp"
 
