@@ -235,21 +235,26 @@ TEST_P(OverTheGame, TheMiddleButtonMovesAPanelAndTheWheelScalesIt) {
     const PhysicalPosition before = place_of_the_reminder();
     constexpr const char* letters = "getComputedStyle(document.querySelector('.guidance')).fontSize";
     const Json size = program->evaluate("overlay-main", letters);
-    // The program may not have heard yet where the panel is, and a busy one follows the pointer part of the way.
+    const PhysicalPosition aim{game_place.x + before.x + 162, game_place.y + before.y + 92};
+    // The program may not have heard yet where the panel is; a busy one follows the pointer part of the way, or lets
+    // go.
     ASSERT_TRUE(eventually([&] {
         display.release(2);
+        grip_of_a_reminder(game_place);
         const PhysicalPosition at = place_of_the_reminder(), held{game_place.x + at.x + 12, game_place.y + at.y + 12};
         display.move_pointer(held.x, held.y);
         display.press(2);
         static_cast<void>(Scope().sleep(100ms));
-        display.move_pointer(held.x + 150, held.y + 80);
+        display.move_pointer(aim.x - 20, aim.y - 10);
+        display.move_pointer(aim.x, aim.y);
         static_cast<void>(Scope().sleep(200ms));
         const PhysicalPosition now = place_of_the_reminder();
-        return now.x > before.x + 100 && now.y > before.y + 50;
+        if (now.x <= before.x + 100 || now.y <= before.y + 50) return false;
+        display.press(4);
+        display.release(4);
+        static_cast<void>(Scope().sleep(200ms));
+        return program->evaluate("overlay-main", letters) != size;
     }));
-    display.press(4);
-    display.release(4);
-    EXPECT_TRUE(eventually([&] { return program->evaluate("overlay-main", letters) != size; }));
     display.release(2);
     EXPECT_TRUE(eventually([&] {
         const Json visuals = program->invoke("main", "settings_get_visuals");
