@@ -1,0 +1,59 @@
+#pragma once
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+#include "platform/system/windows.hpp"
+#include "services/companion/surfaces.hpp"
+#include "services/overlays/places/monitor_areas.hpp"
+
+namespace tarnivel::companion {
+
+using overlays::LogicalRect;
+using overlays::Monitors;
+
+// The companion's windows and the desktop as its rules handle them: by label, and without waiting. Everything fails for
+// a window that isn't there. Tests bring a desktop of their own.
+class CompanionDesktop {
+public:
+    virtual ~CompanionDesktop() = default;
+
+    enum class Visibility { missing, hidden, visible };
+    virtual Visibility visibility(std::string_view label) const = 0;
+    virtual bool is_focused(std::string_view label) const = 0;
+    virtual bool is_always_on_top(std::string_view label) const = 0;
+    struct Placement {
+        LogicalRect rect;
+        double scale = 1;  // physical pixels for each logical one
+    };
+    virtual std::optional<Placement> placement(std::string_view label) const = 0;
+    virtual Monitors monitors() const = 0;
+
+    // Hidden at first, above everything else, and with the mouse.
+    virtual Result<> create(const Surface& surface, std::string_view persona, const LogicalRect& rect) = 0;
+    virtual Result<> show(std::string_view label) = 0;  // without the keyboard
+    virtual Result<> hide(std::string_view label) = 0;
+    virtual Result<> close(std::string_view label) = 0;
+
+    virtual Result<> set_minimum_size(std::string_view label, std::optional<LogicalSize> size) = 0;
+    virtual Result<> move(std::string_view label, LogicalPosition position) = 0;
+    virtual Result<> resize(std::string_view label, LogicalSize size) = 0;
+    virtual Result<> set_takes_focus(std::string_view label, bool on) = 0;
+    virtual Result<> focus(std::string_view label) = 0;  // gives it the keyboard
+    virtual Result<> start_dragging(std::string_view label) = 0;
+
+    virtual Result<> set_click_through(std::string_view label, bool on) = 0;
+    // In logical pixels of the page; elsewhere the mouse goes through.
+    virtual Result<> set_clickable_areas(std::string_view label, std::vector<Bounds> areas) = 0;
+    virtual std::optional<LogicalPosition> pointer() const = 0;
+
+    virtual Result<> set_always_on_top(std::string_view label, bool on) = 0;
+    // Goes up and down with that window, just below it, and is no longer always on top. Fails when the other has gone.
+    virtual Result<> stay_below(std::string_view label, WindowId other) = 0;
+    virtual std::optional<WindowId> native_handle(std::string_view label) const = 0;
+
+    // For the window's page. Channels are short names, see services/bridge/bridge.hpp.
+    virtual Result<> tell(std::string_view label, std::string_view channel, Json value) = 0;
+};
+
+}
