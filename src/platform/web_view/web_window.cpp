@@ -158,8 +158,15 @@ Result<> WebWindow::set_always_on_top(bool on) const {
 }
 Result<> WebWindow::stay_above(unsigned long other) const {
     if (TRY(ask(state_, &WindowFacts::stays_above)) == other) return {};
-    const auto note = [other](auto& facts) { facts.stays_above = other; };
-    return request(state_, note, [](auto& window) { window.restack(); });
+    return request(
+        state_, [other](auto& facts) { facts.stays_above = other, facts.stays_below = 0; },
+        [](auto& window) { window.restack(); });
+}
+Result<> WebWindow::stay_below(unsigned long other) const {
+    if (TRY(ask(state_, &WindowFacts::stays_below)) == other) return {};
+    return request(
+        state_, [other](auto& facts) { facts.stays_below = other, facts.stays_above = 0; },
+        [](auto& window) { window.restack(); });
 }
 Result<> WebWindow::set_takes_focus(bool on) const {
     return request(state_, [on](auto& window) { window.set_takes_focus(on); });

@@ -95,8 +95,10 @@ public:
     Result<> centre() const;
     Result<> set_resizable(bool on) const;
     Result<> set_always_on_top(bool on) const;
-    // An overlay that isn't always on top goes up and down with this window of another program.
+    // An overlay that isn't always on top goes up and down with this window of another program, just above or below it.
+    // The last request counts.
     Result<> stay_above(unsigned long other) const;
+    Result<> stay_below(unsigned long other) const;
     Result<> set_takes_focus(bool on) const;
     Result<> set_click_through(bool on) const;
     Result<> set_clickable_areas(

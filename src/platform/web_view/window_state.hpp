@@ -18,7 +18,7 @@ struct WindowFacts {
     bool focused = false;
     bool always_on_top = false;
     bool click_through = false;
-    unsigned long stays_above = 0;  // another program's window
+    unsigned long stays_above = 0, stays_below = 0;  // another program's window; one of the two at most
     std::optional<std::vector<Bounds>> visible_areas;
     std::string title;
     double zoom = 1;

@@ -250,6 +250,39 @@ TEST_F(Windows, OverlaysStayAboveOthersInTheirOrder) {
     });
 }
 
+// A panel lies below the figure, and that below the game, whoever comes to the front.
+TEST_F(Windows, OverlaysGoUpAndDownBelowAnotherWindow) {
+    pages["index.html"] = page("");
+    std::optional<RudeWindow> game, other;
+    WebWindow figure, panel;
+    const auto id = [](const WebWindow& window) -> WindowId { return window.native_handle().value(); };
+    const auto in_order = [&](WindowId top, WindowId bottom) {
+        return lies_above(top, id(figure)) && lies_above(id(figure), id(panel)) && lies_above(id(panel), bottom);
+    };
+    run([&] {
+        other.emplace(x_);
+        game.emplace(x_);
+        figure = open({.label = "figure", .size = {50, 50}, .always_on_top = true, .overlay = true});
+        panel = open({.label = "panel", .size = {50, 50}, .always_on_top = true, .overlay = true});
+        when([&] { return lies_above(id(panel), game->id()); },
+             [&] {
+                 for (const WebWindow& window : {figure, panel}) EXPECT_TRUE(window.set_always_on_top(false));
+                 EXPECT_TRUE(figure.stay_below(game->id()));
+                 EXPECT_TRUE(panel.stay_below(id(figure)));
+                 when([&] { return in_order(game->id(), other->id()); },
+                      [&] {
+                          other->raise();
+                          game->raise();
+                          when([&] { return in_order(game->id(), other->id()); },
+                               [&] {
+                                   EXPECT_TRUE(figure.set_always_on_top(true));
+                                   when([&] { return lies_above(id(figure), game->id()); }, [&] { finish("done"); });
+                               });
+                      });
+             });
+    });
+}
+
 TEST_F(Windows, OverlaysStayOverAFullScreenGameThatGetsAllClicks) {
     pages["game.html"] = page("document.body.style.background = '#00f'; onclick = () => invoke('clicked');");
     pages["index.html"] = page("document.body.style.background = '#f00'; onclick = () => finish('overlay clicked');");

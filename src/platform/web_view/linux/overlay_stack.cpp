@@ -85,7 +85,7 @@ OverlayStack::Overlays OverlayStack::visible_overlays() const {
         const auto facts = window->facts.lock();
         if (!window->options.overlay || !facts->visible || !facts->handle) continue;
         (facts->always_on_top ? overlays.on_top : overlays.attached)
-            .push_back({facts->handle, window->options.layer, facts->stays_above});
+            .push_back({facts->handle, window->options.layer, facts->stays_above, facts->stays_below});
     }
     std::ranges::stable_sort(overlays.on_top, {}, &Overlay::layer);
     std::ranges::stable_sort(overlays.attached, {}, &Overlay::layer);
@@ -119,20 +119,24 @@ bool OverlayStack::is_covered(const std::vector<Overlay>& on_top, const std::vec
 
 void OverlayStack::attach(const Overlay& overlay, const std::vector<DesktopWindow>& windows) {
     const auto place = std::ranges::find(windows, overlay.id, &DesktopWindow::id);
-    const auto other = std::ranges::find(windows, overlay.above, &DesktopWindow::id);
+    const auto other = std::ranges::find(windows, overlay.above ? overlay.above : overlay.below, &DesktopWindow::id);
     if (place == windows.end() || other == windows.end()) return;
-    if (place < other && std::none_of(place, other, [](const DesktopWindow& window) { return window.managed; })) return;
-    raise(overlay.id, other->frame);
+    // Menus and other overlays may lie between the two.
+    const auto upper = overlay.above ? place : other, lower = overlay.above ? other : place;
+    if (upper < lower && std::none_of(std::next(upper), lower, [](const auto& window) { return window.managed; }))
+        return;
+    put_beside(overlay.id, other->frame, overlay.above ? XCB_STACK_MODE_ABOVE : XCB_STACK_MODE_BELOW);
 }
 
-void OverlayStack::raise(WindowId window, WindowId above) {
-    const std::uint32_t values[] = {static_cast<std::uint32_t>(above), XCB_STACK_MODE_ABOVE};
-    if (above)
-        ::xcb_configure_window(display_->get(), static_cast<xcb_window_t>(window),
-                               XCB_CONFIG_WINDOW_SIBLING | XCB_CONFIG_WINDOW_STACK_MODE, values);
-    else
-        ::xcb_configure_window(display_->get(), static_cast<xcb_window_t>(window), XCB_CONFIG_WINDOW_STACK_MODE,
-                               values + 1);
+void OverlayStack::raise(WindowId window) {
+    const std::uint32_t mode = XCB_STACK_MODE_ABOVE;
+    ::xcb_configure_window(display_->get(), static_cast<xcb_window_t>(window), XCB_CONFIG_WINDOW_STACK_MODE, &mode);
+}
+
+void OverlayStack::put_beside(WindowId window, WindowId other, std::uint32_t side) {
+    const std::uint32_t values[] = {static_cast<std::uint32_t>(other), side};
+    ::xcb_configure_window(display_->get(), static_cast<xcb_window_t>(window),
+                           XCB_CONFIG_WINDOW_SIBLING | XCB_CONFIG_WINDOW_STACK_MODE, values);
 }
 
 }
