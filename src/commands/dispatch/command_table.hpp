@@ -3,16 +3,9 @@
 #include <string_view>
 #include <unordered_map>
 #include <vector>
-#include "base/core/json.hpp"
-#include "base/core/result.hpp"
+#include "commands/dispatch/argument_types.hpp"
 
 namespace tarnivel::commands {
-
-struct ArgumentEntry {
-    std::string key;
-    std::string type;  // "text", "u64", "list of i64", "enum DraftPanel", ...
-    bool optional = false;
-};
 
 // One command that pages can invoke.
 struct CommandEntry {

@@ -46,5 +46,32 @@ TEST(CommandTable, DecodesArgumentsInTheirOrder) {
     for (const Case& c : cases) EXPECT_EQ(outcome(c.command, c.arguments), c.expected) << c.command << c.arguments;
 }
 
+TEST(CommandTable, ReadsRecordsToTheirLastMember) {
+    const auto regions = [](const char* payload) {
+        return outcome("companion_update_interactive_regions", fmt::format(R"({{"payload":{}}})", payload).c_str());
+    };
+    constexpr const char* refused = "invalid args `payload` for command `companion_update_interactive_regions`: ";
+    struct Case {
+        const char* payload;
+        std::string expected;
+    };
+    const Case cases[] = {
+        {R"({"regions":[],"forceInteractive":null,"more":1})", R"({"payload":{"regions":[]}})"},
+        {R"([[["a","b",1,2.5,3,4,null]],true,null])",
+         R"({"payload":{"forceInteractive":true,"regions":[{"height":4,"id":"a","kind":"b","width":3,"x":1,"y":2.5}]}})"},
+        {R"({})", fmt::format("{}missing field `regions`", refused)},
+        {R"({"regions":[{"id":"a","x":1,"y":2,"width":3,"height":4}]})",
+         fmt::format("{}regions: missing field `kind`", refused)},
+        {R"({"regions":[[1,2]]})", fmt::format("{}regions: invalid length 2, expected 7", refused)},
+        {"null", fmt::format("{}invalid value: null, expected record CompanionInteractiveRegionsPayload", refused)},
+    };
+    for (const Case& c : cases) EXPECT_EQ(regions(c.payload), c.expected) << c.payload;
+
+    EXPECT_EQ(
+        outcome("companion_screen_control_request", R"({"action":"a","details":{"intervalSeconds":2.5}})"),
+        "invalid args `details` for command `companion_screen_control_request`: intervalSeconds: invalid value: a "
+        "floating point number, expected u64");
+}
+
 }
 }
