@@ -23,6 +23,7 @@ const ApplicationOptions& Application::options() const { return state_->options;
 Result<int> Application::run(const std::function<Result<>()>& set_up) {
     State& state = *state_;
     state.loop = TRY(MainLoop::create(state.options));
+    state.scale = state.loop->display_scale();
     state.pages = std::make_unique<PageContext>(state);
     state.overlays = std::make_unique<OverlayStack>(state);
     state.ui.open();

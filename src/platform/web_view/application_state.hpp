@@ -22,6 +22,7 @@ struct Application::State : std::enable_shared_from_this<Application::State> {
     std::map<std::string, SchemeHandler, std::less<>> schemes;
     Guarded<std::vector<std::shared_ptr<WebWindow::State>>> windows;
     std::atomic<int> exit_code = 0;
+    std::atomic<double> scale = 1;  // of the display, for windows that haven't been made yet
 
     // Belong to the user-interface thread, while the application runs.
     std::unique_ptr<MainLoop> loop;

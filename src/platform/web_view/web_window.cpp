@@ -63,7 +63,12 @@ WebWindow::State::State(WindowOptions asked, std::weak_ptr<Application::State> o
     known->always_on_top = options.always_on_top;
     known->click_through = options.click_through;
     known->title = options.title;
-    known->inner_size = known->outer_size = {physical(options.size.width, 1), physical(options.size.height, 1)};
+    if (const auto state = application.lock()) known->scale = state->scale;
+    known->inner_size =
+        known->outer_size = {physical(options.size.width, known->scale), physical(options.size.height, known->scale)};
+    if (options.position)
+        known->inner_position = known->outer_position = {physical(options.position->x, known->scale),
+                                                         physical(options.position->y, known->scale)};
     if (options.on_event) handlers.add(options.on_event);
 }
 

@@ -40,6 +40,11 @@ MainLoop::MainLoop(const ApplicationOptions& options)
 
 MainLoop::~MainLoop() { g_main_loop_unref(loop_); }
 
+double MainLoop::display_scale() const {
+    GdkMonitor* monitor = gdk_display_get_monitor(gdk_display_get_default(), 0);
+    return monitor ? gdk_monitor_get_scale_factor(monitor) : 1;
+}
+
 void MainLoop::quit() {
     ended_ = true;
     g_main_loop_quit(loop_);

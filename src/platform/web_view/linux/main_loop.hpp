@@ -13,7 +13,8 @@ public:
     ~MainLoop();
     MainLoop(const MainLoop&) = delete;
 
-    void run();  // until quit(), also when that was called before
+    double display_scale() const;  // physical pixels for each logical one
+    void run();                    // until quit(), also when that was called before
     void quit();
 
 private:

@@ -303,6 +303,7 @@ gboolean NativeWindow::on_focus(GdkEventFocus* event) {
 }
 
 void NativeWindow::on_scale(GParamSpec*) {
+    if (auto application = state_.application.lock()) application->scale = scale();
     note_geometry();
     state_.tell(WindowEvent::Kind::scale_changed);
 }
