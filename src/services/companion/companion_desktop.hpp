@@ -4,13 +4,10 @@
 #include <string_view>
 #include <vector>
 #include "platform/system/windows.hpp"
+#include "services/companion/anchor_places.hpp"
 #include "services/companion/surfaces.hpp"
-#include "services/overlays/places/monitor_areas.hpp"
 
 namespace tarnivel::companion {
-
-using overlays::LogicalRect;
-using overlays::Monitors;
 
 // The companion's windows and the desktop as its rules handle them: by label, and without waiting. Everything fails for
 // a window that isn't there. Tests bring a desktop of their own.
@@ -45,12 +42,15 @@ public:
     virtual Result<> set_click_through(std::string_view label, bool on) = 0;
     // In logical pixels of the page; elsewhere the mouse goes through.
     virtual Result<> set_clickable_areas(std::string_view label, std::vector<Bounds> areas) = 0;
-    virtual std::optional<LogicalPosition> pointer() const = 0;
+    // Where no compositor blends windows, only these exist; none means all of it.
+    virtual Result<> set_visible_areas(std::string_view label, std::optional<std::vector<Bounds>> areas) = 0;
+    virtual std::optional<LogicalPosition> pointer() const = 0;  // the mouse, on the whole desktop
 
     virtual Result<> set_always_on_top(std::string_view label, bool on) = 0;
-    // Goes up and down with that window, just below it, and is no longer always on top. Fails when the other has gone.
+    // While it isn't always on top, it goes up and down with that window, just below it.
     virtual Result<> stay_below(std::string_view label, WindowId other) = 0;
     virtual std::optional<WindowId> native_handle(std::string_view label) const = 0;
+    virtual bool exists(WindowId other) const = 0;
 
     // For the window's page. Channels are short names, see services/bridge/bridge.hpp.
     virtual Result<> tell(std::string_view label, std::string_view channel, Json value) = 0;

@@ -8,7 +8,7 @@ namespace tarnivel::overlays {
 
 namespace {
 
-constexpr double task_bar = 40, lowest_work_area = 600;
+constexpr double task_bar = 40;
 constexpr LogicalRect unknown_monitor{0, 0, 1920, 1040};
 constexpr double smallest_width = 400, smallest_height = 300;
 constexpr double least_visible = 60;
@@ -22,10 +22,10 @@ const Monitor* monitor_at(const Monitors& monitors, const Bounds& bounds) {
     return found == monitors.end() ? nullptr : &*found;
 }
 
-LogicalRect work_area_of(const Monitor& monitor) {
+LogicalRect work_area_of(const Monitor& monitor, double lowest) {
     const auto& [x, y, width, height] = monitor.bounds;
     const double scale = monitor.scale;
-    return {x / scale, y / scale, width / scale, std::max(height / scale - task_bar, lowest_work_area)};
+    return {x / scale, y / scale, width / scale, std::max(height / scale - task_bar, lowest)};
 }
 
 }
@@ -48,9 +48,9 @@ Monitors current_monitors() {
     return monitors;
 }
 
-LogicalRect primary_monitor_workspace_rect(const Monitors& monitors) {
+LogicalRect primary_monitor_workspace_rect(const Monitors& monitors, double lowest) {
     if (monitors.empty() || !(monitors.front().scale > 0)) return unknown_monitor;
-    return work_area_of(monitors.front());
+    return work_area_of(monitors.front(), lowest);
 }
 
 PhysicalSize largest_overlay_size(const Monitors& monitors) {
@@ -66,9 +66,10 @@ PhysicalSize largest_overlay_size(const Monitors& monitors) {
     return {extent(&Bounds::x, &Bounds::width), extent(&Bounds::y, &Bounds::height)};
 }
 
-LogicalRect monitor_work_area_at(const Monitors& monitors, const Bounds& bounds) {
+LogicalRect monitor_work_area_at(const Monitors& monitors, const Bounds& bounds, double lowest) {
     const Monitor* monitor = monitor_at(monitors, bounds);
-    return monitor && monitor->scale > 0 ? work_area_of(*monitor) : primary_monitor_workspace_rect(monitors);
+    return monitor && monitor->scale > 0 ? work_area_of(*monitor, lowest)
+                                         : primary_monitor_workspace_rect(monitors, lowest);
 }
 
 double scale_at_rect(const Monitors& monitors, const Bounds& bounds) {

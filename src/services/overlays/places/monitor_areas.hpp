@@ -14,14 +14,16 @@ namespace tarnivel::overlays {
 using Monitors = std::vector<Monitor>;
 Monitors current_monitors();  // as they were within the last second
 
-LogicalRect primary_monitor_workspace_rect(const Monitors& monitors);
+// Monitors that are lower count as this high: overlays need that much.
+inline constexpr double lowest_work_area = 600;
+LogicalRect primary_monitor_workspace_rect(const Monitors& monitors, double lowest = lowest_work_area);
 
 // What all monitors have together, for a game may span several. Any program can give its window the game's name and
 // whatever size it likes, and an overlay that followed it would need gigabytes for the picture of its page.
 PhysicalSize largest_overlay_size(const Monitors& monitors);
 
 // Of the monitor that holds the rectangle's centre.
-LogicalRect monitor_work_area_at(const Monitors& monitors, const Bounds& bounds);
+LogicalRect monitor_work_area_at(const Monitors& monitors, const Bounds& bounds, double lowest = lowest_work_area);
 double scale_at_rect(const Monitors& monitors, const Bounds& bounds);
 
 // Of the monitor under the followed window, be it the game's or its client's.
