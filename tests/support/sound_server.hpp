@@ -27,6 +27,7 @@ public:
                      "source_properties=device.description=" + name});
     }
     std::string hum(int hertz) const {
+        EXPECT_TRUE(eventually([&] { return !is_ahead(); }));
         return load({"module-sine", "sink=room", "frequency=" + std::to_string(hertz)});
     }
     void end(const std::string& started) const { ask({"unload-module", started}); }
@@ -48,6 +49,16 @@ private:
                        .environment = {{"HOME", folder_.path()}, {"PULSE_RUNTIME_PATH", folder_.path()}}})
                       .value();
         EXPECT_TRUE(eventually([&] { return std::filesystem::exists(socket_); }));
+    }
+
+    // A new room has made its first two seconds of silence at once, and passes nothing on until they are over.
+    static bool is_ahead() {
+        std::istringstream sinks(ask({"list", "sinks"}));
+        std::string word;
+        long microseconds = 0;
+        while (sinks >> word)
+            if (word == "Latency:" && sinks >> microseconds && microseconds > 100'000) return true;
+        return false;
     }
 
     std::size_t count_of(const char* streams) const {
