@@ -2,6 +2,7 @@
 #include <cstdint>
 #include <filesystem>
 #include <functional>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -24,6 +25,22 @@ struct ProcessEntry {
 std::uint32_t own_process_id();
 
 std::vector<ProcessEntry> list_processes();  // in the order of their ids; empty when they can't be read
+
+// The same for some alone, which costs far less. The test gets the executables' file names.
+using ProcessNameTest = std::function<bool(std::string_view name)>;
+std::vector<ProcessEntry> find_processes(const ProcessNameTest& wanted);
+
+// Tells which processes have started. The kernel announces that to nobody but root; so ask a few times a second.
+class ProcessStarts {
+public:
+    ProcessStarts();
+    // Those that are new since the last time. Each is told once.
+    std::vector<ProcessEntry> look(const ProcessNameTest& wanted);
+
+private:
+    std::vector<std::uint32_t> known_;
+    std::map<std::uint32_t, int> young_;  // how often each will be looked at again
+};
 
 // The executable's native path, also of a Windows program; nothing when the process has gone or hides it.
 std::optional<std::filesystem::path> process_image_path(std::uint32_t pid);

@@ -48,6 +48,29 @@ TEST(ProcessList, TellsWholeNamesAndWhereTheyRunFrom) {
     EXPECT_EQ(listed(pid)->name, name);
 }
 
+TEST(ProcessStarts, AreToldOnceUnderTheProgramsOwnName) {
+    const test::TemporaryFolder folder;
+    const Program game = waiting_program(folder, "Game.exe");
+    const auto is_game = [](std::string_view name) { return name == "Game.exe"; };
+    auto before = ChildProcess::start(game);
+    ASSERT_TRUE(before);
+    ProcessStarts starts;
+    EXPECT_TRUE(starts.look(is_game).empty());
+
+    // It is there for a moment before it has become the game, as all programs are.
+    auto child = ChildProcess::start(
+        {.path = "sh", .arguments = {"-c", "read line; exec ./Game.exe -c 'read line'"}, .folder = folder.path()});
+    ASSERT_TRUE(child);
+    EXPECT_TRUE(starts.look(is_game).empty());
+    ASSERT_TRUE(child->write(Scope().within(10s), "go\n"));
+    const std::uint32_t pid = child->process().pid();
+    for (const Scope scope = Scope().within(10s); listed(pid)->name != "Game.exe";) ASSERT_TRUE(scope.sleep(1ms));
+    const auto started = starts.look(is_game);
+    ASSERT_EQ(started.size(), 1u);
+    EXPECT_EQ(started[0].pid, pid);
+    EXPECT_TRUE(starts.look(is_game).empty());
+}
+
 TEST(ProcessList, TakesWindowsProgramsByTheirOwnNames) {
     const test::TemporaryFolder folder;
     const fs::path client = folder.write("prefix/drive_c/Games/League/LeagueClientUx.exe", "");

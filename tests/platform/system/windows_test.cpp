@@ -54,6 +54,10 @@ TEST_F(Windows, TellWhatBecomesOfThem) {
     EXPECT_TRUE(serve_until([&] { return look(window).minimized; }));
     EXPECT_TRUE(look(window).visible);
     EXPECT_EQ(find_window(1), std::nullopt);
+
+    EXPECT_FALSE(look(window).belongs_to_desktop);
+    ::gdk_window_set_type_hint(::gtk_widget_get_window(GTK_WIDGET(window.get())), GDK_WINDOW_TYPE_HINT_DOCK);
+    EXPECT_TRUE(serve_until([&] { return look(window).belongs_to_desktop; }));
 }
 
 TEST_F(Windows, ComeBackToTheFront) {

@@ -64,8 +64,9 @@ std::optional<ProcessStat> read_stat(std::uint32_t pid) {
 }
 
 // Empty for what isn't a program: the kernel's own threads, and processes that have ended.
-std::string process_name(std::uint32_t pid, const ProcessStat& stat) {
-    const auto executable = read_executable_link(process_folder(pid) / "exe");
+std::string process_name(std::uint32_t pid) {
+    const fs::path link = process_folder(pid) / "exe";
+    const auto executable = read_executable_link(link);
     if (executable && !is_windows_loader(executable->native())) return executable->filename();
 
     std::vector<std::string> arguments = read_arguments(pid);
@@ -75,8 +76,9 @@ std::string process_name(std::uint32_t pid, const ProcessStat& stat) {
         return std::string(last_component(arguments.front()));
     }
     // Another user's process hides its executable. Its first argument tells the whole name, if it is one.
+    const std::string short_name = read_stat(pid).value_or(ProcessStat{}).short_name;
     const std::string_view name = last_component(arguments.front());
-    return name.starts_with(stat.short_name) ? std::string(name) : stat.short_name;
+    return name.starts_with(short_name) ? std::string(name) : short_name;
 }
 
 std::int64_t machine_start_ms() {
@@ -84,6 +86,21 @@ std::int64_t machine_start_ms() {
     ::clock_gettime(CLOCK_REALTIME, &now);
     ::clock_gettime(CLOCK_BOOTTIME, &running);
     return (now.tv_sec - running.tv_sec) * 1000 + (now.tv_nsec - running.tv_nsec) / 1'000'000;
+}
+
+std::vector<ProcessEntry> describe(std::span<const std::uint32_t> pids, const ProcessNameTest& wanted) {
+    static const std::int64_t ticks_per_second = ::sysconf(_SC_CLK_TCK);
+    const std::int64_t machine_start = machine_start_ms();
+    std::vector<ProcessEntry> processes;
+    for (const std::uint32_t pid : pids) {
+        std::string name = process_name(pid);
+        if (name.empty() || !wanted(name)) continue;
+        const auto stat = read_stat(pid);
+        if (!stat || stat->state == 'Z') continue;
+        processes.push_back(
+            {pid, stat->parent, std::move(name), machine_start + stat->started_ticks * 1000 / ticks_per_second});
+    }
+    return processes;
 }
 
 // The drives that the process itself sees.
@@ -102,23 +119,28 @@ fs::path drives_of(std::uint32_t pid) {
 std::uint32_t own_process_id() { return static_cast<std::uint32_t>(::getpid()); }
 
 std::vector<ProcessEntry> list_processes() {
-    static const std::int64_t ticks_per_second = ::sysconf(_SC_CLK_TCK);
-    const std::int64_t machine_start = machine_start_ms();
-    std::vector<ProcessEntry> processes;
-    std::error_code error;
-    for (fs::directory_iterator entry("/proc", error), end; !error && entry != end; entry.increment(error)) {
-        const std::string file = entry->path().filename();
-        if (file[0] < '1' || file[0] > '9') continue;
-        const auto pid = static_cast<std::uint32_t>(parse_u64(file).value_or(0));
-        const auto stat = read_stat(pid);
-        if (!stat || stat->state == 'Z') continue;
-        std::string name = process_name(pid, *stat);
-        if (name.empty()) continue;
-        processes.push_back(
-            {pid, stat->parent, std::move(name), machine_start + stat->started_ticks * 1000 / ticks_per_second});
-    }
-    std::ranges::sort(processes, {}, &ProcessEntry::pid);
-    return processes;
+    return find_processes([](std::string_view) { return true; });
+}
+
+std::vector<ProcessEntry> find_processes(const ProcessNameTest& wanted) { return describe(process_ids(), wanted); }
+
+ProcessStarts::ProcessStarts() : known_(process_ids()) {}
+
+std::vector<ProcessEntry> ProcessStarts::look(const ProcessNameTest& wanted) {
+    // A process bears its parent's name until it has loaded its own program, so the first look may come too early.
+    constexpr int looks = 8;
+    std::vector<std::uint32_t> ids = process_ids(), started;
+    std::ranges::set_difference(ids, known_, std::back_inserter(started));
+    known_ = std::move(ids);
+    for (const std::uint32_t pid : started) young_[pid] = looks;
+
+    std::vector<std::uint32_t> asked;
+    for (const auto& [pid, left] : young_) asked.push_back(pid);
+    std::vector<ProcessEntry> found = describe(asked, wanted);
+    for (const ProcessEntry& process : found) young_.erase(process.pid);
+    for (auto& [pid, left] : young_) --left;
+    std::erase_if(young_, [](const auto& process) { return process.second == 0; });
+    return found;
 }
 
 std::optional<fs::path> process_image_path(std::uint32_t pid) {

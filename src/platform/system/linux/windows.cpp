@@ -10,16 +10,27 @@ namespace {
 
 struct Atoms {
     xcb_atom_t client_list, active_window, name, pid, state, hidden, full_screen, wm_state, client_leader, restore,
-        frame_extents;
+        frame_extents, type, type_desktop, type_dock;
 
     explicit Atoms(const XConnection& display) {
-        static constexpr const char* names[] = {
-            "_NET_CLIENT_LIST",     "_NET_ACTIVE_WINDOW",       "_NET_WM_NAME", "_NET_WM_PID",      "_NET_WM_STATE",
-            "_NET_WM_STATE_HIDDEN", "_NET_WM_STATE_FULLSCREEN", "WM_STATE",     "WM_CLIENT_LEADER", restore_request,
-            "_NET_FRAME_EXTENTS"};
+        static constexpr const char* names[] = {"_NET_CLIENT_LIST",
+                                                "_NET_ACTIVE_WINDOW",
+                                                "_NET_WM_NAME",
+                                                "_NET_WM_PID",
+                                                "_NET_WM_STATE",
+                                                "_NET_WM_STATE_HIDDEN",
+                                                "_NET_WM_STATE_FULLSCREEN",
+                                                "WM_STATE",
+                                                "WM_CLIENT_LEADER",
+                                                restore_request,
+                                                "_NET_FRAME_EXTENTS",
+                                                "_NET_WM_WINDOW_TYPE",
+                                                "_NET_WM_WINDOW_TYPE_DESKTOP",
+                                                "_NET_WM_WINDOW_TYPE_DOCK"};
         const auto found = display.atoms(names);
-        xcb_atom_t* const fields[] = {&client_list, &active_window, &name,          &pid,     &state,        &hidden,
-                                      &full_screen, &wm_state,      &client_leader, &restore, &frame_extents};
+        xcb_atom_t* const fields[] = {&client_list,   &active_window, &name,         &pid,           &state,
+                                      &hidden,        &full_screen,   &wm_state,     &client_leader, &restore,
+                                      &frame_extents, &type,          &type_desktop, &type_dock};
         for (std::size_t i = 0; i < found.size(); ++i) *fields[i] = found[i];
     }
 };
@@ -41,7 +52,8 @@ public:
           state_(ask_property(display, window, atoms.state)),
           wm_state_(ask_property(display, window, atoms.wm_state)),
           leader_(ask_property(display, window, atoms.client_leader)),
-          frame_(ask_property(display, window, atoms.frame_extents)) {}
+          frame_(ask_property(display, window, atoms.frame_extents)),
+          type_(ask_property(display, window, atoms.type)) {}
 
     // Nothing for windows that have gone and for those that aren't meant to be seen.
     std::optional<DesktopWindow> answers(const XConnection& display, const Atoms& atoms) const {
@@ -52,22 +64,23 @@ public:
         const Reply<xcb_translate_coordinates_reply_t> place(::xcb_translate_coordinates_reply(to, place_, nullptr));
         const Property name(display, name_), old_name(display, old_name_), names(display, class_), pid(display, pid_);
         const Property state(display, state_), wm_state(display, wm_state_), leader(display, leader_),
-            frame(display, frame_);
+            frame(display, frame_), type(display, type_);
         if (!attributes || !geometry || !place || attributes->_class == XCB_WINDOW_CLASS_INPUT_ONLY) return {};
 
-        const auto has_state = [&](xcb_atom_t wanted) {
-            return std::ranges::find(state.numbers(), wanted) != state.numbers().end();
+        const auto holds = [](const Property& list, xcb_atom_t wanted) {
+            return std::ranges::find(list.numbers(), wanted) != list.numbers().end();
         };
         DesktopWindow found{.id = window_, .pid = pid.number()};
         found.title = name.exists() ? repair_utf8(name.text()) : old_title(old_name);
         found.class_name = class_name(names.text());
         found.bounds = {place->dst_x, place->dst_y, geometry->width, geometry->height};
         found.with_frame = with_frame(found.bounds, frame.numbers());
-        found.minimized = wm_state.number() == iconic_state || has_state(atoms.hidden);
+        found.minimized = wm_state.number() == iconic_state || holds(state, atoms.hidden);
         // A managed window on another desktop isn't mapped either.
         found.managed = wm_state.number() != 0;
         found.visible = attributes->map_state == XCB_MAP_STATE_VIEWABLE || found.managed;
-        found.full_screen = has_state(atoms.full_screen);
+        found.full_screen = holds(state, atoms.full_screen);
+        found.belongs_to_desktop = holds(type, atoms.type_desktop) || holds(type, atoms.type_dock);
 
         const bool unknown = found.title.empty() && found.pid == 0;
         // Toolkits keep a tiny hidden window of the program's name that stands for all others.
@@ -102,7 +115,7 @@ private:
     xcb_get_window_attributes_cookie_t attributes_;
     xcb_get_geometry_cookie_t geometry_;
     xcb_translate_coordinates_cookie_t place_;
-    xcb_get_property_cookie_t name_, old_name_, class_, pid_, state_, wm_state_, leader_, frame_;
+    xcb_get_property_cookie_t name_, old_name_, class_, pid_, state_, wm_state_, leader_, frame_, type_;
 };
 
 // The child of the root that each of the windows lies in: itself, or its frame.
