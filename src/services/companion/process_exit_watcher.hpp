@@ -1,10 +1,13 @@
 #pragma once
 #include <cstdint>
+#include <map>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include "base/core/async.hpp"
 #include "platform/system/process_snapshot.hpp"
+#include "services/companion/presence_state.hpp"
 
 namespace tarnivel::companion {
 
@@ -25,6 +28,28 @@ public:
 
 private:
     std::optional<ProcessHandle::ExitNotice> notice_;
+};
+
+// The same for a changing set of processes. One thread alone uses it.
+class ProcessExits {
+public:
+    explicit ProcessExits(Clock& clock) : clock_(clock) {}
+
+    void watch(std::span<const GameProcessRecord> processes);  // those of them that run, and no others
+    std::size_t size() const { return watched_.size(); }
+
+    // Waits for the next process that ends; it is no longer watched then. Fails when the scope has ended.
+    Result<ProcessExitEvent> next(const Scope& scope);
+
+private:
+    struct Watched {
+        std::string name;
+        ProcessExitWatcher watcher;
+    };
+
+    Clock& clock_;
+    ProcessExitEvents events_;
+    std::map<std::uint32_t, Watched> watched_;
 };
 
 }

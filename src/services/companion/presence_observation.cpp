@@ -1,0 +1,47 @@
+#include "services/companion/presence_observation.hpp"
+#include "base/core/missing.hpp"
+#include "platform/system/monitors.hpp"
+#include "platform/system/process_snapshot.hpp"
+
+namespace tarnivel::companion {
+
+namespace {
+
+std::optional<ForegroundWindow> foreground_window() {
+    auto window = active_window().and_then(find_window);
+    if (!window) return {};
+    ForegroundWindow found{.id = window->id,
+                           .title = std::move(window->title),
+                           .window_class = std::move(window->class_name),
+                           .process_id = window->pid,
+                           .bounds = window->with_frame,
+                           .is_desktop = window->belongs_to_desktop};
+    if (const auto path = process_image_path(window->pid)) found.process_name = path->filename();
+    if (const auto monitors = list_monitors()) found.monitor = monitor_for(*monitors, found.bounds).bounds;
+    return found;
+}
+
+DesktopSession desktop_session(std::uint64_t now_ms) {
+    // A session that can't be asked counts as one that the player sits at.
+    auto session = missing<"companion: whether the desktop is locked", std::optional<DesktopSession>>().value_or(
+        DesktopSession{.reason = "wts_session_query_failed"});
+    session.observed_at_ms = now_ms;
+    return session;
+}
+
+}
+
+std::vector<CompanionGameProcessSnapshot> PresenceSight::processes(const GameCatalog& catalog) const {
+    std::vector<CompanionGameProcessSnapshot> found;
+    for (ProcessEntry& process : find_processes([&](std::string_view name) { return catalog.find(name).has_value(); }))
+        found.push_back({.process_id = process.pid,
+                         .process_name = std::move(process.name),
+                         .exe_path = process_image_path(process.pid).value_or("")});
+    return found;
+}
+
+PresenceObservation PresenceSight::observe(const GameCatalog& catalog, std::uint64_t now_ms) const {
+    return {processes(catalog), foreground_window(), desktop_session(now_ms)};
+}
+
+}

@@ -1,0 +1,15 @@
+#pragma once
+#include "services/companion/game_presence.hpp"
+
+namespace tarnivel::companion {
+
+// What the companion's presence is read from: the machine, or what a test says. From any thread; what can't be read is
+// left out.
+class PresenceSight {
+public:
+    virtual ~PresenceSight() = default;
+    virtual std::vector<CompanionGameProcessSnapshot> processes(const GameCatalog& catalog) const;
+    virtual PresenceObservation observe(const GameCatalog& catalog, std::uint64_t now_ms) const;
+};
+
+}

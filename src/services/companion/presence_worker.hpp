@@ -1,0 +1,55 @@
+#pragma once
+#include <functional>
+#include "base/core/async.hpp"
+#include "platform/system/process_snapshot.hpp"
+#include "services/companion/presence_state.hpp"
+#include "services/companion/presence_worker_state.hpp"
+
+namespace tarnivel::companion {
+
+// What the worker may do at the moment
+struct PresenceGate {
+    bool tick = true, presence = true, window_catalog = true;
+    std::string reason = "allowed";
+};
+
+// What the worker does from time to time. None of it fails.
+struct PresenceSteps {
+    std::function<PresenceGate()> gate;
+    std::function<std::vector<ProcessEntry>(const GameCatalog&)> started;  // processes of games, since the last call
+    std::function<PresenceState(std::string_view reason)> refresh;         // looks at processes, windows and session
+    std::function<PresenceState(std::string_view reason)> scan_processes;  // looks at the processes alone
+    std::function<void(std::string_view reason)> refresh_window_catalog;
+    std::function<void(std::string_view reason)> apply_layers;  // after each look
+    std::function<void(const PresenceWorkerState&)> publish;
+};
+
+// Keeps what the companion knows of the player's games fresh: looks from time to time, and at once when one of their
+// processes starts or ends.
+class PresenceWorker {
+public:
+    PresenceWorker(PresenceSteps steps, TaskPool& tasks) : steps_(std::move(steps)), tasks_(tasks) {}
+
+    // An interval of 0 is the usual one.
+    struct Started {
+        bool already_running;  // it goes on with the new settings
+        PresenceWorkerState state;
+    };
+    Started start(PresenceWorkerState::Settings settings, std::string_view reason);
+    PresenceWorkerState stop(std::string_view reason);
+    PresenceWorkerState state() const { return control_.lock()->state; }
+
+private:
+    class Run;
+    struct Control {
+        PresenceWorkerState state;
+        std::uint64_t generation = 0;  // of the last start or stop
+        Task task;
+    };
+
+    PresenceSteps steps_;
+    TaskPool& tasks_;
+    Guarded<Control> control_;
+};
+
+}
