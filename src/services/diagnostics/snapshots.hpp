@@ -8,8 +8,8 @@
 
 namespace tarnivel::diagnostics {
 
-// What each area of the program tells about itself at this moment, under the name that records give it. The areas lie
-// above this one, so they come to it. One managed object.
+// What each area of the program tells about itself at this moment, under the name that records give it, and already
+// reduced to what may be kept. The areas lie above this one, so they come to it. One managed object.
 class Snapshots {
 public:
     // Asked from any thread, for support and every few seconds while the program runs: a source copies what is there
