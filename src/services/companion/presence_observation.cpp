@@ -1,5 +1,6 @@
 #include "services/companion/presence_observation.hpp"
-#include "base/core/missing.hpp"
+#include "platform/system/desktop_session.hpp"
+#include "platform/system/idle_time.hpp"
 #include "platform/system/monitors.hpp"
 #include "platform/system/process_snapshot.hpp"
 
@@ -22,10 +23,17 @@ std::optional<ForegroundWindow> foreground_window() {
 }
 
 DesktopSession desktop_session(std::uint64_t now_ms) {
-    // A session that can't be asked counts as one that the player sits at.
-    auto session = missing<"companion: whether the desktop is locked", std::optional<DesktopSession>>().value_or(
-        DesktopSession{.reason = "wts_session_query_failed"});
-    session.observed_at_ms = now_ms;
+    DesktopSession session{.observed_at_ms = now_ms};
+    const auto status = desktop_session_status();
+    if (!status) {
+        session.reason = "wts_session_query_failed";  // it counts as one that the player sits at
+        return session;
+    }
+    session.connection_state = status->active ? "active" : "disconnected";
+    session.lock_state = status->locked ? "locked" : "unlocked";
+    session.is_interactive = status->active && !status->locked;
+    session.input_idle_ms = system_idle_ms();
+    session.reason = "wts_session_info_ex";
     return session;
 }
 
