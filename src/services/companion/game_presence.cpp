@@ -162,6 +162,7 @@ std::set<ProcessKey> collect_live_process_keys(std::span<const CompanionGameProc
 void apply_presence_observation(PresenceState& presence, PresenceObservation seen, std::string_view reason,
                                 std::uint64_t now_ms) {
     presence.desktop_session = seen.desktop_session;
+    presence.desktop_session.observed_at_ms = now_ms;
     note_foreground(presence, std::move(seen.foreground), now_ms);
     presence.event_poll_count += 1;
     presence.last_event_poll_at_ms = now_ms;

@@ -22,8 +22,8 @@ std::optional<ForegroundWindow> foreground_window() {
     return found;
 }
 
-DesktopSession desktop_session(std::uint64_t now_ms) {
-    DesktopSession session{.observed_at_ms = now_ms};
+DesktopSession desktop_session() {
+    DesktopSession session;
     const auto status = desktop_session_status();
     if (!status) {
         session.reason = "wts_session_query_failed";  // it counts as one that the player sits at
@@ -48,8 +48,8 @@ std::vector<CompanionGameProcessSnapshot> PresenceSight::processes(const GameCat
     return found;
 }
 
-PresenceObservation PresenceSight::observe(const GameCatalog& catalog, std::uint64_t now_ms) const {
-    return {processes(catalog), foreground_window(), desktop_session(now_ms)};
+PresenceObservation PresenceSight::observe(const GameCatalog& catalog) const {
+    return {processes(catalog), foreground_window(), desktop_session()};
 }
 
 }

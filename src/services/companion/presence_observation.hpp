@@ -9,7 +9,7 @@ class PresenceSight {
 public:
     virtual ~PresenceSight() = default;
     virtual std::vector<CompanionGameProcessSnapshot> processes(const GameCatalog& catalog) const;
-    virtual PresenceObservation observe(const GameCatalog& catalog, std::uint64_t now_ms) const;
+    virtual PresenceObservation observe(const GameCatalog& catalog) const;
 };
 
 }
