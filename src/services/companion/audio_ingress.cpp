@@ -14,16 +14,10 @@ constexpr std::array<std::string_view, 5> preflight_names{"unknown", "device_ava
 
 std::string_view name_of(auto value, const auto& names) { return names.at(static_cast<std::size_t>(value)); }
 
-std::string clip(std::string_view text, std::string_view otherwise = {}) {
-    constexpr std::size_t longest = 160;
-    const std::string_view said = trim(text);
-    return std::string(first_characters(said.empty() ? otherwise : said, longest));
-}
-
 }
 
 void AudioIngress::note(Change change, std::string_view default_reason) {
-    last_transition_reason = clip(change.reason, default_reason);
+    last_transition_reason = clip_text_or_default(change.reason, default_reason);
     updated_at_ms = change.now_ms;
 }
 
@@ -53,7 +47,7 @@ void AudioIngress::set_capture_phase(std::string_view turn_id, Phase phase, std:
     ptt_pressed = listening = phase == Phase::recording;
     if (!listening) recording_started_at_ms.reset();
     if (segment_ms) last_segment_ms = segment_ms;
-    last_capture_error = clip(error);
+    last_capture_error = clip_text_or_default(error);
     note(change, "voice_capture_phase_changed");
 }
 
@@ -80,7 +74,7 @@ void AudioIngress::record_realtime_segment(std::uint64_t segment_ms, Change chan
 
 void AudioIngress::set_preflight(Preflight status, std::string_view text, Change change) {
     preflight = status;
-    preflight_reason = clip(text);
+    preflight_reason = clip_text_or_default(text);
     preflight_checked_at_ms = change.now_ms;
     note(change, "audio_preflight_updated");
 }
@@ -88,15 +82,24 @@ void AudioIngress::set_preflight(Preflight status, std::string_view text, Change
 void AudioIngress::mark_microphone_ready(Change change) { set_preflight(Preflight::ready, "麦克风已准备好", change); }
 
 void AudioIngress::mark_capture_failed(std::string_view error, Change change) {
-    set_preflight(Preflight::capture_initialization_failed, clip(error, "麦克风没有成功开始录音"), change);
+    set_preflight(Preflight::capture_initialization_failed, clip_text_or_default(error, "麦克风没有成功开始录音"),
+                  change);
 }
 
 void AudioIngress::observe_microphones(bool any, std::string_view error, Change change) {
-    if (!any) return set_preflight(Preflight::no_input_device, clip(error, "没有找到可用的麦克风"), change);
+    if (!any)
+        return set_preflight(Preflight::no_input_device, clip_text_or_default(error, "没有找到可用的麦克风"), change);
     if (preflight == Preflight::unknown || preflight == Preflight::no_input_device)
         return set_preflight(Preflight::device_available, "已找到麦克风，首次录音时会确认采集链", change);
     preflight_checked_at_ms = change.now_ms;
     note(change, "voice_input_devices_observed");
+}
+
+void AudioIngress::forget_user(std::uint64_t now_ms) {
+    set_voice_mode(Mode::muted, {"user_changed", now_ms});
+    mute_control_observed = false;  // by the new one
+    last_segment_ms.reset();
+    last_capture_error.clear();
 }
 
 bool AudioIngress::is_capturing() const { return capture_phase != Phase::idle && capture_phase != Phase::failed; }

@@ -4,10 +4,11 @@
 #include <string>
 #include <string_view>
 #include "base/core/json.hpp"
+#include "services/companion/record_change.hpp"
 
 namespace tarnivel::companion {
 
-// How the companion listens to the user: an area of the bridge's state. Every change leaves its reason here, and those
+// How the companion listens to the user: a part of its record. Every change leaves its reason here, and those
 // without one leave that of their kind. Texts are cut to what a page shows.
 struct AudioIngress {
     enum class Mode : std::uint8_t { muted, push_to_talk, real_time };
@@ -19,10 +20,7 @@ struct AudioIngress {
         no_input_device,
         capture_initialization_failed
     };
-    struct Change {
-        std::string_view reason;
-        std::uint64_t now_ms = 0;  // Unix time
-    };
+    using Change = companion::Change;
 
     bool enabled = false;
     Mode mode = Mode::muted;
@@ -54,6 +52,8 @@ struct AudioIngress {
     void mark_microphone_ready(Change change);
     void mark_capture_failed(std::string_view error, Change change);
     void observe_microphones(bool any, std::string_view error, Change change);
+
+    void forget_user(std::uint64_t now_ms);  // the microphone stays known
 
     bool is_capturing() const;                                  // or hasn't handed over what it has captured
     bool awaits_transcription(std::string_view turn_id) const;  // it has been recorded, and isn't answered yet

@@ -161,4 +161,9 @@ Json PresenceState::to_json() const {
     });
 }
 
+// Whoever notes a window in front keeps the last other one beside it, and forgets it when the desktop is locked.
+const std::optional<ForegroundWindow>& effective_capture_target(const PresenceState& presence) {
+    return presence.foreground ? presence.last_external_foreground : presence.foreground;
+}
+
 }

@@ -97,4 +97,8 @@ struct PresenceState : lcu::GamePresence {
     Json to_json() const;
 };
 
+// The window in front that counts: behind one of the companion's own it is the last other one. None while the desktop
+// is locked.
+const std::optional<ForegroundWindow>& effective_capture_target(const PresenceState& presence);
+
 }

@@ -1,0 +1,50 @@
+#include "services/companion/patch_fields.hpp"
+#include <limits>
+#include "base/core/text.hpp"
+#include "services/companion/record_change.hpp"
+
+namespace tarnivel::companion {
+
+namespace {
+
+std::optional<bool> yes_or_no(std::string_view text, Words yes, Words no) {
+    if (one_of(text, yes)) return true;
+    return one_of(text, no) ? std::optional(false) : std::nullopt;
+}
+
+}
+
+std::optional<bool> read_patch_bool(const Json& value) {
+    const auto text = json_trimmed_text(value);
+    return text ? yes_or_no(*text, {"true", "yes", "1", "y"}, {"false", "no", "0", "n"}) : value.as_bool();
+}
+
+std::optional<bool> read_patch_bool_lenient(const Json& value) {
+    const auto text = json_trimmed_text(value);
+    if (!text) return value.as_bool();
+    return yes_or_no(ascii_lower(*text), {"1", "y", "on", "yes", "true", "muted", "active", "enabled"},
+                     {"0", "n", "no", "off", "false", "unmuted", "disabled", "inactive"});
+}
+
+std::optional<std::uint64_t> read_patch_u64(const Json& value) {
+    const auto text = json_trimmed_text(value);
+    return text ? parse_u64(*text) : value.as_u64();
+}
+
+std::optional<std::uint32_t> read_patch_u32(const Json& value) {
+    const auto number = read_patch_u64(value);
+    if (number.value_or(UINT64_MAX) > std::numeric_limits<std::uint32_t>::max()) return {};
+    return static_cast<std::uint32_t>(*number);
+}
+
+std::optional<std::string_view> json_trimmed_text(const Json& value) {
+    const std::string_view text = trim(value.as_text().value_or(""));
+    return text.empty() ? std::nullopt : std::optional(text);
+}
+
+std::optional<std::string_view> read_patch_text_clipped(const Json& value) {
+    const auto text = json_trimmed_text(value);
+    return text ? std::optional(first_characters(*text, longest_text)) : std::nullopt;
+}
+
+}

@@ -1,0 +1,169 @@
+#include "services/companion/runtime_store.hpp"
+
+#include "base/core/text.hpp"
+
+namespace tarnivel::companion {
+
+namespace {
+
+// The companion's windows lie below a game that fills the screen, unless the player wants them above it.
+void follow_game(RuntimeRecord& record, std::uint64_t now_ms) {
+    const FullscreenMode mode = record.presence.fullscreen_mode;
+    if (mode != FullscreenMode::windowed && effective_capture_target(record.presence)) {
+        const bool above = mode == FullscreenMode::borderless_fullscreen && record.shell.above_borderless_games();
+        record.shell.follow_game("foreground_fullscreen",
+                                 above ? ShellState::Place::above_all : ShellState::Place::below_game, now_ms);
+    } else {
+        record.shell.follow_game(record.presence.detected() ? "game_detected" : "game_not_detected",
+                                 ShellState::Place::above_all, now_ms);
+    }
+}
+
+SharedGameCatalog catalog_of(const RuntimeStore& store) {
+    return store.read([](const RuntimeRecord& record) { return record.presence.catalog; });
+}
+
+}
+
+RuntimeRecord::RuntimeRecord(std::uint64_t now_ms)
+    : session(now_ms), shell(now_ms), presence(now_ms), audio{.updated_at_ms = now_ms}, updated_at_ms(now_ms) {}
+
+Json RuntimeRecord::to_json() const {
+    return Json::object({{"schemaVersion", "tarnivel_companion_runtime_store_v1"},
+                         {"session", session.to_json()},
+                         {"windowShell", shell.to_json(to_text(session.phase))},
+                         {"presence", presence.to_json()},
+                         {"audioIngress", audio.to_json()},
+                         {"updatedAtMs", updated_at_ms}});
+}
+
+RuntimeStore& companion_runtime_store(bridge::BridgeState& state) {
+    const auto store = state.area<std::unique_ptr<RuntimeStore>>().lock();
+    if (!*store) *store = std::make_unique<RuntimeStore>(state.clock());
+    return **store;
+}
+
+void store_patch_session_transport(RuntimeStore& store, const Json& patch) {
+    store.change([&](RuntimeRecord& record, std::uint64_t now_ms) { record.session.patch_transport(patch, now_ms); });
+}
+
+void store_session_set_phase(RuntimeStore& store, SessionPhase phase, std::string_view reason) {
+    store.change([&](RuntimeRecord& record, std::uint64_t now_ms) {
+        record.session.set_phase(phase, {reason, now_ms});
+    });
+}
+
+void store_session_set_persona_slot(RuntimeStore& store, std::string_view persona) {
+    store.change([&](RuntimeRecord& record, std::uint64_t now_ms) { record.session.set_persona(persona, now_ms); });
+}
+
+void update_companion_shell_surface(RuntimeStore& store, std::string_view key, const SurfacePatch& patch,
+                                    std::string_view reason) {
+    store.change([&](RuntimeRecord& record, std::uint64_t now_ms) {
+        record.shell.patch_surface(key, patch, {reason, now_ms});
+    });
+}
+
+void store_shell_anchor_visibility(RuntimeStore& store, bool visible) {
+    store.change(
+        [&](RuntimeRecord& record, std::uint64_t now_ms) { record.shell.set_anchor_visible(visible, now_ms); });
+}
+
+void store_shell_pointer_policy(RuntimeStore& store, bool click_through) {
+    store.change([&](RuntimeRecord& record, std::uint64_t now_ms) {
+        record.shell.set_anchor_click_through(click_through, now_ms);
+    });
+}
+
+void store_anchor_presentation(RuntimeStore& store, AnchorPresentationMode mode, LogicalSize expanded,
+                               std::string_view reason) {
+    store.change([&](RuntimeRecord& record, std::uint64_t now_ms) {
+        record.shell.set_presentation(mode, expanded, {reason, now_ms});
+    });
+}
+
+void store_shell_set_fullscreen_layer_policy(RuntimeStore& store, bool above_borderless_games,
+                                             std::string_view reason) {
+    store.change([&](RuntimeRecord& record, std::uint64_t now_ms) {
+        record.shell.set_above_borderless_games(above_borderless_games, {reason, now_ms});
+        follow_game(record, now_ms);
+    });
+}
+
+AnchorPresentation anchor_presentation(const RuntimeStore& store) {
+    return store.read([](const RuntimeRecord& record) { return record.shell.presentation(); });
+}
+
+PresenceState store_presence_refresh(RuntimeStore& store, const PresenceSight& sight, std::string_view reason) {
+    auto seen = sight.observe(*catalog_of(store), store.now_ms());
+    return store.change([&](RuntimeRecord& record, std::uint64_t now_ms) {
+        apply_presence_observation(record.presence, std::move(seen), reason, now_ms);
+        follow_game(record, now_ms);
+        return record.presence;
+    });
+}
+
+PresenceState store_presence_process_scan(RuntimeStore& store, const PresenceSight& sight, std::string_view reason) {
+    auto seen = sight.processes(*catalog_of(store));
+    return store.change([&](RuntimeRecord& record, std::uint64_t now_ms) {
+        apply_process_watchdog_scan(record.presence, std::move(seen), reason, now_ms);
+        follow_game(record, now_ms);
+        return record.presence;
+    });
+}
+
+void store_presence_native_worker_start(RuntimeStore& store, SharedGameCatalog catalog, std::string_view reason) {
+    store.change([&](RuntimeRecord& record, std::uint64_t now_ms) {
+        apply_game_catalog(record.presence, std::move(catalog), reason, now_ms);
+        follow_game(record, now_ms);
+    });
+}
+
+// Every new connection begins a new generation, unless the last one hasn't told anything.
+void store_presence_client_connection(RuntimeStore& store, bool connected) {
+    store.change_unless(
+        [&](const RuntimeRecord& record) {
+            const lcu::GameActivity& known = record.presence.gameActivity;
+            return known == lcu::league_client_activity && known.connected == connected && !known.phaseObserved;
+        },
+        [&](RuntimeRecord& record, std::uint64_t now_ms) {
+            lcu::set_presence_game_connection(record.presence, lcu::league_client_activity, connected,
+                                              lcu::ConnectionGeneration::renewed, now_ms);
+        });
+}
+
+void store_presence_client_phase(RuntimeStore& store, std::string_view raw_phase, std::string_view effective_phase,
+                                 bool in_game) {
+    const lcu::GamePhaseObservation seen{raw_phase, lcu::game_activity_stage(effective_phase), in_game};
+    store.change_unless(
+        [&](const RuntimeRecord& record) {
+            const lcu::GameActivity& known = record.presence.gameActivity;
+            return known == lcu::league_client_activity && known.phaseObserved && known.stage == seen.stage &&
+                   known.rawPhase == trim(raw_phase) && known.activePlay == in_game;
+        },
+        [&](RuntimeRecord& record, std::uint64_t now_ms) {
+            lcu::set_presence_game_phase(record.presence, lcu::league_client_activity, seen, now_ms);
+        });
+}
+
+void store_presence_gameflow(RuntimeStore& store, std::string_view phase, bool in_game) {
+    store.change_unless(
+        [&](const RuntimeRecord& record) {
+            return record.presence.gameflowPhase == trim(phase) && record.presence.inGame == in_game;
+        },
+        [&](RuntimeRecord& record, std::uint64_t now_ms) {
+            lcu::set_presence_gameflow_phase(record.presence, phase, in_game, now_ms);
+        });
+}
+
+void store_forget_user(RuntimeStore& store) {
+    store.change([](RuntimeRecord& record, std::uint64_t now_ms) {
+        record.session = SessionState(now_ms);
+        record.shell.forget_user(now_ms);
+        record.audio.forget_user(now_ms);
+        record.presence.gate = {};
+        follow_game(record, now_ms);
+    });
+}
+
+}

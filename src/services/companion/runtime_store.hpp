@@ -1,0 +1,90 @@
+#pragma once
+#include "services/bridge/bridge_state.hpp"
+#include "services/companion/audio_ingress.hpp"
+#include "services/companion/presence_observation.hpp"
+#include "services/companion/session_state.hpp"
+#include "services/companion/shell_state.hpp"
+
+namespace tarnivel::companion {
+
+// All that the companion knows while the program runs. Nothing of it is ever written to disk.
+struct RuntimeRecord {
+    explicit RuntimeRecord(std::uint64_t now_ms);
+
+    SessionState session;
+    ShellState shell;
+    PresenceState presence;
+    AudioIngress audio;
+    std::uint64_t updated_at_ms;  // Unix time, as all others
+
+    Json to_json() const;
+};
+
+// Owns the record. Its lock is held only while something is changed or copied: look at the machine first, then change.
+class RuntimeStore {
+public:
+    explicit RuntimeStore(Clock& clock) : clock_(clock), record_(clock.unix_ms_u64()) {}
+
+    // apply(record, now_ms) returns what the caller wants to know of it, as a copy.
+    template <class F>
+    auto change(F apply) {
+        return change_locked(*record_.lock(), apply);
+    }
+    // The same, unless it says so already: then not even its time changes.
+    template <class Test, class F>
+    void change_unless(Test is_known, F apply) {
+        const auto record = record_.lock();
+        if (!is_known(std::as_const(*record))) change_locked(*record, apply);
+    }
+    template <class F>
+    auto read(F look) const {
+        const auto record = record_.lock();
+        return look(*record);
+    }
+    Json to_json() const { return record_.copy().to_json(); }  // as pages get it
+    std::uint64_t now_ms() const { return clock_.unix_ms_u64(); }
+
+private:
+    template <class F>
+    auto change_locked(RuntimeRecord& record, F& apply) {
+        record.updated_at_ms = now_ms();
+        return apply(record, record.updated_at_ms);
+    }
+
+    Clock& clock_;
+    Guarded<RuntimeRecord> record_;
+};
+
+// The program's own
+RuntimeStore& companion_runtime_store(bridge::BridgeState& state);
+
+// The companion's conversation
+void store_patch_session_transport(RuntimeStore& store, const Json& patch);
+void store_session_set_phase(RuntimeStore& store, SessionPhase phase, std::string_view reason);
+void store_session_set_persona_slot(RuntimeStore& store, std::string_view persona);
+
+// Its windows
+void update_companion_shell_surface(RuntimeStore& store, std::string_view key, const SurfacePatch& patch,
+                                    std::string_view reason);
+void store_shell_anchor_visibility(RuntimeStore& store, bool visible);
+void store_shell_pointer_policy(RuntimeStore& store, bool click_through);
+void store_anchor_presentation(RuntimeStore& store, AnchorPresentationMode mode, LogicalSize expanded,
+                               std::string_view reason);
+void store_shell_set_fullscreen_layer_policy(RuntimeStore& store, bool above_borderless_games, std::string_view reason);
+AnchorPresentation anchor_presentation(const RuntimeStore& store);
+
+// The player's games, as the machine shows them. These look at it, which takes a moment.
+PresenceState store_presence_refresh(RuntimeStore& store, const PresenceSight& sight, std::string_view reason);
+PresenceState store_presence_process_scan(RuntimeStore& store, const PresenceSight& sight, std::string_view reason);
+void store_presence_native_worker_start(RuntimeStore& store, SharedGameCatalog catalog, std::string_view reason);
+
+// And as the League client tells
+void store_presence_client_connection(RuntimeStore& store, bool connected);
+void store_presence_client_phase(RuntimeStore& store, std::string_view raw_phase, std::string_view effective_phase,
+                                 bool in_game);
+void store_presence_gameflow(RuntimeStore& store, std::string_view phase, bool in_game);
+
+// Another user finds nothing of the last one. What is about the machine and its games stays.
+void store_forget_user(RuntimeStore& store);
+
+}

@@ -1,0 +1,49 @@
+#include "services/companion/session_state.hpp"
+#include <array>
+#include "base/core/text.hpp"
+#include "services/companion/patch_fields.hpp"
+
+namespace tarnivel::companion {
+
+std::string_view to_text(SessionPhase phase) {
+    constexpr std::array<std::string_view, 7> texts{"idle",     "queueing",  "streaming", "listening",
+                                                    "replying", "suspended", "ended"};
+    return texts[static_cast<std::size_t>(phase)];
+}
+
+void SessionState::set_phase(SessionPhase next, Change change) {
+    phase = next;
+    last_change = last_change_by(change);
+}
+
+void SessionState::set_persona(std::string_view slot, std::uint64_t now_ms) {
+    const std::string_view given = trim(slot);
+    if (given.empty()) return;
+    persona = ascii_lower(given);
+    last_change.at_ms = now_ms;
+}
+
+void SessionState::patch_transport(const Json& patch, std::uint64_t now_ms) {
+    transport.apply(patch, now_ms);
+    // Workers report every second and bring no code: then the last one has had its say, and may be outdated.
+    const std::string_view code = json_trimmed_text(patch["gatewayCode"]).value_or("");
+    if (one_of(code, {"901", "902", "queue_status", "wait_in_queue"})) {
+        queue_waiting = true;
+        set_phase(SessionPhase::queueing, {"transport_queue_wait", now_ms});
+    } else if (one_of(code, {"900", "903", "queue_finish", "connection_success"})) {
+        queue_waiting = false;
+        if (phase == SessionPhase::queueing) set_phase(SessionPhase::idle, {"transport_queue_finish", now_ms});
+    }
+}
+
+Json SessionState::to_json() const {
+    return Json::object({{"schemaVersion", "tarnivel_companion_session_state_v1"},
+                         {"phase", to_text(phase)},
+                         {"personaSlot", persona},
+                         {"queueWaiting", queue_waiting},
+                         {"transportContext", transport.to_json()},
+                         {"lastTransitionReason", last_change.reason},
+                         {"updatedAtMs", last_change.at_ms}});
+}
+
+}
