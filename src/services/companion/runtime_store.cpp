@@ -95,7 +95,7 @@ AnchorPresentation anchor_presentation(const RuntimeStore& store) {
 }
 
 PresenceState store_presence_refresh(RuntimeStore& store, const PresenceSight& sight, std::string_view reason) {
-    auto seen = sight.observe(*catalog_of(store), store.now_ms());
+    auto seen = sight.observe(*catalog_of(store));
     return store.change([&](RuntimeRecord& record, std::uint64_t now_ms) {
         apply_presence_observation(record.presence, std::move(seen), reason, now_ms);
         follow_game(record, now_ms);

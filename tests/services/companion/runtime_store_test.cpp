@@ -111,7 +111,7 @@ TEST_F(CompanionStore, TheLargeFigureTakesTheKeyboardAndOnlySizesThatFit) {
 // A desktop that shows what the test says
 struct Sight : PresenceSight {
     std::vector<CompanionGameProcessSnapshot> processes(const GameCatalog&) const override { return seen.processes; }
-    PresenceObservation observe(const GameCatalog&, std::uint64_t) const override { return seen; }
+    PresenceObservation observe(const GameCatalog&) const override { return seen; }
     PresenceObservation seen;
 };
 
