@@ -42,12 +42,11 @@ public:
         return look(*record);
     }
     Json to_json() const { return record_.copy().to_json(); }  // as pages get it
-    std::uint64_t now_ms() const { return clock_.unix_ms_u64(); }
 
 private:
     template <class F>
     auto change_locked(RuntimeRecord& record, F& apply) {
-        record.updated_at_ms = now_ms();
+        record.updated_at_ms = clock_.unix_ms_u64();
         return apply(record, record.updated_at_ms);
     }
 
