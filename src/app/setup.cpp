@@ -15,6 +15,7 @@
 #include "coach/voice/flash/scoreboard_flash.hpp"
 #include "commands/account/referral.hpp"
 #include "commands/companion/companion_voice.hpp"
+#include "commands/companion/session_commands.hpp"
 #include "commands/matches/build_plan_commands.hpp"
 #include "commands/matches/client_snapshot.hpp"
 #include "commands/matches/growth_commands.hpp"
@@ -417,6 +418,7 @@ void Program::register_commands() {
     commands::add_picture_commands(commands_, bridge_);
     commands::add_pool_commands(commands_, context_);
     commands::add_pregame_commands(commands_, context_, [this] { return windows_.restore_main_window_from_tray(); });
+    commands::add_session_commands(commands_, context_);
     commands::add_voice_capture_commands(commands_, context_);
     commands::add_automatic_listening_commands(commands_, context_);
     commands::add_microphone_commands(commands_, context_);

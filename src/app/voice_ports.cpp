@@ -4,37 +4,39 @@
 #include "coach/voice/hot_words.hpp"
 #include "coach/voice/voice_interrupts.hpp"
 #include "platform/web_view/application.hpp"
-#include "services/bridge/bridge_state.hpp"
-#include "services/companion/audio_ingress.hpp"
+#include "services/companion/runtime_store.hpp"
 #include "services/rooms/voice_room/voice_room.hpp"
 
 namespace tarnivel {
 
 namespace {
 
-voice::CompanionListening companion_listening(const bridge::BridgeState& state) {
-    const auto audio = state.area<companion::AudioIngress>().lock();
-    return {.turn_id = audio->voice_turn_id,
-            .is_capturing = audio->is_capturing(),
-            .is_muted = audio->mute_control_observed && audio->muted,
+voice::CompanionListening companion_listening(const companion::RuntimeRecord& record) {
+    const companion::AudioIngress& audio = record.audio;
+    return {.turn_id = audio.voice_turn_id,
+            .is_capturing = audio.is_capturing(),
+            .is_muted = audio.mute_control_observed && audio.muted,
             .is_blocked = missing<"companion: what keeps it from listening", bool>(),
-            .holds_back = audio->queue_suspended || audio->first_say_blocked};
+            .holds_back = audio.queue_suspended || audio.first_say_blocked};
 }
 
 }
 
 voice::VoicePorts voice_ports(const bridge::ServiceContext& context) {
     bridge::BridgeState& state = context.bridge;
+    companion::RuntimeStore& store = companion::companion_runtime_store(state);
     const auto now_ms = [&state] { return state.clock().unix_ms_u64(); };
     return {
         .pause_coach = [windows = coach::VoiceWindows::of(context.application), now_ms](
                            std::string_view speech_id) { coach::interrupt_coach_voice(windows, speech_id, now_ms()); },
         .resume_coach = [now_ms](std::string_view speech_id) { coach::end_coach_voice_interrupt(speech_id, now_ms()); },
         .words_to_expect = [now_ms] { return coach::build_asr_hotwords(*coach::flash_timer_state().lock(), now_ms()); },
-        .companion = [&state] { return companion_listening(state); },
+        .companion = [&store] { return store.read(companion_listening); },
         .reset_companion_capture =
-            [&state, now_ms](std::string_view reason) {
-                state.area<companion::AudioIngress>().lock()->cancel_voice_capture({reason, now_ms()});
+            [&store](std::string_view reason) {
+                store.change([&](companion::RuntimeRecord& record, std::uint64_t changed_at_ms) {
+                    record.audio.cancel_voice_capture({reason, changed_at_ms});
+                });
             },
         .is_voice_room_recording =
             [&managed = context.application.managed()] {

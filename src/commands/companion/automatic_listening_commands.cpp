@@ -34,11 +34,11 @@ Result<Json> start_companion_listening(const CommandCall& call, const CompanionR
     }
     record.change("realtime_voice_initialized",
                   [](AudioIngress& audio, auto why) { audio.mark_microphone_ready(why); });
-    Json snapshot = record.change("realtime_voice_started", [](AudioIngress& audio, auto why) {
+    record.change("realtime_voice_started", [](AudioIngress& audio, auto why) {
         audio.set_voice_mode(AudioIngress::Mode::real_time, why);
         audio.set_listening(true, why);
     });
-    return Json::object({{"success", true}, {"status", *std::move(status)}, {"snapshot", std::move(snapshot)}});
+    return Json::object({{"success", true}, {"status", *std::move(status)}, {"snapshot", record.snapshot()}});
 }
 
 Result<Json> start_game_listening(const CommandCall& call) {
@@ -53,12 +53,11 @@ Json stop_companion_listening(const CommandCall& call, const CompanionRecord& re
     if (!held->session_id.empty()) return Json::object({{"success", false}});
     Json status = input.listening.stop_voice_activity(call.text("generation"));
     const std::string_view next = trim(call.text("nextVoiceMode")), reason = trim(call.text("reason"));
-    Json snapshot =
-        record.change(reason.empty() ? "realtime_voice_stopped" : reason, [&](AudioIngress& audio, auto why) {
-            audio.set_voice_mode(companion::parse_voice_mode(next.empty() ? "push_to_talk" : next), why);
-            audio.set_listening(false, why);
-        });
-    return Json::object({{"success", true}, {"status", std::move(status)}, {"snapshot", std::move(snapshot)}});
+    record.change(reason.empty() ? "realtime_voice_stopped" : reason, [&](AudioIngress& audio, auto why) {
+        audio.set_voice_mode(companion::parse_voice_mode(next.empty() ? "push_to_talk" : next), why);
+        audio.set_listening(false, why);
+    });
+    return Json::object({{"success", true}, {"status", std::move(status)}, {"snapshot", record.snapshot()}});
 }
 
 // Why the companion doesn't take what was said; empty when it does.

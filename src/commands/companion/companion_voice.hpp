@@ -2,8 +2,7 @@
 #include <string>
 #include <string_view>
 #include "commands/dispatch/command_handler.hpp"
-#include "services/bridge/bridge_state.hpp"
-#include "services/companion/audio_ingress.hpp"
+#include "services/companion/runtime_store.hpp"
 #include "services/voice/voice_input.hpp"
 
 // What the commands share by which pages speak to the program. Those of the main overlay speak to the coach, all others
@@ -17,25 +16,26 @@ inline voice::VoiceInput& voice_input(const CommandCall& call) {
     return call.application.managed().get<voice::VoiceInput>();
 }
 
-// The companion's record of what happens to its microphone
+// What the companion's record knows of its microphone
 class CompanionRecord {
 public:
-    explicit CompanionRecord(bridge::BridgeState& state) : state_(state) {}
+    explicit CompanionRecord(bridge::BridgeState& state)
+        : store_(companion::companion_runtime_store(state)), clock_(state.clock()) {}
 
-    // Changes it and returns what pages know of the companion.
-    template <class F>
-    Json change(std::string_view reason, F apply) const {
-        const auto audio = state_.area<AudioIngress>().lock();
-        apply(*audio, AudioIngress::Change{reason, state_.clock().unix_ms_u64()});
-        return snapshot(*audio);
+    void change(std::string_view reason, auto apply) const {
+        store_.change([&](companion::RuntimeRecord& record, std::uint64_t now_ms) {
+            apply(record.audio, companion::Change{reason, now_ms});
+        });
     }
-    AudioIngress read() const { return state_.area<AudioIngress>().copy(); }
-    static Json snapshot(const AudioIngress& audio) { return Json::object({{"audioIngress", audio.to_json()}}); }
-
-    Clock& clock() const { return state_.clock(); }
+    AudioIngress read() const {
+        return store_.read([](const companion::RuntimeRecord& record) { return record.audio; });
+    }
+    Json snapshot() const { return store_.to_json(); }  // all that pages know of the companion
+    Clock& clock() const { return clock_; }
 
 private:
-    bridge::BridgeState& state_;
+    companion::RuntimeStore& store_;
+    Clock& clock_;
 };
 
 // In an English client: the text in its language, and for what kept somebody from speaking a code before it. Texts that

@@ -26,9 +26,8 @@ Json check_microphone(const CommandCall& call, const CompanionRecord& record) {
 Json record_microphone_check(const CommandCall& call, const CompanionRecord& record) {
     const auto devices = voice::read_voice_input_devices(voice_input(call).source);
     const bool is_there = !devices.devices.empty();
-    Json snapshot = record.change("voice_input_preflight", [&](AudioIngress& audio, auto why) {
-        audio.observe_microphones(is_there, devices.error, why);
-    });
+    record.change("voice_input_preflight",
+                  [&](AudioIngress& audio, auto why) { audio.observe_microphones(is_there, devices.error, why); });
     const AudioIngress audio = record.read();
     return Json::object({{"schemaVersion", preflight_schema},
                          {"status", audio.preflight_name()},
@@ -37,7 +36,7 @@ Json record_microphone_check(const CommandCall& call, const CompanionRecord& rec
                          {"captureReady", audio.preflight == AudioIngress::Preflight::ready},
                          {"message", audio.preflight_reason},
                          {"checkedAtMs", audio.preflight_checked_at_ms},
-                         {"snapshot", std::move(snapshot)}});
+                         {"snapshot", record.snapshot()}});
 }
 
 Result<Json> recheck_microphone(const CommandCall& call, const CompanionRecord& record) {

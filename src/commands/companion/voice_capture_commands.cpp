@@ -27,11 +27,10 @@ Result<Json> start_companion_turn(const CommandCall& call, const CompanionRecord
         note_failed_start(record, error, "voice_capture_device_missing", "voice_capture_initialization_failed");
         return fail(error);
     }
-    Json snapshot = record.change("voice_capture_initialized",
-                                  [](AudioIngress& audio, auto why) { audio.mark_microphone_ready(why); });
+    record.change("voice_capture_initialized", [](AudioIngress& audio, auto why) { audio.mark_microphone_ready(why); });
     input.ports.pause_coach(turn);
     missing<"companion: replies on the screen">();
-    return Json::object({{"success", true}, {"turnId", turn}, {"snapshot", std::move(snapshot)}});
+    return Json::object({{"success", true}, {"turnId", turn}, {"snapshot", record.snapshot()}});
 }
 
 Result<Json> stop_companion_turn(const CommandCall& call, const CompanionRecord& record) {
@@ -55,10 +54,10 @@ Json cancel_companion_turn(const CommandCall& call, const CompanionRecord& recor
     const std::string turn = voice::voice_id(call.text("turnId"));
     input.ports.resume_coach(turn);
     const bool cancelled = input.turns.cancel_voice_capture(turn);
-    Json snapshot = record.change(call.text("reason"), [&](AudioIngress& audio, auto why) {
+    record.change(call.text("reason"), [&](AudioIngress& audio, auto why) {
         if (turn.empty() || turn == audio.voice_turn_id) audio.cancel_voice_capture(why);
     });
-    return Json::object({{"success", cancelled}, {"snapshot", std::move(snapshot)}});
+    return Json::object({{"success", cancelled}, {"snapshot", record.snapshot()}});
 }
 
 Result<Json> complete_companion_turn(const CommandCall& call, const CompanionRecord& record) {
@@ -71,7 +70,7 @@ Result<Json> complete_companion_turn(const CommandCall& call, const CompanionRec
     const std::string_view reason = !success   ? "voice_capture_submitting"
                                     : *success ? "voice_capture_submitted"
                                                : "voice_capture_failed";
-    Json snapshot = record.change(reason, [&](AudioIngress& audio, auto why) {
+    record.change(reason, [&](AudioIngress& audio, auto why) {
         if (!success)
             audio.set_capture_phase(turn, Phase::submitting, "", why);
         else if (!*success)
@@ -81,7 +80,7 @@ Result<Json> complete_companion_turn(const CommandCall& call, const CompanionRec
     });
     return Json::object({{"success", success == true},
                          {"phase", success ? "complete" : "submitting"},
-                         {"snapshot", std::move(snapshot)}});
+                         {"snapshot", record.snapshot()}});
 }
 
 voice::GameVoice::Outcome outcome_of(const CommandCall& call) {

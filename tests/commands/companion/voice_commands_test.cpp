@@ -36,7 +36,7 @@ protected:
         const std::string answer = call(std::move(command), arguments, window);
         return answer.starts_with('{') ? parsed(answer) : Json(answer);
     }
-    Json audio() { return state.area<companion::AudioIngress>().lock()->to_json(); }
+    Json audio() { return companion::companion_runtime_store(state).to_json()["audioIngress"]; }
 
     test::SoundServer sound;
     std::vector<std::string> coach;
@@ -124,11 +124,10 @@ TEST_F(VoiceCommands, ReadOnlyWhatWasSaidInThisTurn) {
     EXPECT_EQ(read("a", "main", "fr"), Json("请选择中文或英文语音识别"));
     EXPECT_EQ(read(" ", "main"), Json("缺少语音回合标识"));
     EXPECT_EQ(read("a", "main"), Json("这次录音已经结束"));
-    {
-        const auto companion = state.area<companion::AudioIngress>().lock();
-        companion->start_voice_capture("a", {});
-        companion->set_capture_phase("a", companion::AudioIngress::Phase::transcribing, "", {});
-    }
+    companion::companion_runtime_store(state).change([](companion::RuntimeRecord& record, std::uint64_t) {
+        record.audio.start_voice_capture("a", {});
+        record.audio.set_capture_phase("a", companion::AudioIngress::Phase::transcribing, "", {});
+    });
     EXPECT_EQ(read("b", "main"), Json("这次录音已经结束"));
     EXPECT_EQ(read("a", "main"), Json("录音格式无法识别")) << "and so it was read";
     EXPECT_EQ(read("a", "overlay-main"), Json("game_left"));

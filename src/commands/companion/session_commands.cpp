@@ -1,0 +1,15 @@
+#include "commands/companion/session_commands.hpp"
+#include "services/companion/runtime_store.hpp"
+
+namespace tarnivel::commands {
+
+void add_session_commands(CommandRegistry& registry, const bridge::ServiceContext& context) {
+    companion::RuntimeStore& store = companion::companion_runtime_store(context.bridge);
+    registry.add("companion_session_get_state", [&store](CommandCall&) { return store.to_json(); });
+    registry.add("companion_session_patch_transport", [&store](CommandCall& call) {
+        companion::store_patch_session_transport(store, call["payload"]);
+        return store.to_json();
+    });
+}
+
+}
