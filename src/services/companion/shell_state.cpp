@@ -11,6 +11,7 @@ namespace tarnivel::companion {
 namespace {
 
 constexpr std::array<std::string_view, 4> layer_texts{"below_fullscreen", "docked", "floating", "hidden"};
+constexpr std::string_view bootstrap = "runtime_bootstrap";
 constexpr std::string_view foreground_fullscreen = "foreground_fullscreen";
 
 void patch_one(ShellSurface& surface, const SurfacePatch& patch, Change change) {
@@ -60,6 +61,8 @@ ShellState::ShellState(std::uint64_t now_ms)
                 {.key = "blocking_panel", .label = "companion-blocking", .focusable = false},
                 {.key = "picker_panel", .label = "companion-picker"},
                 {.key = "screen_config_panel", .label = "companion-screen-config"}},
+      layouts_{PanelLayout(Panel::input, {bootstrap, now_ms}), PanelLayout(Panel::reply, {bootstrap, now_ms}),
+               PanelLayout(Panel::menu, {bootstrap, now_ms})},
       policy_change_{.at_ms = now_ms},
       last_change_{.at_ms = now_ms} {
     for (ShellSurface& surface : surfaces_) surface.last_change.at_ms = now_ms;
@@ -117,6 +120,21 @@ void ShellState::set_above_borderless_games(bool above, Change change) {
     note(change);
 }
 
+void ShellState::resize_panel(Panel panel, const PanelLayout::Size& size, Change change) {
+    own_layout(panel).resize(size, change);
+    note(change);
+}
+
+void ShellState::place_panel(Panel panel, std::string_view side, Change change) {
+    own_layout(panel).place(side, change);
+    note(change);
+}
+
+void ShellState::reset_panel(Panel panel, Change change) {
+    own_layout(panel) = PanelLayout(panel, change);
+    note(change);
+}
+
 void ShellState::follow_game(std::string_view hint, Place place, std::uint64_t now_ms) {
     presence_hint_ = std::string(trim(hint));
     for (ShellSurface& surface : surfaces_) {
@@ -128,7 +146,11 @@ void ShellState::follow_game(std::string_view hint, Place place, std::uint64_t n
     last_change_.at_ms = now_ms;
 }
 
-void ShellState::forget_user(std::uint64_t now_ms) { set_above_borderless_games(false, {"user_changed", now_ms}); }
+void ShellState::forget_user(std::uint64_t now_ms) {
+    const Change change{"user_changed", now_ms};
+    set_above_borderless_games(false, change);
+    for (const Panel panel : {Panel::input, Panel::reply, Panel::menu}) reset_panel(panel, change);
+}
 
 Json ShellSurface::to_json() const {
     return Json::object({{"key", key},

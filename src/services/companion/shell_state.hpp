@@ -4,7 +4,7 @@
 #include <vector>
 #include "base/core/json.hpp"
 #include "platform/web_view/geometry.hpp"
-#include "services/companion/record_change.hpp"
+#include "services/companion/panel_layout.hpp"
 
 // The companion's windows as they should be: the figure, which is the anchor, and the panels that stand around it.
 namespace tarnivel::companion {
@@ -55,6 +55,10 @@ public:
     void set_presentation(AnchorPresentationMode mode, LogicalSize expanded, Change change);  // sizes too small: kept
     void set_above_borderless_games(bool above, Change change);
 
+    void resize_panel(Panel panel, const PanelLayout::Size& size, Change change);
+    void place_panel(Panel panel, std::string_view side, Change change);
+    void reset_panel(Panel panel, Change change);
+
     // All that can be seen goes below the game that fills the screen, or comes back above everything else.
     enum class Place { above_all, below_game };
     void follow_game(std::string_view hint, Place place, std::uint64_t now_ms);
@@ -64,16 +68,19 @@ public:
     const std::vector<ShellSurface>& surfaces() const { return surfaces_; }  // the anchor first
     const ShellSurface& anchor() const { return surfaces_.front(); }
     const AnchorPresentation& presentation() const { return presentation_; }
+    const PanelLayout& layout(Panel panel) const { return layouts_[static_cast<std::size_t>(panel)]; }
     bool above_borderless_games() const { return above_borderless_games_; }
     Json to_json(std::string_view session_phase) const;
 
 private:
     ShellSurface& surface(std::string_view key);
+    PanelLayout& own_layout(Panel panel) { return layouts_[static_cast<std::size_t>(panel)]; }
     void note(Change change);
 
     std::vector<ShellSurface> surfaces_;
     std::string last_panel_ = "reply_panel";
     AnchorPresentation presentation_;
+    std::array<PanelLayout, 3> layouts_;
     bool above_borderless_games_ = false;  // what the player wants
     LastChange policy_change_;
     std::string presence_hint_;

@@ -108,6 +108,29 @@ TEST_F(CompanionStore, TheLargeFigureTakesTheKeyboardAndOnlySizesThatFit) {
     EXPECT_EQ(parse_companion_layer_mode("float"), LayerMode::floating);
 }
 
+TEST(CompanionPanels, KeepTheHeightsThatTheyMayHave) {
+    ShellState shell(0);
+    const auto heights = [&](Panel panel, double requested, double applied) {
+        shell.resize_panel(panel, {*PanelLayout::parse_mode(panel, " Expanded "), requested, applied}, {" grows ", 5});
+        const Json layout = shell.layout(panel).to_json();
+        return fmt::format("{} {} {}", layout["requestedHeight"].to_text(), layout["appliedHeight"].to_text(),
+                           *layout["lastReason"].as_text());
+    };
+    EXPECT_EQ(heights(Panel::reply, 500, 100), "220.0 100.0 grows");
+    EXPECT_EQ(heights(Panel::reply, 1, NAN), "70.0 70.0 grows");
+    EXPECT_EQ(heights(Panel::menu, 0, 500), "null 492.0 grows");
+    shell.place_panel(Panel::reply, "below", {"moved", 6});
+    EXPECT_EQ(shell.layout(Panel::reply).to_json()["placement"], Json("below"));
+    shell.reset_panel(Panel::reply, {"hidden", 7});
+    EXPECT_EQ(shell.layout(Panel::reply).to_json(),
+              parsed(R"({"schemaVersion": "tarnivel_companion_reply_panel_layout_v1", "mode": "compact",
+                         "placement": "above", "requestedHeight": 70.0, "appliedHeight": 70.0, "minHeight": 70.0,
+                         "maxHeight": 220.0, "lastReason": "hidden", "updatedAtMs": 7})"));
+    EXPECT_EQ(shell.to_json("idle")["lastReason"], Json("hidden"));
+    EXPECT_FALSE(PanelLayout::parse_mode(Panel::menu, "standard"));
+    EXPECT_FALSE(PanelLayout::parse_mode(Panel::menu, " "));
+}
+
 // A desktop that shows what the test says
 struct Sight : PresenceSight {
     std::vector<CompanionGameProcessSnapshot> processes(const GameCatalog&) const override { return seen.processes; }
