@@ -31,10 +31,16 @@ constexpr std::pair<std::string_view, std::string_view> directives[] = {
 // Stands in the pages' style elements since web/pack.mjs put it there.
 constexpr std::string_view nonce_place = "__TARNIVEL_NONCE__";
 
-// The overlays ask for the root page and say who they are. What they show is a page of their own, which loads faster.
-bool is_for_overlay(std::string_view url) {
+// Overlays and the companion's windows ask for the root page and say who they are. What they show are pages of their
+// own, which load faster.
+std::string_view page_for(std::string_view url) {
     const auto parsed = Url::parse(url);
-    return parsed && std::ranges::count(parsed->query_values(), std::pair<std::string, std::string>("overlay", "true"));
+    if (!parsed) return url;
+    for (const auto& [key, value] : parsed->query_values()) {
+        if (key == "overlay" && value == "true") return "/overlay.html";
+        if (key == "tarnivel_companion_pet" || key == "tarnivel_companion_surface") return "/companion.html";
+    }
+    return url;
 }
 
 SchemeResponse answer(const AssetTable& table, std::string_view key) {
@@ -67,7 +73,7 @@ std::string security_policy(const std::vector<std::string_view>& script_hashes, 
 
 SchemeHandler serve_front_end(AssetTable table) {
     return [table](const SchemeRequest& request, SchemeResponder responder) {
-        responder.answer(answer(table, table.resolve(is_for_overlay(request.url) ? "/overlay.html" : request.url)));
+        responder.answer(answer(table, table.resolve(page_for(request.url))));
     };
 }
 

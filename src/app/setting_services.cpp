@@ -76,10 +76,8 @@ SettingServices::SettingServices(const bridge::ServiceContext& context, std::fun
 }
 
 void SettingServices::follow_sign_in(const std::function<void()>& sync_tray_menu) {
-    session_.shell.add([this](const settings::AuthChange& change) {
-        if (change.token_changed()) companion::hide_companion_windows_after_auth_change(context_);
-    });
     session_.shell.add([sync_tray_menu](const settings::AuthChange&) { sync_tray_menu(); });
+    session_.user_changed.add([this] { companion::leave_companion_with_user(context_); });
     session_.user_changed.add([this] { remember_connected_account(context_); });
     session_.user_changed.add(
         [this] { for_each_room(context_.application, [](auto& room) { room.leave_with_user(); }); });

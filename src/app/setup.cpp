@@ -1,5 +1,6 @@
 #include "app/setup.hpp"
 #include "app/client_followers.hpp"
+#include "app/companion_parts.hpp"
 #include "app/diagnostic_sources.hpp"
 #include "app/draft_followers.hpp"
 #include "app/input_followers.hpp"
@@ -16,6 +17,7 @@
 #include "commands/account/referral.hpp"
 #include "commands/companion/companion_voice.hpp"
 #include "commands/companion/session_commands.hpp"
+#include "commands/companion/window_commands.hpp"
 #include "commands/matches/build_plan_commands.hpp"
 #include "commands/matches/client_snapshot.hpp"
 #include "commands/matches/growth_commands.hpp"
@@ -156,7 +158,7 @@ Program::Program(Application& application, settings::Settings& settings, bridge:
       ws_client_key_(bridge::new_ws_client_key()),
       exit_(application, tasks),
       windows_(application, settings, tasks, exit_),
-      tray_(application, settings, windows_, exit_),
+      tray_(application, settings, tasks, windows_, exit_),
       scale_(application, settings, tasks, [this] { tray_.sync(); }),
       setting_services_(context_, [this] { tray_.sync(); }),
       launcher_(
@@ -196,6 +198,8 @@ Program::Program(Application& application, settings::Settings& settings, bridge:
             .is_launcher_active = [this] { return windows_.is_launcher_active(); },
             .request_full_restart = [this](std::string_view reason) { exit_.request_full_restart(reason); }}));
 
+    make_companion(context_, {.is_launcher_active = [this] { return windows_.is_launcher_active(); },
+                              .sync_tray_menu = [this] { tray_.sync(); }});
     managed.manage(std::make_shared<input::InputHook>(context_, input_followers(context_)));
 
     connect_diagnostic_sources(context_);
@@ -423,6 +427,7 @@ void Program::register_commands() {
     commands::add_automatic_listening_commands(commands_, context_);
     commands::add_microphone_commands(commands_, context_);
     commands::add_local_speech_commands(commands_, context_);
+    commands::add_companion_window_commands(commands_, context_);
     commands::add_developer_commands(commands_);
     commands::add_sidecar_commands(commands_);
     commands::add_renderer_report_commands(commands_);

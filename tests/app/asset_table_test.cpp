@@ -27,6 +27,8 @@ protected:
     std::map<std::string, std::pair<std::string, std::string>> texts_{
         {"/index.html", text("root")},
         {"/launcher.html", text("<style nonce=\"__TARNIVEL_NONCE__\">")},
+        {"/overlay.html", text("overlay")},
+        {"/companion.html", text("companion")},
         {"/assets/a b.js", text("let a;")},
         {"/guide/index.html", text("guide")},
         {"/damaged.txt", {"text", "not brotli"}},
@@ -53,6 +55,17 @@ TEST_F(AssetTableTest, FindsWhatAnAddressMeans) {
     EXPECT_EQ(table().get("index.html"), std::nullopt);
     EXPECT_EQ(table().get("/damaged.txt"), std::nullopt);
     EXPECT_EQ(AssetTable{}.resolve("tarnivel://localhost/"), "");
+}
+
+TEST_F(AssetTableTest, WindowsThatSayWhoTheyAreGetPagesOfTheirOwn) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"index.html?overlay=true&type=console", "overlay"},
+        {"index.html?tarnivel_companion_pet=1&desktop=true", "companion"},
+        {"index.html?tarnivel_companion_surface=menu&desktop=true", "companion"},
+        {"index.html?overlay=1", "root"},
+    };
+    for (const auto& [page, text] : cases)
+        EXPECT_EQ(request(fmt::format("tarnivel://localhost/{}", page)).body, text) << page;
 }
 
 TEST_F(AssetTableTest, AdmitsEachPagesOwnScripts) {

@@ -1,8 +1,9 @@
 #include "commands/program/system_tray.hpp"
+#include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/native_texts.hpp"
 #include "base/core/text.hpp"
+#include "services/companion/companion_windows.hpp"
 #include "services/settings/client_locale.hpp"
 
 namespace tarnivel::commands {
@@ -11,6 +12,11 @@ namespace {
 
 constexpr log::Target target{"tarnivel_app_lib::commands::window"};
 constexpr std::string_view scale_prefix = "tarnivel-tray-scale-";
+
+std::string_view companion_text(const companion::CompanionWindows::TrayFlags& figure) {
+    if (!figure.exists) return "tray.companion_show";
+    return figure.visible ? "tray.companion_hide" : "tray.companion_restore";
+}
 
 void warn(std::string_view message, const Result<>& result) {
     if (!result) log::warn(target, message, {{"error", result.error().text()}});
@@ -46,10 +52,11 @@ std::vector<TrayItem> SystemTray::menu() const {
                                 .text = scale_preset_label(locale, preset, setting.percent, info),
                                 .checked = preset == setting.percent});
 
-    // The companion has no window yet, so there is nothing to show, hide or move.
-    TrayItem companion = item("tarnivel-tray-companion-toggle", "tray.companion_show");
+    const auto figure = companion_windows().tray_flags();
+    TrayItem companion = item("tarnivel-tray-companion-toggle", companion_text(figure));
+    companion.enabled = figure.available || figure.visible;  // whoever sees it can always hide it
     TrayItem companion_reset = item("tarnivel-tray-companion-reset", "tray.companion_reset");
-    companion.enabled = companion_reset.enabled = false;
+    companion_reset.enabled = figure.available && figure.exists;
 
     return {item("tarnivel-tray-show", "tray.show"),
             separator,
@@ -83,6 +90,8 @@ void SystemTray::sync() {
             warn("window: tray language sync failed", tray_->set_text(item.id, item.text));
             if (item.kind == TrayItem::Kind::check)
                 warn("window: tray scale preset check sync failed", tray_->set_checked(item.id, item.checked));
+            if (item.kind == TrayItem::Kind::item)
+                warn("window: tray availability sync failed", tray_->set_enabled(item.id, item.enabled));
             self(self, item.items);
         }
     };
@@ -119,11 +128,60 @@ void SystemTray::chosen(const std::string& id) {
         if (auto reset = scale_->reset_main_window_bounds(); !reset)
             log::warn(target, "window: tray reset position failed", {{"err", reset.error().text()}});
         sync();
+    } else if (id == "tarnivel-tray-companion-toggle") {
+        toggle_companion();
+    } else if (id == "tarnivel-tray-companion-reset") {
+        tasks_.start("companion reset from tray", [this](const Scope&) { reset_companion(); });
     } else if (id.starts_with(scale_prefix)) {
         const auto percent = parse_u64(std::string_view(id).substr(scale_prefix.size()));
         if (percent && *percent <= 200 && is_scale_preset(static_cast<unsigned>(*percent)))
             apply({static_cast<unsigned>(*percent), setting.auto_fit}, "window: tray display scale selection failed");
     }
+}
+
+companion::CompanionWindows& SystemTray::companion_windows() const {
+    return application_.managed().get<companion::CompanionWindows>();
+}
+
+void SystemTray::toggle_companion() {
+    const auto figure = companion_windows().tray_flags();
+    if (figure.visible) {
+        if (auto hidden = companion_windows().hide(); !hidden)
+            log::warn(target, "window: tray companion hide failed", {{"error", hidden.error().text()}});
+    } else if (figure.available) {
+        tasks_.start("companion from tray", [this](const Scope&) { open_companion(); });
+    }
+    sync();
+}
+
+void SystemTray::open_companion() {
+    const auto opened = companion_windows().open();
+    if (!opened)
+        log::warn(target, "window: tray companion open failed", {{"error", opened.error().text()}});
+    else if ((*opened)["success"].as_bool() == false)
+        explain_refusal(text_of((*opened)["reason"]));
+    else
+        log::info(target, "window: tray companion opened");
+    sync();
+}
+
+void SystemTray::explain_refusal(std::string_view reason) {
+    static_cast<void>(windows_.restore_main_window_from_tray());
+    const bool signed_out = one_of(reason, {"auth_changed", "auth_required"});
+    const std::string_view locale = settings::client_locale_from_settings(settings_);
+    show_dialog(application_,
+                MessageDialog{.title = "Tarnivel",
+                              .text = std::string(
+                                  native_text(locale, signed_out ? "companion.sign_in_first" : "companion.not_now"))},
+                [](std::optional<std::size_t>) {});
+}
+
+void SystemTray::reset_companion() {
+    if (auto reset = companion_windows().reset(); !reset)
+        log::warn(target, "window: tray companion reset action failed", {{"err", reset.error().text()}});
+    else
+        log::info(target, "window: tray companion reset handled", {{"payload", *reset}});
+    sync();
 }
 
 }

@@ -4,13 +4,18 @@
 #include "commands/program/window.hpp"
 #include "platform/web_view/tray.hpp"
 
+namespace tarnivel::companion {
+class CompanionWindows;
+}
+
 namespace tarnivel::commands {
 
 // The program's icon in the notification area, and its menu in the user's language. One managed object.
 class SystemTray {
 public:
-    SystemTray(Application& application, settings::Settings& settings, MainWindowControl& windows, ProgramExit& exit)
-        : application_(application), settings_(settings), windows_(windows), exit_(exit) {}
+    SystemTray(Application& application, settings::Settings& settings, TaskPool& tasks, MainWindowControl& windows,
+               ProgramExit& exit)
+        : application_(application), settings_(settings), tasks_(tasks), windows_(windows), exit_(exit) {}
 
     Result<> set_up(MainWindowScale& scale);
     void sync();  // brings texts, ticks and enabled items up to date; nothing before set_up has succeeded
@@ -20,8 +25,15 @@ private:
     std::vector<TrayItem> menu() const;
     void restore_window(std::string_view failure);
 
+    companion::CompanionWindows& companion_windows() const;
+    void toggle_companion();
+    void open_companion();
+    void reset_companion();
+    void explain_refusal(std::string_view reason);
+
     Application& application_;
     settings::Settings& settings_;
+    TaskPool& tasks_;
     MainWindowControl& windows_;
     ProgramExit& exit_;
     MainWindowScale* scale_ = nullptr;

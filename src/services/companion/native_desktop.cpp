@@ -31,7 +31,8 @@ std::optional<CompanionDesktop::Placement> NativeDesktop::placement(std::string_
     return Placement{*rect, placed.scale().value_or(1)};
 }
 
-Result<> NativeDesktop::create(const Surface& surface, std::string_view persona, const LogicalRect& rect) {
+Result<> NativeDesktop::create(const Surface& surface, std::string_view persona, const LogicalRect& rect,
+                               std::function<void()> moved) {
     const auto* script = context_.application.managed().find<bridge::InitScript>();
     if (!script) return fail("InitScript state not initialised");
     const std::string_view locale = settings::client_locale_from_settings(context_.settings);
@@ -53,6 +54,10 @@ Result<> NativeDesktop::create(const Surface& surface, std::string_view persona,
         .layer = surface.label == pet ? -2 : -1,
         .scripts = {surface_marker(surface), script->text},
         .web_process = "companion",
+        .on_event =
+            [moved = std::move(moved)](const WebWindow&, const WindowEvent& event) {
+                if (event.kind == WindowEvent::Kind::moved || event.kind == WindowEvent::Kind::resized) moved();
+            },
     }));
     return {};
 }

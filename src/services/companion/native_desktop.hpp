@@ -16,7 +16,8 @@ public:
     std::optional<Placement> placement(std::string_view label) const override;
     Monitors monitors() const override { return overlays::current_monitors(); }
 
-    Result<> create(const Surface& surface, std::string_view persona, const LogicalRect& rect) override;
+    Result<> create(const Surface& surface, std::string_view persona, const LogicalRect& rect,
+                    std::function<void()> moved) override;
     Result<> show(std::string_view label) override;
     Result<> hide(std::string_view label) override;
     Result<> close(std::string_view label) override;

@@ -1,10 +1,33 @@
 #include "services/companion/window_shell.hpp"
+#include "base/core/log.hpp"
 #include "base/core/missing.hpp"
+#include "platform/web_view/application.hpp"
+#include "services/companion/companion_windows.hpp"
 
 namespace tarnivel::companion {
 
-void open_companion_at_startup(const bridge::ServiceContext&) { missing<"companion: opening at start">(); }
-void hide_companion_windows_after_auth_change(const bridge::ServiceContext&) { missing<"companion: hiding">(); }
+namespace {
+
+constexpr log::Target target{"tarnivel_app_lib::companion::window"};
+
+CompanionWindows& windows_of(const bridge::ServiceContext& context) {
+    return context.application.managed().get<CompanionWindows>();
+}
+
+}
+
+void open_companion_at_startup(const bridge::ServiceContext& context) {
+    if (!companion_native_window_auto_open_enabled()) return;
+    context.tasks.start("companion at start", [context](const Scope&) {
+        if (auto opened = windows_of(context).open(); !opened)
+            log::warn(target, "companion could not be opened at start", {{"error", opened.error().text()}});
+    });
+}
+
+void leave_companion_with_user(const bridge::ServiceContext& context) {
+    windows_of(context).hide_from_other_user();
+    store_forget_user(companion_runtime_store(context.bridge));
+}
 
 void show_game_phase(const bridge::ServiceContext&, const std::string&, bool) { missing<"companion: presence">(); }
 

@@ -8,8 +8,8 @@ namespace tarnivel::companion {
 // Opens the companion's window by itself after a start, when the user wants that.
 void open_companion_at_startup(const bridge::ServiceContext& context);
 
-// What the companion shows belongs to the user who was signed in.
-void hide_companion_windows_after_auth_change(const bridge::ServiceContext& context);
+// Another user is signed in now, or nobody: what the companion shows and knows belongs to the last one.
+void leave_companion_with_user(const bridge::ServiceContext& context);
 
 // What the companion knows of the player: whether the League client runs, the phase of the game, and whether he is
 // playing.

@@ -26,11 +26,14 @@ public:
         std::vector<Bounds> clickable;
         std::optional<std::vector<Bounds>> seen;
         WindowId below = 0;
+        std::function<void()> moved;
     };
     std::map<std::string, Window, std::less<>> windows;
     std::vector<std::string> done;
     std::vector<std::pair<std::string, Json>> events;  // "pet companion-native-persona"
     std::string failing;                               // what fails: "show pet"
+    int failures = 1000;                               // so many times
+    std::function<void(std::string_view step)> meanwhile;
     Monitors screens{{.bounds = {0, 0, 1920, 1080}, .primary = true}};
     std::optional<LogicalPosition> mouse;
     std::vector<WindowId> others;  // of other programs
@@ -51,8 +54,10 @@ public:
     }
     Monitors monitors() const override { return screens; }
 
-    Result<> create(const Surface& surface, std::string_view persona, const LogicalRect& rect) override {
-        windows[std::string(surface.label)] = {.rect = rect, .persona = std::string(persona)};
+    Result<> create(const Surface& surface, std::string_view persona, const LogicalRect& rect,
+                    std::function<void()> moved) override {
+        windows[std::string(surface.label)] = {
+            .rect = rect, .persona = std::string(persona), .moved = std::move(moved)};
         return change("create", surface.label, [](Window&) {});
     }
     Result<> show(std::string_view label) override {
@@ -135,7 +140,8 @@ private:
         const auto window = windows.find(label);
         if (window == windows.end()) return fail("window closed");
         done.push_back(step);
-        if (step == failing) return fail("refused");
+        if (meanwhile) meanwhile(step);
+        if (step == failing && failures-- > 0) return fail("refused");
         act(window->second);
         return {};
     }

@@ -10,6 +10,8 @@ namespace resource = lcu::resource;
 
 namespace {
 
+constexpr Bounds usual_window{160, 90, 1600, 900};
+
 // What the backend recommends for the player's champion
 void recommend_build(ScriptedBackend& backend) {
     backend.answer("GET /api/champions/ranked/by-hero/Ahri", parsed(R"({"entry":{"builds":[{
@@ -74,6 +76,8 @@ std::vector<std::pair<std::string, std::string>> ScriptedEvening::environment() 
     return {{"TARNIVEL_LIVE_CLIENT_CA", folder_.path() / "authority.pem"}, {"TARNIVEL_OSTREL_EXE", sidecar_.program()}};
 }
 
+void ScriptedEvening::fill_screen(bool on) { window_->move(on ? Bounds() : usual_window); }
+
 void ScriptedEvening::show_draft(int steps) {
     client_.update(resource::gameflow_phase, "ChampSelect");
     client_.update(resource::champ_select_session, story_draft(steps));
@@ -88,7 +92,7 @@ void ScriptedEvening::begin_match() {
     client_.update(resource::gameflow_session, std::move(session));
     client_.remove(resource::champ_select_session);
     client_.update(resource::gameflow_phase, "InProgress");
-    window_ = std::make_unique<ScriptedGameWindow>(Bounds{160, 90, 1600, 900}, display_);
+    window_ = std::make_unique<ScriptedGameWindow>(usual_window, display_);
 }
 
 void ScriptedEvening::tell_result() {

@@ -25,6 +25,7 @@ public:
     void show_draft(int steps = draft_length);  // how champion select stands after so many of them
     void begin_match();
     void play_to(double game_time) { game_->show(story_at(game_time)); }  // until story_length
+    void fill_screen(bool on);  // the game's window; else it leaves room around itself
     void close_game() { window_.reset(); }
     void tell_result();
     void return_to_lobby();

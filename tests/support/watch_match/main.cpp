@@ -67,7 +67,11 @@ void play(const Scope& scope, ScriptedEvening& evening) {
         if (!wait(steps < draft_length ? 4s : 15s)) return;
     }
     evening.begin_match();
-    for (double time = 0; time < story_length; time += speed_at(time) / 2) {
+    // For half a minute it fills the screen: the companion steps aside.
+    constexpr int fills_screen_at = 40, leaves_room_at = 100;
+    int step = 0;
+    for (double time = 0; time < story_length; time += speed_at(time) / 2, ++step) {
+        if (step == fills_screen_at || step == leaves_room_at) evening.fill_screen(step == fills_screen_at);
         evening.play_to(time);
         if (!wait(500ms)) return;
     }

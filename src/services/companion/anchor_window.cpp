@@ -1,0 +1,210 @@
+#include "services/companion/anchor_window.hpp"
+#include "base/core/failures.hpp"
+#include "base/core/log.hpp"
+#include "base/core/text.hpp"
+#include "services/companion/window_answers.hpp"
+
+namespace tarnivel::companion {
+
+namespace {
+
+constexpr log::Target target{"tarnivel_app_lib::companion::window"};
+constexpr std::string_view expanded_key = "companion-pet-expanded-v1";
+constexpr std::string_view presentation_schema = "tarnivel_companion_anchor_presentation_v1";
+constexpr std::string_view in_progress = "anchor_presentation_transition_in_progress";
+
+LogicalSize size_of(const LogicalRect& rect) { return {rect.width, rect.height}; }
+
+Json presentation_json(AnchorPresentationMode mode) {
+    return Json::object({{"schemaVersion", presentation_schema}, {"mode", to_text(mode)}});
+}
+
+LogicalRect fit_figure(AnchorPresentationMode mode, const LogicalRect& rect, const LogicalRect& area,
+                       LogicalSize large) {
+    return mode == AnchorPresentationMode::character ? fit_large_figure(rect, area, large)
+                                                     : fit_small_figure(rect, area);
+}
+
+AnchorPresentationMode mode_of(const LogicalRect& rect) {
+    return is_small_figure(rect) ? AnchorPresentationMode::compact : AnchorPresentationMode::character;
+}
+
+}
+
+Result<Json> AnchorWindow::open(std::string_view persona) {
+    const auto source = companion_native_window_switch();
+    if (!source) return companion_native_window_disabled_result();
+    const auto asked = normalize_persona_slot(persona);
+    if (parts_.desktop.visibility(pet) != CompanionDesktop::Visibility::missing) return show_again(asked, *source);
+    return create(asked ? *asked : persona_from_environment().value_or("viviro"), *source);
+}
+
+Result<Json> AnchorWindow::show_again(std::optional<std::string_view> persona, std::string_view source) {
+    TRY(in("show existing companion native window", parts_.desktop.show(pet)));
+    TRY(parts_.pointer.take_everything("open_restore"));
+    store_shell_anchor_visibility(parts_.store, true);
+    store_session_set_phase(parts_.store, SessionPhase::idle, "native_window_opened");
+    parts_.has_appeared("native_window_opened");
+
+    Json answer = window_answer(true, source);
+    answer.set("reused", true);
+    answer.set("personaSynced", persona.has_value());
+    if (!persona) return answer;
+    store_session_set_persona_slot(parts_.store, *persona);
+    static_cast<void>(parts_.desktop.tell(pet, "companion-native-persona", Json::object({{"persona", *persona}})));
+    answer.set("persona", *persona);
+    return answer;
+}
+
+Result<Json> AnchorWindow::create(std::string_view persona, std::string_view source) {
+    const Monitors monitors = parts_.desktop.monitors();
+    LogicalRect place = initial_pet_window_bounds(monitors, parts_.memories.cached_window_memory(pet));
+    if (anchor_presentation(parts_.store).mode == AnchorPresentationMode::compact && !is_small_figure(place))
+        place = fit_small_figure(place, figure_area(monitors, place));
+    const LogicalRect expanded =
+        expanded_pet_window_bounds(monitors, parts_.memories.cached_window_memory(expanded_key), place);
+
+    TRY(in("failed to build companion native window",
+           parts_.desktop.create(*find_surface(pet), persona, place, [this] { follow_player(); })));
+    if (auto activated = activate(place); !activated) {
+        const bool hidden = parts_.desktop.hide(pet).has_value(), closed = parts_.desktop.close(pet).has_value();
+        log::warn(target, "companion native window post-build activation rolled back",
+                  {{"error", activated.error().text()}, {"hidden", hidden}, {"closed", closed}});
+        return std::unexpected(activated.error());
+    }
+    remember(place, expanded);
+    const AnchorPresentationMode mode = mode_of(place);
+    store_anchor_presentation(parts_.store, mode, size_of(expanded), "native_window_opened");
+    store_shell_anchor_visibility(parts_.store, true);
+    store_session_set_persona_slot(parts_.store, persona);
+    store_session_set_phase(parts_.store, SessionPhase::idle, "native_window_opened");
+    parts_.has_appeared("native_window_opened");
+
+    Json answer = window_answer(true, source);
+    answer.set("reused", false);
+    answer.set("persona", persona);
+    answer.set("personaSynced", true);
+    answer.set("anchorPresentation", presentation_json(mode));
+    answer.set("bounds", overlays::rect_json(place));
+    return answer;
+}
+
+Result<> AnchorWindow::activate(const LogicalRect& place) {
+    TRY(parts_.pointer.take_everything("open_restore"));
+    TRY(put(place));
+    return in("show companion native window", parts_.desktop.show(pet));
+}
+
+// The limits of the form that it leaves would keep it from the other one's size.
+Result<> AnchorWindow::put(const LogicalRect& place) {
+    CompanionDesktop& desktop = parts_.desktop;
+    parts_.pointer.grows_or_shrinks();
+    TRY(in("clear companion anchor minimum size", desktop.set_minimum_size(pet, {})));
+    TRY(in("position companion anchor presentation", desktop.move(pet, {place.x, place.y})));
+    TRY(in("resize companion anchor presentation", desktop.resize(pet, size_of(place))));
+    TRY(in("restore companion anchor minimum size", desktop.set_minimum_size(pet, least_figure_size(place))));
+    return in("apply companion anchor focus policy", desktop.set_takes_focus(pet, !is_small_figure(place)));
+}
+
+void AnchorWindow::remember(const LogicalRect& place, const LogicalRect& expanded) {
+    parts_.memories.remember_window_geometry(pet, place);
+    parts_.memories.remember_window_geometry(expanded_key, expanded);
+}
+
+void AnchorWindow::follow_player() {
+    if (changes_itself_) return;
+    const auto window = parts_.desktop.placement(pet);
+    if (!window) return;
+    const AnchorPresentation now = anchor_presentation(parts_.store);
+    const LogicalRect& place = window->rect;
+    const bool is_large = now.mode == AnchorPresentationMode::character;
+    remember(place, is_large ? place
+                             : fit_large_figure(place, figure_area(parts_.desktop.monitors(), place),
+                                                {now.expanded_width, now.expanded_height}));
+}
+
+Result<Json> AnchorWindow::reset() {
+    const auto source = companion_native_window_switch();
+    if (!source) return companion_native_window_disabled_result();
+    Json answer = window_answer(false, *source);
+    answer.set("reset", false);
+    answer.set("reason", in_progress);
+    if (changes_itself_.exchange(true)) return answer;
+    const AtExit done([&] { changes_itself_ = false; });
+
+    const Monitors monitors = parts_.desktop.monitors();
+    const AnchorPresentationMode mode = anchor_presentation(parts_.store).mode;
+    const LogicalRect expanded = default_pet_character_bounds(monitors);
+    const LogicalRect place = fit_figure(mode, expanded, first_figure_area(monitors), size_of(expanded));
+    if (parts_.desktop.visibility(pet) == CompanionDesktop::Visibility::missing) {
+        remember(place, expanded);
+        answer = TRY(open(""));
+    } else {
+        TRY(in("reset companion native window bounds", put(place)));
+        TRY(in("show reset companion native window", parts_.desktop.show(pet)));
+        TRY(parts_.pointer.take_everything("reset_restore"));
+        remember(place, expanded);
+        store_anchor_presentation(parts_.store, mode, size_of(expanded), "native_window_bounds_reset");
+        store_shell_anchor_visibility(parts_.store, true);
+        parts_.has_appeared("native_window_bounds_reset");
+        answer = window_answer(true, *source);
+        answer.set("reused", true);
+        answer.set("anchorPresentation", presentation_json(mode));
+    }
+    answer.set("reset", true);
+    answer.set("bounds", overlays::rect_json(place));
+    return answer;
+}
+
+Json AnchorWindow::set_presentation(std::string_view wanted, std::string_view reason) {
+    const auto source = companion_native_window_switch();
+    if (!source) return companion_native_window_disabled_result();
+    Json answer = window_answer(false, *source);
+    answer.set("schemaVersion", presentation_schema);
+    const auto because = [&](std::string_view why) {
+        answer.set("reason", why);
+        return answer;
+    };
+    const auto mode = parse_anchor_presentation_mode(wanted);
+    if (!mode) return because("invalid_anchor_presentation_mode");
+    if (parts_.desktop.visibility(pet) == CompanionDesktop::Visibility::missing) return because("not_open");
+    if (changes_itself_.exchange(true)) return because(in_progress);
+    const AtExit done([&] { changes_itself_ = false; });
+    const auto window = parts_.desktop.placement(pet);
+    if (!window) return because("anchor_bounds_unavailable");
+
+    const LogicalRect& now = window->rect;
+    const Monitors monitors = parts_.desktop.monitors();
+    const AnchorPresentationMode before = anchor_presentation(parts_.store).mode;
+    const bool is_large = before == AnchorPresentationMode::character && !is_small_figure(now);
+    const LogicalSize large = size_of(
+        is_large ? now : expanded_pet_window_bounds(monitors, parts_.memories.cached_window_memory(expanded_key), now));
+    const LogicalRect area = figure_area(monitors, now);
+    const LogicalRect place = fit_figure(*mode, now, area, large);
+    const LogicalRect expanded = fit_large_figure(place, area, large);
+
+    if (auto moved = put(place); !moved) {
+        const bool rolled_back = put(now).has_value();
+        log::warn(target, "companion anchor presentation transition failed",
+                  {{"error", moved.error().text()},
+                   {"previous_mode", to_text(before)},
+                   {"mode", to_text(*mode)},
+                   {"rolled_back", rolled_back}});
+        answer.set("mode", to_text(before));
+        answer.set("requestedMode", to_text(*mode));
+        answer.set("rolledBack", rolled_back);
+        return because("native_anchor_transition_failed");
+    }
+    const std::string_view given = trim(reason), why = given.empty() ? "renderer_anchor_presentation" : given;
+    remember(place, expanded);
+    store_anchor_presentation(parts_.store, *mode, size_of(expanded), why);
+    answer.set("success", true);
+    answer.set("mode", to_text(*mode));
+    answer.set("previousMode", to_text(before));
+    answer.set("changed", *mode != before || place != now);
+    answer.set("bounds", overlays::rect_json(place));
+    answer.set("expandedBounds", overlays::rect_json(expanded));
+    return because(why);
+}
+
+}

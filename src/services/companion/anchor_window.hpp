@@ -1,0 +1,43 @@
+#pragma once
+#include <atomic>
+#include <functional>
+#include <string_view>
+#include "services/companion/pointer_policy.hpp"
+#include "services/companion/runtime_store.hpp"
+#include "services/overlays/places/window_memories.hpp"
+
+namespace tarnivel::companion {
+
+// The figure's window: made when it is first wanted, then shown and hidden. It has a small form and a large one, and
+// comes back where the player left it. Answers are those that pages get, but for what PointerPolicy adds to all. From
+// any thread; nothing waits.
+class AnchorWindow {
+public:
+    struct Parts {
+        CompanionDesktop& desktop;
+        PointerPolicy& pointer;
+        RuntimeStore& store;
+        overlays::WindowMemoryStore& memories;
+        // It can be seen, or stands somewhere else: what it may cover is looked at anew.
+        std::function<void(std::string_view reason)> has_appeared;
+    };
+    explicit AnchorWindow(Parts parts) : parts_(std::move(parts)) {}
+
+    Result<Json> open(std::string_view persona);  // an unknown one is as good as none
+    Result<Json> reset();                         // back to the first monitor's corner
+    Json set_presentation(std::string_view mode, std::string_view reason);
+
+private:
+    Result<Json> create(std::string_view persona, std::string_view source);
+    Result<Json> show_again(std::optional<std::string_view> persona, std::string_view source);
+    Result<Json> reset_to(const LogicalRect& place, const LogicalRect& expanded, std::string_view source);
+    Result<> activate(const LogicalRect& place);
+    Result<> put(const LogicalRect& place);
+    void remember(const LogicalRect& place, const LogicalRect& expanded);
+    void follow_player();
+
+    const Parts parts_;
+    std::atomic<bool> changes_itself_ = false;  // nothing to remember as the player's wish
+};
+
+}

@@ -1,0 +1,151 @@
+#include "services/companion/companion_windows.hpp"
+#include "base/core/failures.hpp"
+#include "base/core/log.hpp"
+#include "services/companion/window_answers.hpp"
+
+namespace tarnivel::companion {
+
+namespace {
+
+constexpr log::Target target{"tarnivel_app_lib::companion::window"};
+using Visibility = CompanionDesktop::Visibility;
+
+// The panels in the order in which they are hidden, and what is noted of them
+struct Panel {
+    std::string_view label, key;
+    std::optional<bool> focusable;
+    std::string_view stays;  // the reason when it can't be hidden
+};
+constexpr Panel panels[] = {
+    {"companion-input", "input_panel", {}, ""},
+    {"companion-menu", "menu_panel", true, "native_window_menu_panel_hide_failed"},
+    {"companion-reply", "reply_panel", false, "native_window_reply_panel_hide_failed"},
+    {"companion-blocking", "blocking_panel", false, "native_window_blocking_panel_hide_failed"},
+};
+
+}
+
+CompanionWindows::CompanionWindows(Parts parts)
+    : parts_(std::move(parts)),
+      policy_(parts_.desktop),
+      pointer_{parts_.desktop, policy_, parts_.store},
+      anchor_({parts_.desktop, policy_, parts_.store, parts_.memories, parts_.has_appeared}) {}
+
+Result<Json> CompanionWindows::open(std::string_view persona) {
+    if (parts_.is_launcher_active()) return companion_open_failure("startup_in_progress");
+    if (!companion_native_window_switch()) return companion_native_window_disabled_result();
+    const auto user = parts_.signed_in_user();
+    if (!user) return companion_open_failure("auth_required");
+    return for_user(*user, [&] { return anchor_.open(persona); });
+}
+
+// Another user may have come meanwhile, and whoever hid the windows for him couldn't see this one yet.
+Result<Json> CompanionWindows::for_user(const std::string& user, const std::function<Result<Json>()>& act) {
+    Json answer = TRY(act());
+    if (parts_.signed_in_user() != user) {
+        hide_from_other_user();
+        return companion_open_failure("auth_changed");
+    }
+    parts_.sync_tray_menu();
+    return answer;
+}
+
+Result<Json> CompanionWindows::reset() {
+    const auto user = parts_.signed_in_user();
+    Json opened = TRY(open());
+    if (opened["success"].as_bool() != true) return opened;
+    return for_user(user.value_or(""), [&] { return anchor_.reset(); });
+}
+
+Result<Json> CompanionWindows::hide() {
+    const AtExit synced([&] { parts_.sync_tray_menu(); });
+    parts_.withdraw_draft_summary();
+    TRY(hide_panels());
+    return hide_figure();
+}
+
+Result<> CompanionWindows::hide_panels() {
+    for (const Panel& panel : panels) {
+        const bool exists = parts_.desktop.visibility(panel.label) != Visibility::missing;
+        const auto hidden = exists ? parts_.desktop.hide(panel.label) : Result<>();
+        if (hidden)
+            update_companion_shell_surface(parts_.store, panel.key, {.visible = false, .focusable = panel.focusable},
+                                           "native_window_hidden");
+        else if (!panel.stays.empty())
+            update_companion_shell_surface(parts_.store, panel.key, {.visible = true, .focusable = panel.focusable},
+                                           panel.stays);
+        TRY(hidden);
+    }
+    return {};
+}
+
+Result<Json> CompanionWindows::hide_figure() {
+    const bool exists = parts_.desktop.visibility(pet) != Visibility::missing;
+    if (exists) {
+        TRY(policy_.take_everything("close_restore"));
+        TRY(in("hide companion native window", parts_.desktop.hide(pet)));
+    } else {
+        policy_.forget("not_open_restore");
+    }
+    store_shell_anchor_visibility(parts_.store, false);
+    store_session_set_phase(parts_.store, SessionPhase::suspended,
+                            exists ? "native_window_hidden" : "native_window_not_open");
+    Json answer = Json::object({{"success", true}, {"label", pet}, {"closed", exists}});
+    if (!exists) answer.set("reason", "not_open");
+    return answer;
+}
+
+void CompanionWindows::hide_from_other_user() {
+    bool any = false;
+    const auto hide_at_once = [&](std::string_view label) {
+        if (parts_.desktop.visibility(label) == Visibility::missing) return;
+        any = true;
+        if (auto hidden = parts_.desktop.hide(label); !hidden)
+            log::warn(target, "companion window could not be hidden after auth change",
+                      {{"error", hidden.error().text()}});
+    };
+    hide_at_once(pet);
+    for (const Panel& panel : panels) hide_at_once(panel.label);
+    if (!any) return;
+    if (auto hidden = hide(); !hidden)
+        log::warn(target, "companion window cleanup failed after auth change", {{"error", hidden.error().text()}});
+}
+
+Json CompanionWindows::set_presentation(std::string_view mode, std::string_view reason) {
+    return anchor_.set_presentation(mode, reason);
+}
+
+Json CompanionWindows::state() const {
+    const auto source = companion_native_window_switch();
+    const auto window = parts_.desktop.placement(pet);
+    const Visibility visibility = parts_.desktop.visibility(pet);
+    return Json::object(
+        {{"success", true},
+         {"enabled", source.has_value()},
+         {"enabledSource", source.value_or("")},
+         {"autoOpen", companion_native_window_auto_open_enabled()},
+         {"label", pet},
+         {"exists", visibility != Visibility::missing},
+         {"visible", visibility == Visibility::visible},
+         {"nearWorkAreaEdge", window && is_near_work_area_edge(parts_.desktop.monitors(), window->rect)},
+         {"anchorPresentation", anchor_presentation(parts_.store).to_json()},
+         {"clickThroughGate", click_through_switch().value_or("")},
+         {"regionHitTestGate", region_hit_test_switch().value_or("")}});
+}
+
+CompanionWindows::TrayFlags CompanionWindows::tray_flags() const {
+    const Visibility visibility = parts_.desktop.visibility(pet);
+    return {.available = companion_native_window_switch() && parts_.signed_in_user(),
+            .exists = visibility != Visibility::missing,
+            .visible = visibility == Visibility::visible};
+}
+
+Json CompanionWindows::complete(Json answer) const {
+    for (const char* always : {"defaultOff", "copyOnly", "noRecommendationMutation", "noPaymentMutation",
+                               "boundsRemembered", "recoverableViaTray"})
+        answer.set(always, true);
+    policy_.add_to(answer);
+    return answer;
+}
+
+}

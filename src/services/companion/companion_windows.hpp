@@ -1,0 +1,57 @@
+#pragma once
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+#include "services/companion/anchor_window.hpp"
+#include "services/companion/pointer_answers.hpp"
+
+namespace tarnivel::companion {
+
+// The companion on the desktop, as the player, his pages and the tray open, hide and move it. It belongs to who is
+// signed in, and doesn't exist until the environment switches it on. Answers are those that pages get. One managed
+// object; from any thread, nothing waits.
+class CompanionWindows {
+public:
+    struct Parts {
+        CompanionDesktop& desktop;
+        RuntimeStore& store;
+        overlays::WindowMemoryStore& memories;
+        std::function<void(std::string_view reason)> has_appeared;  // see AnchorWindow
+
+        std::function<bool()> is_launcher_active;
+        std::function<void()> sync_tray_menu;
+        std::function<void()> withdraw_draft_summary;  // which the companion would have said
+        // Whoever he is; nothing when nobody is signed in. Another token of the same user changes nothing.
+        std::function<std::optional<std::string>()> signed_in_user;
+    };
+    explicit CompanionWindows(Parts parts);
+    CompanionWindows(const CompanionWindows&) = delete;
+
+    Result<Json> open(std::string_view persona = {});
+    Result<Json> reset();  // opens it, too
+    Result<Json> hide();
+    void hide_from_other_user();
+    Json set_presentation(std::string_view mode, std::string_view reason);
+    Json state() const;
+
+    const AnchorPointer& pointer() const { return pointer_; }
+    Json complete(Json answer) const;  // with what every answer about the window tells
+
+    struct TrayFlags {
+        bool available = false, exists = false, visible = false;
+    };
+    TrayFlags tray_flags() const;
+
+private:
+    Result<Json> for_user(const std::string& user, const std::function<Result<Json>()>& act);
+    Result<> hide_panels();
+    Result<Json> hide_figure();
+
+    const Parts parts_;
+    mutable PointerPolicy policy_;
+    AnchorPointer pointer_;
+    AnchorWindow anchor_;
+};
+
+}

@@ -1,0 +1,69 @@
+#include <gmock/gmock.h>
+#include "platform/system/windows.hpp"
+#include "support/parsed.hpp"
+#include "support/patience.hpp"
+#include "support/program/started_program.hpp"
+
+// The companion's figure on the player's desktop, as he and the program's pages open, grow and hide it.
+namespace tarnivel::test {
+namespace {
+
+class CompanionWindow : public testing::Test {
+protected:
+    CompanionWindow() {
+        setenv("DISPLAY", display.name().c_str(), 1);
+        display.start_compositor();
+        profile.store_settings(parsed(R"({"authSession": {"token": "t", "user": "Lena"}, "clientLocale": "en-US"})"));
+    }
+    void start(std::vector<std::pair<std::string, std::string>> environment) {
+        program.emplace(profile, display, StartedProgram::Options{.environment = std::move(environment)});
+        program->wait_for_main_window();
+    }
+
+    Json invoke(std::string_view command, std::string_view arguments = "{}") {
+        return program->invoke("main", command, parsed(arguments));
+    }
+    static std::optional<Bounds> figure() {
+        const auto windows = list_windows().value();
+        for (const DesktopWindow& window : windows)
+            if (window.title == "Tarnivel Companion" && window.visible) return window.bounds;
+        return {};
+    }
+    static bool comes_to(const std::optional<Bounds>& place) {
+        return eventually([&] { return figure() == place; });
+    }
+
+    Display display{1920, 1080};
+    Profile profile;
+    std::optional<StartedProgram> program;
+};
+
+TEST_F(CompanionWindow, ItIsThereForNobodyUntilItIsSwitchedOn) {
+    start({});
+    EXPECT_EQ(invoke("companion_open_native_window")["reason"], Json("flag_disabled"));
+    EXPECT_EQ(invoke("companion_get_native_window_state")["enabled"], Json(false));
+    EXPECT_FALSE(figure());
+}
+
+TEST_F(CompanionWindow, ItComesGrowsAndLeavesWithItsUser) {
+    start({{"TARNIVEL_COMPANION_NATIVE_WINDOW_ENABLED", "1"}});
+    const auto in_front = active_window();
+    EXPECT_EQ(invoke("companion_open_native_window")["success"], Json(true));
+    constexpr Bounds small{1838, 958, 64, 64};
+    EXPECT_TRUE(comes_to(small));
+    EXPECT_EQ(active_window(), in_front);
+
+    invoke("companion_set_anchor_presentation_mode", R"({"mode": " Expanded "})");
+    EXPECT_TRUE(comes_to(Bounds{1602, 562, 300, 460}));
+    invoke("companion_set_anchor_presentation_mode", R"({"mode": "compact"})");
+    EXPECT_TRUE(comes_to(small));
+
+    invoke("auth_sync_token_to_runtime", R"({"token": "t2"})");
+    EXPECT_EQ(invoke("companion_get_native_window_state")["visible"], Json(true)) << "still the same user";
+    invoke("auth_clear_session");
+    EXPECT_TRUE(comes_to({}));
+    EXPECT_EQ(invoke("companion_open_native_window")["reason"], Json("auth_required"));
+}
+
+}
+}
