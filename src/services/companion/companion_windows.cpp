@@ -11,12 +11,12 @@ constexpr log::Target target{"tarnivel_app_lib::companion::window"};
 using Visibility = CompanionDesktop::Visibility;
 
 // The panels in the order in which they are hidden, and what is noted of them
-struct Panel {
+struct PanelToHide {
     std::string_view label, key;
     std::optional<bool> focusable;
     std::string_view stays;  // the reason when it can't be hidden
 };
-constexpr Panel panels[] = {
+constexpr PanelToHide panels[] = {
     {"companion-input", "input_panel", {}, ""},
     {"companion-menu", "menu_panel", true, "native_window_menu_panel_hide_failed"},
     {"companion-reply", "reply_panel", false, "native_window_reply_panel_hide_failed"},
@@ -65,7 +65,7 @@ Result<Json> CompanionWindows::hide() {
 }
 
 Result<> CompanionWindows::hide_panels() {
-    for (const Panel& panel : panels) {
+    for (const PanelToHide& panel : panels) {
         const bool exists = parts_.desktop.visibility(panel.label) != Visibility::missing;
         const auto hidden = exists ? parts_.desktop.hide(panel.label) : Result<>();
         if (hidden)
@@ -105,7 +105,7 @@ void CompanionWindows::hide_from_other_user() {
                       {{"error", hidden.error().text()}});
     };
     hide_at_once(pet);
-    for (const Panel& panel : panels) hide_at_once(panel.label);
+    for (const PanelToHide& panel : panels) hide_at_once(panel.label);
     if (!any) return;
     if (auto hidden = hide(); !hidden)
         log::warn(target, "companion window cleanup failed after auth change", {{"error", hidden.error().text()}});
