@@ -26,6 +26,7 @@ void make_companion(const bridge::ServiceContext& context, CompanionSurroundings
         .desktop = *desktop,
         .store = companion::companion_runtime_store(context.bridge),
         .memories = managed.get<overlays::WindowMemoryStore>(),
+        .tasks = context.tasks,
         .has_appeared =
             [context](std::string_view reason) {
                 companion::store_presence_refresh(companion::companion_runtime_store(context.bridge),

@@ -3,6 +3,7 @@
 #include "platform/web_view/application.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/bridge_state.hpp"
+#include "services/companion/companion_windows.hpp"
 
 namespace tarnivel::coach {
 
@@ -15,7 +16,10 @@ VoiceWindows VoiceWindows::of(Application& application) {
                 },
             .tell = std::bind_front(bridge::emit_if_open, std::ref(application)),
             .tell_all = std::bind_front(bridge::emit_to_all, std::ref(application)),
-            .show_companion = [] { missing<"companion: its window">(); },
+            .show_companion =
+                [&managed = application.managed()] {
+                    managed.get<companion::CompanionWindows>().open_soon("composition brief anchor unavailable");
+                },
             .open_captions = [] { return missing<"companion: captions", bool>(); },
             .close_captions = [] { missing<"companion: captions">(); }};
 }

@@ -3,7 +3,6 @@
 #include "base/core/log.hpp"
 #include "base/core/native_texts.hpp"
 #include "base/core/text.hpp"
-#include "services/companion/companion_windows.hpp"
 #include "services/settings/client_locale.hpp"
 
 namespace tarnivel::commands {
@@ -13,15 +12,19 @@ namespace {
 constexpr log::Target target{"tarnivel_app_lib::commands::window"};
 constexpr std::string_view scale_prefix = "tarnivel-tray-scale-";
 
-std::string_view companion_text(const companion::CompanionWindows::TrayFlags& figure) {
-    if (!figure.exists) return "tray.companion_show";
-    return figure.visible ? "tray.companion_hide" : "tray.companion_restore";
-}
-
 void warn(std::string_view message, const Result<>& result) {
     if (!result) log::warn(target, message, {{"error", result.error().text()}});
 }
 
+}
+
+CompanionTrayState companion_tray_state(const companion::CompanionWindows::TrayFlags& figure) {
+    return {.toggle = !figure.exists   ? "tray.companion_show"
+                      : figure.visible ? "tray.companion_hide"
+                                       : "tray.companion_restore",
+            .toggle_enabled = figure.available || figure.visible,  // whoever sees it can always hide it
+            .reset_enabled = figure.available && figure.exists,
+            .hides = figure.visible};
 }
 
 std::string scale_preset_label(std::string_view locale, unsigned preset, unsigned user_percent,
@@ -52,11 +55,11 @@ std::vector<TrayItem> SystemTray::menu() const {
                                 .text = scale_preset_label(locale, preset, setting.percent, info),
                                 .checked = preset == setting.percent});
 
-    const auto figure = companion_windows().tray_flags();
-    TrayItem companion = item("tarnivel-tray-companion-toggle", companion_text(figure));
-    companion.enabled = figure.available || figure.visible;  // whoever sees it can always hide it
-    TrayItem companion_reset = item("tarnivel-tray-companion-reset", "tray.companion_reset");
-    companion_reset.enabled = figure.available && figure.exists;
+    const CompanionTrayState state = companion_tray_state(companion_windows().tray_flags());
+    TrayItem companion = item("tarnivel-tray-companion-toggle", state.toggle),
+             companion_reset = item("tarnivel-tray-companion-reset", "tray.companion_reset");
+    companion.enabled = state.toggle_enabled;
+    companion_reset.enabled = state.reset_enabled;
 
     return {item("tarnivel-tray-show", "tray.show"),
             separator,
@@ -144,11 +147,11 @@ companion::CompanionWindows& SystemTray::companion_windows() const {
 }
 
 void SystemTray::toggle_companion() {
-    const auto figure = companion_windows().tray_flags();
-    if (figure.visible) {
+    const CompanionTrayState state = companion_tray_state(companion_windows().tray_flags());
+    if (state.hides) {
         if (auto hidden = companion_windows().hide(); !hidden)
             log::warn(target, "window: tray companion hide failed", {{"error", hidden.error().text()}});
-    } else if (figure.available) {
+    } else if (state.toggle_enabled) {
         tasks_.start("companion from tray", [this](const Scope&) { open_companion(); });
     }
     sync();

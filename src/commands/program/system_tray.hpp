@@ -3,10 +3,7 @@
 #include <string>
 #include "commands/program/window.hpp"
 #include "platform/web_view/tray.hpp"
-
-namespace tarnivel::companion {
-class CompanionWindows;
-}
+#include "services/companion/companion_windows.hpp"
 
 namespace tarnivel::commands {
 
@@ -39,6 +36,14 @@ private:
     MainWindowScale* scale_ = nullptr;
     std::unique_ptr<Tray> tray_;
 };
+
+// The companion's two entries, by what there is of its window
+struct CompanionTrayState {
+    std::string_view toggle;  // its text
+    bool toggle_enabled = false, reset_enabled = false;
+    bool hides = false;  // what the first one does; else it opens
+};
+CompanionTrayState companion_tray_state(const companion::CompanionWindows::TrayFlags& figure);
 
 // "100%", or "100% (Auto-fitted to 80%)" for the chosen one when the monitor allowed less.
 std::string scale_preset_label(std::string_view locale, unsigned preset, unsigned user_percent,

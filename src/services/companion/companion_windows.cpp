@@ -39,6 +39,13 @@ Result<Json> CompanionWindows::open(std::string_view persona) {
     return for_user(*user, [&] { return anchor_.open(persona); });
 }
 
+void CompanionWindows::open_soon(std::string_view failure) {
+    if (!companion_native_window_switch() || parts_.desktop.visibility(pet) == Visibility::visible) return;
+    parts_.tasks.start("companion", [this, failure = std::string(failure)](const Scope&) {
+        if (auto opened = open(); !opened) log::warn(target, failure, {{"error", opened.error().text()}});
+    });
+}
+
 // Another user may have come meanwhile, and whoever hid the windows for him couldn't see this one yet.
 Result<Json> CompanionWindows::for_user(const std::string& user, const std::function<Result<Json>()>& act) {
     Json answer = TRY(act());

@@ -17,6 +17,7 @@ public:
         CompanionDesktop& desktop;
         RuntimeStore& store;
         overlays::WindowMemoryStore& memories;
+        TaskPool& tasks;
         std::function<void(std::string_view reason)> has_appeared;  // see AnchorWindow
 
         std::function<bool()> is_launcher_active;
@@ -29,6 +30,8 @@ public:
     CompanionWindows(const CompanionWindows&) = delete;
 
     Result<Json> open(std::string_view persona = {});
+    // On a task of its own, unless it can be seen already. Nobody hears of a refusal; a failure is logged as this text.
+    void open_soon(std::string_view failure);
     Result<Json> reset();  // opens it, too
     Result<Json> hide();
     void hide_from_other_user();

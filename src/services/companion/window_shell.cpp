@@ -1,5 +1,4 @@
 #include "services/companion/window_shell.hpp"
-#include "base/core/log.hpp"
 #include "base/core/missing.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/companion/companion_windows.hpp"
@@ -8,8 +7,6 @@ namespace tarnivel::companion {
 
 namespace {
 
-constexpr log::Target target{"tarnivel_app_lib::companion::window"};
-
 CompanionWindows& windows_of(const bridge::ServiceContext& context) {
     return context.application.managed().get<CompanionWindows>();
 }
@@ -17,11 +14,8 @@ CompanionWindows& windows_of(const bridge::ServiceContext& context) {
 }
 
 void open_companion_at_startup(const bridge::ServiceContext& context) {
-    if (!companion_native_window_auto_open_enabled()) return;
-    context.tasks.start("companion at start", [context](const Scope&) {
-        if (auto opened = windows_of(context).open(); !opened)
-            log::warn(target, "companion could not be opened at start", {{"error", opened.error().text()}});
-    });
+    if (companion_native_window_auto_open_enabled())
+        windows_of(context).open_soon("companion could not be opened at start");
 }
 
 void leave_companion_with_user(const bridge::ServiceContext& context) {

@@ -39,6 +39,7 @@ protected:
     CompanionWindows windows{{.desktop = desktop,
                               .store = store,
                               .memories = memories,
+                              .tasks = tasks,
                               .has_appeared = [](std::string_view) {},
                               .is_launcher_active = [this] { return starting; },
                               .sync_tray_menu = [] {},
