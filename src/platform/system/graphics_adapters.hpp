@@ -1,10 +1,12 @@
 #pragma once
 #include <cstdint>
+#include <string>
 #include <vector>
 
 namespace tarnivel {
 
 struct GraphicsAdapter {
+    std::string name;  // as its driver calls it
     std::uint64_t dedicated_bytes = 0;
     bool unified_memory = false;  // it works in the machine's own
 };

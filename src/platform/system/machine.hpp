@@ -3,14 +3,15 @@
 #include <optional>
 #include <string>
 
-// What tells this machine and its user apart from others.
+// What this machine is like, and what tells it and its user apart from others.
 namespace tarnivel {
 
 // The machine's own identifier, as it was read: the registry's `MachineGuid`, else the operating system's. It must not
 // leave this machine unhashed.
 std::optional<std::string> machine_identifier();
 
-std::uint64_t physical_memory_bytes();  // 0 when it can't be told
+std::uint64_t physical_memory_bytes();                  // 0 when it can't be told
+std::optional<std::uint64_t> available_memory_bytes();  // what programs could still get without swapping
 
 std::optional<std::string> system_locale();  // "zh-CN"; nothing when the user has set none
 

@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <string>
 #include <vector>
 #include "base/core/result.hpp"
@@ -12,6 +13,7 @@ struct Monitor {
     Bounds work_area;  // without panels and task bars
     double scale = 1;  // physical pixels for each logical one
     bool primary = false;
+    std::optional<int> refresh_hz = {};  // of its present mode, rounded; some displays have none
 };
 
 // From any thread. The primary one comes first; never empty. Fails with "no_display" when there is no display.

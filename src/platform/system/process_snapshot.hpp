@@ -30,6 +30,10 @@ std::vector<ProcessEntry> list_processes();  // in the order of their ids; empty
 using ProcessNameTest = std::function<bool(std::string_view name)>;
 std::vector<ProcessEntry> find_processes(const ProcessNameTest& wanted);
 
+// Those that this program has started, or that these have, down to the wanted ones. Costs the same however many others
+// run.
+std::vector<ProcessEntry> find_own_descendants(const ProcessNameTest& wanted);
+
 // Tells which processes have started. The kernel announces that to nobody but root; so ask a few times a second.
 class ProcessStarts {
 public:

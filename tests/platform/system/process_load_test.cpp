@@ -21,6 +21,26 @@ TEST(ProcessLoad, IsLoweredAndReadBack) {
     EXPECT_FALSE(working_set_bytes(process));
 }
 
+TEST(ProcessTimes, GrowOnlyWhileTheProcessWorks) {
+    auto child = ChildProcess::start(
+        {.path = "/bin/sh",
+         .arguments = {"-c", "read line; i=0; while [ $i -lt 200000 ]; do i=$((i+1)); done; echo done; read line"}});
+    ASSERT_TRUE(child);
+    const std::uint32_t pid = child->process().pid();
+    const auto before = process_times(pid);
+    ASSERT_TRUE(before);
+    ASSERT_TRUE(child->write(Scope().within(10s), "go\n"));
+    ASSERT_TRUE(child->read_output(Scope().within(30s)));
+    const auto after = process_times(pid);
+    ASSERT_TRUE(after);
+    EXPECT_EQ(after->started, before->started);
+    EXPECT_GT(after->cpu_ms, before->cpu_ms + 5);
+
+    child->close_input();
+    ASSERT_TRUE(child->wait(Scope().within(10s)));
+    EXPECT_FALSE(process_times(pid));
+}
+
 // A game runs in another session, where the niceness of a single process counts for nothing.
 TEST(ProcessLoad, IsLoweredAgainstOtherSessions) {
     if (!fs::exists("/proc/self/autogroup")) GTEST_SKIP() << "this system doesn't weigh sessions";

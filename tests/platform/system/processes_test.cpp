@@ -48,6 +48,20 @@ TEST(ProcessList, TellsWholeNamesAndWhereTheyRunFrom) {
     EXPECT_EQ(listed(pid)->name, name);
 }
 
+TEST(OwnDescendants, AreFoundThroughThoseBetween) {
+    const test::TemporaryFolder folder;
+    const Program wanted = waiting_program(folder, "Page.exe");
+    // Its second command keeps the shell from becoming the program itself.
+    auto between = ChildProcess::start(
+        {.path = "/bin/sh", .arguments = {"-c", "'" + wanted.path.string() + "' -c 'echo here; read line'; true"}});
+    ASSERT_TRUE(between);
+    ASSERT_TRUE(between->read_output(Scope().within(10s)));
+
+    const auto found = find_own_descendants([](std::string_view name) { return name == "Page.exe"; });
+    ASSERT_EQ(found.size(), 1u);
+    EXPECT_EQ(found.front().parent, between->process().pid());
+}
+
 TEST(ProcessStarts, AreToldOnceUnderTheProgramsOwnName) {
     const test::TemporaryFolder folder;
     const Program game = waiting_program(folder, "Game.exe");

@@ -98,6 +98,7 @@ TEST_F(Windows, LieOnMonitors) {
     EXPECT_EQ(monitors->front().work_area, monitors->front().bounds);
     EXPECT_TRUE(monitors->front().primary);
     EXPECT_EQ(monitors->front().scale, 1);
+    EXPECT_EQ(monitors->front().refresh_hz, 60);
 }
 
 // The program that keeps the desktop's settings for all toolkits.

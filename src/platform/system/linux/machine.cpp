@@ -27,6 +27,16 @@ std::uint64_t physical_memory_bytes() {
     return pages > 0 && size > 0 ? static_cast<std::uint64_t>(pages) * static_cast<std::uint64_t>(size) : 0;
 }
 
+std::optional<std::uint64_t> available_memory_bytes() {
+    constexpr std::string_view label = "MemAvailable:";
+    const auto content = read_file("/proc/meminfo");
+    const std::size_t line = content ? content->find(label) : std::string::npos;
+    if (line == std::string::npos) return {};
+    const auto fields = split_white_space(std::string_view(*content).substr(line + label.size(), 40));
+    const auto kibibytes = fields.empty() ? std::nullopt : parse_u64(fields.front());
+    return kibibytes ? std::optional(*kibibytes * 1024) : std::nullopt;
+}
+
 std::optional<std::string> system_locale() {
     for (const char* name : {"LC_ALL", "LC_MESSAGES", "LANG"}) {
         const std::string value = env_or(name, "");

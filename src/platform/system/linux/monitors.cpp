@@ -1,5 +1,6 @@
 #include "platform/system/monitors.hpp"
 #include <xcb/randr.h>
+#include <cmath>
 #include "base/core/env_flags.hpp"
 #include "base/core/text.hpp"
 #include "platform/system/linux/desktop_settings.hpp"
@@ -36,6 +37,50 @@ std::string atom_name(const XConnection& display, xcb_atom_t atom) {
             static_cast<std::size_t>(::xcb_get_atom_name_name_length(reply.get()))};
 }
 
+// How often each picture in a mode is sent; nothing where the display doesn't tell, as virtual ones don't.
+std::optional<int> refresh_rate(const xcb_randr_mode_info_t& mode) {
+    double lines = mode.vtotal;
+    if (mode.mode_flags & XCB_RANDR_MODE_FLAG_DOUBLE_SCAN) lines *= 2;
+    if (mode.mode_flags & XCB_RANDR_MODE_FLAG_INTERLACE) lines /= 2;
+    const double dots = mode.htotal * lines;
+    if (mode.dot_clock == 0 || dots == 0) return {};
+    return static_cast<int>(std::lround(mode.dot_clock / dots));
+}
+
+// The first output of each monitor, and how often it is drawn. Two round trips for all of them.
+class RefreshRates {
+public:
+    RefreshRates(const XConnection& display, std::span<const xcb_randr_output_t> outputs) {
+        const auto asked = ::xcb_randr_get_screen_resources_current(display.get(), display.root());
+        const Reply<xcb_randr_get_screen_resources_current_reply_t> resources(
+            ::xcb_randr_get_screen_resources_current_reply(display.get(), asked, nullptr));
+        if (!resources) return;
+        const std::span modes(::xcb_randr_get_screen_resources_current_modes(resources.get()), resources->num_modes);
+
+        std::vector<xcb_randr_get_output_info_cookie_t> outputs_asked;
+        for (const xcb_randr_output_t output : outputs)
+            outputs_asked.push_back(::xcb_randr_get_output_info(display.get(), output, resources->config_timestamp));
+        std::vector<xcb_randr_get_crtc_info_cookie_t> crtcs_asked;
+        for (const auto& cookie : outputs_asked) {
+            const Reply<xcb_randr_get_output_info_reply_t> output(
+                ::xcb_randr_get_output_info_reply(display.get(), cookie, nullptr));
+            const xcb_randr_crtc_t crtc = output ? output->crtc : xcb_randr_crtc_t{XCB_NONE};
+            crtcs_asked.push_back(::xcb_randr_get_crtc_info(display.get(), crtc, resources->config_timestamp));
+        }
+        for (const auto& cookie : crtcs_asked) {
+            const Reply<xcb_randr_get_crtc_info_reply_t> crtc(
+                ::xcb_randr_get_crtc_info_reply(display.get(), cookie, nullptr));
+            const auto mode = std::ranges::find(modes, crtc ? crtc->mode : XCB_NONE, &xcb_randr_mode_info_t::id);
+            rates_.push_back(mode == modes.end() ? std::nullopt : refresh_rate(*mode));
+        }
+    }
+
+    std::optional<int> of(std::size_t output) const { return output < rates_.size() ? rates_[output] : std::nullopt; }
+
+private:
+    std::vector<std::optional<int>> rates_;
+};
+
 Result<Monitor> whole_desktop(const XConnection& display) {
     const Reply<xcb_get_geometry_reply_t> size(
         ::xcb_get_geometry_reply(display.get(), ::xcb_get_geometry(display.get(), display.root()), nullptr));
@@ -51,13 +96,17 @@ Result<std::vector<Monitor>> list_monitors() {
     const Reply<xcb_randr_get_monitors_reply_t> reply(::xcb_randr_get_monitors_reply(
         display.get(), ::xcb_randr_get_monitors(display.get(), display.root(), true), nullptr));
     if (reply) {
+        std::vector<xcb_randr_output_t> outputs;
         for (auto next = ::xcb_randr_get_monitors_monitors_iterator(reply.get()); next.rem;
              ::xcb_randr_monitor_info_next(&next)) {
             const xcb_randr_monitor_info_t& info = *next.data;
             monitors.push_back({.name = atom_name(display, info.name),
                                 .bounds = {info.x, info.y, info.width, info.height},
                                 .primary = info.primary != 0});
+            outputs.push_back(info.nOutput ? *::xcb_randr_monitor_info_outputs(&info) : xcb_randr_output_t{XCB_NONE});
         }
+        const RefreshRates rates(display, outputs);
+        for (std::size_t i = 0; i < monitors.size(); ++i) monitors[i].refresh_hz = rates.of(i);
     }
     if (monitors.empty()) monitors.push_back(TRY(whole_desktop(display)));
 

@@ -12,6 +12,16 @@ std::filesystem::path process_folder(std::uint32_t pid);
 
 std::vector<std::uint32_t> process_ids();  // in ascending order; empty when they can't be read
 
+std::vector<std::uint32_t> children_of(std::uint32_t pid);
+
+struct ProcessStat {
+    std::string short_name;  // cut by the system
+    char state = '?';
+    std::uint32_t parent = 0;
+    std::int64_t started_ticks = 0;  // since the machine was started
+};
+std::optional<ProcessStat> read_process_stat(std::uint32_t pid);
+
 // Where an "exe" link points to. The system adds " (deleted)" once the file has been replaced.
 std::optional<std::filesystem::path> read_executable_link(const std::filesystem::path& link);
 

@@ -3,6 +3,7 @@
 #include <sys/resource.h>
 #include <unistd.h>
 #include <cerrno>
+#include <ctime>
 #include "base/core/atomic_file.hpp"
 #include "base/core/file_streams.hpp"
 #include "base/core/text.hpp"
@@ -60,6 +61,16 @@ std::optional<std::uint64_t> working_set_bytes(const ProcessHandle& process) {
     const auto pages = fields.size() > 1 ? parse_u64(fields[1]) : std::nullopt;
     if (!pages || !process.running()) return {};
     return *pages * static_cast<std::uint64_t>(::sysconf(_SC_PAGESIZE));
+}
+
+std::optional<ProcessTimes> process_times(std::uint32_t pid) {
+    clockid_t clock{};
+    timespec used{};
+    if (::clock_getcpuclockid(static_cast<pid_t>(pid), &clock) != 0 || ::clock_gettime(clock, &used) != 0) return {};
+    const auto stat = read_process_stat(pid);
+    if (!stat || stat->state == 'Z') return {};
+    return ProcessTimes{static_cast<std::uint64_t>(stat->started_ticks),
+                        static_cast<double>(used.tv_sec) * 1e3 + static_cast<double>(used.tv_nsec) / 1e6};
 }
 
 }

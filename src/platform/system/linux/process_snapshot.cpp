@@ -46,23 +46,6 @@ void drop_windows_loaders(std::vector<std::string>& arguments) {
     if (program != arguments.end()) arguments.erase(arguments.begin(), program);
 }
 
-struct ProcessStat {
-    std::string short_name;  // cut by the system
-    char state = '?';
-    std::uint32_t parent = 0;
-    std::int64_t started_ticks = 0;  // since the machine was started
-};
-
-std::optional<ProcessStat> read_stat(std::uint32_t pid) {
-    const std::string content = read_file(process_folder(pid) / "stat").value_or("");
-    const std::size_t open = content.find('('), close = content.rfind(')');  // the name may hold brackets itself
-    if (open == std::string::npos || close == std::string::npos) return {};
-    const auto fields = split_white_space(std::string_view(content).substr(close + 1));
-    if (fields.size() < 20) return {};
-    return ProcessStat{content.substr(open + 1, close - open - 1), fields[0][0],
-                       static_cast<std::uint32_t>(parse_u64(fields[1]).value_or(0)), parse_i64(fields[19]).value_or(0)};
-}
-
 // Empty for what isn't a program: the kernel's own threads, and processes that have ended.
 std::string process_name(std::uint32_t pid) {
     const fs::path link = process_folder(pid) / "exe";
@@ -76,7 +59,7 @@ std::string process_name(std::uint32_t pid) {
         return std::string(last_component(arguments.front()));
     }
     // Another user's process hides its executable. Its first argument tells the whole name, if it is one.
-    const std::string short_name = read_stat(pid).value_or(ProcessStat{}).short_name;
+    const std::string short_name = read_process_stat(pid).value_or(ProcessStat{}).short_name;
     const std::string_view name = last_component(arguments.front());
     return name.starts_with(short_name) ? std::string(name) : short_name;
 }
@@ -95,7 +78,7 @@ std::vector<ProcessEntry> describe(std::span<const std::uint32_t> pids, const Pr
     for (const std::uint32_t pid : pids) {
         std::string name = process_name(pid);
         if (name.empty() || !wanted(name)) continue;
-        const auto stat = read_stat(pid);
+        const auto stat = read_process_stat(pid);
         if (!stat || stat->state == 'Z') continue;
         processes.push_back(
             {pid, stat->parent, std::move(name), machine_start + stat->started_ticks * 1000 / ticks_per_second});
@@ -123,6 +106,24 @@ std::vector<ProcessEntry> list_processes() {
 }
 
 std::vector<ProcessEntry> find_processes(const ProcessNameTest& wanted) { return describe(process_ids(), wanted); }
+
+std::vector<ProcessEntry> find_own_descendants(const ProcessNameTest& wanted) {
+    std::vector<ProcessEntry> found;
+    std::vector<std::uint32_t> parents{own_process_id()};
+    while (!parents.empty()) {
+        const std::vector<std::uint32_t> children = children_of(parents.back());
+        parents.pop_back();
+        for (const std::uint32_t child : children) {
+            std::vector<ProcessEntry> process = describe({&child, 1}, wanted);
+            if (process.empty())
+                parents.push_back(child);
+            else
+                found.push_back(std::move(process.front()));
+        }
+    }
+    std::ranges::sort(found, {}, &ProcessEntry::pid);
+    return found;
+}
 
 ProcessStarts::ProcessStarts() : known_(process_ids()) {}
 
