@@ -1,4 +1,5 @@
 #include "app/diagnostic_sources.hpp"
+#include "app/diagnostic_recorders.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/tracker_bridge/diagnostics.hpp"
 #include "services/diagnostics/snapshots.hpp"
@@ -30,6 +31,7 @@ void connect_diagnostic_sources(const bridge::ServiceContext& context) {
     snapshots->add("gameWindowProcessTimeline", bridge::game_window_process_timeline);
     // Reads the disk, so that it is for support alone.
     snapshots->add("recentRecordings", [] { return recording::scan_recording_storage(3); });
+    add_diagnostic_recorders(*snapshots, context);
     managed.manage(std::move(snapshots));
 }
 

@@ -3,8 +3,8 @@
 #include "platform/system/runtime_env.hpp"
 #include "services/bridge/init_script.hpp"
 #include "services/diagnostics/startup.hpp"
+#include "services/diagnostics/webview_failures.hpp"
 #include "services/input/input_hook.hpp"
-#include "services/overlays/windows/window_factory.hpp"
 #include "services/settings/release_channel.hpp"
 
 namespace tarnivel::app {
@@ -133,8 +133,7 @@ Result<WebWindow> create_main_webview(const MainWindowParts& parts) {
         return created;
     }
     const WebWindow& window = *created;
-    parts.application.managed().get<overlays::WindowFactory>().webview_observers().install_process_failure_observer(
-        window);
+    parts.application.managed().get<diagnostics::WebviewFailures>().install_process_failure_observer(window);
     diagnostics::mark_startup_milestone("webview_created", window);
 
     if (position_usable) static_cast<void>(window.set_position(*remembered));

@@ -70,6 +70,7 @@
 #include "services/diagnostics/checkpoints.hpp"
 #include "services/diagnostics/health_telemetry.hpp"
 #include "services/diagnostics/startup.hpp"
+#include "services/diagnostics/webview_failures.hpp"
 #include "services/draft/champion_pool.hpp"
 #include "services/draft/draft_runtimes.hpp"
 #include "services/input/input_hook.hpp"
@@ -192,6 +193,7 @@ Program::Program(Application& application, settings::Settings& settings, bridge:
             bridge::emit_to_window(application, window, channel, std::move(argument));
         }));
     managed.manage(std::make_shared<overlays::WindowDrags>(context_));
+    managed.manage(std::make_shared<diagnostics::WebviewFailures>(bridge.clock()));
     managed.manage(std::make_shared<overlays::WindowFactory>(
         context_,
         overlays::WindowFactory::Program{

@@ -2,7 +2,6 @@
 #include "commands/program/quest_health.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/gameflow.hpp"
-#include "services/diagnostics/runtime_snapshots.hpp"
 #include "services/diagnostics/snapshots.hpp"
 #include "services/lcu/detector_status.hpp"
 #include "services/settings/release_channel.hpp"
@@ -49,11 +48,9 @@ Json program_state(Application& application, Json recording) {
                                {"runtimeAuth", sign_in(settings)},
                                {"ostrel", sidecar ? sidecar->status_payload() : Json()},
                                {"questHealthSummary", quest_health_summary(bridge)},
-                               {"mayhemCaptureDiagnostics", diagnostics::runtime_diagnostics_snapshot()},
-                               {"mayhemOcrTimeline", diagnostics::ocr_timeline_snapshot()},
                                {"recording", std::move(recording)}});
-    for (const char* area :
-         {"lcuConnectionTimeline", "postgameGenerationTimeline", "mayhemDeliveryTimeline", "rendererDiagnosticLimiter"})
+    for (const char* area : {"mayhemCaptureDiagnostics", "mayhemOcrTimeline", "lcuConnectionTimeline",
+                             "postgameGenerationTimeline", "mayhemDeliveryTimeline", "rendererDiagnosticLimiter"})
         state.set(area, snapshots.take(area));
     return state;
 }

@@ -1,6 +1,6 @@
 #include "commands/settings/recognition_commands.hpp"
 #include "platform/system/runtime_env.hpp"
-#include "services/diagnostics/runtime_snapshots.hpp"
+#include "services/diagnostics/snapshots.hpp"
 #include "services/mayhem/fullscreen_notice.hpp"
 #include "services/mayhem/recognition_status.hpp"
 #include "services/recording/recording.hpp"
@@ -13,7 +13,8 @@ namespace {
 Json build_runtime_diagnostics(Application& application) {
     const auto* sidecar = application.managed().find<sidecar::SidecarManager>();
     const auto* recording = application.managed().find<recording::RecordingRuntime>();
-    return Json::object({{"mayhemCaptureDiagnostics", diagnostics::runtime_diagnostics_snapshot()},
+    return Json::object({{"mayhemCaptureDiagnostics",
+                          application.managed().get<diagnostics::Snapshots>().take("mayhemCaptureDiagnostics")},
                          {"runtime", "WebKitGTK"},
                          {"version", program_version},
                          {"ostrel", sidecar ? sidecar->status_payload() : Json()},

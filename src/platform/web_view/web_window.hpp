@@ -18,8 +18,9 @@ struct WindowEvent {
     enum class Kind {
         load_started,
         load_finished,
-        load_failed,    // also when an error was the answer; not for a load that another one replaced
-        process_ended,  // the page's web process crashed, or used too much memory; the page is loaded again
+        load_failed,           // also when an error was the answer; not for a load that another one replaced
+        process_ended,         // the page's web process crashed, or used too much memory; the page is loaded again
+        process_unresponsive,  // it has owed an answer for some seconds
         moved,
         resized,
         scale_changed,
@@ -31,6 +32,7 @@ struct WindowEvent {
     Kind kind;
     std::string url;            // of the page that loads
     std::string reason;         // why a load failed or a process ended
+    int reason_code = 0;        // of a process, as the web view numbers it
     bool refuse_close = false;  // set by a handler of close_requested to keep the window
 };
 using WindowEventHandler = std::function<void(const WebWindow&, WindowEvent&)>;

@@ -6,7 +6,6 @@
 #include "base/core/log.hpp"
 #include "platform/system/runtime_env.hpp"
 #include "services/diagnostics/log_tails.hpp"
-#include "services/diagnostics/runtime_snapshots.hpp"
 #include "services/diagnostics/session_identity.hpp"
 #include "services/diagnostics/support_redaction.hpp"
 #include "services/settings/settings.hpp"
@@ -19,26 +18,14 @@ constexpr log::Target target{"tarnivel_app_lib::client_diagnostics"};
 constexpr std::string_view schema = "tarnivel_client_log_bundle_v3";
 
 // Each as its own area tells it. Those that nobody reports yet are null.
-constexpr std::string_view reported_areas[] = {"lcu_diagnostic",
-                                               "lcuConnectionTimeline",
-                                               "overlayRuntimeSnapshot",
-                                               "buildPlanSnapshot",
-                                               "mayhemOcrSummary",
-                                               "mayhemDeliveryTimeline",
-                                               "smoothModeTimeline",
-                                               "postgameGenerationTimeline",
-                                               "recentRecordings",
-                                               "webviewProcessFailures",
-                                               "rendererDiagnosticLimiter",
-                                               "systemResources",
-                                               "gameDisplayObservations",
-                                               "rawMouseInput",
-                                               "mouseKeySampler",
-                                               "passiveMouseHook",
-                                               "keyboardHook",
-                                               "proxyContext",
-                                               "gameflowObservations",
-                                               "hpCapture"};
+constexpr std::string_view reported_areas[] = {
+    "lcu_diagnostic",         "mayhemCaptureDiagnostics", "lcuConnectionTimeline",
+    "overlayRuntimeSnapshot", "buildPlanSnapshot",        "mayhemOcrSummary",
+    "mayhemDeliveryTimeline", "smoothModeTimeline",       "postgameGenerationTimeline",
+    "recentRecordings",       "webviewProcessFailures",   "rendererDiagnosticLimiter",
+    "systemResources",        "gameDisplayObservations",  "rawMouseInput",
+    "mouseKeySampler",        "passiveMouseHook",         "keyboardHook",
+    "proxyContext",           "gameflowObservations",     "hpCapture"};
 
 Json program_record(const fs::path& data) {
     return Json::object(
@@ -59,8 +46,7 @@ Json state_of_all(const settings::Settings& settings, const Json& stored, const 
     Json state = Json::object({{"diagnosticSession", write_diagnostic_session_record()},
                                {"runtime", program_record(data)},
                                {"runtime_diagnostics", program_state},
-                               {"mayhemCaptureDiagnostics", runtime_diagnostics_snapshot()},
-                               {"mayhemOcrTimeline", ocr_timeline_snapshot()},
+                               {"mayhemOcrTimeline", snapshots.take("mayhemOcrTimelineWithTitles")},
                                {"settings", stored}});
     state.member("runtime").set("settings_path", settings.path().string());
     for (const std::string_view area : reported_areas) state.set(area, snapshots.take(area));

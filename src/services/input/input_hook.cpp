@@ -11,6 +11,7 @@ namespace tarnivel::input {
 namespace {
 
 constexpr log::Target target{"tarnivel_app_lib::input_hook"};
+constexpr std::int32_t no_keyboard = -2147467259;  // "unspecified error", as support knows it from other systems
 constexpr std::uint32_t middle_button = 4, enter = 13, escape = 27;
 
 }
@@ -18,6 +19,7 @@ constexpr std::uint32_t middle_button = 4, enter = 13, escape = 27;
 InputHook::InputHook(const bridge::ServiceContext& context, InputFollowers followers)
     : context_(context),
       followers_(std::move(followers)),
+      figures_(context.bridge.clock()),
       learning_(context.tasks,
                 [this](std::string_view reason) {
                     if (hook_) events_.offer(Reset{reason});
@@ -27,8 +29,12 @@ InputHook::InputHook(const bridge::ServiceContext& context, InputFollowers follo
 
 void InputHook::start() {
     auto hook = KeyHook::open();
-    if (!hook) return log::error(target, "the keyboard can't be followed", {{"error", hook.error().text()}});
+    if (!hook) {
+        figures_.record_keyboard_hook_install_failed(no_keyboard);
+        return log::error(target, "the keyboard can't be followed", {{"error", hook.error().text()}});
+    }
     hook_ = *std::move(hook);
+    figures_.record_keyboard_hook_installed();
     talk_ = std::make_shared<voice::PushToTalk>(
         voice::PushToTalk::parts_of(context_, [hook = hook_](std::uint32_t key) { return hook->is_down(key); }));
     context_.application.managed().manage(talk_);
@@ -50,6 +56,7 @@ void InputHook::start() {
     context_.tasks.start("input-hook", [this](const Scope& scope) {
         if (auto served = hook_->serve(scope, [this](const KeyAction& action) { events_.offer(action); }); !served)
             log::warn(target, "the keyboard isn't followed any more", {{"error", served.error().text()}});
+        figures_.record_keyboard_hook_thread_stopped();
     });
 }
 
@@ -75,6 +82,12 @@ void InputHook::handle(const Reset& reset) {
 }
 
 void InputHook::handle(const KeyAction& action) {
+    const TimePoint begun = context_.bridge.clock().now();
+    route(action);
+    figures_.record_routing_latency(context_.bridge.clock().now() - begun);
+}
+
+void InputHook::route(const KeyAction& action) {
     if (action.wheel != 0) return followers_.wheel(action.wheel);
     if (const auto session = learning_.session()) {
         keys_.only_watch(action);

@@ -2,6 +2,7 @@
 #include <map>
 #include <variant>
 #include "services/bridge/service_context.hpp"
+#include "services/diagnostics/keyboard_hook.hpp"
 #include "services/input/shortcut_keys.hpp"
 #include "services/input/shortcut_learning.hpp"
 
@@ -35,6 +36,7 @@ public:
     void start();
     void reload_shortcut_bindings();  // the settings hold others now
     ShortcutLearning& learning() { return learning_; }
+    Json keyboard_hook_snapshot() const { return figures_.snapshot(); }
 
 private:
     struct Reset {
@@ -47,6 +49,7 @@ private:
     void handle(const Reset& reset);
     void handle(Bindings& bindings);
 
+    void route(const KeyAction& action);
     void trigger(const settings::ShortcutBinding& binding);
     void hold(const settings::ShortcutBinding& binding, bool down);
     void hold_scoreboard(bool held);
@@ -55,6 +58,7 @@ private:
 
     const bridge::ServiceContext context_;
     const InputFollowers followers_;
+    diagnostics::KeyboardHook figures_;
     Queue<Event> events_;
     ShortcutLearning learning_;
     std::shared_ptr<KeyHook> hook_;

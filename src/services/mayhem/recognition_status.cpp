@@ -1,8 +1,9 @@
 #include "services/mayhem/recognition_status.hpp"
+#include "platform/capture/capture.hpp"
 #include "services/bridge/bridge_state.hpp"
 #include "services/bridge/game_window.hpp"
 #include "services/bridge/gameflow.hpp"
-#include "services/diagnostics/runtime_snapshots.hpp"
+#include "services/diagnostics/text_reading.hpp"
 #include "services/live_client/live_match_identity.hpp"
 #include "services/mayhem/fullscreen_notice.hpp"
 #include "services/mayhem/game_window_mode.hpp"
@@ -36,16 +37,16 @@ Json mayhem_ocr_status(const bridge::ServiceContext& context) {
         settings::mayhem_ocr_enabled(context.settings) && settings::is_runtime_authenticated(context.settings);
     const bool active = mayhem_recognition_active(context.bridge);
     const bool running = wanted && active;
-    const bool failed = wanted && !active &&
-                        recognition_has_failed(diagnostics::ocr_timeline_snapshot(), watches_a_game(context.bridge),
-                                               context.bridge.clock().unix_ms());
+    const bool failed =
+        wanted && !active &&
+        recognition_has_failed(context.bridge.area<diagnostics::TextReading>().lock()->timeline.snapshot(),
+                               watches_a_game(context.bridge), context.bridge.clock().unix_ms());
     const bool legacy = settings::resolve_mayhem_ocr_engine(context.settings) == settings::MayhemCaptureEngine::legacy;
     const char* engine = legacy ? "legacy_d3d" : "roi_gdi";
 
     const bool in_game = bridge::is_in_game_phase(bridge::current_gameflow_phase(context.bridge)) ||
                          bridge::followed_game(context.bridge).has_value();
     const auto window_mode = read_game_window_mode(context.bridge);
-    const Json capture = diagnostics::runtime_diagnostics_snapshot()["capture"];
 
     Json status = fullscreen_notice_status(context.settings,
                                            {bridge::current_raw_gameflow_phase(context.bridge), in_game, window_mode});
@@ -63,7 +64,7 @@ Json mayhem_ocr_status(const bridge::ServiceContext& context) {
              {"captureBackends", Json::Items{"wgc", "bitblt", "print_window"}},
              {"inGame", in_game},
              {"windowMode", window_mode ? Json(name_of(*window_mode)) : Json()},
-             {"borderCannotBeDisabled", capture["isBorderRequiredPresent"].as_bool() == false}})
+             {"borderCannotBeDisabled", !capture_diagnostics_snapshot().has_own_pictures}})
         status.set(key, value);
     return status;
 }

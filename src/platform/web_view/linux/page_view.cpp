@@ -99,6 +99,7 @@ void PageView::create_view() {
     connect<&PageView::on_load>(view_, "load-changed", this);
     connect<&PageView::on_load_failed>(view_, "load-failed", this);
     connect<&PageView::on_process_ended>(view_, "web-process-terminated", this);
+    connect<&PageView::on_responsiveness>(view_, "notify::is-web-process-responsive", this);
     connect<&PageView::on_policy>(view_, "decide-policy", this);
     connect<&PageView::on_permission>(view_, "permission-request", this);
     gtk_drag_dest_unset(widget());  // a link that is dropped would take the page's place
@@ -343,10 +344,19 @@ gboolean PageView::on_load_failed(WebKitLoadEvent, char* url, GError* error) {
 
 void PageView::on_process_ended(WebKitWebProcessTerminationReason reason) {
     static constexpr const char* reasons[] = {"crashed", "exceeded_memory_limit", "terminated"};
-    WindowEvent ended{.kind = WindowEvent::Kind::process_ended, .url = committed_url_, .reason = reasons[reason]};
+    WindowEvent ended{.kind = WindowEvent::Kind::process_ended,
+                      .url = committed_url_,
+                      .reason = reasons[reason],
+                      .reason_code = reason};
     forget_listeners();
     window_.tell(ended);
     start_again();
+}
+
+void PageView::on_responsiveness(GParamSpec*) {
+    if (webkit_web_view_get_is_web_process_responsive(view_)) return;
+    WindowEvent silent{.kind = WindowEvent::Kind::process_unresponsive, .url = committed_url_};
+    window_.tell(silent);
 }
 
 // Without a process the window would show the last picture of its page for good. One that ends right after its start

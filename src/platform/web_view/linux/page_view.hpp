@@ -45,6 +45,7 @@ private:
     void tell_failure(const std::string& url, const std::string& reason);
     gboolean on_load_failed(WebKitLoadEvent event, char* url, GError* error);
     void on_process_ended(WebKitWebProcessTerminationReason reason);
+    void on_responsiveness(GParamSpec* property);
     void start_again();
     void load_again();
     gboolean on_policy(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type);

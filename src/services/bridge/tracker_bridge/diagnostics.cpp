@@ -68,7 +68,7 @@ Json GameWindowTimeline::to_json() const {
                          {"lastProcessExit", state.last_process_exit},
                          {"scope", "observed_game_window_process_only"},
                          {"pollIntervalMs", 500},
-                         {"queuedLogging", diagnostics::recording_diagnostic_queue_snapshot()}});
+                         {"queuedLogging", diagnostics::recording_events().recording_diagnostic_queue_snapshot()}});
 }
 
 void record_game_window_process_event(Json event, Clock& clock) { own_timeline().record(std::move(event), clock); }

@@ -3,13 +3,20 @@
 
 namespace tarnivel::mayhem {
 
+// Where that stands, for support: an area of the bridge's state
+struct LiveClientGateState {
+    std::string_view status = "idle";  // "waiting", "ready", "timeout"
+    std::uint64_t waited_ms = 0;
+};
+Json live_client_gate_snapshot(const bridge::BridgeState& state);
+
 // Keeps the recognition waiting while a match loads: until the game answers, or for three minutes at most.
 class LiveClientGate {
 public:
-    LiveClientGate(const bridge::BridgeState& state, live_client::LiveClientPoll& game) : state_(state), game_(game) {}
+    LiveClientGate(bridge::BridgeState& state, live_client::LiveClientPoll& game) : state_(state), game_(game) {}
 
     bool is_open(const Scope& scope, std::uint64_t generation);  // may ask the game
-    void reset() { waiting_.reset(); }
+    void reset();
 
 private:
     struct Waiting {
@@ -20,7 +27,9 @@ private:
         bool open = false;
     };
 
-    const bridge::BridgeState& state_;
+    void tell(std::string_view status, Duration waited);
+
+    bridge::BridgeState& state_;
     live_client::LiveClientPoll& game_;
     std::optional<Waiting> waiting_;
 };

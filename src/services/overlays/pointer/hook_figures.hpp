@@ -1,5 +1,5 @@
 #pragma once
-#include "services/overlays/pointer/hook_latency.hpp"
+#include "services/diagnostics/hook_latency.hpp"
 
 namespace tarnivel::overlays {
 
@@ -14,9 +14,9 @@ struct HookFigures {
     Json passive_mouse_hook_diagnostic() const;
 
     const Clock& clock;
-    LatencyCounter routing;    // the decision
-    LatencyCounter next_hook;  // letting the mouse go on after it
-    CallbackMinutes minutes;   // both
+    diagnostics::LatencyCounter routing;    // the decision
+    diagnostics::LatencyCounter next_hook;  // letting the mouse go on after it
+    diagnostics::CallbackMinutes minutes;   // both
     Count edges{0}, suppressed_edges{0}, queued_events{0}, snapshot_contention{0};
     Count installs{0}, removals{0}, registration_failures{0};
     std::atomic<bool> is_working{false};     // there is a thread that would follow the mouse

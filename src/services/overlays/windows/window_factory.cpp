@@ -3,6 +3,7 @@
 #include "services/bridge/game_window.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/init_script.hpp"
+#include "services/diagnostics/webview_failures.hpp"
 #include "services/overlays/content/labels.hpp"
 #include "services/overlays/places/monitor_areas.hpp"
 
@@ -22,8 +23,7 @@ WindowFactory::WindowFactory(const bridge::ServiceContext& context, Program prog
     : context_(context),
       program_(std::move(program)),
       native_calls_(context.bridge.clock()),
-      host_failures_(context.application, context.settings, program_.request_full_restart),
-      webview_observers_(context.bridge.clock()) {}
+      host_failures_(context.application, context.settings, program_.request_full_restart) {}
 
 WindowOptions WindowFactory::overlay_window_options(std::string_view label, std::string url,
                                                     const LogicalRect& rect) const {
@@ -65,7 +65,8 @@ Result<WebWindow> WindowFactory::create_overlay_window(std::string_view label, s
     mouse_ignored_.lock()->erase(std::string(label));
     const WebWindow window = TRY(in(fmt::format("failed to build overlay window {}", label),
                                     application.create_window(overlay_window_options(label, std::move(url), rect))));
-    webview_observers_.install_process_failure_observer(window);
+    if (auto* failures = application.managed().find<diagnostics::WebviewFailures>())
+        failures->install_process_failure_observer(window);
     if (label == "overlay-main")
         window.on_event([this](const WebWindow& loading, const WindowEvent& event) {
             // The panels of the page before have gone, however that came.

@@ -9,7 +9,6 @@
 #include "services/overlays/places/rects.hpp"
 #include "services/overlays/windows/host_failure.hpp"
 #include "services/overlays/windows/native_calls.hpp"
-#include "services/overlays/windows/webview_observers.hpp"
 
 namespace tarnivel::overlays {
 
@@ -59,7 +58,6 @@ public:
 
     NativeCalls& native_calls() { return native_calls_; }
     HostFailures& host_failures() { return host_failures_; }
-    WebviewObservers& webview_observers() { return webview_observers_; }
 
 private:
     WindowOptions overlay_window_options(std::string_view label, std::string url, const LogicalRect& rect) const;
@@ -74,7 +72,6 @@ private:
     const Program program_;
     NativeCalls native_calls_;
     HostFailures host_failures_;
-    WebviewObservers webview_observers_;
     std::atomic<int> web_processes_ = 1;
     Guarded<std::vector<Bounds>> main_overlay_panels_;
     // Who lets the mouse through, as far as that is known.

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include "platform/web_view/window_state.hpp"
 #include "services/bridge/game_window.hpp"
+#include "services/diagnostics/webview_failures.hpp"
 #include "services/overlays/overlay_test.hpp"
 #include "support/captured.hpp"
 
@@ -181,21 +182,14 @@ TEST_F(Factory, OffersANewStartOnceAfterTheMatch) {
     EXPECT_THAT(restarts, ElementsAre("overlay_host_failure"));
 }
 
-TEST_F(Factory, KnowsWhichPagesAreWatched) {
-    WebviewObservers& observers = factory.webview_observers();
+TEST_F(Factory, HasFailuresOfItsPagesNoticed) {
+    diagnostics::WebviewFailures failures(clock);
+    managed.lend(failures);
     create("overlay-main");
     create("overlay-bp-queue");
-    EXPECT_EQ(observers.webview_observer("overlay-main")->state, "observing");
-    EXPECT_EQ(observers.webview_observer("overlay-bp-queue"), std::nullopt);
-
-    const auto generation = observers.register_webview_observer("overlay-main").value();
-    EXPECT_EQ(generation, 2u);
-    observers.update_webview_observer("overlay-main", 1, "observing");
-    observers.update_webview_observer("overlay-main", generation, "unknown");
-    EXPECT_EQ(observers.webview_observer("overlay-main")->state, "pending");
-    observers.update_webview_observer("overlay-main", generation, "disposed");
-    observers.update_webview_observer("overlay-main", generation, "observing");
-    EXPECT_EQ(observers.webview_observer("overlay-main")->state, "disposed");
+    const Json watched = failures.snapshot()["surfaces"];
+    EXPECT_EQ(watched["overlay-main"]["observerStatus"], "observing");
+    EXPECT_EQ(watched.size(), 1u);
 }
 
 TEST(LoadFailurePage, CantBeLeftByItsAddress) {

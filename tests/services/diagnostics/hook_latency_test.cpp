@@ -1,8 +1,9 @@
-#include "services/overlays/pointer/hook_latency.hpp"
+#include "services/diagnostics/hook_latency.hpp"
 #include <gtest/gtest.h>
+#include "services/diagnostics/keyboard_hook.hpp"
 #include "support/parsed.hpp"
 
-namespace tarnivel::overlays {
+namespace tarnivel::diagnostics {
 namespace {
 
 TEST(HookLatency, CountsWhatWasSlow) {
@@ -15,6 +16,26 @@ TEST(HookLatency, CountsWhatWasSlow) {
     counter.record_hook_latency(16ms, clock);
     EXPECT_EQ(counter.to_json(), parsed(R"({"sampleCount": 4, "maxMs": 50.0, "atLeast8Ms": 3, "atLeast16Ms": 2,
         "atLeast50Ms": 1, "lastSlowAtUnixMs": 5000, "lastSlowMs": 16.0})"));
+}
+
+TEST(KeyboardHook, TellsWhetherKeysAreFollowed) {
+    ManualClock clock(5000);
+    KeyboardHook hook(clock);
+    const auto state = [&] {
+        const Json told = hook.snapshot();
+        return Json::array({told["installSucceeded"], told["installObservedAtUnixMs"], told["registrationHresult"],
+                            told["hookThreadRunning"]});
+    };
+    EXPECT_EQ(state(), parsed("[null, null, null, false]"));
+    hook.record_keyboard_hook_install_failed(-2147024891);
+    EXPECT_EQ(state(), parsed("[false, 5000, -2147024891, false]"));
+    hook.record_keyboard_hook_installed();
+    EXPECT_EQ(state(), parsed("[true, 5000, null, true]"));
+    hook.record_keyboard_hook_thread_stopped();
+    hook.record_routing_latency(2500us);
+    EXPECT_EQ(state(), parsed("[true, 5000, null, false]"));
+    EXPECT_EQ(hook.snapshot()["routing"]["maxMs"], 2.5);
+    EXPECT_EQ(hook.snapshot()["nextHook"]["sampleCount"], 0);
 }
 
 TEST(HookLatency, SortsDurationsIntoBuckets) {

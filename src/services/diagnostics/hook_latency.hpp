@@ -5,8 +5,9 @@
 #include "base/core/clock.hpp"
 #include "base/core/json.hpp"
 
-// How long the mouse had to wait for the program. Written by the hook's thread alone, read by anybody, without locks.
-namespace tarnivel::overlays {
+// How long keys and mouse had to wait for the program. Written by the hook's thread alone, read by anybody, without
+// locks.
+namespace tarnivel::diagnostics {
 
 class LatencyCounter {
 public:

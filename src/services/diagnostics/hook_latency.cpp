@@ -1,8 +1,8 @@
-#include "services/overlays/pointer/hook_latency.hpp"
+#include "services/diagnostics/hook_latency.hpp"
 #include <algorithm>
 #include <bit>
 
-namespace tarnivel::overlays {
+namespace tarnivel::diagnostics {
 
 namespace {
 
