@@ -5,6 +5,7 @@
 #include "platform/recorder/lines.hpp"
 #include "platform/recorder/linux/worker_process.hpp"
 #include "platform/recorder/recording_session.hpp"
+#include "platform/system/crash_dumps.hpp"
 
 namespace tarnivel::recorder {
 
@@ -35,6 +36,7 @@ void read_commands(Queue<HostCommand>& commands) {
 
 int run_recorder_worker() {
     become_worker_process();
+    if (const auto folder = crash_dump_dir()) static_cast<void>(write_crash_dumps(*folder));
     // The thread outlives this function where the input doesn't end.
     const auto commands = std::make_shared<Queue<HostCommand>>();
     std::thread([commands] { read_commands(*commands); }).detach();

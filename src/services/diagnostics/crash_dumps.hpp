@@ -1,8 +1,13 @@
 #pragma once
+#include "base/core/json.hpp"
 
 namespace tarnivel::diagnostics {
 
-// Asks the system to keep a dump when this program crashes, for the current user.
+// From now on this program leaves a dump when it crashes. Once, early at the start.
 void register_crash_dumps();
+bool crash_dumps_configured();  // whether that worked
+
+// Which dumps there are, for support. Never fails.
+Json build_minidump_index();
 
 }
