@@ -108,7 +108,9 @@ std::optional<LogicalRect> logical_bounds_from_physical(const Bounds& bounds, do
 }
 
 std::optional<LogicalRect> monitor_rect_overlapping(const Monitors& monitors, const LogicalRect& rect) {
-    for (const auto& [name, bounds, work_area, scale, primary] : monitors) {
+    for (const Monitor& monitor : monitors) {
+        const Bounds& bounds = monitor.bounds;
+        const double scale = monitor.scale;
         if (!(scale > 0)) continue;
         const auto part =
             intersect_rects(rect, {bounds.x / scale, bounds.y / scale, bounds.width / scale, bounds.height / scale});
