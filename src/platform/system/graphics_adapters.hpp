@@ -6,9 +6,9 @@
 namespace tarnivel {
 
 struct GraphicsAdapter {
-    std::string name;  // as its driver calls it
     std::uint64_t dedicated_bytes = 0;
     bool unified_memory = false;  // it works in the machine's own
+    std::string name = {};        // as its driver calls it
 };
 // Those that draw by hardware of this machine. None when the system can't tell.
 std::vector<GraphicsAdapter> graphics_adapters();
