@@ -43,7 +43,7 @@ void connect_client_followers(const bridge::ServiceContext& context) {
     auto& coverage = context.application.managed().get<telemetry::TrainingCoverage>();
     client.phase_reported.add([context, &growth, &coverage](const lcu::PhaseReport& report) {
         mayhem::release_fullscreen_notice(context, report);
-        companion::show_game_phase(context, report.effective_phase, report.in_game);
+        companion::show_game_phase(context, report);
         follow_with_voice(context);
         coverage.follow_phase(report.phase);
         growth.follow_phase(report.phase);

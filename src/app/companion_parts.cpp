@@ -3,6 +3,7 @@
 #include "platform/web_view/application.hpp"
 #include "services/companion/companion_windows.hpp"
 #include "services/companion/native_desktop.hpp"
+#include "services/companion/presence_steps.hpp"
 #include "services/companion/window_layers.hpp"
 #include "services/settings/account_identity.hpp"
 #include "services/settings/runtime_auth.hpp"
@@ -38,6 +39,7 @@ void make_companion(const bridge::ServiceContext& context, CompanionSurroundings
         .withdraw_draft_summary =
             [windows = coach::VoiceWindows::of(context.application)] { coach::skip_draft_summary(windows); },
         .signed_in_user = [&settings = context.settings] { return signed_in_user(settings); }}));
+    managed.manage(std::make_shared<companion::PresenceWorker>(companion::presence_steps(context), context.tasks));
 }
 
 }

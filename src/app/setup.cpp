@@ -16,6 +16,7 @@
 #include "coach/voice/flash/scoreboard_flash.hpp"
 #include "commands/account/referral.hpp"
 #include "commands/companion/companion_voice.hpp"
+#include "commands/companion/presence_commands.hpp"
 #include "commands/companion/session_commands.hpp"
 #include "commands/companion/window_commands.hpp"
 #include "commands/matches/build_plan_commands.hpp"
@@ -428,6 +429,7 @@ void Program::register_commands() {
     commands::add_voice_capture_commands(commands_, context_);
     commands::add_automatic_listening_commands(commands_, context_);
     commands::add_microphone_commands(commands_, context_);
+    commands::add_presence_commands(commands_, context_);
     commands::add_local_speech_commands(commands_, context_);
     commands::add_companion_window_commands(commands_, context_);
     commands::add_developer_commands(commands_);

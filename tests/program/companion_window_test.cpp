@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 #include "platform/system/windows.hpp"
+#include "support/game_window/scripted_game_window.hpp"
 #include "support/parsed.hpp"
 #include "support/patience.hpp"
 #include "support/program/started_program.hpp"
@@ -7,6 +8,8 @@
 // The companion's figure on the player's desktop, as he and the program's pages open, grow and hide it.
 namespace tarnivel::test {
 namespace {
+
+constexpr std::uint32_t game_blue = 0x1f4f9f;
 
 class CompanionWindow : public testing::Test {
 protected:
@@ -28,6 +31,18 @@ protected:
         for (const DesktopWindow& window : windows)
             if (window.title == "Tarnivel Companion" && window.visible) return window.bounds;
         return {};
+    }
+    Json presence() { return invoke("companion_session_get_state")["presence"]; }
+    // Of the figure and the game, from the top down
+    static std::string order() {
+        std::string names;
+        const auto windows = list_windows().value();
+        for (const DesktopWindow& window : windows) {
+            const bool is_figure = window.title == "Tarnivel Companion";
+            if (window.visible && (is_figure || window.title == "League of Legends (TM) Client"))
+                names += fmt::format("{}{}", names.empty() ? "" : ", ", is_figure ? "figure" : "game");
+        }
+        return names;
     }
     static bool comes_to(const std::optional<Bounds>& place) {
         return eventually([&] { return figure() == place; });
@@ -63,6 +78,27 @@ TEST_F(CompanionWindow, ItComesGrowsAndLeavesWithItsUser) {
     invoke("auth_clear_session");
     EXPECT_TRUE(comes_to({}));
     EXPECT_EQ(invoke("companion_open_native_window")["reason"], Json("auth_required"));
+}
+
+TEST_F(CompanionWindow, ItStepsAsideForAGameThatFillsTheScreen) {
+    start({{"TARNIVEL_COMPANION_NATIVE_WINDOW_ENABLED", "1"}});
+    invoke("companion_presence_native_worker_start", R"({"refreshWindowCatalog": false})");
+    invoke("companion_open_native_window");
+    const auto colour = [&] { return display.colour_at(1838 + 32, 958 + 32); };  // in the middle of the figure
+
+    std::optional<ScriptedGameWindow> game(std::in_place, Bounds{100, 50, 1280, 720});
+    game->fill_screen();
+    EXPECT_TRUE(eventually([&] { return order() == "game, figure"; }));
+    EXPECT_TRUE(eventually([&] { return colour() == game_blue; }));
+    EXPECT_EQ(presence()["currentGameKey"], Json("league_of_legends"));
+    EXPECT_THAT(game->seen(), testing::Not(testing::Contains("unfocused")));
+
+    game.reset();
+    EXPECT_TRUE(eventually([&] { return presence()["detected"] == Json(false); }));
+    std::vector<std::string> events;
+    for (const Json& event : presence()["recentProcessEvents"].items()) events.emplace_back(*event["kind"].as_text());
+    EXPECT_THAT(events, testing::ElementsAre("start", "stop_pending", "stop_confirmed"));
+    EXPECT_EQ(order(), "figure");
 }
 
 }

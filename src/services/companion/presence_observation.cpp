@@ -2,7 +2,6 @@
 #include "platform/system/desktop_session.hpp"
 #include "platform/system/idle_time.hpp"
 #include "platform/system/monitors.hpp"
-#include "platform/system/process_snapshot.hpp"
 
 namespace tarnivel::companion {
 
@@ -39,9 +38,13 @@ DesktopSession desktop_session() {
 
 }
 
+ProcessNameTest names_of_games(const GameCatalog& catalog) {
+    return [&catalog](std::string_view name) { return catalog.find(name).has_value(); };
+}
+
 std::vector<CompanionGameProcessSnapshot> PresenceSight::processes(const GameCatalog& catalog) const {
     std::vector<CompanionGameProcessSnapshot> found;
-    for (ProcessEntry& process : find_processes([&](std::string_view name) { return catalog.find(name).has_value(); }))
+    for (ProcessEntry& process : find_processes(names_of_games(catalog)))
         found.push_back({.process_id = process.pid,
                          .process_name = std::move(process.name),
                          .exe_path = process_image_path(process.pid).value_or("")});

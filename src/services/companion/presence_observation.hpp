@@ -1,7 +1,10 @@
 #pragma once
+#include "platform/system/process_snapshot.hpp"
 #include "services/companion/game_presence.hpp"
 
 namespace tarnivel::companion {
+
+ProcessNameTest names_of_games(const GameCatalog& catalog);  // which outlives it
 
 // What the companion's presence is read from: the machine, or what a test says. From any thread; what can't be read is
 // left out.

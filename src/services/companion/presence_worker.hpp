@@ -13,13 +13,13 @@ struct PresenceGate {
     std::string reason = "allowed";
 };
 
-// What the worker does from time to time. None of it fails.
+// What the worker does from time to time
 struct PresenceSteps {
     std::function<PresenceGate()> gate;
     std::function<std::vector<ProcessEntry>(const GameCatalog&)> started;  // processes of games, since the last call
     std::function<PresenceState(std::string_view reason)> refresh;         // looks at processes, windows and session
     std::function<PresenceState(std::string_view reason)> scan_processes;  // looks at the processes alone
-    std::function<void(std::string_view reason)> refresh_window_catalog;
+    std::function<Result<>(std::string_view reason)> refresh_window_catalog;
     std::function<void(std::string_view reason)> apply_layers;  // after each look
     std::function<void(const PresenceWorkerState&)> publish;
 };

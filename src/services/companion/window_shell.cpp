@@ -2,6 +2,8 @@
 #include "base/core/missing.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/companion/companion_windows.hpp"
+#include "services/companion/runtime_store.hpp"
+#include "services/lcu/client_link.hpp"
 
 namespace tarnivel::companion {
 
@@ -23,9 +25,15 @@ void leave_companion_with_user(const bridge::ServiceContext& context) {
     store_forget_user(companion_runtime_store(context.bridge));
 }
 
-void show_game_phase(const bridge::ServiceContext&, const std::string&, bool) { missing<"companion: presence">(); }
+void show_game_connection(const bridge::ServiceContext& context, bool connected) {
+    store_presence_client_connection(companion_runtime_store(context.bridge), connected);
+}
 
-void show_game_connection(const bridge::ServiceContext&, bool) { missing<"companion: connection to the client">(); }
+void show_game_phase(const bridge::ServiceContext& context, const lcu::PhaseReport& report) {
+    RuntimeStore& store = companion_runtime_store(context.bridge);
+    store_presence_client_phase(store, report.phase, report.effective_phase, report.in_game);
+    store_presence_gameflow(store, report.effective_phase, report.in_game);
+}
 
 void follow_companion_shortcut(const bridge::ServiceContext&, std::string_view) { missing<"companion: shortcuts">(); }
 

@@ -1,7 +1,10 @@
 #pragma once
-#include <string>
 #include <string_view>
 #include "services/bridge/service_context.hpp"
+
+namespace tarnivel::lcu {
+struct PhaseReport;
+}
 
 namespace tarnivel::companion {
 
@@ -14,7 +17,7 @@ void leave_companion_with_user(const bridge::ServiceContext& context);
 // What the companion knows of the player: whether the League client runs, the phase of the game, and whether he is
 // playing.
 void show_game_connection(const bridge::ServiceContext& context, bool connected);
-void show_game_phase(const bridge::ServiceContext& context, const std::string& effective_phase, bool in_game);
+void show_game_phase(const bridge::ServiceContext& context, const lcu::PhaseReport& report);
 
 // The player has pressed one of the companion's own shortcuts.
 void follow_companion_shortcut(const bridge::ServiceContext& context, std::string_view action);

@@ -36,7 +36,11 @@ struct Worker {
                 .started = [this](const GameCatalog&) { return std::exchange(machine.lock()->started, {}); },
                 .refresh = look,
                 .scan_processes = look,
-                .refresh_window_catalog = note,
+                .refresh_window_catalog =
+                    [note](std::string_view reason) {
+                        note(reason);
+                        return Result<>();
+                    },
                 .apply_layers = [note](std::string_view) { note("layers"); },
                 .publish = [this](const PresenceWorkerState& state) { machine.lock()->published = state; }};
     }
