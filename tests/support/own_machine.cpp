@@ -78,9 +78,10 @@ void enter_own_machine(Desktop desktop) {
     start_loopback();
     ::setenv("TMPDIR", temporary.c_str(), 1);
     if (desktop == Desktop::as_it_is) return;
-    // Virtual screens of different machines have the same number, and would take each other's socket away.
+    // Virtual screens of different machines have the same number, and would take each other's socket and keyboard away.
     ::mkdir("/tmp/.X11-unix", 01777);
-    require(::mount("none", "/tmp/.X11-unix", "tmpfs", 0, "mode=1777") == 0, "sockets of screens");
+    for (const char* folder : {"/tmp/.X11-unix", "/var/lib/xkb"})
+        require(::mount("none", folder, "tmpfs", 0, "mode=1777") == 0 || !fs::exists(folder), folder);
     ::unsetenv("DBUS_SESSION_BUS_ADDRESS");  // the desktop that it leads to isn't this machine's
 }
 
