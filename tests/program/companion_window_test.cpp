@@ -87,6 +87,7 @@ TEST_F(CompanionWindow, ItStepsAsideForAGameThatFillsTheScreen) {
     const auto colour = [&] { return display.colour_at(1838 + 32, 958 + 32); };  // in the middle of the figure
 
     std::optional<ScriptedGameWindow> game(std::in_place, Bounds{100, 50, 1280, 720});
+    EXPECT_TRUE(eventually([&] { return order() == "figure, game"; }));
     game->fill_screen();
     EXPECT_TRUE(eventually([&] { return order() == "game, figure"; }));
     EXPECT_TRUE(eventually([&] { return colour() == game_blue; }));
@@ -96,7 +97,8 @@ TEST_F(CompanionWindow, ItStepsAsideForAGameThatFillsTheScreen) {
     game.reset();
     EXPECT_TRUE(eventually([&] { return presence()["detected"] == Json(false); }));
     std::vector<std::string> events;
-    for (const Json& event : presence()["recentProcessEvents"].items()) events.emplace_back(*event["kind"].as_text());
+    const Json known = presence();
+    for (const Json& event : known["recentProcessEvents"].items()) events.emplace_back(*event["kind"].as_text());
     EXPECT_THAT(events, testing::ElementsAre("start", "stop_pending", "stop_confirmed"));
     EXPECT_EQ(order(), "figure");
 }
