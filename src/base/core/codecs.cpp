@@ -63,7 +63,8 @@ std::string deflate_with(int window, std::string_view data, int level) {
         throw std::runtime_error("compression could not start");
     std::unique_ptr<z_stream, int (*)(z_stream*)> guard(&stream, deflateEnd);
 
-    std::string output(deflateBound(&stream, data.size()), '\0');
+    std::string output;
+    output.resize_and_overwrite(deflateBound(&stream, data.size()), [](char*, std::size_t all) { return all; });
     std::size_t read = 0, written = 0;
     int state = Z_OK;
     while (state != Z_STREAM_END) {

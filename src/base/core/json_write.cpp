@@ -2,6 +2,7 @@
 #include <charconv>
 #include <cmath>
 #include "base/core/json.hpp"
+#include "base/core/json_size.hpp"
 #include "base/core/json_special.hpp"
 
 namespace tarnivel {
@@ -14,6 +15,32 @@ std::size_t estimated_size(const Json& value) {
     if (const auto text = value.as_text()) return size + text->size();
     for (const Json& item : value.items()) size += estimated_size(item);
     for (const Json::Member& member : value.members()) size += member.key.size() + 4 + estimated_size(member.value);
+    return size;
+}
+
+constexpr std::size_t longest_number = 32;
+
+// The shortest text that reads back. An integral one keeps its ".0", so that it stays a float.
+char* write_real(char* const begin, char* const end, double value) {
+    const double size = std::fabs(value);
+    if (size == 0 || (size >= 1e-5 && size < 1e16)) {
+        char* const at = std::to_chars(begin, end, value, std::chars_format::fixed).ptr;
+        return std::find(begin, at, '.') == at ? std::ranges::copy(std::string_view(".0"), at).out : at;
+    }
+    char* const at = std::to_chars(begin, end, value, std::chars_format::scientific).ptr;
+    // "1e+20" and "1e-07" as "1e20" and "1e-7".
+    char* const sign = std::find(begin, at, 'e') + 1;
+    char* const power = std::find_if(sign + 1, at, [](char c) { return c != '0'; });
+    return std::copy(power, at, *sign == '-' ? sign + 1 : sign);
+}
+
+constexpr std::string_view named_escapes = "\"\\\b\f\n\r\t";
+
+std::size_t text_size_of(std::string_view text) {
+    std::size_t size = text.size() + 2;
+    const char* const end = text.data() + text.size();
+    for (const char* at = text.data(); (at = find_special(at, end)) != end; ++at)
+        size += named_escapes.contains(*at) ? 1 : 5;
     return size;
 }
 
@@ -68,7 +95,6 @@ public:
 
 private:
     static constexpr std::size_t longest_escape = 6;
-    static constexpr std::size_t longest_number = 32;
 
     std::size_t used() const { return static_cast<std::size_t>(at_ - out_.data()); }
 
@@ -89,11 +115,10 @@ private:
     }
 
     void escape(char c) {
-        constexpr std::string_view named = "\"\\\b\f\n\r\t";
         constexpr std::string_view letters = "\"\\bfnrt";
         constexpr std::string_view digits = "0123456789abcdef";
         *at_++ = '\\';
-        if (const std::size_t found = named.find(c); found != named.npos) {
+        if (const std::size_t found = named_escapes.find(c); found != named_escapes.npos) {
             *at_++ = letters[found];
             return;
         }
@@ -106,21 +131,9 @@ private:
         at_ = std::to_chars(at_, end_, value).ptr;
     }
 
-    // The shortest text that reads back. An integral one keeps its ".0", so that it stays a float.
     void real(double value) {
         make_room(longest_number);
-        const double size = std::fabs(value);
-        char* const begin = at_;
-        if (size == 0 || (size >= 1e-5 && size < 1e16)) {
-            at_ = std::to_chars(at_, end_, value, std::chars_format::fixed).ptr;
-            if (std::find(begin, at_, '.') == at_) plain(".0");
-            return;
-        }
-        at_ = std::to_chars(at_, end_, value, std::chars_format::scientific).ptr;
-        // "1e+20" and "1e-07" as "1e20" and "1e-7".
-        char* const sign = std::find(begin, at_, 'e') + 1;
-        char* const power = std::find_if(sign + 1, at_, [](char c) { return c != '0'; });
-        at_ = std::copy(power, at_, *sign == '-' ? sign + 1 : sign);
+        at_ = write_real(at_, end_, value);
     }
 
     template <class Elements, class F>
@@ -164,6 +177,34 @@ std::string Json::to_pretty_text() const {
     std::string text;
     Writer(text, true).value(*this);
     return text;
+}
+
+std::size_t json_text_size(const Json& value) {
+    char number[longest_number];
+    const auto written = [&](const char* end) { return static_cast<std::size_t>(end - number); };
+    std::size_t size = 0;
+    switch (value.kind()) {
+        case Json::Kind::null:
+            return 4;
+        case Json::Kind::boolean:
+            return *value.as_bool() ? 4 : 5;
+        case Json::Kind::integer:
+            return written(std::to_chars(number, std::end(number), *value.as_i64()).ptr);
+        case Json::Kind::big_integer:
+            return written(std::to_chars(number, std::end(number), *value.as_u64()).ptr);
+        case Json::Kind::real:
+            return written(write_real(number, std::end(number), *value.as_f64()));
+        case Json::Kind::text:
+            return text_size_of(*value.as_text());
+        case Json::Kind::array:
+            for (const Json& item : value.items()) size += json_text_size(item) + 1;
+            break;
+        case Json::Kind::object:
+            for (const Json::Member& member : value.members())
+                size += text_size_of(member.key) + 1 + json_text_size(member.value) + 1;
+            break;
+    }
+    return size == 0 ? 2 : size + 1;  // brackets, and a comma less than there are elements
 }
 
 void JsonWriter::new_line() {

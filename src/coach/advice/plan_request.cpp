@@ -1,5 +1,6 @@
 #include "coach/advice/plan_request.hpp"
 #include "base/core/json_fields.hpp"
+#include "base/core/json_size.hpp"
 #include "base/core/log.hpp"
 #include "base/core/numbers.hpp"
 #include "coach/context/runtime_features.hpp"
@@ -39,7 +40,7 @@ public:
           phase_(plan.phase),
           role_(text_of(payload["userRole"])),
           generation_phase_(payload["context"]["mainline_phase"].as_text().value_or(plan.phase)),
-          payload_bytes_(payload.to_text().size()) {}
+          payload_bytes_(json_text_size(payload)) {}
 
     PlanReply run(const Scope& scope, Json payload) {
         backend::Question question{.endpoint = backend::endpoint::mainline,

@@ -3,6 +3,7 @@
 #include <span>
 #include <vector>
 #include "base/core/json_fields.hpp"
+#include "base/core/json_size.hpp"
 #include "base/game/payload_compaction.hpp"
 #include "coach/guidance/coach_note.hpp"
 #include "services/bridge/coach_documents.hpp"
@@ -194,7 +195,7 @@ void drop_heaviest_parts(Json& payload) {
         erase_keys(*runtime, {"screenEvidence", "cameraEvidence", "visualModel", "lanePressure", "laneState"});
 }
 
-std::size_t bytes_of(const Json* value) { return value ? value->to_text().size() : 0; }
+std::size_t bytes_of(const Json* value) { return value ? json_text_size(*value) : 0; }
 
 }
 

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <ranges>
 #include "base/core/json_fields.hpp"
+#include "base/core/json_size.hpp"
 
 namespace tarnivel::coach {
 
@@ -60,7 +61,7 @@ std::optional<Json> LiveAnswerHistory::take_receipt(const Json& report) {
          {"inputToTextMs", "inputToCaptionMs", "inputToStartMs", "inputToPlaybackMs", "textToOfferMs", "textToStartMs",
           "textToPlaybackMs", "textToCaptionMs", "offerToStartMs", "offerToCaptionMs"})
         if (const Json* told = report.find(duration)) receipt.set(duration, *told);
-    return receipt.to_text().size() <= most_bytes ? std::optional(std::move(receipt)) : std::nullopt;
+    return json_text_size(receipt) <= most_bytes ? std::optional(std::move(receipt)) : std::nullopt;
 }
 
 }

@@ -1,5 +1,6 @@
 #include "coach/voice/input_commands.hpp"
 #include "base/core/json_fields.hpp"
+#include "base/core/json_size.hpp"
 #include "base/core/numbers.hpp"
 #include "coach/reminders/authoring/reminder_voice.hpp"
 #include "coach/speech/reminder_surface_guard.hpp"
@@ -66,7 +67,7 @@ public:
         if (op_ == "command_state") return input_command_state().lock()->command_state_for(owner_, call_.now_ms());
         if (op_ == "mainline_reader_result") return take_reader_result();
 
-        if (call_.payload.to_text().size() > longest_request(call_)) return fail("invalid_reminder_command");
+        if (json_text_size(call_.payload) > longest_request(call_)) return fail("invalid_reminder_command");
         if (is_multi_reminder_preview(call_.payload) && !settings::reminder_multi_enabled(call_.context.settings))
             return fail("multi_reminder_paused");
         if (!is_line()) return take_reminder_step();

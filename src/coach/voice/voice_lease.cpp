@@ -1,6 +1,7 @@
 #include "coach/voice/voice_lease.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/core/json_size.hpp"
 #include "coach/speech/decision_speech.hpp"
 #include "coach/speech/line_source.hpp"
 #include "coach/speech/voice_policy.hpp"
@@ -122,7 +123,7 @@ private:
     }
     void ask_before_release() {
         const Json& receipt = payload_["startReceipt"];
-        if (source_ && is_from_overlay() && receipt.is_object() && receipt.to_text().size() <= longest_receipt)
+        if (source_ && is_from_overlay() && receipt.is_object() && json_text_size(receipt) <= longest_receipt)
             companion_ = source_->companion_match();
     }
 

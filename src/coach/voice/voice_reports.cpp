@@ -1,6 +1,7 @@
 #include "coach/voice/voice_reports.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/core/json_size.hpp"
 #include "base/core/log.hpp"
 #include "base/core/text.hpp"
 #include "coach/context/match_record.hpp"
@@ -21,7 +22,7 @@ constexpr log::Target target{"tarnivel_app_lib::coach_voice"};
 Json ok() { return Json::object({{"ok", true}}); }
 
 bool has_form(const Json& report, std::string_view schema, std::size_t most_bytes) {
-    return report["schemaVersion"].as_text() == schema && report.to_text().size() <= most_bytes;
+    return report["schemaVersion"].as_text() == schema && json_text_size(report) <= most_bytes;
 }
 
 LineSource* source_of(const VoiceCall& call) { return call.context.application.managed().find<LineSource>(); }

@@ -1,6 +1,7 @@
 #include "base/core/json.hpp"
 #include <gmock/gmock.h>
 #include <random>
+#include "base/core/json_size.hpp"
 
 namespace tarnivel {
 namespace {
@@ -106,6 +107,7 @@ TEST(Json, KeepsTextsOfEveryLength) {
         const std::string text = std::string(size, 'a') + "\"" + std::string(size, 'b');
         EXPECT_EQ(copy[size].as_text(), text);
         EXPECT_EQ(parse_json(copy[size].to_text())->as_text(), text);
+        EXPECT_EQ(json_text_size(copy[size]), copy[size].to_text().size());
     }
     EXPECT_EQ(copy, moved);
     EXPECT_NE(Json("a"), Json("b"));
@@ -252,6 +254,7 @@ TEST(Json, NeverCrashesOnBadInput) {
         if (!value) continue;
         ++parsed;
         const std::string written = value->to_text();
+        ASSERT_EQ(json_text_size(*value), written.size()) << written;
         const auto back = parse_json(written);
         ASSERT_TRUE(back) << text;
         ASSERT_EQ(*back, *value) << text;

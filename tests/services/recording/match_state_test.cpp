@@ -247,8 +247,7 @@ TEST(SituationTrack, KeepsWhoCanBeTold) {
     const Json before = payload;
     const Json expected = parsed(R"([[[1000, [[1, 10, 20, 0.9], [6, 1, 2, 1]]], [2000, [[1, 11, 21, 0.9]]]],
                                      [[3000, []], [4000, [[1, 1, 1, 1]]]]])");
-    const std::size_t size =
-        payload.to_text().size() + Json::object({{"minimap_track", expected}}).to_text().size() - 1;
+    const std::size_t size = Json::object({{"minimap_track", expected}}).to_text().size() - 1;
     attach_situation_track(payload, 7, track, size - 1);
     EXPECT_EQ(payload, before);
     attach_situation_track(payload, 8, track, size);

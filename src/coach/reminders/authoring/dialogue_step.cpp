@@ -1,6 +1,7 @@
 #include "coach/reminders/authoring/dialogue_step.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/core/json_size.hpp"
 #include "base/core/numbers.hpp"
 #include "coach/reminders/phrases/phrase_words.hpp"
 
@@ -47,7 +48,7 @@ public:
     TurnResult result() {
         state_.parse.reset();
         // A confirmation brings the rule along as the player has changed it.
-        if ((!is_confirmation_ && turn_.request.to_text().size() > longest_request) ||
+        if ((!is_confirmation_ && json_text_size(turn_.request) > longest_request) ||
             count_characters(text_) > longest_sentence) {
             forget();
             return {told("clarify", "too_long")};

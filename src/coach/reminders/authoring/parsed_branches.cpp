@@ -1,6 +1,7 @@
 #include "coach/reminders/authoring/parsed_branches.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/core/json_size.hpp"
 #include "base/game/lane_roles.hpp"
 #include "coach/reminders/authoring/parsed_request.hpp"
 #include "coach/reminders/phrases/condition_phrases.hpp"
@@ -108,7 +109,7 @@ private:
         const bool has_notes =
             !notes.items().empty() && notes.size() <= most_notes && std::ranges::all_of(notes.items(), is_note);
         return !parse_.in_game && parse_.context.is_null() && (!result_.contains("notes") || has_notes) &&
-               result_.to_text().size() <= largest &&
+               json_text_size(result_) <= largest &&
                only_keys(result_, {"schemaVersion", "kind", "branches", "notes", "message", "targetRole",
                                    "championBook", "requiresTimingConfirmation"}) &&
                (role.is_null() || is_lane_position(role)) &&

@@ -4,6 +4,7 @@
 #include <unordered_set>
 #include "base/core/codecs.hpp"
 #include "base/core/json_fields.hpp"
+#include "base/core/json_size.hpp"
 #include "base/core/text.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/reminders/library/library_queries.hpp"
@@ -63,7 +64,7 @@ bool document_is_valid(const ReminderLibrary& library) {
     const bool is_fingerprinted = library.legacy_fingerprint && is_digest(*library.legacy_fingerprint);
     return (tag == library_v2 || ((tag == library_v3 || tag == library_v4) && is_fingerprinted)) &&
            (tag == library_v4 || !library_uses_condition_logic(library)) &&
-           reminder_library_json(library).to_text().size() <= largest_library &&
+           json_text_size(reminder_library_json(library)) <= largest_library &&
            std::ranges::all_of(library.review_sources, is_review_source);
 }
 

@@ -1,6 +1,7 @@
 #include "coach/reminders/library/library_command.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/core/json_size.hpp"
 #include "coach/reminders/library/builtin_templates.hpp"
 #include "coach/reminders/library/conflict_list.hpp"
 #include "coach/reminders/library/library_actions.hpp"
@@ -226,7 +227,7 @@ Result<Json> reminder_library_command(const bridge::ServiceContext& context, con
     constexpr std::size_t largest_request = 4 << 20;
     const std::string_view action = text_of(request["action"]);
     if (action == "snapshot") return reminder_library_snapshot(context);
-    if (request.to_text().size() > largest_request) return fail("invalid_reminder_library_action");
+    if (json_text_size(request) > largest_request) return fail("invalid_reminder_library_action");
     if (action == "export_pack") return export_pack(*TRY(current_reminder_library(context)), request);
     if (action == "pack_conflicts")
         return find_deck_conflicts(*TRY(current_reminder_library(context)), request,

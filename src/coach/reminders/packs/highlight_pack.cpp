@@ -1,4 +1,5 @@
 #include "coach/reminders/packs/highlight_pack.hpp"
+#include "base/core/json_size.hpp"
 #include "coach/reminders/packs/pack_document.hpp"
 #include "coach/reminders/packs/pack_engines.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
@@ -27,7 +28,7 @@ std::optional<Json> rule_highlight_pack(const Json& rule) {
                       {"scope", Json::object({{"championKeys", Json::array()}, {"positions", Json::array()}})},
                       {"builtins", Json::array()},
                       {"rules", std::move(entries)}});
-    if (document.to_text().size() > largest_pack) return {};
+    if (json_text_size(document) > largest_pack) return {};
     auto checked = check_pack_document(document);
     return checked ? std::optional(*std::move(checked)) : std::nullopt;
 }

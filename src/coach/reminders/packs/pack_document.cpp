@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <set>
 #include "base/core/json_fields.hpp"
+#include "base/core/json_size.hpp"
 #include "base/core/text.hpp"
 #include "coach/reminders/packs/pack_engines.hpp"
 #include "coach/reminders/packs/pack_texts.hpp"
@@ -102,7 +103,7 @@ Json head_of(const Json& pack) {
 
 // Everything but the rules
 Result<std::uint64_t> check_head(const Json& pack) {
-    TRY(require(pack.to_text().size() <= largest_pack, "pack_too_large"));
+    TRY(require(json_text_size(pack) <= largest_pack, "pack_too_large"));
     TRY(require(pack.is_object(), "invalid_pack"));
     TRY(require(text_of(pack["fmt"]) == "tarnivel_plaza_item_v1", "unsupported_pack_format"));
     TRY(require(text_of(pack["kind"]) == "reminder_pack", "pack_requires_update"));

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <set>
 #include <string>
+#include "base/core/json_size.hpp"
 #include "base/core/text.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/reminders/rules/condition_checks.hpp"
@@ -142,7 +143,7 @@ bool is_rule_id(std::string_view id) {
 }
 
 Result<> validate_reminder_rules(const Json& rules) {
-    if (!rules.is_array() || rules.to_text().size() > largest_set) return fail("invalid_reminders");
+    if (!rules.is_array() || json_text_size(rules) > largest_set) return fail("invalid_reminders");
     std::set<std::string> ids;
     for (const Json& rule : rules.items()) TRY(check_rule(rule, ids));
     return {};

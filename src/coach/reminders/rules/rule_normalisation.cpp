@@ -3,6 +3,7 @@
 #include <array>
 #include <cmath>
 #include "base/core/json_fields.hpp"
+#include "base/core/json_size.hpp"
 #include "coach/reminders/rules/rule_branches.hpp"
 #include "coach/reminders/rules/rule_check.hpp"
 
@@ -84,7 +85,7 @@ Result<> normalize_team_weights(Json& difference) {
 }
 
 Result<Json> normalize_reminder_rules(Json rules) {
-    if (rules.to_text().size() > largest_set) return fail("rules_too_large");
+    if (json_text_size(rules) > largest_set) return fail("rules_too_large");
     if (!rules.is_array()) return fail("invalid_rules");
     for (Json& rule : rules.items()) TRY(normalize_rule(rule));
     TRY(validate_reminder_rules(rules));

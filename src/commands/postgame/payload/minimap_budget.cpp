@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <optional>
 #include <vector>
+#include "base/core/json_size.hpp"
 
 namespace tarnivel::commands {
 
@@ -56,8 +57,6 @@ Json without_timeline(const Json& evidence) {
 
 }
 
-std::size_t json_text_size(const Json& value) { return value.to_text().size(); }
-
 bool thin_minimap_timeline(Json& payload, std::size_t most_bytes) {
     Json* minimap = minimap_of(payload);
     if (!minimap) return false;
@@ -85,15 +84,17 @@ bool thin_minimap_timeline(Json& payload, std::size_t most_bytes) {
     return true;
 }
 
-void fit_minimap_timeline(Json& payload, std::size_t payload_budget) {
+std::size_t fit_minimap_timeline(Json& payload, std::size_t payload_budget) {
     constexpr std::size_t always_kept = 512 << 10, room_for_the_record = 512;
     const Json* minimap = minimap_of(payload);
-    const std::size_t size = minimap ? json_text_size(payload) : 0;
-    if (size <= payload_budget) return;
+    const std::size_t size = json_text_size(payload);
+    if (!minimap || size <= payload_budget) return size;
     const std::size_t timeline = json_text_size((*minimap)["timeline"]);
     const std::size_t excess = size - payload_budget + room_for_the_record;
     const std::size_t allowed = std::max(always_kept, timeline > excess ? timeline - excess : 0);
-    if (allowed < timeline) thin_minimap_timeline(payload, allowed);
+    if (allowed >= timeline) return size;
+    thin_minimap_timeline(payload, allowed);
+    return json_text_size(payload);
 }
 
 Json minimap_of_window(const Json& evidence, double start, double end) {

@@ -6,12 +6,10 @@
 // is thinned, always evenly.
 namespace tarnivel::commands {
 
-std::size_t json_text_size(const Json& value);  // of its text without white space
-
 // So that the whole match's samples take at most so many bytes. False when they did.
 bool thin_minimap_timeline(Json& payload, std::size_t most_bytes);
 // The same by as much as the whole payload is too large; half a megabyte always stays.
-void fit_minimap_timeline(Json& payload, std::size_t payload_budget);
+std::size_t fit_minimap_timeline(Json& payload, std::size_t payload_budget);
 
 Json minimap_of_window(const Json& evidence, double start, double end);  // a scene's few samples
 Json minimap_reference(const Json& evidence);                            // without the samples, but where they are

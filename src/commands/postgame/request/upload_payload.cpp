@@ -128,10 +128,8 @@ void prepare_payload_for_review(const bridge::ServiceContext& context, Json& pay
 }
 
 bool fit_payload_to_budget(Json& payload, std::int64_t game_id, std::size_t budget) {
-    const auto fits = [&] {
-        fit_minimap_timeline(payload, budget);
-        return json_text_size(payload) <= budget;
-    };
+    std::size_t size = 0;
+    const auto fits = [&] { return (size = fit_minimap_timeline(payload, budget)) <= budget; };
     payload.erase(samples_key);
     drop_detailed_trends(payload);
     if (is_settlement_only(payload)) return fits();
@@ -150,7 +148,7 @@ bool fit_payload_to_budget(Json& payload, std::int64_t game_id, std::size_t budg
             if (!fits()) return false;
         }
     }
-    recording::add_match_state_samples(payload, game_id, budget);
+    recording::add_match_state_samples(payload, game_id, budget - size);
     return true;
 }
 

@@ -5,6 +5,7 @@
 #include <vector>
 #include "base/core/env_flags.hpp"
 #include "base/core/json_fields.hpp"
+#include "base/core/json_size.hpp"
 
 namespace tarnivel::recording {
 
@@ -178,7 +179,7 @@ private:
         return block;
     }
 
-    static std::size_t size_of(const Json& block) { return block.to_text().size(); }
+    static std::size_t size_of(const Json& block) { return json_text_size(block); }
     bool fits(const Json& block, std::size_t samples) const {
         return samples <= limits_.most_samples && size_of(block) <= limits_.most_bytes;
     }

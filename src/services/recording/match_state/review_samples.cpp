@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/env_flags.hpp"
 #include "base/core/json_fields.hpp"
+#include "base/core/json_size.hpp"
 #include "services/match_store/connected_accounts.hpp"
 #include "services/recording/lookup/recorded_samples.hpp"
 #include "services/recording/match_state/compact_samples.hpp"
@@ -17,10 +18,18 @@ namespace {
 
 constexpr const char *samples_key = "match_state_samples_v1", *rank_key = "focus_rank_snapshot_v1";
 
-void add_rank(Json& payload, std::string_view puuid) {
+// Takes what a new member of a filled object needs from the room: quotation marks, colon and comma as well.
+bool takes_room(std::size_t& room, std::string_view key, const Json& value) {
+    const std::size_t size = key.size() + 4 + json_text_size(value);
+    if (size > room) return false;
+    room -= size;
+    return true;
+}
+
+void add_rank(Json& payload, std::string_view puuid, std::size_t& room) {
     if (std::as_const(payload).contains(rank_key) || puuid.empty()) return;
-    if (auto ranked = match_store::read_last_connected_ranked(settings::current_user_scope_key(), trim(puuid)))
-        payload.set(rank_key, *std::move(ranked));
+    auto ranked = match_store::read_last_connected_ranked(settings::current_user_scope_key(), trim(puuid));
+    if (ranked && takes_room(room, rank_key, *ranked)) payload.set(rank_key, *std::move(ranked));
 }
 
 // Only when exactly one is marked
@@ -38,34 +47,29 @@ Json situation_track_source(std::int64_t game_id, std::string_view account) {
 
 }
 
-void add_match_state_samples(Json& payload, std::int64_t game_id, std::size_t most_bytes) {
+void add_match_state_samples(Json& payload, std::int64_t game_id, std::size_t room) {
     constexpr std::size_t most_samples = 1800;
-    if (!env_switch_or_on("TARNIVEL_MATCH_STATE_SAMPLES_ENABLED")) return omit_match_state_samples(payload);
+    payload.erase(samples_key);
+    if (!env_switch_or_on("TARNIVEL_MATCH_STATE_SAMPLES_ENABLED")) return;
     const Json& read = payload;
     const std::string puuid(text_of(read["focusIdentityBindingV1"]["puuid"]));
-    add_rank(payload, puuid);
+    add_rank(payload, puuid, room);
 
     const Json& roster = read["core"]["match"]["roster"]["players"];
     const auto records = find_live_client_samples(match_of_current_player(game_id));
     Json block = build_match_state_samples(
         {.game_id = game_id, .roster = roster.items(), .focus = focus_of(roster), .records = records});
-    payload.set(samples_key, nullptr);
-    constexpr std::size_t null_size = 4;
-    const std::size_t rest = read.to_text().size() - null_size, left = most_bytes > rest ? most_bytes - rest : 0;
+    const std::size_t around = std::string_view(samples_key).size() + 4;
     Json samples = project_match_state_samples(std::move(block), {.records = records.size(),
                                                                   .most_samples = most_samples,
-                                                                  .most_bytes = left,
+                                                                  .most_bytes = room > around ? room - around : 0,
                                                                   .reason = "existing_payload_budget"});
-    if (samples.to_text().size() > left) return omit_match_state_samples(payload);
+    if (!takes_room(room, samples_key, samples)) return;
     const bool has_samples = std::as_const(samples)["available"].as_bool() == true;
     payload.set(samples_key, std::move(samples));
     if (has_samples && !puuid.empty())
         attach_situation_track(payload, game_id,
-                               situation_track_source(game_id, settings::account_key_for_puuid(puuid)), most_bytes);
-}
-
-void omit_match_state_samples(Json& payload) {
-    if (payload.is_object()) payload.erase(samples_key);
+                               situation_track_source(game_id, settings::account_key_for_puuid(puuid)), room);
 }
 
 }

@@ -5,9 +5,8 @@
 
 namespace tarnivel::recording {
 
-// Puts what was recorded of the match into a review's payload, as much of it as the payload still has room for: the
-// last step before it is sent. Reads files.
-void add_match_state_samples(Json& payload, std::int64_t game_id, std::size_t most_bytes);
-void omit_match_state_samples(Json& payload);
+// Puts what was recorded of the match into a review's payload, as much of it as the bytes that may still be added
+// allow: the last step before it is sent. Reads files.
+void add_match_state_samples(Json& payload, std::int64_t game_id, std::size_t room);
 
 }

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <map>
 #include "base/core/json_fields.hpp"
+#include "base/core/json_size.hpp"
 #include "services/recording/match_state/sample_readers.hpp"
 
 namespace tarnivel::recording {
@@ -74,7 +75,7 @@ void add_segment(const Json& segment, const Champions& champions, Track& track) 
 
 }
 
-void attach_situation_track(Json& payload, std::int64_t game_id, const Json& source, std::size_t most_bytes) {
+void attach_situation_track(Json& payload, std::int64_t game_id, const Json& source, std::size_t room) {
     const Json& read = payload;
     const Json& roster = read["core"]["match"]["roster"]["players"];
     if (read[samples_key]["available"].as_bool() != true || read[samples_key]["game_id"].as_i64() != game_id ||
@@ -87,7 +88,7 @@ void attach_situation_track(Json& payload, std::int64_t game_id, const Json& sou
     if (!track.has_points) return;
 
     Json added = Json::object({{"minimap_track", std::move(track.runs)}});
-    if (read.to_text().size() + added.to_text().size() - 1 > most_bytes) return;
+    if (json_text_size(added) - 1 > room) return;
     payload.member(samples_key).set("minimap_track", std::move(added.member("minimap_track")));
 }
 

@@ -7,6 +7,6 @@ namespace tarnivel::recording {
 
 // Adds where the participants were seen on the minimap to the samples of a review, if it stays within its size: of a
 // "review_minimap_track_v1" what can be tied to one participant.
-void attach_situation_track(Json& payload, std::int64_t game_id, const Json& track, std::size_t most_bytes);
+void attach_situation_track(Json& payload, std::int64_t game_id, const Json& track, std::size_t room);
 
 }
