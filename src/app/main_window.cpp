@@ -63,12 +63,12 @@ void handle_main_window_event(const MainWindowParts& parts, const WebWindow& win
             parts.control.forget_close_prompt();
             break;
         case WindowEvent::Kind::load_finished:
-            static_cast<void>(parts.scale.reset_main_webview_zoom(window));
+            static_cast<void>(parts.scale.reset_main_webview_zoom(window, "initial"));
             diagnostics::mark_startup_milestone("navigation_finished", window);
             break;
         case WindowEvent::Kind::focused:
             diagnostics::mark_startup_milestone("first_focus", window);
-            if (auto zoomed = parts.scale.reset_main_webview_zoom(window); !zoomed)
+            if (auto zoomed = parts.scale.reset_main_webview_zoom(window, "focus"); !zoomed)
                 log::warn(target, "window: failed to restore main WebView zoom", {{"err", zoomed.error().text()}});
             parts.scale.geometry_changed(window);
             break;

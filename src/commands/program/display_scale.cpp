@@ -3,6 +3,7 @@
 #include <cmath>
 #include "base/core/log.hpp"
 #include "platform/system/pointer.hpp"
+#include "services/diagnostics/viewport.hpp"
 #include "services/overlays/windows/window_drag.hpp"
 
 namespace tarnivel::commands {
@@ -227,10 +228,13 @@ Result<> MainWindowScale::reset_main_window_bounds() {
     return {};
 }
 
-Result<> MainWindowScale::reset_main_webview_zoom(const WebWindow& window) {
+Result<> MainWindowScale::reset_main_webview_zoom(const WebWindow& window, std::string_view occasion) {
+    diagnostics::record_main_viewport_diagnostic(window, fmt::format("{}_before_zoom_reset", occasion));
     if (const auto monitor = current_monitor(window))
         applied_zoom_ = compute_display_scale(monitor, read_display_scale_setting(settings_)).scale;
-    return window.set_zoom(applied_zoom_);
+    TRY(window.set_zoom(applied_zoom_));
+    diagnostics::record_main_viewport_diagnostic(window, fmt::format("{}_after_zoom_reset", occasion));
+    return {};
 }
 
 Result<> MainWindowScale::fit_to_work_area(const WebWindow& window) {
@@ -245,6 +249,7 @@ Result<> MainWindowScale::fit_to_work_area(const WebWindow& window) {
         TRY(apply_size(window, info, true));
         TRY(clamp_into_work_area(window, *monitor));
         TRY(set_zoom(window, info.scale));
+        diagnostics::record_main_viewport_diagnostic(window, "monitor_work_area_fit");
         changed_();
     }
     remember_position(window);

@@ -55,7 +55,7 @@ public:
     Result<DisplayScaleInfo> apply_main_viewport_contract(const WebWindow& window);
     Result<> center(const WebWindow& window);
     Result<> reset_main_window_bounds();
-    Result<> reset_main_webview_zoom(const WebWindow& window);
+    Result<> reset_main_webview_zoom(const WebWindow& window, std::string_view occasion);  // "initial" or "focus"
 
     // For every move and resize: fits the window to its monitor once things have come to rest.
     void geometry_changed(const WebWindow& window);

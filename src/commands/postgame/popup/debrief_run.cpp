@@ -1,7 +1,6 @@
 #include "commands/postgame/popup/debrief_run.hpp"
 #include <algorithm>
 #include "base/core/log.hpp"
-#include "base/core/missing.hpp"
 #include "base/game/match_fields.hpp"
 #include "base/game/timeline/match_timeline.hpp"
 #include "commands/postgame/failures.hpp"
@@ -10,6 +9,9 @@
 #include "commands/postgame/popup/debrief_records.hpp"
 #include "commands/postgame/request/upload_payload.hpp"
 #include "services/backend/endpoints.hpp"
+#include "services/bridge/bridge_state.hpp"
+#include "services/diagnostics/postgame_failures.hpp"
+#include "services/diagnostics/renderer_diagnostic.hpp"
 
 namespace tarnivel::commands {
 
@@ -153,14 +155,34 @@ private:
         });
     }
 
+    // For support, in the form in which pages report theirs
+    void record_failure(const Json& review, const Json& request_id, int attempts, Duration took) const {
+        constexpr Duration longest = 22min;
+        const std::string code = first_text_at(review, {"error_code", "/detail/code"});
+        bridge::BridgeState& bridge = run_.context.bridge;
+        const Json record = diagnostics::normalize_renderer_diagnostic(
+            Json::object({{"kind", "postgame_generation_error"},
+                          {"postgameTier", "debrief"},
+                          {"postgameStage", "summary"},
+                          {"postgameErrorCode", code_or_default(code, "HTTP_REQUEST_FAILED")},
+                          {"postgameHttpStatus", review["status"]},
+                          {"postgameAttemptCount", attempts},
+                          {"postgameRequestId", request_id},
+                          {"durationMs", std::min(took, longest) / 1ms}}),
+            "main", bridge.clock().unix_ms_u64());
+        bridge.area<diagnostics::PostgameFailures>().lock()->record_postgame_generation_error(record);
+    }
+
     // The service may ask to come back later, three times at most.
     Result<Json> ask_for_review(const Json& payload) const {
+        const TimePoint begun = scope_.clock().now();
         for (int retries = 0;; ++retries) {
             if (!is_current()) return account_binding_changed_result();
-            Json review = TRY(run_.reviews.ask(
-                scope_, {.request = order(payload), .expected = &run_.player, .has_fresh_payload = true}));
+            const Json request = order(payload);
+            Json review = TRY(
+                run_.reviews.ask(scope_, {.request = request, .expected = &run_.player, .has_fresh_payload = true}));
             if (std::as_const(review)["success"].as_bool() != true)
-                missing<"post-game: failed reviews among the pages' diagnostics">();
+                record_failure(review, request["client_request_id"], retries + 1, scope_.clock().now() - begun);
             const auto delay = queue_retry_delay(review, retries);
             if (!delay) return review;
             publish(queued_record(game_id_, *delay));
