@@ -12,9 +12,9 @@ namespace {
 
 Json build_runtime_diagnostics(Application& application) {
     const auto* sidecar = application.managed().find<sidecar::SidecarManager>();
+    const auto* snapshots = application.managed().find<diagnostics::Snapshots>();
     const auto* recording = application.managed().find<recording::RecordingRuntime>();
-    return Json::object({{"mayhemCaptureDiagnostics",
-                          application.managed().get<diagnostics::Snapshots>().take("mayhemCaptureDiagnostics")},
+    return Json::object({{"mayhemCaptureDiagnostics", snapshots ? snapshots->take("mayhemCaptureDiagnostics") : Json()},
                          {"runtime", "WebKitGTK"},
                          {"version", program_version},
                          {"ostrel", sidecar ? sidecar->status_payload() : Json()},
