@@ -63,14 +63,14 @@ private:
         if (const std::size_t open = phrase.find('{'); open != phrase.npos) {
             static const Json kinds = json_resource("reminders/conditions.json");
             const Json& field = entry["open"][1];
-            const Json& spec = kinds[text_of(entry["open"][0])]["numbers"][text_of(field)];
+            const Json& limits = kinds[text_of(entry["open"][0])]["numbers"][text_of(field)];
             phrase.replace(open, 3, fmt::format("{{missing_{}}}", static_cast<char>('a' + missing.size())));
             missing.push(Json::object({{"conditionIndex", phrases.size()},
                                        {"field", field},
-                                       {"unit", spec["unit"]},
-                                       {"min", spec["min"]},
-                                       {"max", spec["max"]},
-                                       {"suggestions", spec["suggestions"]}}));
+                                       {"unit", limits["unit"]},
+                                       {"min", limits["min"]},
+                                       {"max", limits["max"]},
+                                       {"suggestions", limits["suggestions"]}}));
         }
         phrases.push(std::move(phrase));
         return true;

@@ -9,11 +9,11 @@ namespace {
 std::string reading(std::string_view text, std::string_view mode = "settings") {
     const auto read = read_reminder(Json::object({{"text", text}, {"mode", mode}}));
     if (!read) return "none";
-    const Json& spec = std::as_const(*read)["spec"];
+    const Json& reading = std::as_const(*read)["spec"];
     std::vector<std::string> phrases;
-    for (const Json& phrase : spec["conditions"].items()) phrases.emplace_back(*phrase.as_text());
-    return fmt::format("{}: {}", join(phrases, spec["operator"] == Json("or") ? " or " : ", "),
-                       *spec["text"].as_text());
+    for (const Json& phrase : reading["conditions"].items()) phrases.emplace_back(*phrase.as_text());
+    return fmt::format("{}: {}", join(phrases, reading["operator"] == Json("or") ? " or " : ", "),
+                       *reading["text"].as_text());
 }
 
 TEST(ReminderReader, UnderstandsPlainEnglish) {

@@ -4,8 +4,9 @@
 
 namespace tarnivel::coach {
 
-// Lets the service read the sentence for which the talk about reminders gave out a `ticket`. Gives what goes back to it
-// as `spec`. Fails with "reminder_parse_expired", and as services/backend does when there is no answer.
+// Lets the service read the sentence for which the talk about reminders gave out a `ticket`, and gives what it has
+// read: the talk goes on with that. Fails with "reminder_parse_expired", and as services/backend does when there is no
+// answer.
 Result<Json> read_reminder_sentence(const CoachServices& services, const VoiceCall& call);
 
 }

@@ -57,7 +57,7 @@ export const readSentence = async <R>(ask: AskAboutReminders, text: string, from
     if (begun.kind !== "parse_ticket") return begun;
     const { ticket } = begun;
     const read = await ask<object>("reminders_parse_ask", { ticket }).then(
-        (spec) => ({ spec }),
+        (reading) => ({ spec: reading }),
         () => (away(), { parseFailed: true }),
     );
     return ask<ReminderReply<R>>("reminders_parse_preview", { ticket, ...read, ...from });

@@ -45,10 +45,11 @@ TurnResult delete_last_reminder(AuthoringState& state, const AuthoringTurn& turn
 
 Json direct_edit_fallback(std::string_view sentence, const LocalReminderRequest* draft) {
     const std::string reason = draft ? reason_for(*draft) : authoring_text("reason.condition");
-    Json spec = draft ? request_spec(*draft) : Json();
-    if (draft) spec.set("sessionOnly", false);
+    Json reading = draft ? request_reading(*draft) : Json();
+    if (draft) reading.set("sessionOnly", false);
     Json reply = authoring_reply("unsupported", authoring_text("not_set", fmt::arg("reason", reason)));
-    reply.set("failedDraft", Json::object({{"originalText", sentence}, {"reason", reason}, {"spec", std::move(spec)}}));
+    reply.set("failedDraft",
+              Json::object({{"originalText", sentence}, {"reason", reason}, {"spec", std::move(reading)}}));
     return reply;
 }
 

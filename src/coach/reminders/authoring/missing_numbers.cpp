@@ -16,17 +16,17 @@ namespace {
 constexpr std::size_t most_slots = 6, most_suggestions = 3;
 
 // What the field of this condition may hold; null when it has no number there
-Json slot_spec(const Json& condition, std::string_view field) {
-    Json spec = numeric_spec_of(text_of(condition["kind"]), field);
-    if (const Json most = std::as_const(spec)["maxByMetric"][text_of(condition["metric"])]; !most.is_null())
-        spec.set("max", most);
-    return spec;
+Json slot_limits(const Json& condition, std::string_view field) {
+    Json limits = number_limits_of(text_of(condition["kind"]), field);
+    if (const Json most = std::as_const(limits)["maxByMetric"][text_of(condition["metric"])]; !most.is_null())
+        limits.set("max", most);
+    return limits;
 }
 
-bool value_fits(const Json& value, const Json& spec) {
-    const auto least = spec["min"].as_f64(), most = spec["max"].as_f64();
+bool value_fits(const Json& value, const Json& limits) {
+    const auto least = limits["min"].as_f64(), most = limits["max"].as_f64();
     return least && most && number_within(value, *least, *most) &&
-           (spec["integer"].as_bool() != true || *value.as_f64() == std::floor(*value.as_f64()));
+           (limits["integer"].as_bool() != true || *value.as_f64() == std::floor(*value.as_f64()));
 }
 
 // Puts a number where the slot at this place of the list belongs.
@@ -60,16 +60,16 @@ bool is_slot(const Json& slot) {
            number_within(slot["min"], -largest, largest);
 }
 
-bool agrees(const Json& slot, const Json& spec, const Json& probed) {
+bool agrees(const Json& slot, const Json& limits, const Json& probed) {
     const Json& suggestions = slot["suggestions"];
-    return slot["unit"] == spec["unit"] && slot["min"] == spec["min"] && slot["max"] == spec["max"] &&
+    return slot["unit"] == limits["unit"] && slot["min"] == limits["min"] && slot["max"] == limits["max"] &&
            suggestions.is_array() && suggestions.size() <= most_suggestions &&
-           std::ranges::all_of(suggestions.items(), [&](const Json& value) { return value_fits(value, spec); }) &&
-           value_fits(probed, spec);
+           std::ranges::all_of(suggestions.items(), [&](const Json& value) { return value_fits(value, limits); }) &&
+           value_fits(probed, limits);
 }
 
-std::string number_text(const Json& value, const Json& spec) {
-    if (spec["integer"].as_bool() == true) return std::to_string(static_cast<std::int64_t>(*value.as_f64()));
+std::string number_text(const Json& value, const Json& limits) {
+    if (limits["integer"].as_bool() == true) return std::to_string(static_cast<std::int64_t>(*value.as_f64()));
     return fmt::format("{}", *value.as_f64());
 }
 
@@ -93,10 +93,10 @@ std::optional<OpenNumbers> probe_missing_slots(LocalReminderRequest request, con
         const std::size_t place = *given["conditionIndex"].as_u64();
         const std::string_view field = text_of(given["field"]);
         const Json& condition = std::as_const(*rule)["conditions"][place];
-        const Json spec = slot_spec(condition, field);
-        if (!agrees(given, spec, condition[field])) return {};
+        const Json limits = slot_limits(condition, field);
+        if (!agrees(given, limits, condition[field])) return {};
         open.rule.member("conditions").item(place).set(field, Json());
-        open.slots.push(given).set("suggestions", spec["suggestions"]);
+        open.slots.push(given).set("suggestions", limits["suggestions"]);
     }
     return open;
 }
@@ -108,9 +108,9 @@ std::optional<LocalReminderRequest> fill_numeric_slots(LocalReminderRequest requ
     for (std::size_t i = 0; i < slots.size(); ++i) {
         const std::uint64_t place = slots[i]["conditionIndex"].as_u64().value_or(0);
         const std::string_view field = text_of(slots[i]["field"]);
-        const Json spec = slot_spec(std::as_const(open.rule)["conditions"][place], field);
+        const Json limits = slot_limits(std::as_const(open.rule)["conditions"][place], field);
         const Json& value = values[fmt::format("{}.{}", place, field)];
-        if (!value_fits(value, spec) || !fill_place(request, slots[i], i, number_text(value, spec))) return {};
+        if (!value_fits(value, limits) || !fill_place(request, slots[i], i, number_text(value, limits))) return {};
     }
     const auto rule = has_open_place(request) ? std::nullopt : composed_rule(request);
     if (!rule) return {};

@@ -44,12 +44,12 @@ std::optional<Json> open_dialogue(AuthoringState& state, const AuthoringTurn& tu
 void add_context(PendingParse& parse, const AuthoringState& state, const AuthoringTurn& turn) {
     if (turn.in_game) {
         if (!state.last_rule || state.last_rule->session_key != turn.session_key) return;
-        parse.context = request_spec(state.last_rule->draft);
+        parse.context = request_reading(state.last_rule->draft);
         if (const auto id = std::as_const(state.last_rule->rule)["id"].as_text()) parse.last_rule_id = *id;
         return;
     }
     if (!is_live(state.dialogue, turn) || is_template_trial(state.dialogue)) return;
-    parse.context = request_spec(state.dialogue->draft);
+    parse.context = request_reading(state.dialogue->draft);
     if (state.dialogue->question)
         parse.question = Json::object({{"field", slot_name(*state.dialogue->question)},
                                        {"question", std::as_const(state.dialogue->payload)["message"]}});
@@ -77,12 +77,12 @@ public:
         if (one_of(kind_, {"not_reminder", "cancel", "empty"})) return end_talk();
         if (one_of(kind_, {"update_last", "delete_last"}))
             if (auto reply = check_last_rule()) return *std::move(reply);
-        if (parse_.in_game && one_of(kind_, {"clarify", "unsupported"})) return give_up(parse_cloud_rule_spec(spec()));
-        return take_draft(spec());
+        if (parse_.in_game && one_of(kind_, {"clarify", "unsupported"})) return give_up(parse_rule_reading(reading()));
+        return take_draft(reading());
     }
 
 private:
-    const Json& spec() const { return result_["spec"]; }
+    const Json& reading() const { return result_["spec"]; }
     bool is_versioned() const { return !kind_.empty(); }
 
     bool is_well_formed() const {
@@ -98,7 +98,7 @@ private:
                (missing.is_null() || (kind_ == "clarify" && !parse_.in_game)) &&
                (!result_.contains("draftDisposition") || replaces) &&
                (reason.is_null() ||
-                (kind_ == "clarify" && spec().is_null() && one_of(reason, {"self_check_failed", "mixed_logic"})));
+                (kind_ == "clarify" && reading().is_null() && one_of(reason, {"self_check_failed", "mixed_logic"})));
     }
 
     Json marked(Json reply) const {
@@ -138,7 +138,7 @@ private:
             std::ranges::find(rules, last->rule) == rules.end())
             return told("conflict", "recent_changed");
         if (kind_ == "update_last") return {};
-        return spec().is_null() ? authoring_reply("delete_last", "") : told("unsupported", "nothing_deleted");
+        return reading().is_null() ? authoring_reply("delete_last", "") : told("unsupported", "nothing_deleted");
     }
 
     Json give_up(const std::optional<LocalReminderRequest>& draft) {
@@ -173,7 +173,7 @@ private:
     }
 
     Json take_draft(const Json& given) {
-        auto draft = parse_cloud_rule_spec(given);
+        auto draft = parse_rule_reading(given);
         if (!draft)
             return parse_.in_game ? give_up({}) : marked(dialogue_reply(state_, turn_, "clarify", "unreadable"));
         // Only a judgment of the program's own can fill these in.

@@ -145,18 +145,18 @@ private:
         if (has_speech && !(is_aligned_ && is_version_4())) return {};
         const bool is_pregame = has_subtitle && branch["teachingPregameOnly"].as_bool() == true;
 
-        Json spec = branch["spec"];
-        const Json logic = std::as_const(spec)["conditionLogic"];
-        spec.erase("conditionLogic");
+        Json reading = branch["spec"];
+        const Json logic = std::as_const(reading)["conditionLogic"];
+        reading.erase("conditionLogic");
         if (!logic.is_null() && !is_version_4()) return {};
         bool is_silent = false;
         if (has_speech) {
             const auto spoken =
-                speakable_rule_text(branch["spokenText"], conditions_of(std::as_const(spec)["conditions"]));
+                speakable_rule_text(branch["spokenText"], conditions_of(std::as_const(reading)["conditions"]));
             is_silent = !spoken || is_pregame || counter_gank_polarity_differs(source_text, *spoken);
-            if (!is_silent) spec.set("text", *spoken);
+            if (!is_silent) reading.set("text", *spoken);
         }
-        auto draft = parse_cloud_rule_spec(spec);
+        auto draft = parse_rule_reading(reading);
         if (!draft || (!accepted_.empty() && draft->session_only != accepted_.front().draft.session_only)) return {};
         auto rule = compose(*draft, id, logic);
         if (!rule) return {};

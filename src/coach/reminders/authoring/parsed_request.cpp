@@ -20,7 +20,7 @@ bool is_text_within(const Json& value, std::size_t least, std::size_t most) {
 }
 
 // How a reminder is noticed must be fit for a rule; the text and the condition are there for the check alone.
-bool are_fit_for_rule(const Json& spec) {
+bool are_fit_for_rule(const Json& reading) {
     Json rule = Json::object({{"id", "probe"},
                               {"text", "probe"},
                               {"enabled", true},
@@ -28,7 +28,7 @@ bool are_fit_for_rule(const Json& spec) {
                               {"cooldownSec", 0},
                               {"conditions", Json::array({own_condition("opening_once")})}});
     for (const char* key : {"light", "capsule", "sound", "showText", "maxPerGame"})
-        if (!spec[key].is_null()) rule.set(key, spec[key]);
+        if (!reading[key].is_null()) rule.set(key, reading[key]);
     return validate_reminder_rules(Json::array({rule})).has_value();
 }
 
@@ -65,41 +65,41 @@ std::optional<std::string_view> role_of_word(std::string_view word) {
 
 }
 
-std::optional<LocalReminderRequest> parse_cloud_rule_spec(const Json& spec) {
-    const Json &conditions = spec["conditions"], &logic = spec["operator"], &speak = spec["speak"];
+std::optional<LocalReminderRequest> parse_rule_reading(const Json& reading) {
+    const Json &conditions = reading["conditions"], &logic = reading["operator"], &speak = reading["speak"];
     const auto is_phrase = [](const Json& phrase) { return is_text_within(phrase, 0, 240); };
     const auto absent_or_within = [](const Json& value, std::uint64_t most) {
         return value.is_null() || whole_within(value, 0, most);
     };
-    if (!spec.is_object() ||
-        !only_keys(spec, {"conditions", "operator", "text", "name", "cooldown", "delay", "sessionOnly", "speak",
-                          "light", "capsule", "sound", "showText", "maxPerGame"}) ||
+    if (!reading.is_object() ||
+        !only_keys(reading, {"conditions", "operator", "text", "name", "cooldown", "delay", "sessionOnly", "speak",
+                             "light", "capsule", "sound", "showText", "maxPerGame"}) ||
         !conditions.is_array() || conditions.size() > most_reminder_conditions ||
         !std::ranges::all_of(conditions.items(), is_phrase) || !(logic.is_null() || one_of(logic, {"and", "or"})) ||
-        !is_text_within(spec["text"], 0, longest_reminder_text) ||
-        !(spec["name"].is_null() || is_text_within(spec["name"], 1, longest_reminder_name)) ||
-        !(speak.is_null() || speak.as_bool()) || !absent_or_within(spec["cooldown"], 3600) ||
-        !absent_or_within(spec["delay"], 600) || !spec["sessionOnly"].as_bool() || !are_fit_for_rule(spec))
+        !is_text_within(reading["text"], 0, longest_reminder_text) ||
+        !(reading["name"].is_null() || is_text_within(reading["name"], 1, longest_reminder_name)) ||
+        !(speak.is_null() || speak.as_bool()) || !absent_or_within(reading["cooldown"], 3600) ||
+        !absent_or_within(reading["delay"], 600) || !reading["sessionOnly"].as_bool() || !are_fit_for_rule(reading))
         return {};
 
     LocalReminderRequest request;
     request.conditions = texts_of(conditions);
     request.logic.reset();
     if (!logic.is_null()) request.logic = text_of(logic) == "and" ? "and" : "or";
-    request.text = text_of(spec["text"]);
-    if (const auto name = spec["name"].as_text()) request.name = *name;
-    request.cooldown = spec["cooldown"].as_u64();
-    request.delay = spec["delay"].as_u64();
+    request.text = text_of(reading["text"]);
+    if (const auto name = reading["name"].as_text()) request.name = *name;
+    request.cooldown = reading["cooldown"].as_u64();
+    request.delay = reading["delay"].as_u64();
     request.speak = speak.as_bool();
-    request.session_only = *spec["sessionOnly"].as_bool();
-    request.light = spec["light"];
-    request.capsule = spec["capsule"];
+    request.session_only = *reading["sessionOnly"].as_bool();
+    request.light = reading["light"];
+    request.capsule = reading["capsule"];
     for (const char* key : {"sound", "showText", "maxPerGame"})
-        if (!spec[key].is_null()) request.more.set(key, spec[key]);
+        if (!reading[key].is_null()) request.more.set(key, reading[key]);
     return request;
 }
 
-Json request_spec(const LocalReminderRequest& request) {
+Json request_reading(const LocalReminderRequest& request) {
     return Json::object({{"conditions", request.conditions},
                          {"operator", request.logic},
                          {"text", request.text},

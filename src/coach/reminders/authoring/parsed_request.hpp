@@ -4,8 +4,8 @@
 // What the service understood of a sentence. It is checked strictly: what breaks a rule counts as not understood.
 namespace tarnivel::coach {
 
-std::optional<LocalReminderRequest> parse_cloud_rule_spec(const Json& spec);
-Json request_spec(const LocalReminderRequest& request);  // the other way, without how the reminder looks and sounds
+std::optional<LocalReminderRequest> parse_rule_reading(const Json& reading);
+Json request_reading(const LocalReminderRequest& request);  // the other way, without how the reminder looks and sounds
 
 // Which words of the sentence each condition, the light and what is said come from: [{target, index, span, occurrence}]
 Json normalize_provenance(const Json& provenance, std::string_view sentence, std::size_t conditions);

@@ -27,7 +27,7 @@ std::string session_id_of(const bridge::ServiceContext& context) { return sessio
 Result<Json> recover_draft(const bridge::ServiceContext& context, AuthoringState& state, const AuthoringTurn& turn) {
     const Json failed = TRY(find_failed_draft(*lock_reminder_session(context), text_of(turn.request["sessionId"]),
                                               text_of(turn.request["failedId"])));
-    LocalReminderRequest draft = parse_cloud_rule_spec(failed["spec"]).value_or(LocalReminderRequest());
+    LocalReminderRequest draft = parse_rule_reading(failed["spec"]).value_or(LocalReminderRequest());
     return build_reminder_preview(state, new_dialogue(turn, std::move(draft), text_of(failed["originalText"])),
                                   turn.now_ms);
 }

@@ -24,7 +24,7 @@ constexpr double match_begins = 90;  // earlier nobody is looked for
 
 double with_default(const Json& condition, std::string_view kind, std::string_view field) {
     const auto asked = condition[field].as_f64();
-    return asked ? *asked : numeric_spec_of(kind, field)["default"].as_f64().value_or(0);
+    return asked ? *asked : number_limits_of(kind, field)["default"].as_f64().value_or(0);
 }
 
 Truth compare_count(std::int64_t count, const Json& condition) {

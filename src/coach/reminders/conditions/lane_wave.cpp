@@ -94,7 +94,7 @@ private:
 ConditionAnswer evaluate_lane_wave_condition(const Json& condition, const ConditionContext& context) {
     const auto state = condition["state"].as_text();
     const auto asked = condition["holdSeconds"].as_u64();
-    const auto hold = asked ? asked : numeric_spec_of("lane_wave", "holdSeconds")["default"].as_u64();
+    const auto hold = asked ? asked : number_limits_of("lane_wave", "holdSeconds")["default"].as_u64();
     const auto asked_lanes = lanes_of(condition, context.pass.role);
     if (!state || !hold || asked_lanes.empty()) return {};
 

@@ -37,16 +37,16 @@ ConditionFamily condition_family(std::string_view kind) {
     return found == families.end() ? ConditionFamily::unknown : found->second;
 }
 
-const Json& numeric_spec_of(std::string_view kind, std::string_view field) {
+const Json& number_limits_of(std::string_view kind, std::string_view field) {
     return condition_catalog()[kind]["numbers"][field];
 }
 
 NumberBounds bounds_of(const Json& condition, std::string_view field) {
-    const Json& spec = numeric_spec_of(text_of(condition["kind"]), field);
-    const auto least = spec["min"].as_f64(), most = spec["max"].as_f64();
+    const Json& limits = number_limits_of(text_of(condition["kind"]), field);
+    const auto least = limits["min"].as_f64(), most = limits["max"].as_f64();
     if (!least || !most) return {};
-    const auto most_of_metric = spec["maxByMetric"][text_of(condition["metric"])].as_f64();
-    return {*least, most_of_metric.value_or(*most), spec["integer"].as_bool() == true};
+    const auto most_of_metric = limits["maxByMetric"][text_of(condition["metric"])].as_f64();
+    return {*least, most_of_metric.value_or(*most), limits["integer"].as_bool() == true};
 }
 
 bool number_in_bounds(const Json& condition, std::string_view field) {

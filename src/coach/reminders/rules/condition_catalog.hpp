@@ -19,7 +19,7 @@ bool condition_catalog_choices(const Json& condition);  // a known kind, with al
 enum class ConditionFamily : std::uint8_t { unknown, own, jungle, map_state, situation, flash, minions };
 ConditionFamily condition_family(std::string_view kind);
 
-const Json& numeric_spec_of(std::string_view kind, std::string_view field);  // null when there is none
+const Json& number_limits_of(std::string_view kind, std::string_view field);  // null when there is none
 struct NumberBounds {
     double least = 0, most = -1;  // nothing lies within them
     bool is_whole = false;

@@ -82,7 +82,7 @@ TEST(RuleComposer, ALightNeedsNoWords) {
     EXPECT_TRUE(outcome(light).contains("亮灯提醒"));
 }
 
-const Json spec = parsed(R"({"conditions": ["我到六级"], "text": "Ward", "sessionOnly": false})");
+const Json reading = parsed(R"({"conditions": ["我到六级"], "text": "Ward", "sessionOnly": false})");
 
 TEST(ParsedRequest, IsTakenAsAWholeOrNotAtAll) {
     struct Case {
@@ -110,8 +110,8 @@ TEST(ParsedRequest, IsTakenAsAWholeOrNotAtAll) {
         {R"({"conditions": ["", "", "", "", "", "", ""]})", false},
     };
     for (const Case& c : cases)
-        EXPECT_EQ(parse_cloud_rule_spec(changed(spec, c.changes)).has_value(), c.is_taken) << c.changes;
-    EXPECT_FALSE(parse_cloud_rule_spec({}));
+        EXPECT_EQ(parse_rule_reading(changed(reading, c.changes)).has_value(), c.is_taken) << c.changes;
+    EXPECT_FALSE(parse_rule_reading({}));
 }
 
 TEST(ParsedRequest, NamesTheWordsThatItComesFrom) {
@@ -148,7 +148,7 @@ const Json seconds = parsed(R"({"conditionIndex": 0, "field": "seconds", "unit":
                                 "suggestions": [60]})");
 
 TEST(MissingNumbers, AreFilledInWithinTheirBounds) {
-    const LocalReminderRequest draft = parse_cloud_rule_spec(unseen).value();
+    const LocalReminderRequest draft = parse_rule_reading(unseen).value();
     const auto open = probe_missing_slots(draft, Json::array({seconds}));
     ASSERT_TRUE(open);
     EXPECT_TRUE(open->rule["conditions"][0]["seconds"].is_null());
@@ -170,7 +170,7 @@ TEST(MissingNumbers, AreFilledInWithinTheirBounds) {
 }
 
 TEST(MissingNumbers, MustFitTheConditions) {
-    const LocalReminderRequest draft = parse_cloud_rule_spec(unseen).value();
+    const LocalReminderRequest draft = parse_rule_reading(unseen).value();
     const auto is_taken = [&](const Json& slots) { return probe_missing_slots(draft, slots).has_value(); };
     EXPECT_FALSE(is_taken(Json::array()));
     EXPECT_FALSE(is_taken(Json::array({seconds, seconds})));

@@ -18,7 +18,7 @@ TEST(ConditionChecks, EveryKindOfTheEditorIsValid) {
             Json condition = form;
             condition.set("kind", kind);
             for (const auto& [field, value] : form.members())
-                if (value.as_text() == "$default") condition.set(field, numeric_spec_of(kind, field)["default"]);
+                if (value.as_text() == "$default") condition.set(field, number_limits_of(kind, field)["default"]);
             EXPECT_TRUE(is_valid_condition(Json::object(), condition)) << condition.to_text();
         }
 }
