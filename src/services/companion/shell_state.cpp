@@ -61,6 +61,7 @@ ShellState::ShellState(std::uint64_t now_ms)
                 {.key = "blocking_panel", .label = "companion-blocking", .focusable = false},
                 {.key = "picker_panel", .label = "companion-picker"},
                 {.key = "screen_config_panel", .label = "companion-screen-config"}},
+      input_focus_(now_ms),
       layouts_{PanelLayout(Panel::input, {bootstrap, now_ms}), PanelLayout(Panel::reply, {bootstrap, now_ms}),
                PanelLayout(Panel::menu, {bootstrap, now_ms})},
       policy_change_{.at_ms = now_ms},
@@ -78,6 +79,7 @@ ShellSurface& ShellState::surface(std::string_view key) {
 }
 
 void ShellState::patch_surface(std::string_view key, const SurfacePatch& patch, Change change) {
+    if (key == "input_panel" && patch.visible == false) input_focus_.cancel(change);
     ShellSurface& patched = surface(key);
     patch_one(patched, patch, change);
     if (!patched.is_anchor) last_panel_ = key;
@@ -92,6 +94,7 @@ void ShellState::patch_surface(std::string_view key, const SurfacePatch& patch, 
 void ShellState::set_anchor_visible(bool visible, std::uint64_t now_ms) {
     const Change change{"anchor_visible_patch", now_ms};
     patch_one(surfaces_.front(), {.visible = visible}, change);
+    if (!visible) input_focus_.cancel({"anchor_hidden", now_ms});
     note(change);
 }
 
@@ -188,12 +191,16 @@ Json ShellState::to_json(std::string_view session_phase) const {
          {"layerMode", to_text(anchor().layer)},
          {"boundsKey", anchor().bounds_key},
          {"anchorPresentation", presentation_.to_json()},
+         {"inputFocus", input_focus_.to_json()},
+         {"inputPanelLayout", layout(Panel::input).to_json()},
+         {"replyPanelLayout", layout(Panel::reply).to_json()},
+         {"menuPanelLayout", layout(Panel::menu).to_json()},
          {"fullscreenLayerPolicy", Json::object({{"schemaVersion", "tarnivel_companion_fullscreen_layer_policy_v1"},
                                                  {"alwaysOnTopDuringBorderlessFullscreen", above_borderless_games_},
                                                  {"lastReason", policy_change_.reason},
                                                  {"updatedAtMs", policy_change_.at_ms}})},
          {"anchor", anchor().to_json()},
-         {"panel", std::ranges::find(surfaces_, last_panel_, &ShellSurface::key)->to_json()},
+         {"panel", find(last_panel_)->to_json()},
          {"surfaces", std::move(surfaces)},
          {"sessionPhase", session_phase},
          {"lastPresenceHint", presence_hint_},

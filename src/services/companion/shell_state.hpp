@@ -1,9 +1,12 @@
 #pragma once
+#include <algorithm>
+#include <array>
 #include <optional>
 #include <string>
 #include <vector>
 #include "base/core/json.hpp"
 #include "platform/web_view/geometry.hpp"
+#include "services/companion/input_focus.hpp"
 #include "services/companion/panel_layout.hpp"
 
 // The companion's windows as they should be: the figure, which is the anchor, and the panels that stand around it.
@@ -59,6 +62,14 @@ public:
     void place_panel(Panel panel, std::string_view side, Change change);
     void reset_panel(Panel panel, Change change);
 
+    // apply(focus, change) tells whether it was taken.
+    template <class F>
+    bool change_input_focus(Change change, F apply) {
+        const bool taken = apply(input_focus_, change);
+        if (taken) note(change);
+        return taken;
+    }
+
     // All that can be seen goes below the game that fills the screen, or comes back above everything else.
     enum class Place { above_all, below_game };
     void follow_game(std::string_view hint, Place place, std::uint64_t now_ms);
@@ -67,12 +78,18 @@ public:
 
     const std::vector<ShellSurface>& surfaces() const { return surfaces_; }  // the anchor first
     const ShellSurface& anchor() const { return surfaces_.front(); }
+    bool is_menu_visible() const { return find("menu_panel")->visible; }
+    bool is_ready_for_typing() const { return find("input_panel")->visible && find("input_panel")->focusable; }
     const AnchorPresentation& presentation() const { return presentation_; }
+    const InputFocus& input_focus() const { return input_focus_; }
     const PanelLayout& layout(Panel panel) const { return layouts_[static_cast<std::size_t>(panel)]; }
     bool above_borderless_games() const { return above_borderless_games_; }
     Json to_json(std::string_view session_phase) const;
 
 private:
+    std::vector<ShellSurface>::const_iterator find(std::string_view key) const {
+        return std::ranges::find(surfaces_, key, &ShellSurface::key);
+    }
     ShellSurface& surface(std::string_view key);
     PanelLayout& own_layout(Panel panel) { return layouts_[static_cast<std::size_t>(panel)]; }
     void note(Change change);
@@ -80,6 +97,7 @@ private:
     std::vector<ShellSurface> surfaces_;
     std::string last_panel_ = "reply_panel";
     AnchorPresentation presentation_;
+    InputFocus input_focus_;
     std::array<PanelLayout, 3> layouts_;
     bool above_borderless_games_ = false;  // what the player wants
     LastChange policy_change_;

@@ -35,6 +35,8 @@ TEST_F(CompanionStore, BeginsWithTheSevenWindowsAndNothingToSay) {
                                      "menu_panel hidden true", "blocking_panel hidden false",
                                      "picker_panel hidden true", "screen_config_panel hidden true"));
     EXPECT_EQ(record["windowShell"]["panel"]["key"], Json("reply_panel"));
+    EXPECT_EQ(record["windowShell"].size(), 21u);
+    EXPECT_EQ(record["windowShell"]["menuPanelLayout"]["minHeight"], Json(280.0));
 }
 
 TEST_F(CompanionStore, TakesOfATransportPatchWhatItCanRead) {
@@ -129,6 +131,55 @@ TEST(CompanionPanels, KeepTheHeightsThatTheyMayHave) {
     EXPECT_EQ(shell.to_json("idle")["lastReason"], Json("hidden"));
     EXPECT_FALSE(PanelLayout::parse_mode(Panel::menu, "standard"));
     EXPECT_FALSE(PanelLayout::parse_mode(Panel::menu, " "));
+}
+
+TEST(CompanionPanels, OnlyTheLastEffortForTheKeyboardCounts) {
+    ShellState shell(0);
+    const auto focus = [&](const char* member) { return shell.to_json("idle")["inputFocus"][member]; };
+    const auto attempt = [&](std::uint64_t generation, std::uint8_t number) {
+        return shell.change_input_focus({" again ", 10}, [&](InputFocus& input, Change change) {
+            return input.attempt(generation, number, InputFocus::Manner::forced, change);
+        });
+    };
+    const auto report = [&](std::uint8_t number, bool focused) {
+        return shell.change_input_focus(
+            {"", 20}, [&](InputFocus& input, Change change) { return input.report(2, number, focused, change); });
+    };
+    const auto begin = [&] {
+        shell.change_input_focus({"opened", 0}, [](InputFocus& input, Change change) {
+            input.begin(2, change);
+            return true;
+        });
+    };
+    EXPECT_FALSE(attempt(0, 1)) << "nobody wants it";
+    begin();
+    EXPECT_FALSE(attempt(1, 1));
+    EXPECT_FALSE(attempt(2, 0));
+    EXPECT_FALSE(attempt(2, 7));
+    EXPECT_TRUE(attempt(2, 2));
+    EXPECT_EQ(shell.to_json("idle")["lastReason"], Json("again"));
+    EXPECT_TRUE(shell.input_focus().is_blur_suppressed(309));
+    EXPECT_FALSE(shell.input_focus().is_blur_suppressed(310));
+    EXPECT_FALSE(report(1, true));
+    EXPECT_TRUE(report(2, false));
+    EXPECT_EQ(focus("lastError"), Json("renderer_focus_missed"));
+    EXPECT_TRUE(report(2, true));
+    EXPECT_EQ(focus("status"), Json("focused"));
+    EXPECT_FALSE(report(2, true)) << "it is over";
+
+    shell.patch_surface("input_panel", {.visible = true, .focusable = false}, {});
+    EXPECT_FALSE(shell.is_ready_for_typing());
+    shell.patch_surface("input_panel", {.focusable = true}, {});
+    EXPECT_TRUE(shell.is_ready_for_typing());
+    shell.patch_surface("input_panel", {.visible = false}, {"blurred", 30});
+    EXPECT_EQ(focus("status"), Json("cancelled"));
+    EXPECT_EQ(focus("lastReason"), Json("blurred"));
+    begin();
+    EXPECT_TRUE(shell.change_input_focus(
+        {"", 40}, [](InputFocus& input, Change change) { return input.give_up(2, " ", change); }));
+    EXPECT_EQ(focus("lastError"), Json("input_focus_not_acquired"));
+    shell.set_anchor_visible(false, 50);
+    EXPECT_EQ(focus("lastReason"), Json("anchor_hidden"));
 }
 
 // A desktop that shows what the test says
