@@ -15,6 +15,7 @@ const styles = {
     mayhem: () => import("../src/mayhem/mayhem.css"),
     postgame: () => import("../src/postgame/card.css"),
     pool: () => import("../src/pool/pool.css"),
+    companion: () => import("../src/companion/companion.css"),
     build_plan: () => import("../src/build_plan/build_plan.css"),
 };
 const style = (new URLSearchParams(location.search).get("style") ?? "main") as keyof typeof styles;

@@ -12,6 +12,8 @@ export const usual: Answers = {
     runtime_list_lcu_clients: { clients: [] },
     coach_voice_control: ({ payload }: { payload: { op: string } }) =>
         payload.op === "voice_profile" ? { voiceId: "viviro", revision: 0 } : payload.op === "reminder_moments" ? null : [],
+    companion_get_native_window_state: { enabled: false },
+    companion_presence_native_worker_start: { running: true },
     speech: 200, // with which status lines to speak are answered
     window_get_display_scale: { userScalePercent: 100, actualScalePercent: 100, autoFitted: false },
     settings_get_launch_on_startup: false,

@@ -3,6 +3,7 @@ import { firstLocale } from "../shared/hooks";
 import { native } from "../shared/native";
 import { followAccount } from "../shared/source";
 import { App } from "./app";
+import { letCompanionStepAside } from "./companion_presence";
 
 const [locale] = await Promise.all([
     firstLocale(),
@@ -14,3 +15,4 @@ render(<App first={locale} />, document.body);
 // The window is shown only now, so nothing here may wait for a frame to be drawn.
 await native.invoke("runtime_mark_main_ready");
 await followAccount();
+void letCompanionStepAside().catch(reportError);

@@ -3,6 +3,7 @@ import type { ComponentType } from "preact";
 import { useLayoutEffect, useRef, useState } from "preact/hooks";
 import { type PageProps, type SettingsGroup, settingsGroups } from "../../main/area";
 import { areas } from "../../main/areas";
+import { companionWindow } from "../../shared/companion";
 import { Guard, Link, Page, State } from "../../shared/parts";
 import { GroupContext, SearchContext } from "../../shared/parts/controls";
 import { useSource } from "../../shared/source";
@@ -15,7 +16,9 @@ const groupsWithRows = settingsGroups.filter((group) => filesOf(group).length > 
 
 const useGroups = () => {
     const { value: isTester = false } = useSource(debugTools, ({ allowed }) => allowed);
-    return groupsWithRows.filter((group) => group !== "testers" || isTester);
+    const { value: hasCompanion = false } = useSource(companionWindow, ({ enabled }) => enabled);
+    const isHidden: Partial<Record<SettingsGroup, boolean>> = { testers: !isTester, companion: !hasCompanion };
+    return groupsWithRows.filter((group) => !isHidden[group]);
 };
 
 type Rows = Partial<Record<SettingsGroup, ComponentType[]>>;
