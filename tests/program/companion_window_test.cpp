@@ -103,5 +103,22 @@ TEST_F(CompanionWindow, ItStepsAsideForAGameThatFillsTheScreen) {
     EXPECT_EQ(order(), "figure");
 }
 
+TEST_F(CompanionWindow, ThePlayerPutsItWhereHeLikes) {
+    start({{"TARNIVEL_COMPANION_NATIVE_WINDOW_ENABLED", "1"}, {"TARNIVEL_COMPANION_REGION_HIT_TEST_ENABLED", "1"}});
+    invoke("companion_open_native_window");
+    ASSERT_TRUE(comes_to(Bounds{1838, 958, 64, 64}));
+    EXPECT_TRUE(eventually([&] {
+        return invoke("companion_get_pointer_policy")["regionHitTestEnabled"] == Json(true);
+    })) << "its page tells where something is drawn, and leaves the other clicks to the desktop";
+
+    display.move_pointer(1870, 1000);
+    display.press();
+    display.move_pointer(1860, 990);
+    EXPECT_TRUE(eventually([&] { return figure() != Bounds{1838, 958, 64, 64}; }));
+    display.move_pointer(870, 500);
+    display.release();
+    EXPECT_TRUE(comes_to(Bounds{838, 458, 64, 64}));
+}
+
 }
 }
