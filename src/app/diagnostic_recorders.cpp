@@ -37,12 +37,14 @@ void add_input(Snapshots& snapshots, std::string_view section, const ManagedObje
 }
 
 Json capture_state(const bridge::ServiceContext& context) {
-    auto& factory = context.application.managed().get<overlays::WindowFactory>();
+    const ManagedObjects& managed = context.application.managed();
     return diagnostics::sanitize_capture_diagnostics(
         Json::object({{"capture", capture_diagnostics_snapshot().to_json()},
                       {"captureMinutes", capture_statistics().minutes()},
+                      {"overlayVisibilityMinutes", managed.get<Snapshots>().take("overlayVisibilityMinutes")},
                       {"liveClientGate", mayhem::live_client_gate_snapshot(context.bridge)},
-                      {"overlayNativeCalls", factory.native_calls().overlay_native_calls_snapshot()}}));
+                      {"overlayNativeCalls",
+                       managed.get<overlays::WindowFactory>().native_calls().overlay_native_calls_snapshot()}}));
 }
 
 }

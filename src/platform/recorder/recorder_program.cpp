@@ -47,6 +47,20 @@ std::vector<std::string> usable_video_encoders() {
     return encoders->emplace(names.begin(), names.end());
 }
 
+std::vector<GraphicsAdapter> installed_graphics_adapters() {
+    static const std::vector<GraphicsAdapter> installed = [] {
+        std::vector<GraphicsAdapter> found;
+        const auto answer = has_graphics_card() ? ask_recorder({std::string(adapters_switch)}) : fail("no_card");
+        const Json adapters = answer ? parse_json(*answer).value_or(Json()) : Json();
+        for (const Json& adapter : adapters.items())
+            found.push_back({.dedicated_bytes = adapter["dedicatedBytes"].as_u64().value_or(0),
+                             .unified_memory = adapter["unifiedMemory"].as_bool().value_or(false),
+                             .name = std::string(adapter["name"].as_text().value_or(""))});
+        return found;
+    }();
+    return installed;
+}
+
 bool decodes_well(const std::filesystem::path& file) {
     return ask_recorder({std::string(decode_switch), file.string()}).has_value();
 }

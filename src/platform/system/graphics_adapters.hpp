@@ -10,7 +10,10 @@ struct GraphicsAdapter {
     bool unified_memory = false;  // it works in the machine's own
     std::string name = {};        // as its driver calls it
 };
-// Those that draw by hardware of this machine. None when the system can't tell.
+bool has_graphics_card();
+
+// Those that draw by hardware of this machine. None when the system can't tell. Loads their drivers
+// into this process: the program asks recorder::installed_graphics_adapters().
 std::vector<GraphicsAdapter> graphics_adapters();
 
 }

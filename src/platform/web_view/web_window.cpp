@@ -198,6 +198,9 @@ Result<> WebWindow::start_dragging() const {
     return request(state_, [](auto& window) { window.start_dragging(); });
 }
 
+Result<std::optional<std::vector<Bounds>>> WebWindow::visible_areas() const {
+    return ask(state_, &WindowFacts::visible_areas);
+}
 Result<bool> WebWindow::is_visible() const { return ask(state_, &WindowFacts::visible); }
 Result<bool> WebWindow::is_minimised() const { return ask(state_, &WindowFacts::minimised); }
 Result<bool> WebWindow::is_maximised() const { return ask(state_, &WindowFacts::maximised); }

@@ -111,6 +111,7 @@ public:
     Result<> set_zoom(double factor) const;
     Result<> start_dragging() const;  // moves with the mouse until its button is released
 
+    Result<std::optional<std::vector<Bounds>>> visible_areas() const;
     Result<bool> is_visible() const;
     Result<bool> is_minimised() const;
     Result<bool> is_maximised() const;

@@ -17,13 +17,16 @@ std::optional<WindowInfo> tracked_window(const BridgeState& state) {
     return state.area<TrackedWindow>().lock()->latest;
 }
 
+std::optional<WindowInfo> visible_game_window(const BridgeState& state) {
+    auto window = tracked_window(state);
+    if (!window || window->is_minimized || window->bounds.width < 1 || window->bounds.height < 1) return {};
+    if (!one_of(to_lower(window->process_name), {"league of legends.exe", "league of legends"})) return {};
+    return window;
+}
+
 bool is_league_game_process(const BridgeState& state) {
-    const auto window = tracked_window(state);
-    if (!window || !window->is_foreground || window->is_minimized || window->bounds.width < 1 ||
-        window->bounds.height < 1)
-        return false;
-    const std::string name = to_lower(window->process_name);
-    return name == "league of legends.exe" || name == "league of legends";
+    const auto window = visible_game_window(state);
+    return window && window->is_foreground;
 }
 
 std::optional<WindowInfo> followed_game(const BridgeState& state) { return followed(state, "league of legends"); }

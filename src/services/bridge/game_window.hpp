@@ -12,7 +12,8 @@ struct TrackedWindow {
 };
 std::optional<WindowInfo> tracked_window(const BridgeState& state);
 
-// The window that was last followed is the game's own, and it is being played.
+// The window that was last followed is the game's own, and not minimised; then, that it is being played.
+std::optional<WindowInfo> visible_game_window(const BridgeState& state);
 bool is_league_game_process(const BridgeState& state);
 
 // The game's window, or the League client's, while that is the one that is followed.

@@ -1,7 +1,7 @@
 #include "services/diagnostics/capture_summary.hpp"
 #include <algorithm>
-#include "base/core/missing.hpp"
 #include "services/diagnostics/kept_values.hpp"
+#include "services/diagnostics/overlay_visibility.hpp"
 
 namespace tarnivel::diagnostics {
 
@@ -125,7 +125,7 @@ Json sanitize_capture_diagnostics(const Json& raw) {
         {{"schemaVersion", "mayhem_capture_diagnostics_v1"},
          {"capture", capture_facts(raw["capture"])},
          {"captureMinutes", kept_entries(minutes.last(std::min(minutes.size(), most_minutes)), capture_minute)},
-         {"overlayVisibilityMinutes", missing<"diagnostics: how much of the overlays was seen", Json>()},
+         {"overlayVisibilityMinutes", sanitize_overlay_visibility_minutes(raw["overlayVisibilityMinutes"])},
          {"liveClientGate", gate(raw["liveClientGate"])},
          {"overlayNativeCalls",
           Json::object({{"schemaVersion", "overlay_native_calls_v1"},

@@ -10,6 +10,10 @@ Json kept_count(const Json& value, std::uint64_t most) {
     return count && *count <= most ? value : Json();
 }
 
+Json kept_count_between(const Json& value, std::uint64_t least, std::uint64_t most) {
+    return value.as_u64().value_or(0) >= least ? kept_count(value, most) : Json();
+}
+
 Json kept_code(const Json& value) {
     const auto code = value.as_i64();
     return code && std::in_range<std::int32_t>(*code) ? value : Json();
@@ -43,6 +47,11 @@ bool is_device_name(std::string_view text) {
     const auto letters = characters(text);
     return !letters.empty() && letters.size() <= longest &&
            std::ranges::all_of(letters, [&](char32_t c) { return is_letter_or_digit(c) || signs.contains(c); });
+}
+
+Json kept_device_name(const Json& value) {
+    const auto name = value.as_text();
+    return name && is_device_name(*name) ? value : Json();
 }
 
 }

@@ -13,6 +13,7 @@ inline constexpr std::string_view omitted = "omitted";
 
 Json kept_flag(const Json& value);
 Json kept_count(const Json& value, std::uint64_t most = std::numeric_limits<std::uint64_t>::max());
+Json kept_count_between(const Json& value, std::uint64_t least, std::uint64_t most);
 Json kept_code(const Json& value);                                                      // of 32 bits, with its sign
 Json kept_number(const Json& value, double most = std::numeric_limits<double>::max());  // from 0, as it is written
 Json kept_word(const Json& value, Words allowed);
@@ -23,5 +24,6 @@ Json kept_word_or_omitted(const Json& value, Words allowed);
 enum class TextSigns { label, key };  // ". _ - +" and "_ - . :"
 bool diagnostic_text_has_foreign_char(std::string_view text, TextSigns signs);
 bool is_device_name(std::string_view text);  // of a graphics adapter, in the letters of any language
+Json kept_device_name(const Json& value);
 
 }

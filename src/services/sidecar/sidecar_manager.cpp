@@ -109,6 +109,11 @@ Json SidecarManager::visual_evidence() const { return sidecar_visual_evidence(*c
 Json SidecarManager::model_versions() const { return sidecar_model_versions(*core_.state.lock()); }
 Json SidecarManager::status_payload() const { return sidecar_status_payload(*core_.state.lock(), core_.now_ms()); }
 
+std::optional<std::uint32_t> SidecarManager::process_id() const {
+    const auto state = core_.state.lock();
+    return state->child ? std::optional(state->child->pid()) : std::nullopt;
+}
+
 Json SidecarManager::diagnostics_snapshot() const {
     const auto state = core_.state.lock();
     const Json& frame = state->raw_frame;

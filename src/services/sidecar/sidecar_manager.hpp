@@ -58,6 +58,8 @@ public:
     Json model_versions() const;                            // with what it sees
     Json diagnostics_snapshot() const;                      // how it works, and what that costs the machine
 
+    std::optional<std::uint32_t> process_id() const;  // while it runs as this program's own
+
     // For the end of the program: marks it as stopping for this reason, and ends it.
     void shut_down(const Scope& scope, std::string_view reason);
 

@@ -1,17 +1,10 @@
 #include "platform/web_view/linux/graphics.hpp"
 #include <dlfcn.h>
-#include <filesystem>
+#include "platform/system/graphics_adapters.hpp"
 
 namespace tarnivel {
 
 namespace {
-
-bool has_graphics_card() {
-    std::error_code ignored;
-    for (const auto& entry : std::filesystem::directory_iterator("/dev/dri", ignored))
-        if (entry.path().filename().string().starts_with("renderD")) return true;
-    return false;
-}
 
 // One that was never asked to draw.
 GdkGLContext* unused_context(GdkWindow* window) {

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include <thread>
+#include "platform/recorder/recorder_program.hpp"
 #include "platform/system/machine.hpp"
 
 namespace tarnivel::recording {
@@ -63,8 +64,8 @@ RecordingRecommendation recommend_quality(const MachineFacts& machine) {
 }
 
 RecordingRecommendation recording_recommendation() {
-    static const RecordingRecommendation recommendation =
-        recommend_quality({physical_memory_bytes(), std::thread::hardware_concurrency(), graphics_adapters()});
+    static const RecordingRecommendation recommendation = recommend_quality(
+        {physical_memory_bytes(), std::thread::hardware_concurrency(), recorder::installed_graphics_adapters()});
     return recommendation;
 }
 
