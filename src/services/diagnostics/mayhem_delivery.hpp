@@ -52,7 +52,7 @@ public:
     };
     struct RenderReceipt {
         std::uint64_t runtime_generation = 0, refresh_generation = 0, publish_seq = 0;
-        std::string_view render_state;
+        std::string render_state;
         bool visible = false;
         Slots slots;
         double duration_ms = 0;

@@ -5,6 +5,7 @@
 #include "services/bridge/champion_catalog.hpp"
 #include "services/bridge/draft_session.hpp"
 #include "services/mayhem/augment_question.hpp"
+#include "services/mayhem/choice_answer.hpp"
 
 namespace tarnivel::mayhem {
 
@@ -32,6 +33,30 @@ bool shows_augments_of(const Json& shown, std::string_view hero_key) {
            (shown_hero.empty() || ascii_equal(shown_hero, hero_key)) && positive(shown["updatedAt"].as_i64());
 }
 
+// The game's cards can be judged: from here on their way to the player is followed.
+diagnostics::DeliveryContext record_offer(bridge::BridgeState& state, std::uint64_t generation, std::uint64_t revision,
+                                          const Json& panel, const OfferSlots& slots) {
+    diagnostics::MayhemDelivery::Offer offer{.recognised = slots.size(), .slot_source = slots.front().source()};
+    for (const MayhemOfferSlot& slot : slots) {
+        offer.matched += slot.is_identified();
+        if (slot.index < 8) offer.slot_mask |= std::uint8_t(1U << slot.index);
+        if (slot.source() != slots.front().source()) offer.slot_source = "mixed";
+    }
+    for (const char* place :
+         {"/totalTimingMs", "/timings/total", "/environment/totalTimingMs", "/runtime/totalTimingMs"})
+        if (!offer.ocr_elapsed_ms) offer.ocr_elapsed_ms = panel.at_pointer(place).as_f64();
+    const std::uint64_t now = state.clock().unix_ms_u64();
+    return state.area<diagnostics::MayhemDelivery>().lock()->record_mayhem_offer_eligible(now, generation, revision,
+                                                                                          offer);
+}
+
+diagnostics::RequestContext record_request(bridge::BridgeState& state, const diagnostics::DeliveryContext& offer,
+                                           bool by_ids, bool is_known) {
+    const std::uint64_t now = state.clock().unix_ms_u64();
+    return state.area<diagnostics::MayhemDelivery>().lock()->record_mayhem_choice_request(
+        now, offer, by_ids ? "v3" : "v2", is_known);
+}
+
 std::uint64_t age_ms(std::uint64_t now, const Json& then) {
     const std::uint64_t at = then.as_u64().value_or(0);
     return now > at ? now - at : 0;
@@ -56,10 +81,13 @@ void AugmentAdvice::stop_and_keep() {
     champion_.clear();
 }
 
-void AugmentAdvice::forget() {
+std::size_t AugmentAdvice::forget() {
     stop_and_keep();
     ++epoch_;
-    answers_.lock()->clear();
+    const auto answers = answers_.lock();
+    const std::size_t count = answers->size();
+    answers->clear();
+    return count;
 }
 
 void AugmentAdvice::enter_champ_select() {
@@ -86,10 +114,21 @@ void AugmentAdvice::run_mayhem_ingame_pass(const Json& draft, std::uint64_t gene
     const auto observation = recorder_.observe_offer(now.status.empty() ? now.is_offer() : now.status == "visible",
                                                      now.slot_count, now.slots);
     recorder_.record_sighting(observation);
+    note_panel(now);
     if (now.is_offer()) return show_offer(now, observation);
 
     choice_.detach_and_clear(published_);
     show_waiting(now);
+}
+
+void AugmentAdvice::note_panel(const Look& now) const {
+    const Json& places = now.panel["panelSlots"];
+    const std::size_t total =
+        places.is_array() ? places.size() : std::max(now.slots.size(), preserved_panel_slots(now.panel).size());
+    const std::string_view seen = now.status, status = one_of(seen, {"visible", "hidden"}) ? seen : "unknown";
+    const std::uint64_t time = context_.bridge.clock().unix_ms_u64();
+    context_.bridge.area<diagnostics::MayhemDelivery>().lock()->record_mayhem_panel_transition(
+        time, now.generation, now.platform.data_revision, status, now.slots.size(), total);
 }
 
 void AugmentAdvice::settle() { published_ = std::exchange(in_flight_, {}); }
@@ -163,9 +202,10 @@ void AugmentAdvice::show_offer(const Look& now, const std::optional<MayhemOfferO
         return;
     }
     if (key != in_flight_) {
+        offer_ = record_offer(context_.bridge, now.generation, now.platform.data_revision, now.panel, now.slots);
         publish_mayhem_overlay(
             context_, [&](const Json& shown) { return ocr_waiting_payload(context_.bridge, now.seen(), shown); },
-            now.delivery());
+            offer_);
         in_flight_ = key;
     }
     choice_.detach();
@@ -189,7 +229,14 @@ void AugmentAdvice::show_offer(const Look& now, const std::optional<MayhemOfferO
     if (!serve_known_answer(now, question)) ask(now, std::move(question));
 }
 
-bool AugmentAdvice::serve_known_answer(const Look& now, const Question& question) {
+void AugmentAdvice::record_answer(const Question& question,
+                                  const diagnostics::MayhemDelivery::Response& response) const {
+    const std::uint64_t now = context_.bridge.clock().unix_ms_u64();
+    context_.bridge.area<diagnostics::MayhemDelivery>().lock()->record_mayhem_recommendation_diagnostic(
+        now, question.request, response);
+}
+
+bool AugmentAdvice::serve_known_answer(const Look& now, Question& question) {
     Json answer;
     {
         const auto answers = answers_.lock();
@@ -201,10 +248,20 @@ bool AugmentAdvice::serve_known_answer(const Look& now, const Question& question
         return is_ingame_runtime_current(context_.bridge, now.generation, now.platform.data_revision);
     };
     ++epoch_;  // an earlier question's answer would replace this one
+    question.request = record_request(context_.bridge, offer_, is_choice_v3(answer), true);
     const Json shown = publish_choice_result(
         context_, {now.platform, is_current},
-        [&] { return answered_payload(context_.bridge, now.seen(), answer, true); }, now.delivery());
-    if (shown.is_null()) return true;  // it doesn't count any more: the next pass asks
+        [&] { return answered_payload(context_.bridge, now.seen(), answer, true); }, offer_);
+    if (shown.is_null()) {  // it doesn't count any more: the next pass asks
+        record_answer(question,
+                      {.outcome = "stale_discard", .cache_hit = true, .stale_reason = "runtime_generation_changed"});
+        return true;
+    }
+    const auto cards = count_cards(shown["currentAugments"]);
+    record_answer(question, {.outcome = "success",
+                             .cache_hit = true,
+                             .recommendations = cards.actionable,
+                             .without_data = cards.without_data});
     recorder_.record_choice(question.observation, answer, shown["currentAugments"]);
     settle();
     return true;
@@ -218,6 +275,7 @@ void AugmentAdvice::ask(const Look& now, Question question) {
         unresolved_asked_at_ = time;
     }
     question.epoch = ++epoch_;
+    question.request = record_request(context_.bridge, offer_, question.older_body.has_value(), false);
     settle();
     std::string key = question.offer_key;
     choice_.start(std::move(key), [this, question = std::move(question)](const Scope& scope) {

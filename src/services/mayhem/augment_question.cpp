@@ -31,6 +31,7 @@ Answered<Json> AugmentAdvice::ask_backend(const Scope& scope, const Question& qu
 }
 
 void AugmentAdvice::fetch_augment_choice(const Scope& scope, const Question& question) {
+    const TimePoint asked_at = context_.bridge.clock().now();
     const auto answer = ask_backend(scope, question);
     if (scope.stopping()) return;
     if (answer)
@@ -40,7 +41,7 @@ void AugmentAdvice::fetch_augment_choice(const Scope& scope, const Question& que
                   {{"task_champion_ref", question.hero_key},
                    {"reason", answer.error().kind},
                    {"status", answer.error().status}});
-    deliver(question, answer);
+    deliver(question, answer, asked_at);
 }
 
 // Also when the offer has gone by now: it may return.
@@ -59,19 +60,37 @@ bool AugmentAdvice::is_choice_result_current(const Question& question) const {
            offer_key(now.hero_key, now.slots, now.slot_count) == question.offer_key;
 }
 
-void AugmentAdvice::deliver(const Question& question, const Answered<Json>& answer) {
+std::string_view AugmentAdvice::why_stale(const Question& question) const {
+    return question.epoch != epoch_ ||
+                   !is_ingame_runtime_current(context_.bridge, question.generation, question.platform.data_revision)
+               ? "epoch_refresh_or_runtime_generation_changed"
+               : "offer_changed";
+}
+
+void AugmentAdvice::deliver(const Question& question, const Answered<Json>& answer, TimePoint asked_at) {
     const bool is_lacking = !answer && answer.error().kind == backend::not_offered;
     const std::string_view reason = is_lacking ? backend::not_offered : "request_failed";
     Look now;
-    const Json shown =
-        publish_choice_result(context_, {question.platform, [&] { return is_choice_result_current(question); }},
-                              [&] {
-                                  now = look(question.hero_key, question.generation);
-                                  return answer ? answered_payload(context_.bridge, now.seen(), *answer, false)
-                                                : unanswered_payload(context_.bridge, now.seen(), reason);
-                              },
-                              {question.generation, question.platform.data_revision});
-    if (shown.is_null()) {
+    const Json shown = publish_choice_result(
+        context_, {question.platform, [&] { return is_choice_result_current(question); }},
+        [&] {
+            now = look(question.hero_key, question.generation);
+            return answer ? answered_payload(context_.bridge, now.seen(), *answer, false)
+                          : unanswered_payload(context_.bridge, now.seen(), reason);
+        },
+        question.request.delivery);
+    const auto cards = count_cards(shown["currentAugments"]);
+    const bool is_stale = shown.is_null();
+    record_answer(
+        question,
+        {.outcome = is_stale ? "stale_discard"
+                    : answer ? "success"
+                             : "no_data",
+         .elapsed_ms = std::chrono::duration<double, std::milli>(context_.bridge.clock().now() - asked_at).count(),
+         .recommendations = cards.actionable,
+         .without_data = cards.without_data,
+         .stale_reason = is_stale ? std::optional(why_stale(question)) : std::nullopt});
+    if (is_stale) {
         log::debug(target, "mayhem: discarding stale augment fetch (superseded by newer request)",
                    {{"mayhem_runtime_generation", question.generation}});
     } else if (answer) {

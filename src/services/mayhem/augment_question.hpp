@@ -16,7 +16,6 @@ struct AugmentAdvice::Look {
 
     bool is_offer() const { return slots.size() >= least_cards; }
     SeenOffer seen() const { return {hero_key, panel, slots, generation}; }
-    DeliveryContext delivery() const { return {generation, platform.data_revision}; }
 };
 
 // What the backend is asked, and for whom
@@ -28,6 +27,7 @@ struct AugmentAdvice::Question {
     Json body;
     std::optional<Json> older_body;  // for a backend that doesn't know ids
     std::optional<MayhemOfferObservation> observation;
+    diagnostics::RequestContext request;  // as the timeline of deliveries knows it
 };
 
 }

@@ -27,9 +27,9 @@ void MayhemRuntime::run(const Scope& scope) {
     }
 }
 
-void MayhemRuntime::forget() {
+std::size_t MayhemRuntime::forget() {
     draft_.forget();
-    augments_.forget();
+    return augments_.forget();
 }
 
 // The player may ask again and again; each time the backend would be asked anew.
@@ -48,7 +48,7 @@ bool MayhemRuntime::pass() {
     const bool signed_in = settings::is_runtime_authenticated(context_.settings);
     if (session.count != generation_ || (was_signed_in_ && !signed_in)) {
         generation_ = session.count;
-        forget();
+        const std::size_t cleared = forget();
         phase_.clear();
         {
             // A late answer that is being published right now goes too.
@@ -56,6 +56,9 @@ bool MayhemRuntime::pass() {
             set_mayhem_overlay_data(context_.bridge, {});
             set_mayhem_ocr_panel(context_.bridge, {});
         }
+        const std::uint64_t now = context_.bridge.clock().unix_ms_u64();
+        context_.bridge.area<diagnostics::MayhemDelivery>().lock()->record_mayhem_match_reset(
+            now, session.count, data_revision_, session.active, session.reason, cleared);
         log::info(target, "mayhem: reset match-scoped recommendation state",
                   {{"mayhem_runtime_generation", session.count}, {"reset_reason", session.reason}});
     }

@@ -13,7 +13,7 @@ public:
     bool pass();  // false when there is no Mayhem match
 
 private:
-    void forget();
+    std::size_t forget();  // returns how many answers were known
     bool forgets_old_data();
 
     const bridge::ServiceContext context_;

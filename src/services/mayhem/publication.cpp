@@ -1,8 +1,9 @@
 #include "services/mayhem/publication.hpp"
 #include <algorithm>
+#include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
-#include "base/core/missing.hpp"
+#include "base/core/numbers.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/draft_session.hpp"
 #include "services/bridge/ws_messages.hpp"
@@ -16,9 +17,9 @@ namespace {
 
 constexpr log::Target target{"tarnivel_app_lib::mayhem"};
 
-struct PublishedCount {
-    std::uint64_t value = 0;
-};
+auto delivery_timeline(const bridge::ServiceContext& context) {
+    return context.bridge.area<diagnostics::MayhemDelivery>().lock();
+}
 
 Json& runtime_of(Json& object) {
     Json& runtime = object.member("runtime");
@@ -51,22 +52,76 @@ void add_cards_on_screen(Json& payload) {
     payload.member("runtime").set("debug", std::move(geometry));
 }
 
-void stamp(const bridge::ServiceContext& context, Json& payload, const std::optional<DeliveryContext>& delivery) {
-    if (!payload.is_object()) return;
+diagnostics::MayhemPublication stamp(const bridge::ServiceContext& context, Json& payload,
+                                     const std::optional<DeliveryContext>& delivery) {
     const SessionGeneration generation = mayhem_generation_snapshot(context.bridge);
     const PlatformSnapshot platform = mayhem_platform_snapshot(context.bridge);
-    const DeliveryContext made_for = delivery.value_or(DeliveryContext{generation.count, platform.data_revision});
+    const auto publication =
+        delivery_timeline(context)->begin_mayhem_publication(delivery, generation.count, platform.data_revision);
+    if (!payload.is_object()) return publication;
 
     if (payload.contains("choicePayload")) stamp_mayhem_source(payload.member("choicePayload"), platform);
     stamp_mayhem_source(payload, platform);
     Json& runtime = runtime_of(payload);
     runtime.set("mayhemIdentityGeneration", settings::account_binding_generation());
     runtime.set("mayhemRuntimeGeneration", generation.count);
-    runtime.set("deliveryDiagnostic",
-                Json::object({{"schemaVersion", "mayhem_overlay_delivery_key_v1"},
-                              {"mayhemRuntimeGeneration", made_for.runtime_generation},
-                              {"refreshGeneration", made_for.data_revision},
-                              {"publishSeq", ++context.bridge.area<PublishedCount>().lock()->value}}));
+    runtime.set("deliveryDiagnostic", Json::object({{"schemaVersion", "mayhem_overlay_delivery_key_v1"},
+                                                    {"mayhemRuntimeGeneration", publication.runtime_generation},
+                                                    {"refreshGeneration", publication.refresh_generation},
+                                                    {"publishSeq", publication.publish_seq}}));
+    return publication;
+}
+
+Json whole_rect(const Json& rect) {
+    Json whole = Json::object();
+    for (const char* key : {"x", "y", "width", "height"}) {
+        const auto number = rect[key].as_f64();
+        if (!number || !std::isfinite(*number)) return {};
+        whole.set(key, rounded_i64(*number));
+    }
+    return whole;
+}
+
+// Where the overlay and its cards lie, without what was read on them
+Json summarize_geometry(const Json& geometry, std::size_t card_count) {
+    const auto all = geometry["cards"].items();
+    Json cards = Json::array();
+    for (const Json& card : all.first(std::min(all.size(), card_count))) {
+        const std::string_view source = text_of(card["slotSource"]);
+        cards.push(Json::object(
+            {{"offeredIndex", card["offeredIndex"].as_u64()},
+             {"absoluteRect", whole_rect(card["absoluteRect"])},
+             {"slotSource", one_of(source, {fixed_region_source, detector_fallback_source}) ? source : "other"}}));
+    }
+    Json summary = Json::object({{"source", geometry["source"] == geometry_source ? geometry_source : "other"},
+                                 {"interactive", geometry["interactive"].as_bool() == true},
+                                 {"cards", std::move(cards)}});
+    for (const char* key : {"viewportBounds", "overlayBounds", "overlayPhysicalBounds"})
+        summary.set(key, whole_rect(geometry[key]));
+    return summary;
+}
+
+std::string_view shown_status(const Json& payload) {
+    const std::string_view status = text_of(payload["runtime"]["panelStatus"]);
+    return one_of(status, {"hidden", "visible"}) ? status : "unknown";
+}
+
+void record(const bridge::ServiceContext& context, const diagnostics::MayhemPublication& publication,
+            const Json& payload, std::optional<std::uint64_t> source_generation, Duration took) {
+    const std::uint64_t now = context.bridge.clock().unix_ms_u64();
+    const std::string_view status = shown_status(payload);
+    const Json& geometry = payload["runtime"]["debug"];
+    const bool has_place = payload["presentation"].as_text() == augments_presentation && status == "visible" &&
+                           !whole_rect(geometry["overlayPhysicalBounds"]).is_null();
+    const Json places = has_place ? summarize_geometry(geometry, mayhem_offer_slot_count(payload)) : Json();
+    const auto timeline = delivery_timeline(context);
+    timeline->record_mayhem_publish(now, publication,
+                                    {.render_state = render_state(payload),
+                                     .panel_status = status,
+                                     .slots = count_cards(payload["currentAugments"]),
+                                     .elapsed_ms = std::chrono::duration<double, std::milli>(took).count(),
+                                     .source_generation = source_generation});
+    timeline->record_mayhem_overlay_geometry(now, publication, places);
 }
 
 // With the publish lock held
@@ -75,9 +130,11 @@ void publish(const bridge::ServiceContext& context, Json payload, const std::opt
         const Json& panel = std::as_const(payload)["ocrDetections"];
         payload.set("slotCount", mayhem_offer_slot_count(panel.is_object() ? panel : payload));
     }
+    const TimePoint begun = context.bridge.clock().now();
+    const auto source_generation = std::as_const(payload)["runtime"]["mayhemRuntimeGeneration"].as_u64();
     add_cards_on_screen(payload);
-    stamp(context, payload, delivery);
-    missing<"diagnostics: what Mayhem overlays were told">();
+    const auto publication = stamp(context, payload, delivery);
+    record(context, publication, payload, source_generation, context.bridge.clock().now() - begun);
     log::debug(target, "mayhem: overlay publish completed",
                {{"presentation", std::as_const(payload)["presentation"]}, {"render_state", render_state(payload)}});
     set_mayhem_overlay_data(context.bridge, payload);
@@ -159,6 +216,17 @@ bool refresh_ocr_detections(const bridge::ServiceContext& context, const OfferSl
         shown.set("updatedAt", context.bridge.clock().unix_ms_u64());
         return shown;
     });
+}
+
+diagnostics::MayhemDelivery::Slots count_cards(const Json& augments) {
+    diagnostics::MayhemDelivery::Slots counts;
+    for (const Json& card : augments.items()) {
+        const bool lacks_data = card["no_data"].as_bool() == true;
+        ++counts.rendered;
+        counts.without_data += lacks_data;
+        counts.actionable += !lacks_data && card["loading"].as_bool() != true;
+    }
+    return counts;
 }
 
 std::string_view render_state(const Json& payload) {

@@ -2,6 +2,7 @@
 #include <functional>
 #include <optional>
 #include "services/bridge/service_context.hpp"
+#include "services/diagnostics/mayhem_delivery.hpp"
 #include "services/mayhem/offer_slots.hpp"
 #include "services/mayhem/session_generation.hpp"
 
@@ -9,10 +10,8 @@
 // server family are told under, and so does what it was made from: nothing older ever replaces something newer.
 namespace tarnivel::mayhem {
 
-// Whose data a payload was made from: by default the present ones
-struct DeliveryContext {
-    std::uint64_t runtime_generation = 0, data_revision = 0;
-};
+// Which offer a payload was made for; without one, the present match and its data
+using diagnostics::DeliveryContext;
 
 // Gets what is shown at this moment; nothing: leave it so.
 using MakePayload = std::function<std::optional<Json>(Json shown)>;
@@ -37,6 +36,7 @@ bool publish_prefetch_result(const bridge::ServiceContext& context, const LateRe
 bool refresh_ocr_detections(const bridge::ServiceContext& context, const OfferSlots& slots, const Json& panel,
                             std::string& signature);
 
+diagnostics::MayhemDelivery::Slots count_cards(const Json& augments);
 std::string_view render_state(const Json& payload);  // what the page will show of it, as its receipt names it
 
 }

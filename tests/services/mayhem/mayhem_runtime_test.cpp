@@ -11,6 +11,8 @@
 namespace tarnivel::mayhem {
 namespace {
 
+using testing::ElementsAre;
+
 class MayhemRuntimeTest : public testing::Test {
 protected:
     MayhemRuntimeTest() {
@@ -68,6 +70,20 @@ protected:
                         : fmt::format("{}{} ", *entry["id"].as_i64(), *entry["grade"].as_text());
         return text;
     }
+    // What support is told of the way from the cards to the overlay
+    std::vector<std::string> hand_overs() const {
+        const Json timeline = around.bridge.area<diagnostics::MayhemDelivery>().lock()->snapshot();
+        std::vector<std::string> told;
+        for (const Json& event : timeline["recent"].items()) {
+            const std::string_view phase = event["phase"].as_text().value_or("");
+            for (const char* what : {"toStatus", "renderState", "outcome"})
+                if (event["event"] != "mayhem_match_reset" && event[what].is_text())
+                    told.push_back(fmt::format("{} {}", phase.empty() ? "panel" : phase, *event[what].as_text()));
+            if (event["event"] == "mayhem_offer_eligible") told.emplace_back("offer");
+            if (phase == "request") told.emplace_back("request");
+        }
+        return told;
+    }
     bool wait_for_grades(const char* expected) {
         return around.wait_until([&] { return ids_and_grades() == expected; });
     }
@@ -100,6 +116,7 @@ TEST_F(MayhemRuntimeTest, AsksOnceForEachOffer) {
     around.http.answer(choice, answer_for({1001, 1002, 1003}));
     ASSERT_TRUE(wait_for_grades("1001A 1002A 1003A "));
     EXPECT_EQ(asked(), 1);
+    EXPECT_TRUE(around.wait_until([&] { return hand_overs().back() == "response success"; }));
     EXPECT_EQ(shown()["runtime"]["deliveryDiagnostic"]["publishSeq"].as_u64(), 3u);
 
     // The cards go, and return: what was said of them is known.
@@ -108,6 +125,11 @@ TEST_F(MayhemRuntimeTest, AsksOnceForEachOffer) {
     see({1001, 1002, 1003});
     EXPECT_EQ(ids_and_grades(), "1001A 1002A 1003A ");
     EXPECT_EQ(asked(), 1);
+
+    EXPECT_THAT(hand_overs(),
+                ElementsAre("publish hidden", "panel visible", "offer", "publish loading", "request", "publish ready",
+                            "response success", "panel hidden", "publish hidden", "panel visible", "offer",
+                            "publish ready", "request", "publish ready", "response success"));
 }
 
 TEST_F(MayhemRuntimeTest, AnAnswerToCardsThatHaveGoneIsKeptForTheirReturn) {

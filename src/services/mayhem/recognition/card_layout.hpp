@@ -1,7 +1,7 @@
 #pragma once
 #include <vector>
 #include "base/core/json.hpp"
-#include "platform/capture/frame.hpp"
+#include "platform/capture/region.hpp"
 
 // Where the game shows the cards of an offer. All in pixels of the window's content, unless said otherwise.
 namespace tarnivel::mayhem {
@@ -37,6 +37,8 @@ struct OfferPicture {
     Bounds client;    // the window's content, on the screen
     bool prefers_own_picture = true;
     std::string_view backend;
+    std::optional<CaptureTarget> window = {};  // as it was measured
+    CaptureReport report = {};                 // how it came about
 
     ClientSize size() const { return {client.width, client.height}; }
     Bounds on_screen(const Bounds& part) const {

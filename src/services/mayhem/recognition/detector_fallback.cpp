@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include <set>
+#include "platform/capture/capture.hpp"
 
 namespace tarnivel::mayhem {
 
@@ -174,7 +175,11 @@ std::optional<std::size_t> nearest_slot_for_box(const Bounds& box, const CardLay
 
 Read<std::optional<DetectorResult>> run_detector_fallback(CardReader& reader, const DetectorSearch& search,
                                                           TimePoint now) {
-    return Search(reader, search).run(now);
+    const bool tries = reader.can_find_texts(now);
+    const TimePoint begun = system_clock().now();
+    auto found = Search(reader, search).run(now);
+    if (tries) capture_statistics().record_detector_attempt(search.reason, system_clock().now() - begun);
+    return found;
 }
 
 }

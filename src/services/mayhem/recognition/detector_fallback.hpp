@@ -1,4 +1,5 @@
 #pragma once
+#include "platform/capture/capture_statistics.hpp"
 #include "services/mayhem/recognition/card_reader.hpp"
 
 // Finds the cards' names where they don't lie as expected, by looking for text.
@@ -8,7 +9,8 @@ struct DetectorSearch {
     const OfferPicture& picture;
     const AugmentEntries& entries;
     const CardLayout& layout;
-    Bounds area;                        // in the window's content
+    Bounds area;  // in the window's content
+    DetectorAttemptReason reason = DetectorAttemptReason::weak_slot;
     std::size_t needed = 2;             // fewer readings are none
     bool partial_allowed = false;       // unless they lie where a name must
     const CardLayout* probe = nullptr;  // four cards, where three are expected

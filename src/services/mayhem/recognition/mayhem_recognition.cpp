@@ -1,12 +1,13 @@
 #include "services/mayhem/recognition/mayhem_recognition.hpp"
 #include "base/core/log.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/text.hpp"
 #include "platform/capture/capture.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/game_window.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/tracker_bridge.hpp"
+#include "services/mayhem/game_window_mode.hpp"
+#include "services/mayhem/recognition/slot_diagnostics.hpp"
 #include "services/settings/runtime_auth.hpp"
 #include "services/settings/visual_settings.hpp"
 
@@ -32,6 +33,8 @@ Captured<OfferPicture> take_offer_picture(std::string_view window, std::size_t s
     if (!captured) return std::unexpected(std::move(captured).error());
     picture.frame = std::move(captured->frame);
     picture.backend = captured->backend_used;
+    picture.window = *measured;
+    picture.report = std::move(captured->report);
     return picture;
 }
 
@@ -156,8 +159,15 @@ bool MayhemRecognition::tick(const Scope& scope) {
 }
 
 Read<RecognitionOutcome> MayhemRecognition::recognise(const std::string& window, const Pass& pass) {
-    const auto picture = sources_.take_picture(window, policy_.uses_four_slots() ? 4 : 3, pass.own_picture);
-    if (!picture) return std::unexpected(capture_failure_error(picture.error().status));
+    auto picture = sources_.take_picture(window, policy_.uses_four_slots() ? 4 : 3, pass.own_picture);
+    capture_ = {.operation = "offer_cards", .backend_preference = way_of(pass.own_picture).capture_preference};
+    if (!picture) {
+        capture_.report = std::move(picture.error().report);
+        capture_.target = picture.error().target;
+        return std::unexpected(capture_failure_error(picture.error().status));
+    }
+    capture_.report = std::move(picture->report);
+    capture_.target = picture->window;
     if (picture->frame.pixels.empty()) return unread("captured frame is empty");
     policy_.bind(picture->size(), window);
     backend_ = picture->backend;
@@ -169,38 +179,95 @@ void MayhemRecognition::read_offer(const std::string& window, const Pass& pass) 
     const TimePoint begun = context_.bridge.clock().now();
     cadence_.note_pass_started(begun);
     const auto outcome = recognise(window, pass);
-    if (!outcome) return note_failure(outcome.error());
+    if (!outcome) return note_failure(outcome.error(), true);
     const TimePoint now = context_.bridge.clock().now();
     cadence_.note_panel(now, outcome->panel == PanelState::visible || !policy_.offer_released());
     recovery_.clear();
     fullscreen_.reset();
-    if (std::exchange(was_blocked_, false))
+    if (std::exchange(was_blocked_, false)) {
         clear_fullscreen_block(context_.settings, bridge::current_game_id(context_.bridge));
+        record_display_mode(is_d3d_fullscreen_active());
+    }
+    record(*outcome, ms(now - begun));
     take(*outcome, pass, ms(now - begun));
 }
 
 void MayhemRecognition::take(const RecognitionOutcome& outcome, const Pass& pass, double elapsed_ms) {
     if (outcome.panel == PanelState::unknown) return;
-    Json environment = Json::object({{"configuredOcrEngine", pass.own_picture ? "legacy_d3d" : "roi_gdi"},
-                                     {"capturePreference", pass.own_picture ? "wgc_window" : "bitblt_client_dc"},
-                                     {"captureBackend", backend_},
+    const diagnostics::OcrWay way = way_of(pass.own_picture);
+    Json environment = Json::object({{"configuredOcrEngine", way.configured_engine},
+                                     {"capturePreference", way.capture_preference},
+                                     {"captureBackend", way.capture_backend},
                                      {"detectorFallbackUsed", outcome.used_detector},
                                      {"totalTimingMs", elapsed_ms},
                                      {"mayhemRuntimeGeneration", pass.session.count}});
     const std::lock_guard publishing(context_.bridge.connection_update_lock);
-    if (!is_current(pass)) {
-        log::debug(target, "mayhem-ocr: discarding capture completed for a stale match");
-        return;
-    }
+    if (!is_current(pass)) return discard(pass);
     set_mayhem_ocr_available(context_.bridge, true);
     publisher_.publish(outcome, std::move(environment));
 }
 
-void MayhemRecognition::note_failure(const OcrCycleError& error) {
+diagnostics::OcrWay MayhemRecognition::way_of(bool own_picture) const {
+    return {.configured_engine = own_picture ? "legacy_d3d" : "roi_gdi",
+            .capture_preference = own_picture ? "wgc_window" : "bitblt_client_dc",
+            .capture_backend = backend_};
+}
+
+void MayhemRecognition::record(const RecognitionOutcome& outcome, double elapsed_ms) {
+    const bool is_visible = outcome.panel == PanelState::visible;
+    diagnostics::OcrObservationReport report{
+        .stage = "cycle_complete",
+        .panel_status = name_of(outcome.panel),
+        .way = way_of(own_picture_.value_or(true)),
+        .total_ms = elapsed_ms,
+        .recognised = count_recognized_slots(outcome.slots),
+        .used_detector = outcome.used_detector,
+        .captures = {capture_},
+    };
+    if (is_visible) {
+        if (!pointer_) pointer_ = watch_pointer();
+        report.slots = collect_slot_diagnostics(outcome, *catalogue_->current_catalog_snapshot(), pointer_());
+        report.unknown_titles = unknown_titles(outcome.slots);
+    }
+    const std::uint64_t now = context_.bridge.clock().unix_ms_u64();
+    context_.bridge.area<diagnostics::TextReading>().lock()->record_mayhem_ocr_observation(report, now);
+}
+
+void MayhemRecognition::record(const OcrCycleError& error, bool has_picture) {
+    diagnostics::OcrFailureReport report{.stage = error.stage,
+                                         .code = error.code,
+                                         .transient = error.transient,
+                                         .way = way_of(own_picture_.value_or(true))};
+    if (has_picture) report.capture = capture_;
+    const std::uint64_t now = context_.bridge.clock().unix_ms_u64();
+    context_.bridge.area<diagnostics::TextReading>().lock()->record_mayhem_ocr_failure(report, now);
+}
+
+void MayhemRecognition::record_display_mode(bool has_screen) {
+    const auto mode = read_game_window_mode(context_.bridge);
+    context_.bridge.area<diagnostics::TextReading>().lock()->timeline.set_display_mode(
+        has_screen, mode ? std::optional(static_cast<std::uint8_t>(*mode)) : std::nullopt);
+}
+
+// Somebody wanted new data meanwhile, or another match has begun. That the player has left needs no record.
+void MayhemRecognition::discard(const Pass& pass) {
+    const PlatformSnapshot now = mayhem_platform_snapshot(context_.bridge);
+    const bool new_data = now.is_riot != pass.platform.is_riot || now.data_revision != pass.platform.data_revision;
+    const char* reason = new_data ? "refresh_generation_changed" : "runtime_generation_changed";
+    log::debug(target, "mayhem-ocr: discarding a capture that isn't wanted any more",
+               {{"stale_result_reason", reason}});
+    if (is_wanted() && bridge::is_in_game_phase(bridge::current_raw_gameflow_phase(context_.bridge)))
+        record(classify_cycle_error(reason), false);
+}
+
+void MayhemRecognition::note_failure(const OcrCycleError& error, bool has_picture) {
     cadence_.clear_absence();
     if (error.capture) {
         const bool has_screen = bridge::is_league_game_process(context_.bridge) && is_d3d_fullscreen_active();
-        was_blocked_ |= fullscreen_.note_capture_blocked(context_, *error.capture, has_screen);
+        if (fullscreen_.note_capture_blocked(context_, *error.capture, has_screen)) {
+            was_blocked_ = true;
+            record_display_mode(true);
+        }
     }
     if (error.capture == CaptureStatus::capture_retry_cooldown) return;
     if (error.stage == "recognizer" &&
@@ -208,7 +275,7 @@ void MayhemRecognition::note_failure(const OcrCycleError& error) {
         reader_.drop_recognizer();
         set_mayhem_ocr_available(context_.bridge, false);
     }
-    missing<"diagnostics: how texts on the screen are read">();
+    record(error, has_picture);
     log::debug(target, "mayhem-ocr: cycle error", {{"stage", error.stage}, {"code", error.code}});
 }
 

@@ -1,5 +1,7 @@
 #pragma once
+#include "platform/system/pointer.hpp"
 #include "services/bridge/service_context.hpp"
+#include "services/diagnostics/text_reading.hpp"
 #include "services/mayhem/catalogue/catalog_refresh.hpp"
 #include "services/mayhem/fullscreen_notice.hpp"
 #include "services/mayhem/recognition/detections.hpp"
@@ -45,7 +47,14 @@ private:
     void read_offer(const std::string& window, const Pass& pass);
     Read<RecognitionOutcome> recognise(const std::string& window, const Pass& pass);
     void take(const RecognitionOutcome& outcome, const Pass& pass, double elapsed_ms);
-    void note_failure(const OcrCycleError& error);
+    void note_failure(const OcrCycleError& error, bool has_picture = false);
+
+    // For support
+    diagnostics::OcrWay way_of(bool own_picture) const;
+    void record(const RecognitionOutcome& outcome, double elapsed_ms);
+    void record(const OcrCycleError& error, bool has_picture);
+    void record_display_mode(bool has_screen);
+    void discard(const Pass& pass);
 
     const bridge::ServiceContext context_;
     const RecognitionSources sources_;
@@ -65,6 +74,8 @@ private:
     std::uint64_t generation_, data_revision_;
     std::optional<bool> own_picture_;  // how the player wants the game to be looked at
     std::string_view backend_;         // of the last picture
+    diagnostics::OcrCaptureEvidence capture_;
+    PointerReader pointer_;  // once there was an offer
 };
 
 }

@@ -35,6 +35,7 @@ public:
         : reader_(reader), policy_(policy), picture_(picture), entries_(entries), now_(now) {}
 
     Read<RecognitionOutcome> run();
+    const RecognitionOutcome::Notes& notes() const { return notes_; }
 
 private:
     struct Cards {
@@ -69,7 +70,8 @@ private:
     const AugmentEntries& entries_;
     const TimePoint now_;
     const bool has_room_for_four_ = policy_.uses_four_slots();  // the picture has
-    bool searched_ = false;
+    bool used_detector_ = false;
+    RecognitionOutcome::Notes notes_;
 };
 
 void Observation::follow_surroundings() {
@@ -133,12 +135,15 @@ RecognitionOutcome Observation::outcome(PanelState panel) const {
 
 Read<std::optional<DetectorResult>> Observation::search(const CardLayout& cards, bool partial, const CardLayout* probe,
                                                         bool forced) {
-    searched_ = true;
+    used_detector_ = notes_.searched = true;
     return run_detector_fallback(reader_,
                                  {.picture = picture_,
                                   .entries = entries_,
                                   .layout = cards,
                                   .area = picture_.captured,
+                                  .reason = partial                            ? DetectorAttemptReason::weak_slot
+                                            : policy_.last_candidate_count > 0 ? DetectorAttemptReason::panel_miss
+                                                                               : DetectorAttemptReason::idle,
                                   .partial_allowed = partial,
                                   .probe = probe,
                                   .probe_forced = forced},
@@ -171,6 +176,7 @@ Observation::Cards Observation::read_cards(const CardLayout& cards, const PanelC
         const Bounds crop = pad_name_band(cards[slot].name_band, picture_.size());
         const auto attempt = reader_.read(picture_, crop, entries_, {"effective_pad_sm_gray", "effective_pad_sm"});
         read.some_failed |= attempt.failed;
+        notes_.failed[slot] = attempt.failed && !attempt.reading;
         if (attempt.reading) read.records.push_back(slot_record(picture_, panel, slot, cards[slot], *attempt.reading));
     }
     return read;
@@ -178,6 +184,7 @@ Observation::Cards Observation::read_cards(const CardLayout& cards, const PanelC
 
 Read<RecognitionOutcome> Observation::read_panel(const PanelMeasurement& panel, const CardLayout& cards,
                                                  const SlotLooks& looks) {
+    notes_.passed_gate = true;
     const PanelCalibrationInfo found_at = calibration(panel);
     auto [records, some_failed] = read_cards(cards, found_at);
     const bool well_read = matched_slots(records).count() >= 2;
@@ -190,13 +197,13 @@ Read<RecognitionOutcome> Observation::read_panel(const PanelMeasurement& panel, 
     if (well_read) policy_.reread.settle();
     if (matched_slots(records).count() >= 2) policy_.locked_at = panel.offset;
     SlotRecords places = panel_slot_records(picture_, found_at, cards);
-    policy_.stability.update(now_, looks, places, slots(), records);
+    notes_.held = policy_.stability.update(now_, looks, places, slots(), records);
     if (some_failed && records.size() < 2) return unread("recognizer_inference_failed");
 
     policy_.note_recognition_count(records.size(), now_);
     locate_rating_regions(picture_, {&records, &places});
     RecognitionOutcome read = outcome(PanelState::visible);
-    read.used_detector = searched_;
+    read.used_detector = used_detector_;
     read.slots = std::move(records);
     read.panel_slots = std::move(places);
     return read;
@@ -236,7 +243,7 @@ MaybeOutcome Observation::search_again(const CardLayout& cards, SlotRecords& rec
 }
 
 void Observation::search_one_card(const CardLayout& cards, SlotRecords& records) {
-    if (searched_ || entries_.empty()) return;
+    if (used_detector_ || entries_.empty()) return;
     const auto slot = policy_.next_retry_slot(records, slots(), now_);
     if (!slot) return;
     const auto found = run_detector_fallback(reader_,
@@ -246,7 +253,8 @@ void Observation::search_one_card(const CardLayout& cards, SlotRecords& records)
                                               .area = slot_search_area(picture_, cards[*slot]),
                                               .needed = 1},
                                              now_);
-    if (found && *found) searched_ |= merge_targeted_slot(records, *slot, (*found)->records);
+    notes_.searched = true;
+    if (found && *found) used_detector_ |= merge_targeted_slot(records, *slot, (*found)->records);
 }
 
 // Another number of cards is believed once two different augments were read with it.
@@ -264,7 +272,7 @@ MaybeOutcome Observation::probe_layout(std::size_t slot_count, std::size_t least
     policy_.locked_at = panel->offset;
     policy_.reread.settle();
     SlotRecords places = panel_slot_records(picture_, found_at, cards);
-    policy_.stability.update(now_, slot_looks(picture_, cards), places, slot_count, records);
+    notes_.held = policy_.stability.update(now_, slot_looks(picture_, cards), places, slot_count, records);
     locate_rating_regions(picture_, {&records, &places});
     RecognitionOutcome read = outcome(PanelState::visible);
     read.slots = std::move(records);
@@ -295,7 +303,10 @@ std::string_view name_of(PanelState state) {
 
 Read<RecognitionOutcome> observe_offer_panel(CardReader& reader, RecognitionPolicy& policy, const OfferPicture& picture,
                                              const AugmentEntries& entries, TimePoint now) {
-    return Observation(reader, policy, picture, entries, now).run();
+    Observation observation(reader, policy, picture, entries, now);
+    auto outcome = observation.run();
+    if (outcome) outcome->notes = observation.notes();
+    return outcome;
 }
 
 }

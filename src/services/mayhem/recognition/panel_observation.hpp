@@ -15,6 +15,12 @@ struct RecognitionOutcome {
     PanelState panel = PanelState::unknown;
     bool saw_a_card = false;  // with a hidden panel: one of them is still there
     bool used_detector = false;
+
+    struct Notes {                 // for support
+        bool passed_gate = false;  // what looked like cards was read as some
+        bool searched = false;     // for texts, wherever they are
+        SlotSet failed, held;      // the recogniser failed there; what was read before still holds there
+    } notes;
 };
 
 // Reads the offer in a picture: cards where the game lays them out, else texts wherever they are. Looking for texts

@@ -36,26 +36,34 @@ bool SlotStability::Held::name_is_same(const SlotLook& other) const {
     return !look.name.pixels.empty() && look.name_place == other.name_place && look.name == other.name;
 }
 
-void SlotStability::hold(std::size_t slot, TimePoint now, const std::optional<SlotLook>& look, const SlotRecords& panel,
+// True when the remembered reading takes the place of the present one.
+bool SlotStability::hold(std::size_t slot, TimePoint now, const std::optional<SlotLook>& look, const SlotRecords& panel,
                          SlotRecords& records) {
     auto& held = held_[slot];
-    if (!look) return held.reset();
+    if (!look) {
+        held.reset();
+        return false;
+    }
     if (const Json* matched = find_matched_slot(records, slot)) {
         held = Held{*look, now, now, *matched};
-        return;
+        return false;
     }
-    if (!held) return;
+    if (!held) return false;
     const Json* place = find_slot(panel, slot);
-    if (!place || !held->icon_is_same(now, *look)) return held.reset();
-    if (!held->name_is_same(*look)) return;
+    if (!place || !held->icon_is_same(now, *look)) {
+        held.reset();
+        return false;
+    }
+    if (!held->name_is_same(*look)) return false;
     held->confirmed_at = now;
-    if (now - held->matched_at > held_for) return;
+    if (now - held->matched_at > held_for) return false;
 
     Json record = held->record;
     for (const char* key : geometry)
         if (const Json* value = place->find(key)) record.set(key, *value);
     std::erase_if(records, [&](const Json& other) { return slot_index_of(other) == slot; });
     records.push_back(std::move(record));
+    return true;
 }
 
 void SlotStability::follow_unknown_texts(TimePoint now, const SlotLooks& looks, std::size_t slots,
@@ -78,12 +86,14 @@ void SlotStability::follow_unknown_texts(TimePoint now, const SlotLooks& looks, 
         if (!followed[slot]) unknown_[slot].reset();
 }
 
-void SlotStability::update(TimePoint now, const SlotLooks& looks, const SlotRecords& panel, std::size_t slots,
-                           SlotRecords& records) {
+SlotSet SlotStability::update(TimePoint now, const SlotLooks& looks, const SlotRecords& panel, std::size_t slots,
+                              SlotRecords& records) {
+    SlotSet remembered;
     for (std::size_t slot = 0; slot < std::min(slots, looks.size()); ++slot)
-        hold(slot, now, looks[slot], panel, records);
+        remembered[slot] = hold(slot, now, looks[slot], panel, records);
     follow_unknown_texts(now, looks, slots, records);
     sort_slots(records);
+    return remembered;
 }
 
 bool SlotStability::unchanged(TimePoint now, const SlotLooks& looks, SlotSet seen_clearly) const {

@@ -22,9 +22,9 @@ public:
     void reset() { *this = {}; }
 
     // Puts remembered readings in the place of failed ones, where the panel's records say that the cards lie now. Marks
-    // unmatched text that has been the same for a second.
-    void update(TimePoint now, const SlotLooks& looks, const SlotRecords& panel, std::size_t slots,
-                SlotRecords& records);
+    // unmatched text that has been the same for a second. Returns the cards that were remembered.
+    SlotSet update(TimePoint now, const SlotLooks& looks, const SlotRecords& panel, std::size_t slots,
+                   SlotRecords& records);
 
     // At least one card is still the one that was read. Of those that are seen clearly the icon is enough.
     bool unchanged(TimePoint now, const SlotLooks& looks, SlotSet seen_clearly) const;
@@ -41,7 +41,7 @@ private:
         std::string text;
         TimePoint first_seen_at, last_seen_at;
     };
-    void hold(std::size_t slot, TimePoint now, const std::optional<SlotLook>& look, const SlotRecords& panel,
+    bool hold(std::size_t slot, TimePoint now, const std::optional<SlotLook>& look, const SlotRecords& panel,
               SlotRecords& records);
     void follow_unknown_texts(TimePoint now, const SlotLooks& looks, std::size_t slots, SlotRecords& records);
 

@@ -2,6 +2,7 @@
 #include <cmath>
 #include "base/core/log.hpp"
 #include "services/bridge/draft_session.hpp"
+#include "services/diagnostics/mayhem_delivery.hpp"
 #include "services/overlays/content/labels.hpp"
 #include "services/overlays/content/overlay_pages.hpp"
 #include "services/overlays/content/overlay_state.hpp"
@@ -84,8 +85,22 @@ void MayhemWindows::reposition_mayhem_augment_overlay() {
     else
         parts_.desktop.move_to(augments, *logical);
     log_moved("orchestrator: overlay-mayhem augment bounds repositioned", *logical);
+    record_place(augment_logical_ ? "reposition" : "reveal", physical);
     augment_logical_ = logical;
     augment_physical_ = physical;
+}
+
+void MayhemWindows::record_place(std::string_view reason, const std::optional<Bounds>& wanted) const {
+    const auto window = parts_.desktop.placement(augments);
+    std::optional<Bounds> place;
+    if (window) {
+        const auto physical = [&](double length) { return int(std::lround(length * window->scale)); };
+        place = Bounds{physical(window->rect.x), physical(window->rect.y), physical(window->rect.width),
+                       physical(window->rect.height)};
+    }
+    const std::uint64_t now = parts_.bridge.clock().unix_ms_u64();
+    parts_.bridge.area<diagnostics::MayhemDelivery>().lock()->record_mayhem_overlay_window(
+        now, wanted, place, reason, window ? std::optional(window->scale) : std::nullopt);
 }
 
 void MayhemWindows::reposition_mayhem_draft_rail() {

@@ -53,6 +53,7 @@ public:
 private:
     void precreate(std::string_view label, std::optional<LogicalRect> place, LogicalSize size,
                    std::string_view failure);
+    void record_place(std::string_view reason, const std::optional<Bounds>& wanted) const;
 
     const Parts parts_;
     MayhemMainLayout main_layout_;

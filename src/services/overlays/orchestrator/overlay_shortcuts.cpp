@@ -8,6 +8,7 @@
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/draft_session.hpp"
 #include "services/bridge/gameflow.hpp"
+#include "services/diagnostics/mayhem_delivery.hpp"
 #include "services/live_client/live_match_identity.hpp"
 #include "services/overlays/content/build_overlay.hpp"
 #include "services/overlays/content/game_gates.hpp"
@@ -73,12 +74,23 @@ void toggle_mouse_mode(const bridge::ServiceContext& context) {
               {{"ignored", overlays->overlay_main_mouse_ignored}});
 }
 
+void record_refresh(bridge::BridgeState& state, const Json& shown, std::uint64_t generation) {
+    const bool had_cards = std::ranges::any_of(shown["currentAugments"].items(),
+                                               [](const Json& card) { return card["loading"].as_bool() != true; });
+    const std::uint64_t now = state.clock().unix_ms_u64(),
+                        match = state.area<live_client::GameInstanceMarker>().lock()->instance;
+    state.area<diagnostics::MayhemDelivery>().lock()->record_mayhem_manual_refresh(
+        now, match, generation, shown["runtime"]["panelVisible"].as_bool() == true, had_cards);
+}
+
 void refresh_overlays(const bridge::ServiceContext& context) {
     if (!bridge::is_current_session_mayhem(context.bridge) || !is_game_running(context.bridge)) {
         bridge::emit_to_all(context.application, triggered, "refresh");
         return;
     }
+    const Json shown = bridge::mayhem_overlay_data(context.bridge);
     const std::uint64_t generation = bridge::request_mayhem_refresh(context.bridge);
+    record_refresh(context.bridge, shown, generation);
     reset_region_capture_state();
     bridge::emit_to_all(context.application, "mayhem-overlay-data", bridge::mayhem_overlay_data(context.bridge));
     log::info(target, "input_hook: restarted Mayhem augment recognition", {{"refresh_generation", generation}});

@@ -62,6 +62,7 @@ protected:
     const std::filesystem::path seed = around.folder.path() / "seed.json";
     BgrFrame shown;
     int looks_taken = 0, readers_made = 0;
+    bool is_blocked = false;
     MayhemRecognition recognition{
         around.context(),
         {.service = around.service,
@@ -76,6 +77,10 @@ protected:
          .catalogue_folder = around.folder.path() / "cache",
          .take_picture = [this](std::string_view, std::size_t slots, bool) -> Captured<OfferPicture> {
              ++looks_taken;
+             if (is_blocked)
+                 return std::unexpected(
+                     CaptureFailure{.status = CaptureStatus::black_frame,
+                                    .report = {.attempts = {{"bitblt_client_dc", 3, CaptureStatus::black_frame}}}});
              const ClientSize size{1280, 720};
              OfferPicture picture{.captured = capture_bounds_for_cards(offer_card_regions(size, slots), size),
                                   .client = {100, 50, 1280, 720},
@@ -93,6 +98,25 @@ TEST_F(MayhemRecognitionTest, ReadsTheOffer) {
     EXPECT_EQ(panel["panelSlots"].size(), 3u);
     EXPECT_EQ(see({"无休回复", "虚幻武器", "尤里卡"}), "visible 无休回复 虚幻武器 尤里卡");
     EXPECT_EQ(see({}, 8).substr(0, 6), "hidden");
+}
+
+TEST_F(MayhemRecognitionTest, TellsSupportHowItGoes) {
+    see({"珠光护手", "歌利亚巨人", "没有的名字"}, 3);
+    const auto reading = [&] { return around.bridge.area<diagnostics::TextReading>().lock()->snapshot(); };
+    const Json seen = reading()["lastObservation"];
+    EXPECT_EQ(seen["panelStatus"], "visible");
+    EXPECT_EQ(seen["configuredOcrEngine"], "legacy_d3d");
+    EXPECT_EQ(seen["slotDiagnostics"]["panelGatePassed"], true);
+    EXPECT_EQ(seen["slotDiagnostics"]["fixedMatchedMask"], 3) << seen.to_text();
+    EXPECT_EQ(seen["slotDiagnostics"]["catalogActiveCount"], 10);
+    EXPECT_EQ(live_client_gate_snapshot(around.bridge)["status"], "ready");
+
+    is_blocked = true;
+    see({}, 2);
+    const Json failed = reading()["lastFailure"];
+    EXPECT_EQ(failed["code"], "black_frame");
+    EXPECT_EQ(failed["captureEvidence"][0]["attempts"][0]["backend"], "bitblt_client_dc");
+    EXPECT_EQ(failed["repeatCount"], 2);
 }
 
 TEST_F(MayhemRecognitionTest, ReadsFourCards) {
