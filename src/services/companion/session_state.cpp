@@ -1,5 +1,6 @@
 #include "services/companion/session_state.hpp"
 #include <array>
+#include "base/core/missing.hpp"
 #include "base/core/text.hpp"
 #include "services/companion/patch_fields.hpp"
 
@@ -10,6 +11,12 @@ std::string_view to_text(SessionPhase phase) {
                                                     "replying", "suspended", "ended"};
     return texts[static_cast<std::size_t>(phase)];
 }
+
+SessionState::SessionState(std::uint64_t now_ms)
+    : gateway{.last_change = {.at_ms = now_ms}},
+      turn{.last_change = {.at_ms = now_ms}},
+      transport(now_ms),
+      last_change{.at_ms = now_ms} {}
 
 void SessionState::set_phase(SessionPhase next, Change change) {
     phase = next;
@@ -36,11 +43,18 @@ void SessionState::patch_transport(const Json& patch, std::uint64_t now_ms) {
     }
 }
 
+bool SessionState::suppress_reply(std::string_view, std::uint64_t) {
+    return missing<"companion: replies on the screen", bool>();
+}
+
 Json SessionState::to_json() const {
     return Json::object({{"schemaVersion", "tarnivel_companion_session_state_v1"},
                          {"phase", to_text(phase)},
                          {"personaSlot", persona},
                          {"queueWaiting", queue_waiting},
+                         {"replyActive", reply_active},
+                         {"gatewayOutcome", gateway.to_json()},
+                         {"turnTrace", turn.to_json()},
                          {"transportContext", transport.to_json()},
                          {"lastTransitionReason", last_change.reason},
                          {"updatedAtMs", last_change.at_ms}});
