@@ -36,20 +36,18 @@ TEST(InputCapture, KeepsWhatTellsNothingOfThePlayer) {
         {"hpCapture", R"({"inferenceAdapter": {"name": "Radeon™ RX [8]", "performanceRank": 16,
             "reason": "enumeration_failed: at C:/Users/Ann"}})",
          R"({"inferenceAdapter": {"name": "Radeon™ RX [8]", "vendorId": null, "dedicatedVideoMemoryMb": null,
-            "performanceRank": null, "selection": null, "reason": "enumeration_failed"
-}
-})"},
+            "performanceRank": null, "selection": null, "reason": "enumeration_failed"}})"},
         {"hpCapture", R"({"inferenceAdapter": {"name": "a/b", "reason": "enumeration_failedly"}})",
          R"({"inferenceAdapter": {"name": null, "vendorId": null, "dedicatedVideoMemoryMb": null,
             "performanceRank": null, "selection": null, "reason": "other"}})"},
         {"hpCapture", R"([1])", "null"},
         {"other", "{}", "null"},
-};
-for (const auto& [section, source, kept] : cases) {
-    const Json once = compact_input_capture_section(section, parsed(source));
-    EXPECT_EQ(once, parsed(kept)) << source;
-    EXPECT_EQ(compact_input_capture_section(section, once), once) << source;
-}
+    };
+    for (const auto& [section, source, kept] : cases) {
+        const Json once = compact_input_capture_section(section, parsed(source));
+        EXPECT_EQ(once, parsed(kept)) << source;
+        EXPECT_EQ(compact_input_capture_section(section, once), once) << source;
+    }
 }
 
 TEST(InputCapture, KeepsTheLastCapturesOfTheSidecar) {
