@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include "base/core/atomic_file.hpp"
 #include "platform/system/windows.hpp"
 #include "support/game_window/scripted_game_window.hpp"
 #include "support/parsed.hpp"
@@ -118,6 +119,28 @@ TEST_F(CompanionWindow, ThePlayerPutsItWhereHeLikes) {
     display.move_pointer(870, 500);
     display.release();
     EXPECT_TRUE(comes_to(Bounds{838, 458, 64, 64}));
+}
+
+// On a sharp display, each pixel of a page has four of the screen.
+TEST_F(CompanionWindow, ItComesByItselfWhereThePlayerHasPutIt) {
+    const std::vector<std::pair<std::string, std::string>> environment{
+        {"GDK_SCALE", "2"},
+        {"TARNIVEL_COMPANION_NATIVE_WINDOW_ENABLED", "1"},
+        {"TARNIVEL_COMPANION_NATIVE_WINDOW_AUTO_OPEN", "1"}};
+    start(environment);
+    ASSERT_TRUE(comes_to(Bounds{1756, 836, 128, 128}));
+
+    invoke("companion_move_native_window_by", R"({"deltaX": -200, "deltaY": -100})");
+    constexpr Bounds there{1556, 736, 128, 128};
+    ASSERT_TRUE(comes_to(there));
+    ASSERT_TRUE(eventually([&] {
+        const auto stored = read_json(profile.data_folder() / "settings.json");
+        return stored && (*stored)["windowMemories"]["companion-pet"]["x"] == Json(778.0);
+    }));
+
+    program.reset();
+    start(environment);
+    EXPECT_TRUE(comes_to(there));
 }
 
 }
