@@ -3,6 +3,7 @@
 #include "support/evening/scripted_evening.hpp"
 #include "support/own_machine.hpp"
 #include "support/program/started_program.hpp"
+#include "weigh/companion.hpp"
 #include "weigh/footprint.hpp"
 
 // What Tarnivel takes from the game that it stands beside, and how soon it is there. A bare window with a page is
@@ -154,6 +155,10 @@ void weigh_evening(int matches) {
 
 int main(int count, char** arguments) {
     tarnivel::test::enter_own_machine();
+    if (count > 1 && std::string_view(arguments[1]) == "companion") {
+        tarnivel::bench::weigh_companion();
+        return 0;
+    }
     if (const int matches = count > 1 ? std::atoi(arguments[1]) : 1) tarnivel::bench::weigh_evening(matches);
     tarnivel::bench::compare_starts();
 }

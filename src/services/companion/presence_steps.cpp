@@ -1,16 +1,35 @@
 #include "services/companion/presence_steps.hpp"
 #include "base/core/missing.hpp"
+#include "platform/tracker/window_events.hpp"
 #include "services/companion/runtime_store.hpp"
 #include "services/companion/window_layers.hpp"
 
 namespace tarnivel::companion {
 
+namespace {
+
+class MachineSignals final : public PresenceSignals {
+public:
+    std::vector<ProcessEntry> started(const GameCatalog& catalog) override {
+        return starts_.look(names_of_games(catalog));
+    }
+    bool have_windows_changed() override {
+        const Scope at_once = Scope().within(0ms);
+        return windows_ && (*windows_)->wait(at_once).has_value();
+    }
+
+private:
+    ProcessStarts starts_;
+    Result<std::unique_ptr<WindowEvents>> windows_ = WindowEvents::open();
+};
+
+}
+
 PresenceSteps presence_steps(const bridge::ServiceContext& context) {
     RuntimeStore& store = companion_runtime_store(context.bridge);
     return {
         .gate = [] { return missing<"companion: gates that stop it", PresenceGate>(); },
-        .started = [starts = std::make_shared<ProcessStarts>()](
-                       const GameCatalog& catalog) { return starts->look(names_of_games(catalog)); },
+        .listen = [] { return std::make_unique<MachineSignals>(); },
         .refresh = [&store](std::string_view reason) { return store_presence_refresh(store, PresenceSight(), reason); },
         .scan_processes =
             [&store](std::string_view reason) { return store_presence_process_scan(store, PresenceSight(), reason); },

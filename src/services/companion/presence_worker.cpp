@@ -26,6 +26,7 @@ public:
           steps_(worker.steps_),
           generation_(generation),
           scope_(scope),
+          signals_(steps_.listen()),
           exits_(scope.clock()),
           next_presence_(now()),
           next_catalog_(now()) {
@@ -172,8 +173,10 @@ private:
         while (pause.check()) {
             for (Scope moment = pause.within(250ms); auto exit = exits_.next(moment); moment = pause.within(0ms))
                 ended_.push_back(*std::move(exit));
-            if (catalog_) started_ = steps_.started(*catalog_);
-            if (!ended_.empty() || !started_.empty()) return;
+            if (catalog_) started_ = signals_->started(*catalog_);
+            const bool have_windows_changed = signals_->have_windows_changed();
+            if (have_windows_changed) next_presence_ = now();
+            if (have_windows_changed || !ended_.empty() || !started_.empty()) return;
         }
     }
 
@@ -190,6 +193,7 @@ private:
     std::uint64_t generation_;
     const Scope& scope_;
 
+    std::unique_ptr<PresenceSignals> signals_;
     ProcessExits exits_;
     std::vector<ProcessEntry> started_;  // since the last tick
     std::vector<ProcessExitEvent> ended_;

@@ -13,10 +13,18 @@ struct PresenceGate {
     std::string reason = "allowed";
 };
 
+// What makes the worker look before its time. Both tell of what has happened since they were asked last.
+class PresenceSignals {
+public:
+    virtual ~PresenceSignals() = default;
+    virtual std::vector<ProcessEntry> started(const GameCatalog& catalog) = 0;
+    virtual bool have_windows_changed() = 0;  // another one is in front, or it fills the screen now
+};
+
 // What the worker does from time to time
 struct PresenceSteps {
     std::function<PresenceGate()> gate;
-    std::function<std::vector<ProcessEntry>(const GameCatalog&)> started;  // processes of games, since the last call
+    std::function<std::unique_ptr<PresenceSignals>()> listen;              // once for each run
     std::function<PresenceState(std::string_view reason)> refresh;         // looks at processes, windows and session
     std::function<PresenceState(std::string_view reason)> scan_processes;  // looks at the processes alone
     std::function<Result<>(std::string_view reason)> refresh_window_catalog;
@@ -25,7 +33,7 @@ struct PresenceSteps {
 };
 
 // Keeps what the companion knows of the player's games fresh: looks from time to time, and at once when one of their
-// processes starts or ends.
+// processes starts or ends or another window comes to the front.
 class PresenceWorker {
 public:
     PresenceWorker(PresenceSteps steps, TaskPool& tasks) : steps_(std::move(steps)), tasks_(tasks) {}

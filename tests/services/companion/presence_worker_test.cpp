@@ -11,11 +11,21 @@ struct Worker {
     struct Machine {
         std::vector<CompanionGameProcessSnapshot> processes;
         std::vector<ProcessEntry> started;
+        bool have_windows_changed = false;
         std::vector<std::string> steps;  // since they were taken
         PresenceGate gate;
         PresenceState presence{1};
         PresenceWorkerState published;
         std::function<void()> while_looking;
+    };
+
+    struct Signals : PresenceSignals {
+        explicit Signals(Guarded<Machine>& of) : machine(of) {}
+        std::vector<ProcessEntry> started(const GameCatalog&) override {
+            return std::exchange(machine.lock()->started, {});
+        }
+        bool have_windows_changed() override { return std::exchange(machine.lock()->have_windows_changed, false); }
+        Guarded<Machine>& machine;
     };
 
     ManualClock clock;
@@ -33,7 +43,7 @@ struct Worker {
             return held->presence;
         };
         return {.gate = [this] { return machine.lock()->gate; },
-                .started = [this](const GameCatalog&) { return std::exchange(machine.lock()->started, {}); },
+                .listen = [this] { return std::make_unique<Signals>(machine); },
                 .refresh = look,
                 .scan_processes = look,
                 .refresh_window_catalog =
@@ -68,6 +78,8 @@ TEST(PresenceWorker, LooksFromTimeToTime) {
     EXPECT_THAT(test.done_after(2750ms), ElementsAre());
     EXPECT_THAT(test.done_after(250ms), ElementsAre(tick, "layers"));
     EXPECT_THAT(test.done_after(2000ms), ElementsAre(watchdog, "layers"));
+    test.machine.lock()->have_windows_changed = true;
+    EXPECT_THAT(test.done_after(250ms), ElementsAre(tick, "layers"));
 
     test.machine.lock()->gate = {false, true, false, "desktop_session_not_interactive"};
     EXPECT_THAT(test.done_after(10000ms), testing::Not(testing::Contains(window_catalog)));
