@@ -45,10 +45,10 @@ std::optional<ProcessStat> read_process_stat(std::uint32_t pid) {
                        static_cast<std::uint32_t>(parse_u64(fields[1]).value_or(0)), parse_i64(fields[19]).value_or(0)};
 }
 
-std::optional<fs::path> read_executable_link(const fs::path& link) {
+std::expected<fs::path, std::error_code> read_executable_link(const fs::path& link) {
     std::error_code error;
     fs::path target = fs::read_symlink(link, error);
-    if (error) return {};
+    if (error) return std::unexpected(error);
     constexpr std::string_view mark = " (deleted)";
     std::string text = target.string();
     if (!text.ends_with(mark) || fs::exists(target, error)) return target;

@@ -51,6 +51,7 @@ std::string process_name(std::uint32_t pid) {
     const fs::path link = process_folder(pid) / "exe";
     const auto executable = read_executable_link(link);
     if (executable && !is_windows_loader(executable->native())) return executable->filename();
+    if (!executable && executable.error() != std::errc::permission_denied) return {};
 
     std::vector<std::string> arguments = read_arguments(pid);
     if (arguments.empty()) return {};
@@ -146,10 +147,11 @@ std::vector<ProcessEntry> ProcessStarts::look(const ProcessNameTest& wanted) {
 
 std::optional<fs::path> process_image_path(std::uint32_t pid) {
     auto executable = read_executable_link(process_folder(pid) / "exe");
-    if (!executable || !is_windows_loader(executable->native())) return executable;
+    if (!executable) return {};
+    if (!is_windows_loader(executable->native())) return *executable;
 
     const std::vector<std::string> arguments = process_arguments(pid);
-    if (arguments.empty() || !ascii_lower(arguments.front()).ends_with(".exe")) return executable;
+    if (arguments.empty() || !ascii_lower(arguments.front()).ends_with(".exe")) return *executable;
     if (auto path = native_path(arguments.front(), drives_of(pid))) return path;
     // Started by its name alone, from its own folder.
     std::error_code error;
