@@ -98,7 +98,7 @@ TEST_F(Windows, LieOnMonitors) {
     EXPECT_EQ(monitors->front().work_area, monitors->front().bounds);
     EXPECT_TRUE(monitors->front().primary);
     EXPECT_EQ(monitors->front().scale, 1);
-    EXPECT_EQ(monitors->front().refresh_hz, 60);
+    EXPECT_EQ(monitors->front().refresh_hz, std::nullopt) << "a virtual one has none";
 }
 
 // The program that keeps the desktop's settings for all toolkits.
