@@ -12,7 +12,9 @@ protected:
     FrontEndPage() {
         other_pages = app::serve_front_end(app::front_end());
         access = [this](std::string_view command, const Caller& caller) {
-            return command == "finish" ? Result<>() : authority_.check(command, caller.window, caller.own_page);
+            return command == "finish" || command == "has_told"
+                       ? Result<>()
+                       : authority_.check(command, caller.window, caller.own_page);
         };
     }
 

@@ -1,3 +1,5 @@
+#include <set>
+#include "base/core/json_fields.hpp"
 #include "front_end_page.hpp"
 
 namespace tarnivel::test {
@@ -40,6 +42,31 @@ TEST_F(MainPage, ReportsReadyOnceItStandsAndThenFollowsTheConnection) {
     };
     const Json found = look(R"(await until(() => text("h1") === "Ana #EUW"); finish(text("header .client"));)");
     EXPECT_EQ(found, Json("Ana #EUW")) << found.to_text();
+}
+
+TEST_F(MainPage, TellsSupportHowItFitsItsWindowAndWhatFails) {
+    std::set<std::string> told;
+    commands["runtime_report_renderer_diagnostic"] = [&](Invocation invocation) {
+        const Json report = invocation.take_arguments()["payload"];
+        told.insert(fmt::format("{} {} {}", text_of(report["kind"]), text_of(report["route"]),
+                                text_of(report["message"]).substr(0, 10)));
+        invocation.resolve({});
+    };
+    const char* expected[] = {"main_viewport / ", "unhandled_rejection /settings RangeError",
+                              "window_error /settings TypeError:"};
+    commands["has_told"] = [&](Invocation invocation) {
+        invocation.resolve(std::ranges::all_of(expected, [&](const char* line) { return told.contains(line); }));
+    };
+    look(R"(
+        await go("/settings");
+        await until(() => text("h1") === "Settings");
+        setTimeout(() => null.length);
+        Promise.reject(new RangeError);
+        while (!(await tarnivel.invoke("has_told"))) await new Promise((soon) => setTimeout(soon, 20));
+        finish();)");
+    EXPECT_TRUE(told.contains("main_startup / "));
+    for (const char* line : expected)
+        EXPECT_TRUE(told.contains(line)) << line << " in " << fmt::format("{}", fmt::join(told, "; "));
 }
 
 TEST_F(MainPage, ChangesItsLanguageWhenTheProgramHas) {

@@ -28,6 +28,14 @@ struct OverlayPage : FrontEndPage {
             invocation.resolve(actions);
         };
     }
+    // Sends an event until what it leads to can be seen: the page may not listen yet.
+    static constexpr const char* telling = R"(
+        const tell = async (event, payload, done) => {
+            while (!done()) {
+                await tarnivel.invoke("tell", { [event]: payload });
+                await new Promise((soon) => setTimeout(soon, 20));
+            }
+        };)";
     const Json& first(std::string_view action) const {
         static const Json none;
         const auto found =
@@ -36,6 +44,39 @@ struct OverlayPage : FrontEndPage {
     }
     std::vector<Json> captured;
 };
+
+TEST_F(OverlayPage, LosesOnlyThePanelThatIsBroken) {
+    Json reports = Json::array();
+    commands["runtime_report_renderer_diagnostic"] = [&](Invocation invocation) {
+        reports.push(invocation.take_arguments()["payload"]);
+        invocation.resolve({});
+    };
+    const Json seen =
+        look({.label = "overlay-main", .page = "index.html?overlay=true&type=console", .size = {1280, 720}},
+             std::string(telling) + R"(
+        const scene = (presentation, done) => tell("tarn:overlay-runtime-snapshot", [{ presentation }], done);
+        const light = (label) => tell("tarn:reminder-light-update",
+            [{ sourceKey: "ward", color: "go", label, expiresAtMs: Date.now() + 600000 }],
+            () => text("[data-surface=status-light]")?.includes(label));
+        const timers = (list, done) => tell("tarn:coach-reminder-timers-update", { timers: list }, done);
+        const timer = { id: "a", label: "Dragon", expiresAtMs: Date.now() + 600000 };
+        const hasTimers = () => shown("[data-surface=coach-timers]");
+
+        void scene("live_minimal", () => find(".left-edge"));
+        await light("Ward now");
+        await timers([timer], hasTimers);
+        await timers([null], () => !hasTimers());
+        await light("Back off");
+        const after = [hasTimers(), text("[data-surface=status-light]").trim()];
+        await scene("", () => !find(".left-edge"));
+        await scene("live_minimal", () => find(".left-edge"));
+        await timers([timer], hasTimers);
+        finish([...after, hasTimers()]);)");
+    EXPECT_EQ(seen, parsed(R"([false, "Back off", true])")) << seen.to_text();
+    ASSERT_EQ(reports.size(), 1u) << reports.to_text();
+    EXPECT_EQ(std::as_const(reports)[0]["kind"], "react_error_boundary");
+    EXPECT_TRUE(text_of(std::as_const(reports)[0]["message"]).starts_with("TypeError")) << reports.to_text();
+}
 
 TEST_F(OverlayPage, HandsOverHowAReminderLooksAndSounds) {
     longest_run = 120s;  // each sound is coded, which takes its time on a busy machine

@@ -3,6 +3,7 @@ import { useEvent } from "../shared/hooks";
 import { native } from "../shared/native";
 import { useTexts } from "../shared/texts";
 import { bestOf, Grade } from "./grades";
+import { useReceipt } from "./receipt";
 import * as texts from "./texts";
 
 interface Rect {
@@ -28,7 +29,8 @@ export interface AugmentOffer {
         panelVisible?: boolean;
         choiceUnavailable?: boolean;
         unavailableReason?: string;
-        deliveryDiagnostic?: { publishSeq: number };
+        refreshing?: boolean;
+        deliveryDiagnostic?: { mayhemRuntimeGeneration: number; refreshGeneration: number; publishSeq: number };
         debug?: {
             overlayBounds?: Rect | null;
             cards?: { offeredIndex: number; ratingRect?: Rect | null; absoluteRect?: Rect | null }[];
@@ -68,6 +70,7 @@ export const Augments = ({ offer }: { offer: AugmentOffer }) => {
     const t = useTexts(texts);
     const { currentAugments = [], runtime } = offer;
     useChoiceQuestion(offer);
+    useReceipt(offer);
     const window = runtime?.debug?.overlayBounds;
     if (offer.presentation !== "overlay_mayhem_augments" || !runtime?.panelVisible || !window) return null;
 

@@ -1,10 +1,12 @@
 import { render } from "preact";
 import { firstLocale } from "../shared/hooks";
 import { native } from "../shared/native";
+import { followErrors } from "../shared/reports";
 import { visuals } from "../shared/visuals";
 import { Overlay } from "./overlay";
 import { keepReporting } from "./surfaces";
 
+followErrors();
 visuals.use(() => {}); // from the start: no panel may appear that the player has hidden
 render(<Overlay first={await firstLocale()} />, document.body);
 

@@ -15,6 +15,7 @@ import { lightsAfter } from "./lights";
 import { Opponent } from "./opponent/opponent";
 import { OpponentSkills } from "./opponent/skills_panel";
 import { Folded, Panel } from "./panel";
+import { mendParts, Part } from "./part";
 import { PlanPanel, usePlanned } from "./plan/plan_panel";
 import { QuestLog, useBrief, useQuests } from "./quests/quest_log";
 import { playReminderSound } from "./reminder_sound";
@@ -41,17 +42,19 @@ const useLights = () => {
 /** Above two lines the letters are smaller. A Chinese one is as wide as two others. */
 const isLong = (text: string) => [...text].reduce((width, letter) => width + (letter >= "\u2e80" ? 2 : 1), 0) > 76;
 
+const scenes: Partial<Record<string, "match" | "mayhem">> = { live_minimal: "match", classic_ingame: "mayhem" };
+
 /** What the player looks at: his match, the draft before it, or something that the overlay has no part in. */
 const useScene = () => {
     const [presentation, setPresentation] = useState<string>();
     const [detached, setDetached] = useState<readonly string[]>([]);
     const [inFront, setInFront] = useState(true);
     useEvent<{ presentation?: string; detachedDraftPanels?: string[] }>("tarn:overlay-runtime-snapshot", (snapshot) => {
+        if (!scenes[snapshot.presentation ?? ""]) mendParts();
         setPresentation(snapshot.presentation);
         setDetached(snapshot.detachedDraftPanels ?? []);
     });
     useEvent<{ foreground?: boolean }>("tarn:coach-voice-health-state", ({ foreground }) => setInFront(foreground !== false));
-    const scenes: Partial<Record<string, "match" | "mayhem">> = { live_minimal: "match", classic_ingame: "mayhem" };
     const inMatch = (inFront && scenes[presentation ?? ""]) || null;
     return { scene: presentation === "draft_bp" ? "draft" : inMatch, detached };
 };
@@ -67,6 +70,36 @@ const useFolded = () => {
     return folded;
 };
 
+const Talk = ({ hearing, panel, text }: { hearing: ReturnType<typeof useTalk>; panel: string; text: string | null | undefined }) => {
+    const t = useTexts(talkTexts);
+    if (hearing)
+        return (
+            <Panel id="voice-control" class="guidance hearing" role="status">
+                {t[hearing]}
+            </Panel>
+        );
+    if (!text) return null;
+    return (
+        <Panel key={panel} id={panel} class={isLong(text) ? "guidance long" : "guidance"} role="status">
+            {text}
+        </Panel>
+    );
+};
+
+const Lights = ({ status, lights }: { status: ReturnType<typeof useStatus>; lights: ReminderLight[] }) => {
+    if (!status && !lights.length) return null;
+    return (
+        <Panel list id="status-light" class="lights">
+            {status && <Status {...status} />}
+            {lights.map(({ sourceKey, color, label }) => (
+                <li key={sourceKey} data-tone={color}>
+                    {label}
+                </li>
+            ))}
+        </Panel>
+    );
+};
+
 export const Overlay = ({ first }: { first: Locale }) => {
     const locale = useLocale(first);
     const { scene, detached } = useScene();
@@ -76,7 +109,6 @@ export const Overlay = ({ first }: { first: Locale }) => {
     useCapture(scene === "match" ? reminder : undefined, panel);
     useLesson(reader);
     const hearing = useTalk(reader, locale, scene === "match" || scene === "mayhem");
-    const t = useTexts(talkTexts);
     const status = useStatus();
     const lights = useLights();
     const planned = usePlanned();
@@ -88,47 +120,49 @@ export const Overlay = ({ first }: { first: Locale }) => {
     useEvent("tarn:coach-voice-skip-line", () => voice.interrupt());
     useEvent<ReminderSound>("tarn:coach-reminder-sound", (reminder) => void playReminderSound(reminder).catch(reportError));
 
-    if (scene === "draft") return <Draft {...draft} detached={detached} />;
+    if (scene === "draft")
+        return (
+            <Part name="draft">
+                <Draft {...draft} detached={detached} />
+            </Part>
+        );
     if (!scene) return null;
-    const isAnswer = panel === "voice-caption";
     const talk = (
-        <>
-            {hearing && (
-                <Panel id="voice-control" class="guidance hearing" role="status">
-                    {t[hearing]}
-                </Panel>
-            )}
-            {text && !hearing && (scene === "match" || isAnswer) && (
-                <Panel key={panel} id={panel} class={isLong(text) ? "guidance long" : "guidance"} role="status">
-                    {text}
-                </Panel>
-            )}
-        </>
+        <Part name="talk">
+            <Talk hearing={hearing} panel={panel} text={scene === "match" || panel === "voice-caption" ? text : undefined} />
+        </Part>
     );
     if (scene === "mayhem") return talk; // it has overlays of its own for everything else
     return (
         <Folded.Provider value={folded}>
             {talk}
             <LeftEdge>
-                {(status || lights.length > 0) && (
-                    <Panel list id="status-light" class="lights">
-                        {status && <Status {...status} />}
-                        {lights.map(({ sourceKey, color, label }) => (
-                            <li key={sourceKey} data-tone={color}>
-                                {label}
-                            </li>
-                        ))}
-                    </Panel>
-                )}
-                <PlanPanel planned={planned} />
-                <QuestLog quests={quests} news={news} />
-                <Opponent />
+                <Part name="lights">
+                    <Lights status={status} lights={lights} />
+                </Part>
+                <Part name="plan">
+                    <PlanPanel planned={planned} />
+                </Part>
+                <Part name="quests">
+                    <QuestLog quests={quests} news={news} />
+                </Part>
+                <Part name="opponent">
+                    <Opponent />
+                </Part>
             </LeftEdge>
             <div class="right-edge">
-                <Flashes locale={locale} />
-                <Returns locale={locale} />
-                <Capsules locale={locale} />
-                <OpponentSkills />
+                <Part name="flashes">
+                    <Flashes locale={locale} />
+                </Part>
+                <Part name="returns">
+                    <Returns locale={locale} />
+                </Part>
+                <Part name="capsules">
+                    <Capsules locale={locale} />
+                </Part>
+                <Part name="skills">
+                    <OpponentSkills />
+                </Part>
             </div>
         </Folded.Provider>
     );

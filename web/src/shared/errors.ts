@@ -1,5 +1,5 @@
 import type { Failure } from "./call";
-import { native } from "./native";
+import { tellSupport } from "./reports";
 import { useTexts } from "./texts";
 
 // What the program's codes mean to the player, for those that every page can meet.
@@ -45,8 +45,7 @@ const reported = new Set<string>();
 const report = ({ code, stack = "" }: Failure) => {
     if (reported.has(code)) return;
     reported.add(code);
-    const payload = { kind: "window_error", message: `no words for "${code}"`, stack, route: location.hash };
-    native.invoke("runtime_report_renderer_diagnostic", { payload }).catch(() => {});
+    tellSupport("window_error", { message: `no words for "${code}"`, stack });
 };
 
 /** The sentence for a failure: the page's own, found by its code, or a common one. */

@@ -82,7 +82,7 @@ const Filmed = ({ id, ...props }: { id: string; clip: Clip }) => {
     };
     return (
         <>
-            <Video url={clip.fileUrl!} failed={() => telling(examineClip(id, clip).then(() => t.cannotPlay))} />
+            <Video isClip url={clip.fileUrl!} failed={() => telling(examineClip(id, clip).then(() => t.cannotPlay))} />
             <p>{clip.protected ? t.kept : t.stays}</p>
             <div class="review-buttons">
                 {!clip.protected && <Button do={() => telling(keep())}>{t.keep}</Button>}

@@ -1,3 +1,4 @@
+import { useLayoutEffect } from "preact/hooks";
 import type { PageProps } from "../../main/area";
 import { readReview } from "../../postgame/review";
 import { matchTime, number, percent, signed } from "../../shared/formats";
@@ -7,7 +8,7 @@ import { useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import { championOf, codeOf, deathsOf, type Facts, goldOf, matchFacts, momentsOf, type Payload, performanceInputs, playersOf, selfOf } from "./facts";
 import { comparison, type Measure } from "./performance";
-import { requestReview, storedReview, type Tier, useRequest } from "./reviews";
+import { requestReview, storedReview, tellUnread, type Tier, useRequest } from "./reviews";
 import "./review.css";
 import { ShareCard } from "./share_card";
 import * as texts from "./texts";
@@ -40,6 +41,9 @@ const Review = ({ id }: { id: string }) => {
     const t = useTexts(texts);
     const { value: stored, failure, again } = useSource(storedReview(id));
     const request = useRequest(id);
+    useLayoutEffect(() => {
+        if (failure) tellUnread(failure);
+    }, [failure]);
     if (!stored) return failure ? <Failed failure={failure} again={again} errors={t.errors} /> : <State kind="loading" />;
     const best = stored.data;
     const make = (tier: Tier) => void requestReview(id, tier);

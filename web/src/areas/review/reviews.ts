@@ -1,4 +1,5 @@
 import { call, Failure } from "../../shared/call";
+import { tellSupport } from "../../shared/reports";
 import { sources } from "../../shared/source";
 import { codeOf, type Facts } from "./facts";
 import { jobs } from "./jobs";
@@ -30,17 +31,35 @@ const succeeded = <T extends object>(answer: T) => {
     throw new Failure(codeOf(answer, (answer as { error?: string }).error ?? ""), answer);
 };
 
+const tellFailure = (tier: Tier, step: "payload" | "analysis", begun: number, { code, answer }: Failure) => {
+    const postgameStage = `${step}_${answer ? "response" : "request"}`;
+    const durationMs = Math.round(performance.now() - begun);
+    tellSupport("postgame_generation_error", { postgameStage, postgameTier: tier, postgameErrorCode: code, durationMs });
+};
+
+/** Why a stored review can't be shown */
+export const tellUnread = ({ code }: Failure) => {
+    const isOthers = code.toLowerCase().endsWith("account_binding_changed");
+    const isLate = code === "timeout" || code === "timed_out";
+    tellSupport("postgame_review_cache", { reason: isOthers ? "account_mismatch" : isLate ? "timeout" : "read_failed" });
+};
+
 export const requestReview = async (id: string, tier: Tier) => {
+    const begun = performance.now();
+    let step: "payload" | "analysis" = "payload";
     tell(id, { tier });
     try {
         const { payload } = succeeded(
             await call<Facts>("postgame_get_payload_by_game_id", { payload: { gameId: Number(id), tier } }),
         );
+        step = "analysis";
         succeeded(await call<object>("postgame_analyze", { payload: { gameId: Number(id), tier, postgamePayload: payload } }));
         tell(id);
         await storedReview(id).again();
     } catch (error) {
-        const failure = error as Failure;
-        tell(id, { tier, failure: new Failure(codeOf(failure.answer, failure.code), failure.answer) });
+        const { answer, code } = error as Failure;
+        const failure = new Failure(codeOf(answer, code), answer);
+        tellFailure(tier, step, begun, failure);
+        tell(id, { tier, failure });
     }
 };

@@ -1,4 +1,5 @@
-import { Component, type ComponentChildren, toChildArray } from "preact";
+import { Component, type ComponentChildren, type ErrorInfo, toChildArray } from "preact";
+import { reportBrokenPart } from "../reports";
 import { open, useHere, useScrollPosition } from "../router";
 import { useTexts } from "../texts";
 import type { Action } from "./button";
@@ -69,8 +70,8 @@ export const Page = (props: {
 export class Guard extends Component<{ children: ComponentChildren }, { broken: boolean }> {
     override state = { broken: false };
 
-    override componentDidCatch(error: unknown) {
-        reportError(error);
+    override componentDidCatch(error: unknown, { componentStack }: ErrorInfo) {
+        reportBrokenPart(error, componentStack);
         this.setState({ broken: true });
     }
 

@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef, useState } from "preact/hooks";
 import { playable } from "../recordings";
+import { tellSupport } from "../reports";
 import { useTexts } from "../texts";
 import { State } from "./state";
 import * as texts from "./texts";
@@ -15,6 +16,8 @@ export const Video = (props: {
     end?: number | undefined;
     at?: { second: number; play?: boolean } | undefined;
     playing?: (second: number) => unknown;
+    /** It was made for one scene, and is no recording of a match. */
+    isClip?: boolean;
     /** It can't be played. */
     failed?: () => unknown;
 }) => {
@@ -22,7 +25,19 @@ export const Video = (props: {
     const t = useTexts(texts);
     const video = useRef<HTMLVideoElement>(null);
     const [broken, setBroken] = useState(false);
-    const fail = () => {
+    const fail = (mediaStage: "element_error" | "play_rejected") => {
+        const { error, readyState, networkState, currentTime, duration } = video.current ?? {};
+        const ms = (seconds = 0) => (Number.isFinite(seconds) ? Math.round(seconds * 1000) : null);
+        tellSupport("media_playback_error", {
+            mediaStage,
+            mediaErrorCode: error?.code,
+            mediaReadyState: readyState,
+            mediaNetworkState: networkState,
+            mediaSourceKind: props.isClip ? "replay_clip" : "recorded_full_match",
+            currentTimeMs: ms(currentTime),
+            durationMs: ms(duration),
+            requestedSeekMs: ms(at?.second ?? start),
+        });
         setBroken(true);
         props.failed?.();
     };
@@ -38,7 +53,7 @@ export const Video = (props: {
             });
         };
         setBroken(false);
-        play().catch(() => left.signal.aborted || fail());
+        play().catch(() => left.signal.aborted || fail("play_rejected"));
         return () => {
             left.abort();
             video.current?.removeAttribute("src");
@@ -65,7 +80,7 @@ export const Video = (props: {
                 if (end !== undefined && playing.currentTime >= end) playing.pause();
                 props.playing?.(playing.currentTime);
             }}
-            onError={fail}
+            onError={() => fail("element_error")}
         />
     );
 };
