@@ -33,6 +33,12 @@ protected:
             if (window.title == "Tarnivel Companion" && window.visible) return window.bounds;
         return {};
     }
+    bool settings_have_it() {
+        program->evaluate("main", "location.hash = '#/settings/account', true");
+        program->wait_until("main", R"(!!document.querySelector('a[href="#/settings/account"]'))");
+        invoke("companion_get_native_window_state");  // behind the page's own question
+        return program->evaluate("main", R"(!!document.querySelector('a[href="#/settings/companion"]'))") == Json(true);
+    }
     Json presence() { return invoke("companion_session_get_state")["presence"]; }
     // Of the figure and the game, from the top down
     static std::string order() {
@@ -59,10 +65,12 @@ TEST_F(CompanionWindow, ItIsThereForNobodyUntilItIsSwitchedOn) {
     EXPECT_EQ(invoke("companion_open_native_window")["reason"], Json("flag_disabled"));
     EXPECT_EQ(invoke("companion_get_native_window_state")["enabled"], Json(false));
     EXPECT_FALSE(figure());
+    EXPECT_FALSE(settings_have_it());
 }
 
 TEST_F(CompanionWindow, ItComesGrowsAndLeavesWithItsUser) {
     start({{"TARNIVEL_COMPANION_NATIVE_WINDOW_ENABLED", "1"}});
+    EXPECT_TRUE(eventually([&] { return settings_have_it(); }));
     const auto in_front = active_window();
     EXPECT_EQ(invoke("companion_open_native_window")["success"], Json(true));
     constexpr Bounds small{1838, 958, 64, 64};
@@ -119,6 +127,13 @@ TEST_F(CompanionWindow, ThePlayerPutsItWhereHeLikes) {
     display.move_pointer(870, 500);
     display.release();
     EXPECT_TRUE(comes_to(Bounds{838, 458, 64, 64}));
+
+    invoke("companion_close_native_window");
+    EXPECT_EQ(invoke("companion_get_pointer_policy")["regionHitTestEnabled"], Json(false));
+    invoke("companion_open_native_window");
+    EXPECT_TRUE(eventually([&] {
+        return invoke("companion_get_pointer_policy")["regionHitTestEnabled"] == Json(true);
+    })) << "whenever it is shown";
 }
 
 // On a sharp display, each pixel of a page has four of the screen.

@@ -45,6 +45,7 @@ Result<Json> AnchorWindow::show_again(std::optional<std::string_view> persona, s
     store_shell_anchor_visibility(parts_.store, true);
     store_session_set_phase(parts_.store, SessionPhase::idle, "native_window_opened");
     parts_.has_appeared("native_window_opened");
+    static_cast<void>(parts_.desktop.announce_showing(pet));
 
     Json answer = window_answer(true, source);
     answer.set("reused", true);
@@ -98,7 +99,8 @@ Result<> AnchorWindow::activate(const LogicalRect& place) {
 // The limits of the form that it leaves would keep it from the other one's size.
 Result<> AnchorWindow::put(const LogicalRect& place) {
     CompanionDesktop& desktop = parts_.desktop;
-    parts_.pointer.grows_or_shrinks();
+    const auto now = desktop.placement(pet);
+    if (now && size_of(now->rect) != size_of(place)) parts_.pointer.grows_or_shrinks();
     TRY(in("clear companion anchor minimum size", desktop.set_minimum_size(pet, {})));
     TRY(in("position companion anchor presentation", desktop.move(pet, {place.x, place.y})));
     TRY(in("resize companion anchor presentation", desktop.resize(pet, size_of(place))));
@@ -147,6 +149,7 @@ Result<Json> AnchorWindow::reset() {
         store_anchor_presentation(parts_.store, mode, size_of(expanded), "native_window_bounds_reset");
         store_shell_anchor_visibility(parts_.store, true);
         parts_.has_appeared("native_window_bounds_reset");
+        static_cast<void>(parts_.desktop.announce_showing(pet));
         answer = window_answer(true, *source);
         answer.set("reused", true);
         answer.set("anchorPresentation", presentation_json(mode));

@@ -55,6 +55,8 @@ public:
     virtual std::optional<WindowId> native_handle(std::string_view label) const = 0;
     virtual bool exists(WindowId other) const = 0;
 
+    // Its page begins anew with what it does whenever it is seen.
+    virtual Result<> announce_showing(std::string_view label) = 0;
     // For the window's page. Channels are short names, see services/bridge/bridge.hpp.
     virtual Result<> tell(std::string_view label, std::string_view channel, Json value) = 0;
 };

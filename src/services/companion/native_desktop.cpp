@@ -104,6 +104,11 @@ std::optional<WindowId> NativeDesktop::native_handle(std::string_view label) con
     return handle ? std::optional<WindowId>(*handle) : std::nullopt;
 }
 
+// Pages of hidden windows stay awake, so the engine itself never tells them that they are seen again.
+Result<> NativeDesktop::announce_showing(std::string_view label) {
+    return window(label).evaluate("document.dispatchEvent(new Event('visibilitychange'))");
+}
+
 Result<> NativeDesktop::tell(std::string_view label, std::string_view channel, Json value) {
     return bridge::send_event(context_.application, label, channel, std::move(value));
 }

@@ -39,6 +39,7 @@ public:
     std::optional<WindowId> native_handle(std::string_view label) const override;
     bool exists(WindowId other) const override { return find_window(other).has_value(); }
 
+    Result<> announce_showing(std::string_view label) override;
     Result<> tell(std::string_view label, std::string_view channel, Json value) override;
 
 private:

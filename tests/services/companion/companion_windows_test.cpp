@@ -209,6 +209,18 @@ TEST_F(CompanionWindowsTest, TakeTheMouseAsTheEnvironmentAllows) {
     EXPECT_EQ(windows.complete(wish(false, false))["hitTestMode"], Json("interactive"));
 }
 
+// Its page tells again where it shows something only when it has changed that.
+TEST_F(CompanionWindowsTest, KnowTheirRegionsUntilTheyAreOfAnotherSize) {
+    open();
+    const Json regions =
+        parsed(R"({"regions": [{"id": "a", "kind": "b", "x": 0, "y": 0, "width": 60, "height": 60}]})");
+    windows.pointer().update_regions(regions).value();
+    windows.reset().value();
+    EXPECT_TRUE(desktop.at(pet).seen);
+    windows.set_presentation("full", "");
+    EXPECT_FALSE(desktop.at(pet).seen) << "all of it, until the page has drawn the other figure";
+}
+
 TEST_F(CompanionWindowsTest, MoveInSmallSteps) {
     EXPECT_EQ(reason(windows.pointer().move_by(1, 1).value()), "not_open");
     open();

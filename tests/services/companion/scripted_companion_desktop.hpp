@@ -123,6 +123,9 @@ public:
     bool exists(WindowId other) const override {
         return other >= 100 || std::ranges::find(others, other) != others.end();
     }
+    Result<> announce_showing(std::string_view label) override {
+        return change("announce", label, [](Window&) {});
+    }
     Result<> tell(std::string_view label, std::string_view channel, Json value) override {
         events.emplace_back(fmt::format("{} {}", short_name(label), channel), std::move(value));
         return {};
