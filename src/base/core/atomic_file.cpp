@@ -28,15 +28,18 @@ public:
     using Fill = std::function<Result<>(int descriptor)>;
     static Result<TemporaryFile> write(const fs::path& target, const Fill& fill, const WriteOptions& options) {
         if (options.make_folders) TRY(make_folder_of(target));
-        TemporaryFile file(TRY(open_own_folder(target.parent_path())), target.filename());
+        TemporaryFile file(TRY(open_own_folder(target.parent_path())), target.filename(), options.flushes);
         const OpenFile open = TRY(file.create(options));
         TRY(fill(open.descriptor()));
-        if (::fsync(open.descriptor()) != 0) return file_failure();
+        if (options.flushes && ::fsync(open.descriptor()) != 0) return file_failure();
         return file;
     }
 
     TemporaryFile(TemporaryFile&& other) noexcept
-        : folder_(std::move(other.folder_)), target_(std::move(other.target_)), name_(std::exchange(other.name_, {})) {}
+        : folder_(std::move(other.folder_)),
+          target_(std::move(other.target_)),
+          name_(std::exchange(other.name_, {})),
+          flushes_(other.flushes_) {}
     ~TemporaryFile() {
         if (!name_.empty()) ::unlinkat(folder_.descriptor(), name_.c_str(), 0);
     }
@@ -54,7 +57,8 @@ public:
     }
 
 private:
-    TemporaryFile(OpenFile folder, const fs::path& target) : folder_(std::move(folder)), target_(target) {}
+    TemporaryFile(OpenFile folder, const fs::path& target, bool flushes)
+        : folder_(std::move(folder)), target_(target), flushes_(flushes) {}
 
     Result<OpenFile> create(const WriteOptions& options) {
         const int mode = options.only_owner ? 0600 : 0644;
@@ -77,6 +81,7 @@ private:
     }
 
     Result<> flush_folder() const {
+        if (!flushes_) return {};
         // Some file systems can't flush a folder by itself.
         const OpenFile readable = TRY(open_in(folder_, ".", O_RDONLY, 0));
         if (::fsync(readable.descriptor()) != 0 && errno != EINVAL) return file_failure();
@@ -85,6 +90,7 @@ private:
 
     OpenFile folder_;
     std::string target_, name_;
+    bool flushes_;
 };
 
 TemporaryFile::Fill with(std::string_view content) {

@@ -25,6 +25,8 @@ struct WriteOptions {
     bool only_owner = false;  // mode 0600
     bool make_folders = true;
     std::string temporary_name;  // beside the file; empty for a name of its own
+    // False for what is soon written again: it survives the program's end, but perhaps not the machine's.
+    bool flushes = true;
     // For replacing: asked once the new content is complete, and just before it takes the file's place. What fails here
     // leaves the old content.
     std::function<Result<>()> before_replacing;

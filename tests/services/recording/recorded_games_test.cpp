@@ -1,5 +1,6 @@
 #include "services/recording/history/recorded_games.hpp"
 #include <gmock/gmock.h>
+#include "base/core/file_times.hpp"
 #include "services/recording/research/research_request.hpp"
 #include "services/recording/running_recorder.hpp"
 #include "services/recording/storage/stored_recordings.hpp"

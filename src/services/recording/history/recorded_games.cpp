@@ -3,6 +3,7 @@
 #include <map>
 #include <ranges>
 #include <set>
+#include "base/core/file_times.hpp"
 #include "base/core/json_fields.hpp"
 #include "platform/recorder/mp4_validation.hpp"
 #include "services/recording/documents/json_documents.hpp"

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/atomic_file.hpp"
 #include "base/core/clock.hpp"
+#include "base/core/file_times.hpp"
 #include "base/core/json_fields.hpp"
 #include "services/recording/documents/recording_paths.hpp"
 #include "services/recording/files/safe_files.hpp"

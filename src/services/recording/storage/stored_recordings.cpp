@@ -1,5 +1,6 @@
 #include "services/recording/storage/stored_recordings.hpp"
 #include <algorithm>
+#include "base/core/file_times.hpp"
 #include "base/core/text.hpp"
 #include "services/match_store/replay_clips.hpp"
 #include "services/recording/documents/recording_paths.hpp"
@@ -69,18 +70,12 @@ std::uint64_t StorageTotals::*kind_of(std::string_view name) {
 }
 
 void keep_age(StoredSession& session) {
-    const std::chrono::sys_time<std::chrono::milliseconds> time{std::chrono::milliseconds(++session.modified_ms)};
+    const fs::file_time_type time = file_time_of(++session.modified_ms);
     std::error_code error;
     for (const fs::path& path : {session.folder / session_files::manifest, session.folder / session_files::scene_index,
                                  session.folder / session_files::scenes / playback_file_name,
                                  session.folder / session_files::scenes, session.folder})
-        fs::last_write_time(path, std::chrono::file_clock::from_sys(time), error);
-}
-
-std::uint64_t unix_ms_of(fs::file_time_type time) {
-    const auto since_1970 = std::chrono::file_clock::to_sys(time).time_since_epoch();
-    return static_cast<std::uint64_t>(
-        std::max<std::int64_t>(0, std::chrono::duration_cast<std::chrono::milliseconds>(since_1970).count()));
+        fs::last_write_time(path, time, error);
 }
 
 void StorageTotals::add(std::string_view name, std::uint64_t size) {

@@ -49,8 +49,6 @@ struct StoredRoot {
     std::uint64_t bytes() const;
 };
 
-std::uint64_t unix_ms_of(std::filesystem::file_time_type time);  // 0 before 1970
-
 // After its documents were changed: the age of a recording is that of its match. One millisecond more shows who
 // remembers the documents by their times that they are new.
 void keep_age(StoredSession& session);
