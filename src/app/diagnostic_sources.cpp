@@ -3,8 +3,11 @@
 #include "platform/web_view/application.hpp"
 #include "platform/web_view/runtime_version.hpp"
 #include "services/bridge/game_window.hpp"
+#include "services/bridge/gameflow.hpp"
 #include "services/bridge/tracker_bridge/diagnostics.hpp"
+#include "services/diagnostics/checkpoints.hpp"
 #include "services/diagnostics/crash_dumps.hpp"
+#include "services/diagnostics/health_session.hpp"
 #include "services/diagnostics/machine_watch.hpp"
 #include "services/diagnostics/snapshots.hpp"
 #include "services/draft/build_plan/plan_runtime.hpp"
@@ -66,6 +69,28 @@ void connect_diagnostic_sources(const bridge::ServiceContext& context) {
     add_diagnostic_recorders(*snapshots, context);
     watch_machine(*snapshots, context);
     managed.manage(std::move(snapshots));
+}
+
+void start_checkpoints(const bridge::ServiceContext& context) {
+    ManagedObjects& managed = context.application.managed();
+    auto& snapshots = managed.get<diagnostics::Snapshots>();
+    const auto look = [&bridge = context.bridge] {
+        return diagnostics::SamplingMoment{.unix_ms = bridge.clock().unix_ms_u64(),
+                                           .now = bridge.clock().now(),
+                                           .phase = bridge::current_gameflow_phase(bridge),
+                                           .game_id = bridge::current_game_id(bridge)};
+    };
+    snapshots.add_sampler("the last sign of life", [&health = managed.get<diagnostics::HealthSession>(),
+                                                    shown = std::make_shared<TimePoint>()](const auto& moment) {
+        if (moment.now - *shown < 1min) return;
+        *shown = moment.now;
+        health.show_sign_of_life();
+    });
+    auto writer = std::make_shared<diagnostics::CheckpointWriter>(snapshots, look);
+    // Waits for a checkpoint and reads the disk, so that it is for support alone.
+    snapshots.add("diagnosticSessionHistory", [writer] { return writer->history(Scope()); });
+    writer->start(context.tasks);
+    managed.manage(std::move(writer));
 }
 
 }

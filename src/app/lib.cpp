@@ -19,7 +19,7 @@
 #include "platform/system/shell.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/diagnostics/crash_dumps.hpp"
-#include "services/diagnostics/health_telemetry.hpp"
+#include "services/diagnostics/health_session.hpp"
 #include "services/diagnostics/session_identity.hpp"
 #include "services/diagnostics/startup.hpp"
 #include "services/overlays/assets/asset_protocol.hpp"
@@ -94,7 +94,7 @@ void end_tasks(TaskPool& tasks, int exit_code) {
 }
 
 // Returns whether the program is to start again.
-std::pair<int, bool> run_application(settings::Settings& settings, AssetTable pages,
+std::pair<int, bool> run_application(settings::Settings& settings, diagnostics::HealthSession& health, AssetTable pages,
                                      const std::function<void(Application&)>& set_up) {
     TaskPool tasks;
     bridge::BridgeState bridge;
@@ -121,6 +121,7 @@ std::pair<int, bool> run_application(settings::Settings& settings, AssetTable pa
         .asked_to_end = [&] { running->managed().get<commands::ProgramExit>().request_app_exit("session_end"); },
     });
     running = &application;
+    application.managed().lend(health);
     application.serve_scheme("tarn-overlay",
                              overlays::serve_overlay_assets(
                                  {.tasks = tasks,
@@ -139,6 +140,7 @@ std::pair<int, bool> run_application(settings::Settings& settings, AssetTable pa
         return {};
     });
     unwinding.disarm();
+    if (code) health.mark_clean_exit();
     end_tasks(tasks, code.value_or(fatal_exit_code));
     if (!code) panic("error while running the application: " + code.error().text());
     return {*code, program.restarts()};
@@ -159,14 +161,15 @@ int run_unguarded(InstanceGuard& guard, AssetTable pages, std::span<char*> argum
     prepare_data_folder(guard);
     install_runtime_log(app_data_dir());
     diagnostics::mark_startup_milestone("logging_ready");
-    install_panic_hook();
+    const auto health = std::make_shared<diagnostics::HealthSession>(diagnostics::HealthSession::place_of_program());
+    install_panic_hook([health](const Failure& failure) { health->record_panic(failure); });
     log_start_banner();
 
     const auto settings = load_user_settings();
     diagnostics::register_crash_dumps();
-    diagnostics::start_health_telemetry_session(program_version);
+    health->begin(program_version, diagnostics::crash_dumps_configured());
 
-    const auto [code, restarts] = run_application(*settings, pages, set_up);
+    const auto [code, restarts] = run_application(*settings, *health, pages, set_up);
     if (restarts) {
         guard.held.reset();
         std::vector<std::string> same(arguments.begin() + 1, arguments.end());

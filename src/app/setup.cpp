@@ -68,8 +68,8 @@
 #include "services/bridge/tracker_bridge.hpp"
 #include "services/bridge/ws_server.hpp"
 #include "services/companion/window_shell.hpp"
-#include "services/diagnostics/checkpoints.hpp"
-#include "services/diagnostics/health_telemetry.hpp"
+#include "services/diagnostics/health_events.hpp"
+#include "services/diagnostics/health_session.hpp"
 #include "services/diagnostics/startup.hpp"
 #include "services/diagnostics/webview_failures.hpp"
 #include "services/draft/champion_pool.hpp"
@@ -194,7 +194,11 @@ Program::Program(Application& application, settings::Settings& settings, bridge:
             bridge::emit_to_window(application, window, channel, std::move(argument));
         }));
     managed.manage(std::make_shared<overlays::WindowDrags>(context_));
-    managed.manage(std::make_shared<diagnostics::WebviewFailures>(bridge.clock()));
+    managed.manage(std::make_shared<diagnostics::WebviewFailures>(
+        bridge.clock(), [&managed](std::string_view window, const diagnostics::WebviewFailure& failure) {
+            if (auto* events = managed.find<diagnostics::HealthEvents>())
+                events->report_webview_failure(window, failure);
+        }));
     managed.manage(std::make_shared<overlays::WindowFactory>(
         context_,
         overlays::WindowFactory::Program{
@@ -213,7 +217,7 @@ void Program::set_up() {
     diagnostics::mark_startup_milestone("setup_entered");
     settings::adopt_system_locale(settings_);
     launcher_.expect_long_start();
-    diagnostics::start_checkpoint_writer(application_, tasks_);
+    start_checkpoints(context_);
 
     if (settings_.take_coach_features_migrated())
         if (const auto features = settings_.read_setting_value("betaCoachFeatures"))
@@ -238,7 +242,9 @@ void Program::set_up() {
     start_components();
 
     diagnostics::mark_startup_milestone("setup_finished");
-    diagnostics::start_health_telemetry_report(application_, tasks_);
+    const ManagedObjects& managed = application_.managed();
+    if (const auto& last_run = managed.get<diagnostics::HealthSession>().startup_report())
+        managed.get<diagnostics::HealthEvents>().report_startup(*last_run);
     tasks_.start("launcher startup", [this](Scope& scope) { run_launcher_startup(scope); });
 }
 
@@ -273,6 +279,7 @@ void Program::start_components() {
     auto& managed = application_.managed();
     managed.manage(std::shared_ptr<HttpClient>(make_http_client()));
     managed.manage(std::make_shared<backend::Service>(managed.get<HttpClient>(), settings_));
+    managed.manage(std::make_shared<diagnostics::HealthEvents>(tasks_, managed.get<backend::Service>()));
     auto phone_room = std::make_shared<rooms::CoachRoomManager>(context_, managed.get<backend::Service>());
     managed.manage(phone_room);
     managed.manage(std::make_shared<rooms::ShareRoom>(context_, managed.get<backend::Service>()));

@@ -2,7 +2,7 @@
 #include "base/core/failures.hpp"
 #include "base/core/log.hpp"
 #include "services/diagnostics/checkpoints.hpp"
-#include "services/diagnostics/health_telemetry.hpp"
+#include "services/diagnostics/health_session.hpp"
 #include "services/recording/recording.hpp"
 #include "services/sidecar/sidecar_manager.hpp"
 
@@ -44,8 +44,10 @@ void ProgramExit::run_orderly_exit(const Scope& scope, std::string_view reason) 
         }
     };
     step("diagnostics", [&] {
-        diagnostics::mark_session_clean_exit();
-        static_cast<void>(diagnostics::request_checkpoint_write(scope.within(1500ms), true));
+        const ManagedObjects& managed = application_.managed();
+        if (auto* health = managed.find<diagnostics::HealthSession>()) health->mark_clean_exit();
+        if (auto* checkpoints = managed.find<diagnostics::CheckpointWriter>())
+            checkpoints->request(scope, diagnostics::CheckpointWriter::Request::last);
     });
     step("recording", [&] { finish_recording(scope, reason); });
     step("windows", [&] { close_windows(); });

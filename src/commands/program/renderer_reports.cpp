@@ -1,8 +1,8 @@
 #include "commands/program/renderer_reports.hpp"
 #include "base/core/hashing.hpp"
 #include "base/core/log.hpp"
-#include "base/core/missing.hpp"
 #include "services/bridge/bridge_state.hpp"
+#include "services/diagnostics/health_events.hpp"
 #include "services/diagnostics/postgame_failures.hpp"
 #include "services/diagnostics/renderer_diagnostic.hpp"
 #include "services/diagnostics/report_limits.hpp"
@@ -57,7 +57,8 @@ Json take_report(const CommandCall& call, std::string_view kind) {
     if (!decision.accepted()) return refused(decision.decision);
     record.set("fingerprint", std::move(fingerprint));
     record.set("suppressedSinceLast", decision.suppressed);
-    missing<"diagnostics: errors of pages for the makers">();
+    if (auto* events = call.application.managed().find<diagnostics::HealthEvents>())
+        events->report_renderer_error(call.window.label(), record);
     bridge.area<diagnostics::PostgameFailures>().lock()->record_postgame_generation_error(record);
     log_record(kind, record);
     Json answer = taken();

@@ -24,13 +24,13 @@ Json Snapshots::take(std::string_view area) const {
 }
 
 void Snapshots::add_sampler(std::string_view name, Sampler sampler) {
-    samplers_.lock()->emplace_back(name, std::move(sampler));
+    samplers_.lock()->emplace_back(name, std::make_shared<const Sampler>(std::move(sampler)));
 }
 
 void Snapshots::sample(const SamplingMoment& moment) const {
     const auto samplers = *samplers_.lock();
     for (const auto& [name, sampler] : samplers) try {
-            sampler(moment);
+            (*sampler)(moment);
         } catch (...) {
             report_current_failure(fmt::format("sampling {}", name));
         }

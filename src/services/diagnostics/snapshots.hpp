@@ -2,6 +2,7 @@
 #include <cstdint>
 #include <functional>
 #include <map>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -39,7 +40,7 @@ public:
 
 private:
     Guarded<std::map<std::string, Source, std::less<>>> sources_;
-    Guarded<std::vector<std::pair<std::string, Sampler>>> samplers_;
+    Guarded<std::vector<std::pair<std::string, std::shared_ptr<const Sampler>>>> samplers_;
 };
 
 }

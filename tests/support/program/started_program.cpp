@@ -33,6 +33,7 @@ ChildProcess start(const fs::path& home, const fs::path& milestones, const Displ
                                                          {"DISPLAY", display.name()},
                                                          {"LC_ALL", "C.UTF-8"},  // no language of its own
                                                          {"TARN_API_BASE_URL", ""},
+                                                         {"TARNIVEL_DISABLE_HEALTH_TELEMETRY", "1"},
                                                          {"TARNIVEL_SYSTEM_JOURNAL", home / "journal"},
                                                          {"TARNIVEL_STARTUP_DIAGNOSTIC_FILE", milestones}};
     std::ranges::copy(usual, std::back_inserter(program.environment));
