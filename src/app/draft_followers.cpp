@@ -13,8 +13,8 @@ draft::DraftFollowers draft_followers(const bridge::ServiceContext& context) {
                 },
             .draft_over = [windows] { coach::stop_draft_summary_voice(*windows); },
             .challenge_prompt =
-                [&context](std::string_view session_key, std::string_view role, std::string_view decision) {
-                    return coach::build_training_challenge_bp_prompt(context, session_key, role, decision);
+                [&context](std::string_view session_key, std::string_view role) {
+                    return coach::build_training_challenge_bp_prompt(context, session_key, role);
                 }};
 }
 

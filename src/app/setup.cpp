@@ -58,6 +58,7 @@
 #include "commands/program/window_commands.hpp"
 #include "commands/settings/client_locale_commands.hpp"
 #include "commands/settings/onboarding_commands.hpp"
+#include "commands/settings/training_commands.hpp"
 #include "platform/system/runtime_env.hpp"
 #include "services/backend/service.hpp"
 #include "services/bridge/bridge.hpp"
@@ -399,6 +400,7 @@ void Program::register_commands() {
     commands::add_local_matches_commands(commands_);
     commands::add_match_data_commands(commands_);
     commands::add_growth_commands(commands_, context_);
+    commands::add_training_commands(commands_, context_);
     commands::add_build_plan_commands(commands_, context_);
     commands::add_client_snapshot_commands(commands_, context_);
     commands::add_live_history_commands(commands_, settings_);

@@ -9,6 +9,7 @@
 #include "coach/quests/countable_events.hpp"
 #include "coach/quests/quest_capture.hpp"
 #include "coach/quests/quest_plan_ticket.hpp"
+#include "coach/quests/training_challenge/training_match.hpp"
 
 namespace tarnivel::coach {
 
@@ -34,6 +35,9 @@ struct QuestsState {
     std::set<std::string, std::less<>> toasted_progress_keys;  // points that have been told
     Json teamfight_role_profile;
     QuestCaptureState capture;
+
+    bool training_begun = false;  // he was asked, whatever he said
+    std::unique_ptr<TrainingMatch> training;
 };
 
 }

@@ -1,6 +1,6 @@
 #include "coach/runtime/match_end.hpp"
 #include "base/core/log.hpp"
-#include "base/core/missing.hpp"
+#include "base/core/spellings.hpp"
 #include "coach/guidance/decision_records.hpp"
 #include "coach/guidance/reminder_light_runtime.hpp"
 #include "coach/quests/phase_rating.hpp"
@@ -23,6 +23,7 @@ struct FinishedMatch {
     bool was_played = false;
     std::optional<std::int64_t> game_id;  // the client may speak of the next match already
     SharedJson quest_state;
+    std::unique_ptr<TrainingMatch> training;
     Json gank_followup;        // its record, if one was still being followed
     std::vector<Json> lights;  // what takes the reminders' light away
 };
@@ -31,6 +32,7 @@ FinishedMatch begin_anew(CoachLiveState& state, std::uint64_t now_ms) {
     FinishedMatch finished{.was_played = state.tick.in_game_session_active || !state.tick.mainline.identity.empty(),
                            .game_id = state.game_clock.game_id,
                            .quest_state = std::move(state.quests.last_quest_state),
+                           .training = std::move(state.quests.training),
                            .gank_followup = observe_followup_game(state.status.followup, {}, 0, now_ms),
                            .lights = clear_reminder_lights(state.notices.lights, now_ms)};
     state.abort_pending_request_tasks();
@@ -56,6 +58,18 @@ FinishedMatch begin_anew(CoachLiveState& state, std::uint64_t now_ms) {
     return finished;
 }
 
+// What the player has trained in the match counts now; its tasks are told with that.
+void settle_training(const CoachServices& services, FinishedMatch& finished) {
+    if (!finished.training) return;
+    std::optional<std::int64_t> game_id = positive(finished.game_id);
+    for (const char* key : {"gameId", "game_id"})
+        if (!game_id) game_id = positive(json_i64_or_text((*finished.quest_state)[key]));
+    const Json view = finished.training->settle(services.bridge, game_id ? std::to_string(*game_id) : "");
+    Json state = *finished.quest_state;
+    if (state.is_object()) set_both(state, "trainingChallenge", "training_challenge", view);
+    finished.quest_state = std::move(state);
+}
+
 }
 
 void emit_quest_progress(CoachRuntime& coach) {
@@ -67,7 +81,7 @@ void emit_quest_progress(CoachRuntime& coach) {
     if (!finished.gank_followup.is_null()) record_runtime_decision_event(services, std::move(finished.gank_followup));
     if (!finished.was_played) return;
 
-    missing<"training challenges: end of a match">();
+    settle_training(services, finished);
     if (const Json rating = build_quest_phase_rating(finished.quest_state); !rating.is_null()) {
         keep_phase_rating(services, finished.game_id, finished.quest_state, rating);
         capture_final_quest_state(services, finished.quest_state, rating);

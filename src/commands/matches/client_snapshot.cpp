@@ -96,8 +96,7 @@ Json training_prompt(const bridge::ServiceContext& context, const Moment& moment
     const std::string session = moment.is_draft() ? bridge::current_draft_session_id(context.bridge) : "";
     if (session.empty()) return {};
     return coach::build_training_challenge_bp_prompt(
-        context, session, json_text_clipped(moment.client.at_pointer("/matchContext/focus/role"), 24),
-        bridge::draft_challenge_decision(context.bridge));
+        context, session, json_text_clipped(moment.client.at_pointer("/matchContext/focus/role"), 24));
 }
 
 Json summarize_coach_notes(std::span<const Json> notes) {

@@ -51,8 +51,7 @@ Json classic_draft_session(const ServiceContext& context, const Json& client) {
     const auto assigned = draft::local_player_assigned_position(client);
     const std::string role = context.bridge.area<bridge::DraftChoices>().lock()->draft_focus_role.value_or(
         std::string(assigned.value_or("UNKNOWN")));
-    const Json prompt = coach::build_training_challenge_bp_prompt(context, session_key, assigned.value_or(role),
-                                                                  bridge::draft_challenge_decision(context.bridge));
+    const Json prompt = coach::build_training_challenge_bp_prompt(context, session_key, assigned.value_or(role));
     return Json::object({{"gamePhase", "ChampSelect"},
                          {"modeKind", "ranked_bp"},
                          {"sessionKey", session_key},

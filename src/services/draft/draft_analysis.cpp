@@ -90,8 +90,7 @@ void DraftAlgorithm::tell_beginning(const Analysis& analysis) {
     if (!input.in_match) {
         const std::string draft = bridge::ensure_draft_session_id(context_.bridge);
         const auto assigned = local_player_assigned_position(input.session);
-        Json challenge = followers_.challenge_prompt(draft, assigned.value_or(input.role),
-                                                     bridge::draft_challenge_decision(context_.bridge));
+        Json challenge = followers_.challenge_prompt(draft, assigned.value_or(input.role));
         bridge::emit_to_all(context_.application, "draft-session-update",
                             build_draft_session_payload({.allies = input.teams.allies.champions.size(),
                                                          .enemies = input.teams.enemies.champions.size(),

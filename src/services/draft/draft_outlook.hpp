@@ -20,8 +20,9 @@ struct DraftFollowers {
     std::function<void(const DraftOutlook&)> draft_analysed = [](const DraftOutlook&) {};
     std::function<void()> draft_over = [] {};
     // What the player is asked about his training challenge; null when there is nothing to ask.
-    std::function<Json(std::string_view session_key, std::string_view role, std::string_view decision)>
-        challenge_prompt = [](auto...) { return Json(); };
+    std::function<Json(std::string_view session_key, std::string_view role)> challenge_prompt = [](auto...) {
+        return Json();
+    };
 };
 
 }

@@ -13,29 +13,43 @@ constexpr const char* insert_profile =
     "INSERT INTO training_challenge_state( scope_key, account_key, challenge_id, schema_version, updated_at, data_blob "
     ") VALUES (?1, ?2, '__profile__', 'training_challenge_profile_v1', ?3, ?4)";
 
+Result<std::optional<Json>> select_profile(Database& database, std::string_view user, std::string_view account) {
+    return select_document(database,
+                           "SELECT data_blob FROM training_challenge_state WHERE scope_key=?1 AND account_key=?2 AND "
+                           "challenge_id='__profile__'",
+                           {std::string(user), std::string(account)});
+}
+
+Result<> store_profile(Database& database, std::string_view user, std::string_view account, const Json& profile) {
+    TRY(upsert_account_row(database, account));
+    TRY(database.run(std::string(insert_profile) +
+                         " ON CONFLICT(scope_key, account_key, challenge_id) DO UPDATE SET "
+                         "schema_version=excluded.schema_version, updated_at=excluded.updated_at, "
+                         "data_blob=excluded.data_blob",
+                     {std::string(user), std::string(account), system_clock().unix_ms(), encode_blob(profile)}));
+    return {};
+}
+
 }
 
 Result<std::optional<Json>> load_training_challenge_profile_row(std::string_view user_scope_key,
                                                                 std::string_view account_key) {
     Database database = TRY(open_match_data_hub());
-    return select_document(database,
-                           "SELECT data_blob FROM training_challenge_state WHERE scope_key=?1 AND account_key=?2 AND "
-                           "challenge_id='__profile__'",
-                           {std::string(user_scope_key), std::string(account_key)});
+    return select_profile(database, user_scope_key, account_key);
 }
 
 Result<> store_training_challenge_profile_row(std::string_view user_scope_key, std::string_view account_key,
                                               const Json& profile) {
-    const Blob blob = encode_blob(profile);
+    Database database = TRY(open_match_data_hub());
+    return database.transaction([&] { return store_profile(database, user_scope_key, account_key, profile); });
+}
+
+Result<> update_training_challenge_profile(std::string_view user_scope_key, std::string_view account_key,
+                                           const ProfileUpdate& next) {
     Database database = TRY(open_match_data_hub());
     return database.transaction([&]() -> Result<> {
-        TRY(upsert_account_row(database, account_key));
-        TRY(database.run(std::string(insert_profile) +
-                             " ON CONFLICT(scope_key, account_key, challenge_id) DO UPDATE SET "
-                             "schema_version=excluded.schema_version, updated_at=excluded.updated_at, "
-                             "data_blob=excluded.data_blob",
-                         {std::string(user_scope_key), std::string(account_key), system_clock().unix_ms(), blob}));
-        return {};
+        const auto profile = TRY(next(TRY(select_profile(database, user_scope_key, account_key))));
+        return profile ? store_profile(database, user_scope_key, account_key, *profile) : Result<>();
     });
 }
 

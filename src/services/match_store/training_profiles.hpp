@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <optional>
 #include <string_view>
 #include "base/core/json.hpp"
@@ -11,6 +12,13 @@ Result<std::optional<Json>> load_training_challenge_profile_row(std::string_view
                                                                 std::string_view account_key);
 Result<> store_training_challenge_profile_row(std::string_view user_scope_key, std::string_view account_key,
                                               const Json& profile);
+
+// What is to be stored in place of it, or none to leave it as it is
+using ProfileUpdate = std::function<Result<std::optional<Json>>(const std::optional<Json>& stored)>;
+
+// Reads it and stores the next one before anybody else can change it.
+Result<> update_training_challenge_profile(std::string_view user_scope_key, std::string_view account_key,
+                                           const ProfileUpdate& next);
 
 // Gives a profile from before there were users to the first one who asks. False when there is no account, or when it
 // was given away already.

@@ -10,6 +10,7 @@ namespace tarnivel::coach {
 namespace {
 
 constexpr std::size_t most_entries = 256;
+constexpr std::string_view history_schema = "training_challenge_weekly_history_v1";
 
 bool is_entry(const WeeklyChallengeEntry& entry, ChallengeIds known) {
     constexpr std::size_t longest_id = 24;
@@ -51,7 +52,7 @@ std::uint64_t window_start(std::uint64_t now_ms) {
 
 WeeklyChallengeHistory read_weekly_challenge_history(const Json& document, ChallengeIds known) {
     WeeklyChallengeHistory history;
-    if (document["schemaVersion"].as_text() != "training_challenge_weekly_history_v1") return history;
+    if (document["schemaVersion"] != history_schema) return history;
     history.coverage_started_at_ms = document["coverageStartedAtMs"].as_u64().value_or(0);
     history.truncated = document["truncated"].as_bool().value_or(false);
     bool is_whole = document["matches"].is_array();
@@ -66,6 +67,19 @@ WeeklyChallengeHistory read_weekly_challenge_history(const Json& document, Chall
     }
     normalize_weekly_challenge_history(history);
     return history;
+}
+
+Json weekly_challenge_history_json(const WeeklyChallengeHistory& history) {
+    Json matches = Json::array();
+    for (const WeeklyChallengeEntry& entry : history.entries)
+        matches.push(Json::object({{"challengeId", entry.challenge_id},
+                                   {"matchId", entry.match_id},
+                                   {"outcome", entry.outcome},
+                                   {"recordedAtMs", entry.recorded_at_ms}}));
+    return Json::object({{"schemaVersion", history_schema},
+                         {"coverageStartedAtMs", history.coverage_started_at_ms},
+                         {"matches", std::move(matches)},
+                         {"truncated", history.truncated}});
 }
 
 void normalize_weekly_challenge_history(WeeklyChallengeHistory& history) {

@@ -28,6 +28,7 @@ struct WeeklyChallengeHistory {
 
 // From "training_challenge_weekly_history_v1"
 WeeklyChallengeHistory read_weekly_challenge_history(const Json& document, ChallengeIds known);
+Json weekly_challenge_history_json(const WeeklyChallengeHistory& history);
 
 // Each game of a challenge once, and no more of them than are kept
 void normalize_weekly_challenge_history(WeeklyChallengeHistory& history);

@@ -1,17 +1,19 @@
 #include "coach/runtime/quests/quest_stage.hpp"
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/numbers.hpp"
+#include "base/core/spellings.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/player_champion.hpp"
 #include "base/game/player_lookup.hpp"
 #include "base/game/record_labels.hpp"
+#include "base/game/training_policy.hpp"
 #include "coach/advice/fight_requests.hpp"
 #include "coach/backend/sidecar_observation.hpp"
 #include "coach/context/game_key.hpp"
 #include "coach/context/job_queue.hpp"
 #include "coach/context/quest_state.hpp"
 #include "coach/context/runtime_features.hpp"
+#include "coach/facts/event_evidence.hpp"
 #include "coach/guidance/decision_records.hpp"
 #include "coach/quests/progress_toasts.hpp"
 #include "coach/quests/quest_plan.hpp"
@@ -44,8 +46,7 @@ public:
         complete_snapshot();
         Json state = is_known_role(tick_.role) ? state_of_plan() : unavailable("unsupported_role");
         name_game(state);
-        missing<"training challenges: progress in a match">();
-        publish(std::move(state));
+        publish(std::move(state), train(state));
     }
 
 private:
@@ -122,7 +123,33 @@ private:
             if (is_placeholder_value(std::as_const(state)[key])) state.set(key, *game_id);
     }
 
-    void publish(const SharedJson& state) {
+    // What the player trains in this match, if he has taken it on; the toast when he has got further
+    Json train(Json& state) {
+        if (!training_challenges_offered() || !is_known_role(tick_.role)) return {};
+        if (!std::exchange(live_.lock()->quests.training_begun, true)) {
+            auto training = begin_training_match(services_.bridge, tick_.role);
+            live_.lock()->quests.training = std::move(training);
+        }
+        const auto live = live_.lock();
+        QuestsState& quests = live->quests;
+        if (!quests.training) return {};
+        const auto events = quests.domain_events.read(snapshot(), player_);
+        auto recent = [&](const std::optional<StatusLightEntry>& light) {
+            constexpr std::uint64_t recent_ms = 12'000;
+            return light && ms_since(light->taken_at_ms, tick_.now_ms) <= recent_ms ? &*light : nullptr;
+        };
+        auto [view, toast] =
+            quests.training->judge({.events = *events,
+                                    .game_time = tick_.game_time,
+                                    .now_ms = tick_.now_ms,
+                                    .tells_every_death = deaths_accounted_by_events(*events, snapshot(), player_),
+                                    .resource_light = recent(live->shown.last_light),
+                                    .gank_light = recent(live->status.last_gank_light)});
+        set_both(state, "trainingChallenge", "training_challenge", std::move(view));
+        return std::move(toast);
+    }
+
+    void publish(const SharedJson& state, Json training_toast) {
         bool is_due = false;
         std::vector<Json> toasts;
         {
@@ -136,16 +163,19 @@ private:
         capture_quest_tick(services_, live_, tick_, snapshot());
         if (!is_due) return;
         // After the tick: late in a match this is a large document, and each reader gets it as text.
-        services_.jobs.add(
-            [services = services_, state, profile = role_profile(state), toasts = std::move(toasts)](const Scope&) {
-                Json told = *state;
-                if (settings::client_locale_from_settings(services.settings) == "en-US")
-                    for (const char* challenge : {"trainingChallenge", "training_challenge"})
-                        if (told.contains(challenge)) localize_lane_labels(told.member(challenge));
-                if (!profile.is_null()) told.set("teamfightRoleProfile", profile);
-                emit_quest_state(services, told_quest_state(std::move(told)));
-                for (const Json& toast : toasts) bridge::tell_everyone(services, "quest-progress-toast", toast);
-            });
+        services_.jobs.add([services = services_, state, profile = role_profile(state), toasts = std::move(toasts),
+                            training_toast = std::move(training_toast)](const Scope&) mutable {
+            Json told = *state;
+            if (settings::client_locale_from_settings(services.settings) == "en-US") {
+                for (const char* challenge : {"trainingChallenge", "training_challenge"})
+                    if (told.contains(challenge)) localize_lane_labels(told.member(challenge));
+                localize_lane_labels(training_toast);
+            }
+            if (!profile.is_null()) told.set("teamfightRoleProfile", profile);
+            emit_quest_state(services, told_quest_state(std::move(told)));
+            for (const Json& toast : toasts) bridge::tell_everyone(services, "quest-progress-toast", toast);
+            if (!training_toast.is_null()) bridge::tell_everyone(services, "training-challenge-toast", training_toast);
+        });
     }
 
     bool is_emission_due(QuestsState& quests, const SharedJson& state) const {

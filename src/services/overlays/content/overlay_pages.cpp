@@ -1,6 +1,7 @@
 #include "services/overlays/content/overlay_pages.hpp"
 #include "base/core/missing.hpp"
 #include "base/core/text.hpp"
+#include "base/game/training_policy.hpp"
 #include "services/bridge/gameflow_phases.hpp"
 
 namespace tarnivel::overlays {
@@ -40,7 +41,8 @@ bool overlay_has_content(std::string_view label, std::string_view phase) {
                        "overlay-draft-team", "overlay-mayhem-draft"}))
         return true;
     if (label == "overlay-postgame") return phase != "ChampSelect" && !bridge::is_game_running_phase(phase);
-    return missing<"overlay pages: training challenges in drafts, and windows of other modes", bool>();
+    if (label == "overlay-draft-challenge") return phase == "ChampSelect" && training_challenges_offered();
+    return missing<"overlay pages: windows of other modes", bool>();
 }
 
 }

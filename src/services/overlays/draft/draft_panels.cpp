@@ -1,6 +1,7 @@
 #include "services/overlays/draft/draft_panels.hpp"
 #include <algorithm>
 #include "base/core/record_reader.hpp"
+#include "base/game/training_policy.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/draft_session.hpp"
@@ -124,14 +125,11 @@ Json DraftPanelProjectionStore::panel_view(std::string_view session_key, int pan
     return build_draft_panel_view(**view, panel, challenge_state);
 }
 
-// Its texts and records are there, but the challenges haven't been offered in drafts yet.
-bool draft_challenge_enabled() { return false; }
-
 bool draft_panel_enabled(const settings::Settings& settings, int panel) {
     const auto toggles = settings.read_setting_value("overlayToggles");
     if (toggles[settings::draft_panel_toggle(panel)].as_bool() != true) return false;
     if (panel == team) return true;
-    return toggles["bp"].as_bool() != false && (panel != challenge || draft_challenge_enabled());
+    return toggles["bp"].as_bool() != false && (panel != challenge || training_challenges_offered());
 }
 
 Result<> require_active_draft_panel(const bridge::ServiceContext& context, const WebWindow& caller, int panel) {

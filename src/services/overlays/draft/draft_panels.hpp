@@ -34,8 +34,6 @@ private:
     Guarded<std::optional<DraftView>> view_;
 };
 
-bool draft_challenge_enabled();  // the training challenge's panel
-
 // Whether the user wants the panel in a window of its own, and it has something to show.
 bool draft_panel_enabled(const settings::Settings& settings, int panel);
 

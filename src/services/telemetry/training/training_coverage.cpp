@@ -50,6 +50,13 @@ void TrainingCoverage::start() {
     });
 }
 
+void TrainingCoverage::tell_decision(settings::AccountScope player, std::string decision) {
+    context_.tasks.start("training decision", [this, player = std::move(player), decision](const Scope& scope) {
+        events_.send(scope, player, match_decision_event,
+                     Json::object({{"decision", decision}, {"surface", "champ_select"}}));
+    });
+}
+
 void TrainingCoverage::follow_phase(std::string phase) {
     constexpr std::size_t most = 128;
     ClientMoment now = moment(std::move(phase));

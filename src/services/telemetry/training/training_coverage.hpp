@@ -18,6 +18,9 @@ public:
     void start();                          // to the end of the program
     void follow_phase(std::string phase);  // of the League client; never waits
 
+    // What the player has said of his training challenge in champion select; never waits
+    void tell_decision(settings::AccountScope player, std::string decision);
+
 private:
     struct ProbeResult {
         std::string receipt;

@@ -1,0 +1,49 @@
+#include "coach/quests/training_challenge/training_match.hpp"
+#include "services/bridge/draft_session.hpp"
+
+namespace tarnivel::coach {
+
+TrainingMatch::TrainingMatch(ProfileOwner owner, const TrainingProfile& profile)
+    : owner_(std::move(owner)),
+      before_(profile),
+      challenge_(training_challenge_or_default(profile.active.challenge_id)),
+      tier_(challenge_.tier_or_first(profile.active.tier)),
+      judge_(make_challenge_judge(challenge_)) {}
+
+TrainingMatch::Told TrainingMatch::judge(const ChallengeTick& tick) {
+    const std::uint64_t before = judge_->count().successes;
+    judge_->judge(tick, tier_);
+    Told told{.view = judge_->view(tick.now_ms)};
+    add_player_progress(told.view, before_, challenge_, tier_.tier);
+    if (const ChallengeCount count = judge_->count(); count.successes > before)
+        told.toast = challenge_toast(challenge_, tier_, count, told_);
+    return told;
+}
+
+Json TrainingMatch::settle(bridge::BridgeState& state, std::string_view match_id) const {
+    const std::uint64_t now_ms = state.clock().unix_ms_u64();
+    const ChallengeCount count = judge_->count();
+    Json view = judge_->view(now_ms);
+    const ChallengeResult result{.challenge_id = challenge_.id,
+                                 .tier = tier_.tier,
+                                 .match_id = std::string(match_id),
+                                 .attempts = count.attempts,
+                                 .successes = count.successes,
+                                 .unassessed = judge_->unassessed(),
+                                 .records = std::as_const(view)["records"]};
+    const TrainingProfile after = change_training_profile(
+        state, owner_, [=](TrainingProfile& profile) { settle_challenge_match(profile, result, now_ms); });
+    add_player_progress(view, after, challenge_, tier_.tier, &result);
+    return view;
+}
+
+std::unique_ptr<TrainingMatch> begin_training_match(bridge::BridgeState& state, std::string_view role) {
+    if (bridge::draft_challenge_decision(state) != "accepted") return nullptr;
+    ProfileOwner owner = current_profile_owner();
+    const TrainingProfile profile = current_training_profile(state, owner);
+    const TrainingChallenge& challenge = training_challenge_or_default(profile.active.challenge_id);
+    if (challenge.role != role || !bridge::is_training_challenge_accepted(state, challenge.id, role)) return nullptr;
+    return std::make_unique<TrainingMatch>(std::move(owner), profile);
+}
+
+}
