@@ -54,6 +54,24 @@ const catalogues: Record<string, () => unknown> = {
         return Object.fromEntries(finished.map(([id, { name, nameEn = name }]) => [id, [name, nameEn]]));
     },
     "item-categories": () => resource("reminders/item_categories.json").categories,
+    "training-goals": () => {
+        type Texts = { title: string; summary: string; validation: string; progressNoun: string };
+        type Goal = Texts & { id: string; role: string; en: Texts; tiers: { tier: string; label: string; en: { label: string } }[] };
+        const textsOf = ({ title, summary, validation, progressNoun }: Texts, tiers: [string, string][]) => ({
+            title, summary, validation, progressNoun, tiers: Object.fromEntries(tiers),
+        });
+        const goals = resource("training/catalog.json").challenges as Goal[];
+        return Object.fromEntries(
+            goals.map((goal) => [
+                goal.id,
+                {
+                    role: goal.role,
+                    zh: textsOf(goal, goal.tiers.map(({ tier, label }) => [tier, label])),
+                    en: textsOf(goal.en, goal.tiers.map(({ tier, en }) => [tier, en.label])),
+                },
+            ]),
+        );
+    },
     "reminder-conditions": () => resource("reminders/conditions.json"),
     "reminder-placeholders": () => resource("reminders/speech_placeholders.json").variables,
 };

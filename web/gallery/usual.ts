@@ -35,6 +35,7 @@ export const usual: Answers = {
         reminderMultiEnabled: true,
         disabledSystemReminders: [],
     },
+    training_challenge_get_profile: { offered: false },
     overlay_get_toggles: { bp: true, lane: true, draftTeamStandalone: false },
     settings_get_beta_coach_features: Object.fromEntries(
         ["TOP", "JUNGLE", "MID", "ADC", "SUPPORT"].map((role) => [role, { liveBubbles: role !== "SUPPORT" }]),

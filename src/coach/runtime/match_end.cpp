@@ -4,10 +4,12 @@
 #include "coach/guidance/decision_records.hpp"
 #include "coach/guidance/reminder_light_runtime.hpp"
 #include "coach/quests/phase_rating.hpp"
+#include "coach/quests/training_challenge/prompt.hpp"
 #include "coach/reminders/engine/phase_notices.hpp"
 #include "coach/runtime/quests/phase_ratings.hpp"
 #include "coach/runtime/quests/quest_capture_runtime.hpp"
 #include "coach/runtime/request_upkeep.hpp"
+#include "services/bridge/bridge.hpp"
 #include "services/bridge/coach_documents.hpp"
 #include "services/bridge/draft_session.hpp"
 #include "services/bridge/ws_messages.hpp"
@@ -68,6 +70,9 @@ void settle_training(const CoachServices& services, FinishedMatch& finished) {
     Json state = *finished.quest_state;
     if (state.is_object()) set_both(state, "trainingChallenge", "training_challenge", view);
     finished.quest_state = std::move(state);
+    const TrainingProfile profile = current_training_profile(services.bridge, current_profile_owner());
+    bridge::emit_to_all(services.application, "training-challenge-profile-update",
+                        told_training_profile(services, profile));
 }
 
 }

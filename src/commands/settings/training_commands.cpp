@@ -7,7 +7,6 @@
 #include "base/game/training_policy.hpp"
 #include "coach/quests/training_challenge/profile_store.hpp"
 #include "coach/quests/training_challenge/prompt.hpp"
-#include "coach/quests/training_challenge/views.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/draft_choices.hpp"
@@ -25,20 +24,8 @@ namespace tarnivel::commands {
 
 namespace {
 
-Json localized(const settings::Settings& settings, Json view) {
-    if (settings::client_locale_from_settings(settings) == "en-US") localize_lane_labels(view);
-    return view;
-}
-
 coach::TrainingProfile current_profile(const bridge::ServiceContext& context) {
     return coach::current_training_profile(context.bridge, coach::current_profile_owner());
-}
-
-// Pages show training only where it is offered.
-Json shown_profile(const bridge::ServiceContext& context, const coach::TrainingProfile& profile) {
-    Json view = localized(context.settings, coach::training_profile_view(profile));
-    view.set("offered", training_challenges_offered());
-    return view;
 }
 
 Result<const coach::TrainingChallenge*> asked_challenge(const Json& payload) {
@@ -56,7 +43,7 @@ Result<Json> choose_challenge(const bridge::ServiceContext& context, const Json&
         context.bridge, coach::current_profile_owner(), [&challenge, now_ms](coach::TrainingProfile& changed) {
             coach::select_training_challenge(changed, challenge, now_ms);
         });
-    Json view = shown_profile(context, profile);
+    Json view = coach::told_training_profile(context, profile);
     bridge::emit_to_all(context.application, "training-challenge-profile-update", view);
     return view;
 }
@@ -119,10 +106,10 @@ Result<Json> decide(const bridge::ServiceContext& context, DecisionReports& repo
     Json record =
         TRY(bridge::set_training_challenge_decision(context.bridge, session_key, challenge.id, decision, role));
     reports.tell(player, record);
-    Json result = Json::object({{"success", true},
-                                {"decision", std::move(record)},
-                                {"prompt", localized(context.settings, std::move(prompt))}});
-    for (const std::string_view window : {"overlay-main", "overlay-draft-challenge"})
+    if (settings::client_locale_from_settings(context.settings) == "en-US") localize_lane_labels(prompt);
+    const Json result =
+        Json::object({{"success", true}, {"decision", std::move(record)}, {"prompt", std::move(prompt)}});
+    for (const std::string_view window : {"overlay-main", "overlay-draft-challenge", "main"})
         bridge::emit_if_open(context.application, window, "training-challenge-match-decision-update", result);
     return result;
 }
@@ -175,7 +162,7 @@ Result<Json> merge_profile(const bridge::ServiceContext& context, const Json& pa
                          {"imported", incoming_ms > local_ms},
                          {"accountKey", owner.account},
                          {"clientUpdatedAtMs", std::max(incoming_ms, local_ms)},
-                         {"profile", shown_profile(context, current_profile(context))}});
+                         {"profile", coach::told_training_profile(context, current_profile(context))}});
 }
 
 }
@@ -192,8 +179,9 @@ std::uint64_t latest_profile_timestamp(const Json& profile) {
 }
 
 void add_training_commands(CommandRegistry& registry, const bridge::ServiceContext& context) {
-    registry.add("training_challenge_get_profile",
-                 [context](CommandCall&) -> Result<Json> { return shown_profile(context, current_profile(context)); });
+    registry.add("training_challenge_get_profile", [context](CommandCall&) -> Result<Json> {
+        return coach::told_training_profile(context, current_profile(context));
+    });
     registry.add("training_challenge_set_active",
                  [context](CommandCall& call) { return choose_challenge(context, call["payload"]); });
     registry.add("training_challenge_set_match_decision",

@@ -3,7 +3,8 @@ const asked = new URLSearchParams(location.search);
 if (asked.has("bpPoolQueue")) (await import("../pool/window")).showPool(asked);
 else if (asked.has("draftPanel") || asked.has("draftTeam")) {
     const { showPanel } = await import("./draft/panel_window");
-    await showPanel(asked.get("draftPanel") === "draft_bp" ? "draft_bp" : asked.has("draftTeam") ? "draft_team" : "draft_summary");
+    const told = (["draft_bp", "draft_challenge"] as const).find((panel) => panel === asked.get("draftPanel"));
+    await showPanel(told ?? (asked.has("draftTeam") ? "draft_team" : "draft_summary"));
 } else await import("./main_overlay");
 
 export {};

@@ -1,7 +1,9 @@
 import { find, never, type Samples } from "../../gallery/sample";
 import { currentLocale } from "../shared/texts";
+import type { TrainingQuestion } from "../shared/training";
 import { type AlgoResult, newsOf } from "./draft/advice";
 import { PanelFrame } from "./draft/panel_frame";
+import { Question } from "./draft/question";
 import { Team } from "./draft/team";
 import { Told } from "./draft/told";
 import { Overlay } from "./overlay";
@@ -111,6 +113,7 @@ const voiceAnswers: Partial<Record<string, unknown>> = {
 };
 
 const hero = (key: string) => ({ hero: { key } });
+const training = { id: "mid_lane_impact", successTarget: 2, status: "observing", progress: { successes: 1 } };
 const draftAdvice: AlgoResult = {
     _role: "TOP",
     top_picks: [{ ...hero("Garen"), wr: 0.53, matchup_enemy_key: "Darius" }, { ...hero("Malphite"), wr: 0.515 }, { ...hero("Ornn"), wr: 0.51 }],
@@ -144,6 +147,12 @@ const inPanel = (show: Extract<Samples[string], { show: unknown }>["show"], answ
     answers: { overlay_draft_panel_state: { pinned: true }, ...answers },
     show,
 });
+const question: TrainingQuestion = {
+    sessionKey: "d", challengeId: "top_lane_impact", decision: "pending", canAccept: true,
+    get statusLabel() {
+        return currentLocale() === "zh-CN" ? "进入游戏前确认是否接受本局挑战" : "Before the game starts, choose whether to take this challenge.";
+    },
+};
 const told = { normalizedAlgo: newsOf(draftAdvice) };
 const teammate = (slot: string, championId: number, assignedPosition: string, won: number, gameName?: string) => ({
     slot, championId, assignedPosition, isSelf: slot === "A1", status: gameName ? "loaded" : "hidden",
@@ -162,6 +171,12 @@ export default {
     "draft, its picks alone": inPanel(() => <PanelFrame panel="draft_bp"><Told panel="draft_bp" content={{ ...told, bp: { role: "TOP" } }} /></PanelFrame>),
     "draft, its lanes alone": inPanel(() => <PanelFrame panel="draft_summary"><Told panel="draft_summary" content={told} /></PanelFrame>),
     "draft, the teammates": inPanel(() => <PanelFrame panel="draft_team"><Team /></PanelFrame>, { player_inspector_set_active: team }),
+    "draft, a question about training": {
+        ...inDraft(draftAdvice),
+        size: [320, 500],
+        events: { ...inDraft(draftAdvice).events, "tarn:draft-session-update": [{ bpFocusedRole: "TOP", trainingChallengePrompt: question }] },
+    },
+    "draft, that question alone": inPanel(() => <PanelFrame panel="draft_challenge"><Question asked={{ ...question, canAccept: false }} /></PanelFrame>),
     "draft, being worked out": inDraft({ top_picks: [], selected_pick: { scoring_status: "pending" } }),
     "draft, no advice": inDraft({ error: true }),
     "draft, no room beside the client": {
@@ -227,6 +242,18 @@ export default {
             "tarn:quest-runtime-state-update": [tasks],
             "tarn:quest-progress-toast": [won],
             "tarn:coach-reference-update": [{ show: true, champion: "Zed", expiresAtMs: Date.now() + 60_000, skillEstimates: zed.skillEstimates }],
+        },
+        show: () => <Overlay first={currentLocale()} />,
+    },
+    "tasks and a training goal": {
+        style: "overlay",
+        size: [1280, 720],
+        events: {
+            ...inMatch,
+            "tarn:quest-runtime-state-update": [{ ...tasks, trainingChallenge: training }],
+            get "tarn:training-challenge-toast"() {
+                return [{ challengeId: "mid_lane_impact", title: currentLocale() === "zh-CN" ? "训练挑战 +1" : "Training challenge +1" }];
+            },
         },
         show: () => <Overlay first={currentLocale()} />,
     },

@@ -33,6 +33,19 @@ declare module "item-categories" {
     export default categories;
 }
 
+declare module "training-goals" {
+    interface Texts {
+        title: string;
+        summary: string;
+        validation: string;
+        /** What is counted. */
+        progressNoun: string;
+        tiers: Partial<Record<string, string>>;
+    }
+    const goals: Partial<Record<string, { role: string; zh: Texts; en: Texts }>>;
+    export default goals;
+}
+
 declare module "reminder-conditions" {
     interface Bounds {
         unit: string;

@@ -48,4 +48,11 @@ Json build_training_challenge_bp_prompt(const bridge::ServiceContext& context, s
     return prompt;
 }
 
+Json told_training_profile(const bridge::ServiceContext& context, const TrainingProfile& profile) {
+    Json view = training_profile_view(profile);
+    if (settings::client_locale_from_settings(context.settings) == "en-US") localize_lane_labels(view);
+    view.set("offered", training_challenges_offered());
+    return view;
+}
+
 }

@@ -10,6 +10,9 @@ namespace tarnivel::coach {
 Json build_training_challenge_bp_prompt(const bridge::ServiceContext& context, std::string_view session_key,
                                         std::string_view role);
 
+// The chosen challenge as pages are told of it, in the client's language. `offered` says whether they show it.
+Json told_training_profile(const bridge::ServiceContext& context, const TrainingProfile& profile);
+
 // "training_challenge_bp_prompt_v1", in Chinese
 Json training_prompt(const TrainingProfile& profile, std::string_view session_key, std::string_view role,
                      std::string_view decision);

@@ -7,6 +7,7 @@ import { source, useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import "./growth.css";
 import * as texts from "./texts";
+import { Training } from "./training";
 
 const laners = ["top", "mid", "adc", "support"] as const;
 const lanes = ["top", "mid", "bot"] as const;
@@ -82,10 +83,13 @@ export default () => {
     return (
         <Page title={t.title} layout="side">
             <Summary />
-            <Section title={t.about}>
-                <p class="growth-note">{t.counted}</p>
-                <p class="growth-note">{t.sent}</p>
-            </Section>
+            <>
+                <Training />
+                <Section title={t.about}>
+                    <p class="growth-note">{t.counted}</p>
+                    <p class="growth-note">{t.sent}</p>
+                </Section>
+            </>
         </Page>
     );
 };

@@ -1,4 +1,5 @@
 import { clickOn, never, refused, type Samples } from "../../../gallery/sample";
+import { currentLocale } from "../../shared/texts";
 
 const address = "/growth";
 const none = { matches: 0, deaths: 0 };
@@ -14,7 +15,41 @@ const full = {
 };
 const answering = (answer: unknown) => ({ address, answers: { growth_gank_get_summary: answer } });
 
+const day = 86_400_000;
+const lastMatches = (["completed", "missed", "unassessed", "completed"] as const).map((outcome, daysAgo) => ({
+    matchId: `${7004 - daysAgo}`, tier: "gold_plus", outcome, attempts: 2, successes: outcome === "completed" ? 1 : 0,
+    recordedAtMs: Date.now() - daysAgo * day,
+}));
+const training = {
+    offered: true, id: "mid_lane_impact", tier: "gold_plus", attemptLimit: 2, successTarget: 1, streakTarget: 2, state: "active",
+    progress: { attempts: 0, successes: 0, currentStreak: 1, matchCompleted: false },
+    recentMatches: lastMatches, weeklyHistory: { matches: lastMatches },
+};
+const question = (canAccept: boolean, zh: string, en: string) => ({
+    address: "/",
+    answers: {
+        runtime_get_lcu_diagnostic: { status: "ready", currentSummoner: { gameName: "Lindenwald", tagLine: "2207" } },
+        overlay_get_runtime_snapshot: { rawPhase: "ChampSelect" },
+        player_inspector_set_active: never,
+        client_live_get_snapshot: () => ({
+            authRequired: false,
+            training: {
+                sessionKey: "d", challengeId: "mid_lane_impact", decision: "pending", canAccept,
+                statusLabel: currentLocale() === "zh-CN" ? zh : en,
+            },
+        }),
+    },
+});
+
 export default {
+    training: { address, answers: { growth_gank_get_summary: full, training_challenge_get_profile: training }, everyScale: true },
+    "a training goal is chosen": {
+        address,
+        answers: { growth_gank_get_summary: full, training_challenge_get_profile: { ...training, recentMatches: [], weeklyHistory: { matches: [] } } },
+        after: clickOn(".one-of button"),
+    },
+    "asked to train": question(true, "进入游戏前确认是否接受本局挑战", "Before the game starts, choose whether to take this challenge."),
+    "a goal of another role": question(false, "这局不是中路，挑战不记录", "You are not playing Mid this game, so the challenge is not recorded."),
     full: { ...answering(full), everyScale: true },
     "still reading": answering({ ...nothing, top: { matches: 12, deaths: 9 }, backfillPending: true }),
     "no matches": answering(nothing),

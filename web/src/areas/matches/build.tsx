@@ -1,27 +1,15 @@
 import { useState } from "preact/hooks";
 import { call, Failure } from "../../shared/call";
 import { championName } from "../../shared/champions";
+import { type Selection, selectionNow } from "../../shared/champion_select";
 import { wordsFor } from "../../shared/errors";
 import { Button, Failed, Light, Section, State } from "../../shared/parts";
-import { source, sources, useSource } from "../../shared/source";
+import { sources, useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import "./matches.css";
 import * as buildTexts from "./build_texts";
 import * as texts from "./texts";
 import { roleName } from "./words";
-
-interface Selection {
-    championId: number;
-    championKey: string;
-    championName: string;
-    role: string;
-    enemyKey: string;
-}
-
-const live = source<{ authRequired: boolean; bpSelection?: Selection | null }>({
-    ask: "client_live_get_snapshot",
-    event: ["tarn:champ-select-session", "tarn:gameflow-phase"],
-});
 
 /** What the program writes into the client is in here; nothing else of a build is known. */
 interface Build {
@@ -111,7 +99,7 @@ const BuildFor = ({ selection }: { selection: Selection }) => {
 export default () => {
     const t = useTexts(buildTexts);
     const words = useTexts(texts);
-    const { value, again } = useSource(live, ({ authRequired, bpSelection }) => ({ authRequired, bpSelection }));
+    const { value, again } = useSource(selectionNow, ({ authRequired, bpSelection }) => ({ authRequired, bpSelection }));
     if (value?.authRequired)
         return (
             <Section title={t.title}>

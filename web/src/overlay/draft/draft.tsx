@@ -4,15 +4,18 @@ import { call } from "../../shared/call";
 import { roles } from "../../shared/champion_pool";
 import { useEvent } from "../../shared/hooks";
 import { useTexts } from "../../shared/texts";
+import type { TrainingQuestion } from "../../shared/training";
 import { type AlgoResult, newsOf } from "./advice";
 import { CloseButton } from "./close_button";
 import type { PanelName } from "./panel_frame";
+import { Question } from "./question";
 import { Choice, Lineup, Picks, Status } from "./sections";
 import * as texts from "./texts";
 
 interface Session {
     sessionKey?: string;
     bpFocusedRole?: string;
+    trainingChallengePrompt?: TrainingQuestion | null;
 }
 
 /** Heard all the time: the program tells it before the page knows that there is a draft. */
@@ -88,14 +91,15 @@ export const Draft = ({ result, session, detached }: ReturnType<typeof useDraftN
     const news = useMemo(() => newsOf(result), [result]);
     const role = session?.bpFocusedRole || result?._role || "";
     const sessionKey = session?.sessionKey;
+    const challenge = session?.trainingChallengePrompt;
     const { isFolded, unfold } = useFolding();
     const page = useHeight(isFolded);
     useLayoutEffect(() => {
         if (!sessionKey || !detached.length) return;
-        const view = { sessionKey, isLightTheme: false, normalizedAlgo: news, bp: { role }, challenge: null };
+        const view = { sessionKey, isLightTheme: false, normalizedAlgo: news, bp: { role }, challenge };
         // In the moment between two drafts the program refuses it, and is told anew right away.
         call("overlay_draft_panel_state", { request: { kind: "publish", view } }).catch(() => {});
-    }, [news, role, sessionKey, detached.join()]);
+    }, [news, role, sessionKey, challenge, detached.join()]);
     useEvent<string>("tarn:overlay-draft-panel-browse-role", (wanted) => chooseRole(wanted));
 
     if (isFolded)
@@ -128,6 +132,11 @@ export const Draft = ({ result, session, detached }: ReturnType<typeof useDraftN
             {docked("draft_summary") && (
                 <Part panel="draft_summary">
                     <Lineup news={news} />
+                </Part>
+            )}
+            {challenge && docked("draft_challenge") && (
+                <Part panel="draft_challenge">
+                    <Question asked={challenge} />
                 </Part>
             )}
         </main>

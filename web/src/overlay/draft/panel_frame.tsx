@@ -3,17 +3,23 @@ import { useLayoutEffect, useState } from "preact/hooks";
 import { call } from "../../shared/call";
 import { useEvent } from "../../shared/hooks";
 import { useTexts } from "../../shared/texts";
+import type { TrainingQuestion } from "../../shared/training";
 import type { News } from "./advice";
 import * as texts from "./texts";
 
-const toggles = { draft_bp: "draftBpStandalone", draft_summary: "draftSummaryStandalone", draft_team: "draftTeamStandalone" };
+const toggles = {
+    draft_bp: "draftBpStandalone",
+    draft_summary: "draftSummaryStandalone",
+    draft_challenge: "draftChallengeStandalone",
+    draft_team: "draftTeamStandalone",
+};
 export type PanelName = keyof typeof toggles;
 
 /** What the main overlay tells a panel. */
 export interface PanelView {
     sessionKey: string;
     isLightTheme: boolean;
-    content: { normalizedAlgo?: News | null; bp?: { role: string } | null; challenge?: null };
+    content: { normalizedAlgo?: News | null; bp?: { role: string } | null; challenge?: TrainingQuestion | null };
 }
 
 export const askPanel = <T,>(kind: string, more: object = {}) => call<T>("overlay_draft_panel_state", { request: { kind, ...more } });

@@ -3,6 +3,7 @@ import { firstLocale, useLocale } from "../../shared/hooks";
 import { source, useSource } from "../../shared/source";
 import type { Locale } from "../../shared/texts";
 import { PanelFrame, type PanelName, type PanelView } from "./panel_frame";
+import { Question } from "./question";
 import { Team } from "./team";
 import { Told } from "./told";
 
@@ -13,6 +14,7 @@ const view = source<PanelView | null>({
     brings: "value",
 });
 
+const QuestionPanel = () => <Question asked={useSource(view).value?.content.challenge} />;
 const ToldPanel = ({ panel }: { panel: "draft_bp" | "draft_summary" }) => <Told panel={panel} content={useSource(view).value?.content} />;
 
 // Nobody is looked up for a window that isn't there. The program hides it whenever the client isn't in front.
@@ -21,7 +23,8 @@ const TeamPanel = () => (useSource(snapshot, ({ visibleOverlays = [] }) => visib
 
 const Window = ({ panel, first }: { panel: PanelName; first: Locale }) => {
     useLocale(first);
-    return <PanelFrame panel={panel}>{panel === "draft_team" ? <TeamPanel /> : <ToldPanel panel={panel} />}</PanelFrame>;
+    const content = panel === "draft_team" ? <TeamPanel /> : panel === "draft_challenge" ? <QuestionPanel /> : <ToldPanel panel={panel} />;
+    return <PanelFrame panel={panel}>{content}</PanelFrame>;
 };
 
 export const showPanel = async (panel: PanelName) => render(<Window panel={panel} first={await firstLocale()} />, document.body);

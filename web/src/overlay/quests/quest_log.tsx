@@ -4,6 +4,7 @@ import { currentLocale, useTexts } from "../../shared/texts";
 import { Panel } from "../panel";
 import { readMs, Reason } from "../reason";
 import { type Fight, fightOf, type Readiness, type Taskbar, toneOf } from "./fight";
+import { goalTexts, type TrainingGoal, type TrainingToast } from "../../shared/training";
 import { type Brief, detailInEnglish, type Quests, questsAfter, type QuestState, type Task, type WonPoints } from "./quests";
 import * as texts from "./texts";
 
@@ -18,7 +19,7 @@ export const useQuests = () => {
     useEvent<QuestState>("tarn:quest-runtime-state-update", (state) =>
         setQuests((before) => ({ ...questsAfter(before, state), until: Date.now() + holdMs })),
     );
-    useEnd(quests.until, () => setQuests(({ until, ...last }) => ({ ...last, tasks: [] })));
+    useEnd(quests.until, () => setQuests(({ until, training, ...last }) => ({ ...last, tasks: [] })));
     return quests;
 };
 
@@ -39,6 +40,13 @@ const useWonPoints = () => {
     );
     useEnd(won[0]?.until, () => setWon(([, ...later]) => later));
     return won;
+};
+
+const useMetGoal = () => {
+    const [goal, setGoal] = useState<TrainingToast & { until: number }>();
+    useEvent<TrainingToast>("tarn:training-challenge-toast", (toast) => setGoal({ ...toast, until: Date.now() + readMs }));
+    useEnd(goal?.until, () => setGoal(undefined));
+    return goal;
 };
 
 const useFight = () => {
@@ -64,6 +72,12 @@ const WonLine = ({ title, label, taskName, points }: WonPoints) => (
     <li class="points">
         {isEnglish() && taskName ? `${taskName} +${points}` : title.replace("✅", "") /* not every system can draw it */}
         {!isEnglish() && label && <small>{label}</small>}
+    </li>
+);
+
+const TrainingLine = ({ id, successTarget, progress: { successes } }: TrainingGoal) => (
+    <li data-tone={successes >= successTarget ? "go" : "stable"}>
+        {goalTexts(id)?.title} {successes}/{successTarget}
     </li>
 );
 
@@ -93,9 +107,10 @@ interface Log {
 }
 
 /** In a fight only its own tasks matter. While there is a brief to read, the tasks that it is about wait. */
-export const QuestLog = ({ quests: { tasks, absence }, news: { brief, end } }: Log) => {
+export const QuestLog = ({ quests: { tasks, absence, training }, news: { brief, end } }: Log) => {
     const words = useTexts(texts).reasons;
     const won = useWonPoints();
+    const goal = useMetGoal();
     const fight = useFight();
     const [told, setTold] = useKept<string[]>("reasons told", []);
     const reason = absence && !absence.isPassing && !told.includes(absence.key) && words[absence.reason];
@@ -108,14 +123,21 @@ export const QuestLog = ({ quests: { tasks, absence }, news: { brief, end } }: L
                 ))}
             </Panel>
         );
-    if (!brief && !tasks.length && !won.length && !reason) return null;
+    if (!brief && !tasks.length && !won.length && !reason && !training && !goal) return null;
     return (
         <Panel list id="quest-log" class="quests">
             {reason && <Reason key={absence.key} text={reason} end={() => setTold([...told, absence.key])} />}
             {brief ? <BriefLines key={brief.text} brief={brief} end={end} /> : tasks.map((task) => <TaskLine key={task.id} {...task} />)}
+            {training && <TrainingLine {...training} />}
             {won.map((points) => (
                 <WonLine {...points} />
             ))}
+            {goal && (
+                <li class="points">
+                    {goal.title}
+                    <small>{goalTexts(goal.challengeId)?.title}</small>
+                </li>
+            )}
         </Panel>
     );
 };

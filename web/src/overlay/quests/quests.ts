@@ -1,3 +1,5 @@
+import type { TrainingGoal } from "../../shared/training";
+
 /** "tarn:quest-runtime-state-update": the player's tasks in this match, or why there are none. */
 export interface QuestState {
     state: "available" | "unavailable";
@@ -6,6 +8,7 @@ export interface QuestState {
     compactLines?: CompactLine[];
     tasksById?: Record<string, TaskRecord>;
     selectedTaskId?: string | null;
+    trainingChallenge?: TrainingGoal | null;
 }
 
 interface CompactLine {
@@ -52,6 +55,8 @@ export interface Task {
 
 export interface Quests {
     tasks: Task[];
+    /** What the player trains in this match */
+    training?: TrainingGoal;
     /** Why there are none; a key for each match and reason */
     absence?: { reason: string; key: string; isPassing: boolean };
 }
@@ -82,7 +87,8 @@ const passing = ["missing_fact_pack", "insufficient_runtime_data"];
 /** What is to be read of the latest state. A reason that may pass by itself is worth a word only when it comes again. */
 export const questsAfter = (before: Quests, state: QuestState): Quests => {
     const reason = state.unavailable?.reason;
-    if (!reason) return { tasks: tasksOf(state) };
+    const training = state.trainingChallenge?.status === "observing" ? state.trainingChallenge : undefined;
+    if (!reason) return { tasks: tasksOf(state), training };
     const key = reason === "not_offered" ? reason : `${state.gameId} ${reason}`; // the next match has none either
-    return { tasks: [], absence: { reason, key, isPassing: passing.includes(reason) && before.absence?.key !== key } };
+    return { tasks: [], training, absence: { reason, key, isPassing: passing.includes(reason) && before.absence?.key !== key } };
 };
