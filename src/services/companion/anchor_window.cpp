@@ -65,8 +65,11 @@ Result<Json> AnchorWindow::create(std::string_view persona, std::string_view sou
     const LogicalRect expanded =
         expanded_pet_window_bounds(monitors, parts_.memories.cached_window_memory(expanded_key), place);
 
-    TRY(in("failed to build companion native window",
-           parts_.desktop.create(*find_surface(pet), persona, place, [this] { follow_player(); })));
+    if (auto made = parts_.desktop.create(*find_surface(pet), persona, place, [this] { follow_player(); }); !made) {
+        // Somebody else was quicker, such as the tray and a page at the same moment.
+        if (parts_.desktop.visibility(pet) != CompanionDesktop::Visibility::missing) return show_again({}, source);
+        return std::unexpected(std::move(made).error().in("failed to build companion native window"));
+    }
     if (auto activated = activate(place); !activated) {
         const bool hidden = parts_.desktop.hide(pet).has_value(), closed = parts_.desktop.close(pet).has_value();
         log::warn(target, "companion native window post-build activation rolled back",

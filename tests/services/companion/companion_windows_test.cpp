@@ -146,6 +146,15 @@ TEST_F(CompanionWindowsTest, AFigureThatCannotBeShownIsGoneAgain) {
     open();
 }
 
+TEST_F(CompanionWindowsTest, AreThereOnceHoweverManyOpenThem) {
+    bool is_first = true;
+    desktop.meanwhile = [&](std::string_view step) {
+        if (step == "create" && std::exchange(is_first, false)) open();
+    };
+    EXPECT_EQ(open()["reused"], Json(true));
+    EXPECT_TRUE(desktop.at(pet).visible);
+}
+
 TEST_F(CompanionWindowsTest, OneChangeAtATime) {
     open();
     std::string meanwhile;

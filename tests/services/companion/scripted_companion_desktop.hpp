@@ -56,9 +56,10 @@ public:
 
     Result<> create(const Surface& surface, std::string_view persona, const LogicalRect& rect,
                     std::function<void()> moved) override {
-        windows[std::string(surface.label)] = {
-            .rect = rect, .persona = std::string(persona), .moved = std::move(moved)};
-        return change("create", surface.label, [](Window&) {});
+        if (meanwhile) meanwhile("create");
+        Window made{.rect = rect, .persona = std::string(persona), .moved = std::move(moved)};
+        if (!windows.emplace(surface.label, std::move(made)).second) return fail("it exists already");
+        return {};
     }
     Result<> show(std::string_view label) override {
         return change("show", label, [](Window& window) { window.visible = true; });
