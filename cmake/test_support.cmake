@@ -35,7 +35,12 @@ target_link_libraries(scripted_game_window PRIVATE ${x11})
 tn_add_support(tn_game_window_support ${support}/game_window/scripted_game_window.cpp
   LINKS tn_test_support tn_platform_system)
 tn_start_with(tn_game_window_support scripted_game_window)
-set(support_from_platform_system tn_game_window_support)
+
+# What the system tells of the machine's sleep and its desktop.
+tn_package(gio-2.0 gio)
+tn_add_support(tn_login_support ${support}/login/scripted_login.cpp LINKS tn_test_support tn_platform_system)
+target_link_libraries(tn_login_support PRIVATE ${gio})
+set(support_from_platform_system tn_game_window_support tn_login_support)
 
 # What the network answers.
 file(GLOB sources CONFIGURE_DEPENDS ${support}/net/*.cpp)

@@ -4,9 +4,11 @@
 #include "services/companion/companion_windows.hpp"
 #include "services/companion/native_desktop.hpp"
 #include "services/companion/presence_steps.hpp"
+#include "services/companion/session_listener.hpp"
 #include "services/companion/window_layers.hpp"
 #include "services/settings/account_identity.hpp"
 #include "services/settings/runtime_auth.hpp"
+#include "services/voice/voice_input.hpp"
 
 namespace tarnivel::app {
 
@@ -15,6 +17,20 @@ namespace {
 std::optional<std::string> signed_in_user(const settings::Settings& settings) {
     if (!settings::runtime_auth_token(settings)) return {};
     return settings::session_identity(*settings.read_setting_value("authSession"));
+}
+
+// Nobody may be heard any longer than the companion may listen. To close a microphone can take a while.
+void keep_from_listening(const Scope& scope, companion::RuntimeStore& store, voice::GameVoice& voice) {
+    while (store.wait_for_silence(scope)) voice.silence_companion();
+}
+
+// Without the companion's windows nobody could let it speak again.
+void start_companion_followers(const bridge::ServiceContext& context) {
+    if (!companion::companion_native_window_switch()) return;
+    companion::RuntimeStore& store = companion::companion_runtime_store(context.bridge);
+    auto& voice = context.application.managed().get<voice::VoiceInput>().game;
+    context.tasks.start("companion silence", [&](Scope& scope) { keep_from_listening(scope, store, voice); });
+    context.tasks.start("desktop session", [&](Scope& scope) { companion::listen_to_session(scope, store); });
 }
 
 }
@@ -40,6 +56,7 @@ void make_companion(const bridge::ServiceContext& context, CompanionSurroundings
             [windows = coach::VoiceWindows::of(context.application)] { coach::skip_draft_summary(windows); },
         .signed_in_user = [&settings = context.settings] { return signed_in_user(settings); }}));
     managed.manage(std::make_shared<companion::PresenceWorker>(companion::presence_steps(context), context.tasks));
+    start_companion_followers(context);
 }
 
 }

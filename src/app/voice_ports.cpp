@@ -1,9 +1,9 @@
 #include "app/voice_ports.hpp"
-#include "base/core/missing.hpp"
 #include "coach/voice/flash/flash_timers.hpp"
 #include "coach/voice/hot_words.hpp"
 #include "coach/voice/voice_interrupts.hpp"
 #include "platform/web_view/application.hpp"
+#include "services/companion/runtime_gates.hpp"
 #include "services/companion/runtime_store.hpp"
 #include "services/rooms/voice_room/voice_room.hpp"
 
@@ -15,9 +15,10 @@ voice::CompanionListening companion_listening(const companion::RuntimeRecord& re
     const companion::AudioIngress& audio = record.audio;
     return {.turn_id = audio.voice_turn_id,
             .is_capturing = audio.is_capturing(),
-            .is_muted = audio.mute_control_observed && audio.muted,
-            .is_blocked = missing<"companion: what keeps it from listening", bool>(),
-            .holds_back = audio.queue_suspended || audio.first_say_blocked};
+            .is_muted = audio.is_quiet(),
+            .is_blocked = record.rails.is_blocked(),
+            .holds_back = audio.queue_suspended || audio.first_say_blocked,
+            .is_listening = audio.listening};
 }
 
 }
@@ -35,7 +36,9 @@ voice::VoicePorts voice_ports(const bridge::ServiceContext& context) {
         .reset_companion_capture =
             [&store](std::string_view reason) {
                 store.change([&](companion::RuntimeRecord& record, std::uint64_t changed_at_ms) {
-                    record.audio.cancel_voice_capture({reason, changed_at_ms});
+                    const companion::Change change{reason, changed_at_ms};
+                    record.audio.cancel_voice_capture(change);
+                    companion::follow_hearing(record, change);
                 });
             },
         .is_voice_room_recording =

@@ -34,10 +34,16 @@ Result<Json> start_companion_listening(const CommandCall& call, const CompanionR
     }
     record.change("realtime_voice_initialized",
                   [](AudioIngress& audio, auto why) { audio.mark_microphone_ready(why); });
+    // He may have asked for quiet while the microphone opened.
     record.change("realtime_voice_started", [](AudioIngress& audio, auto why) {
+        if (audio.is_quiet()) return;
         audio.set_voice_mode(AudioIngress::Mode::real_time, why);
         audio.set_listening(true, why);
     });
+    if (!record.read().listening) {
+        input.listening.stop_voice_activity();
+        return fail("安静陪伴时不会自动听");
+    }
     return Json::object({{"success", true}, {"status", *std::move(status)}, {"snapshot", record.snapshot()}});
 }
 
@@ -54,18 +60,21 @@ Json stop_companion_listening(const CommandCall& call, const CompanionRecord& re
     Json status = input.listening.stop_voice_activity(call.text("generation"));
     const std::string_view next = trim(call.text("nextVoiceMode")), reason = trim(call.text("reason"));
     record.change(reason.empty() ? "realtime_voice_stopped" : reason, [&](AudioIngress& audio, auto why) {
-        audio.set_voice_mode(companion::parse_voice_mode(next.empty() ? "push_to_talk" : next), why);
+        // Listening may have ended because he wants quiet, and that stays.
+        if (!next.empty() || !audio.is_quiet())
+            audio.set_voice_mode(companion::parse_voice_mode(next.empty() ? "push_to_talk" : next), why);
         audio.set_listening(false, why);
     });
     return Json::object({{"success", true}, {"status", std::move(status)}, {"snapshot", record.snapshot()}});
 }
 
 // Why the companion doesn't take what was said; empty when it does.
-std::string_view reason_to_drop(const AudioIngress& audio, bool is_replying) {
+std::string_view reason_to_drop(const CompanionRecord& record, bool is_replying) {
+    const AudioIngress audio = record.read();
     if (audio.mode != AudioIngress::Mode::real_time) return "mode_changed";
     if (audio.muted || !audio.listening) return "not_listening";
     if (audio.queue_suspended) return "queue_suspended";
-    if (audio.first_say_blocked || missing<"companion: what keeps it from listening", bool>()) return "runtime_blocked";
+    if (record.is_held_back()) return "runtime_blocked";
     return is_replying ? "reply_playback_active" : "";
 }
 
@@ -96,6 +105,7 @@ Result<Json> next_companion_transcript(const CommandCall& call, const CompanionR
     const bool is_replying = missing<"companion: replies on the screen", bool>();
     const bool interrupted = input.listening.take_voice_activity_speech_start(session) && is_replying;
     auto next = TRY(input.listening.take_voice_activity_segment(session));
+    if (!next && !record.read().listening) return fail("这次自动听已经结束");  // it was held back meanwhile
     if (!next)
         return transcript(voice::voice_id(session), interrupted ? "barge_in_interrupted" : "no_segment", false, true,
                           {{"bargeInInterrupted", interrupted}});
@@ -113,7 +123,7 @@ Result<Json> next_companion_transcript(const CommandCall& call, const CompanionR
         result.set("latency", std::move(latency));
         return result;
     };
-    if (const std::string_view why = reason_to_drop(record.read(), is_replying); !why.empty()) {
+    if (const std::string_view why = reason_to_drop(record, is_replying); !why.empty()) {
         if (why != "reply_playback_active") input.listening.stop_voice_activity(session);
         return finish(transcript(next->session_id, why, true, false, {{"dropped", true}}));
     }

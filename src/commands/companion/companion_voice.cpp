@@ -19,7 +19,17 @@ constexpr std::pair<std::string_view, std::string_view> english_texts[] = {
     {"自动听组件启动失败", "The auto-listen component could not start."},
     {"自动听组件校验失败", "The auto-listen component failed verification."},
     {"无法读取自动听组件", "Could not read the auto-listen component."},
+    {"麦克风已静音，请先开启语音输入", "The microphone is muted. Switch voice input on first."},
+    {"安静陪伴时不会录音", "The companion keeps quiet, so it doesn't listen. Let it speak again first."},
+    {"安静陪伴时不会自动听", "The companion keeps quiet, so it doesn't listen. Let it speak again first."},
+    {"当前陪伴状态暂时不能录音", "The companion can't listen right now."},
+    {"当前陪伴状态暂时不能自动听", "The companion can't listen right now."},
 };
+
+// Pages have words of their own for these.
+bool is_code(std::string_view text) {
+    return std::ranges::all_of(text, [](char c) { return c == '_' || (c >= 'a' && c <= 'z'); });
+}
 
 std::string_view in_english(std::string_view text) {
     const auto* const found =
@@ -35,7 +45,7 @@ std::string voice_preflight_message(std::string_view text, bool is_english) {
 }
 
 std::string voice_start_error_message(std::string_view text, bool is_english) {
-    if (!is_english) return std::string(text);
+    if (!is_english || is_code(text)) return std::string(text);
     const std::string_view english = in_english(text);
     return fmt::format("{}: {}", text == voice::no_microphone ? "voice_input_no_device" : "voice_input_error",
                        english.empty() ? "Voice input failed. Please try again." : english);

@@ -2,6 +2,7 @@
 #include <string>
 #include <string_view>
 #include "commands/dispatch/command_handler.hpp"
+#include "services/companion/runtime_gates.hpp"
 #include "services/companion/runtime_store.hpp"
 #include "services/voice/voice_input.hpp"
 
@@ -25,10 +26,14 @@ public:
     void change(std::string_view reason, auto apply) const {
         store_.change([&](companion::RuntimeRecord& record, std::uint64_t now_ms) {
             apply(record.audio, companion::Change{reason, now_ms});
+            companion::follow_hearing(record, {reason, now_ms});
         });
     }
     AudioIngress read() const {
         return store_.read([](const companion::RuntimeRecord& record) { return record.audio; });
+    }
+    bool is_held_back() const {
+        return store_.read([](const companion::RuntimeRecord& record) { return record.rails.is_blocked(); });
     }
     Json snapshot() const { return store_.to_json(); }  // all that pages know of the companion
     Clock& clock() const { return clock_; }

@@ -60,9 +60,37 @@ void AudioIngress::set_voice_mode(Mode next, Change change) {
     note(change, "voice_mode_changed");
 }
 
+// Who unmutes it can speak to it, but isn't listened to before he says so.
+void AudioIngress::set_mute_state(bool mutes, Change change) {
+    set_voice_mode(mutes ? Mode::muted : mode == Mode::muted ? Mode::push_to_talk : mode, change);
+    note(change, "mute_state_changed");
+}
+
 void AudioIngress::set_listening(bool requested, Change change) {
     listening = requested && enabled && !muted && !queue_suspended && !first_say_blocked;
     note(change, "listening_changed");
+}
+
+void AudioIngress::set_queue_gate(bool suspended, Change change) {
+    queue_suspended = suspended;
+    listening &= !suspended;
+    note(change, "queue_gate_changed");
+}
+
+void AudioIngress::set_first_say_blocked(bool blocked, Change change) {
+    first_say_blocked = blocked;
+    listening &= !blocked;
+    note(change, "first_say_blocked_changed");
+}
+
+void AudioIngress::set_first_say_pending(bool pending, Change change) {
+    first_say_pending = pending;
+    note(change, "first_say_pending_changed");
+}
+
+void AudioIngress::set_reply_interrupted(bool interrupted, Change change) {
+    interrupted_reply = interrupted;
+    note(change, "reply_interrupt_changed");
 }
 
 void AudioIngress::record_realtime_segment(std::uint64_t segment_ms, Change change) {
@@ -125,12 +153,13 @@ int AudioIngress::compatibility_code() const {
 }
 
 std::string_view AudioIngress::preflight_name() const { return name_of(preflight, preflight_names); }
+std::string_view AudioIngress::mode_name() const { return name_of(mode, mode_names); }
 
 Json AudioIngress::to_json() const {
     return Json::object({{"schemaVersion", "tarnivel_companion_audio_ingress_v1"},
                          {"enabled", enabled},
-                         {"mode", name_of(mode, mode_names)},
-                         {"muteState", muted ? "muted" : "unmuted"},
+                         {"mode", mode_name()},
+                         {"muteState", mute_state()},
                          {"muted", muted},
                          {"muteControlObserved", mute_control_observed},
                          {"firstSayPending", first_say_pending},

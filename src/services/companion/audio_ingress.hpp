@@ -46,7 +46,12 @@ struct AudioIngress {
     void set_capture_phase(std::string_view turn_id, Phase phase, std::string_view error, Change change,
                            std::optional<std::uint64_t> segment_ms = {});
     void set_voice_mode(Mode mode, Change change);
+    void set_mute_state(bool muted, Change change);
     void set_listening(bool requested, Change change);
+    void set_queue_gate(bool suspended, Change change);
+    void set_first_say_blocked(bool blocked, Change change);
+    void set_first_say_pending(bool pending, Change change);
+    void set_reply_interrupted(bool interrupted, Change change);
     void record_realtime_segment(std::uint64_t segment_ms, Change change);  // only while it listens by itself
 
     void mark_microphone_ready(Change change);
@@ -55,10 +60,14 @@ struct AudioIngress {
 
     void forget_user(std::uint64_t now_ms);  // the microphone stays known
 
-    bool is_capturing() const;                                  // or hasn't handed over what it has captured
+    bool is_capturing() const;                                        // or hasn't handed over what it has captured
+    bool is_quiet() const { return muted && mute_control_observed; }  // at first it is muted, but nobody has asked
+    bool uses_microphone() const { return listening || is_capturing(); }
     bool awaits_transcription(std::string_view turn_id) const;  // it has been recorded, and isn't answered yet
     int compatibility_code() const;
     std::string_view preflight_name() const;
+    std::string_view mode_name() const;
+    std::string_view mute_state() const { return muted ? "muted" : "unmuted"; }
 
     Json to_json() const;
 

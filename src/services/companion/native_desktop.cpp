@@ -5,8 +5,19 @@
 #include "services/bridge/init_script.hpp"
 #include "services/overlays/windows/window_placement.hpp"
 #include "services/settings/client_locale.hpp"
+#include "services/voice/voice_input.hpp"
 
 namespace tarnivel::companion {
+
+namespace {
+
+// What a page was listening to, no other will ever ask for. A microphone that is just being opened makes this wait.
+void end_hearing_of(const bridge::ServiceContext& context, const std::string& label) {
+    context.tasks.start("companion page left", [&voice = context.application.managed().get<voice::VoiceInput>(),
+                                                label](const Scope&) { voice.game.leave_companion_page(label); });
+}
+
+}
 
 // A window that isn't there is a handle of none, whose every request fails.
 WebWindow NativeDesktop::window(std::string_view label) const {
@@ -55,8 +66,12 @@ Result<> NativeDesktop::create(const Surface& surface, std::string_view persona,
         .scripts = {surface_marker(surface), script->text},
         .web_process = "companion",
         .on_event =
-            [moved = std::move(moved)](const WebWindow&, const WindowEvent& event) {
-                if (event.kind == WindowEvent::Kind::moved || event.kind == WindowEvent::Kind::resized) moved();
+            [moved = std::move(moved), context = context_](const WebWindow& window, const WindowEvent& event) {
+                using Kind = WindowEvent::Kind;
+                if (event.kind == Kind::moved || event.kind == Kind::resized) moved();
+                if (event.kind == Kind::load_started || event.kind == Kind::process_ended ||
+                    event.kind == Kind::destroyed)
+                    end_hearing_of(context, window.label());
             },
     }));
     return {};

@@ -22,8 +22,8 @@ std::optional<bool> read_patch_bool(const Json& value) {
 std::optional<bool> read_patch_bool_lenient(const Json& value) {
     const auto text = json_trimmed_text(value);
     if (!text) return value.as_bool();
-    return yes_or_no(ascii_lower(*text), {"1", "y", "on", "yes", "true", "muted", "active", "enabled"},
-                     {"0", "n", "no", "off", "false", "unmuted", "disabled", "inactive"});
+    return yes_or_no(ascii_lower(*text), {"1", "y", "on", "yes", "true", "active", "enabled"},
+                     {"0", "n", "no", "off", "false", "disabled", "inactive"});
 }
 
 std::optional<std::uint64_t> read_patch_u64(const Json& value) {
@@ -45,6 +45,14 @@ std::optional<std::string_view> json_trimmed_text(const Json& value) {
 std::optional<std::string_view> read_patch_text_clipped(const Json& value) {
     const auto text = json_trimmed_text(value);
     return text ? std::optional(first_characters(*text, longest_text)) : std::nullopt;
+}
+
+std::optional<std::vector<std::string>> read_patch_texts(const Json& value) {
+    if (!value.is_array()) return {};
+    std::vector<std::string> texts;
+    for (const Json& item : value.items())
+        if (const auto text = json_trimmed_text(item)) texts.emplace_back(*text);
+    return texts;
 }
 
 }

@@ -1,7 +1,9 @@
 #pragma once
 #include <cstdint>
 #include <optional>
+#include <string>
 #include <string_view>
+#include <vector>
 #include "base/core/json.hpp"
 
 // Readers for what pages and the backend report of themselves. They write the same thing in many ways, and what can't
@@ -9,7 +11,7 @@
 namespace tarnivel::companion {
 
 std::optional<bool> read_patch_bool(const Json& value);          // also "true", "yes", "1", "y" and their opposites
-std::optional<bool> read_patch_bool_lenient(const Json& value);  // in any case, and words such as "on" and "muted"
+std::optional<bool> read_patch_bool_lenient(const Json& value);  // in any case, and words such as "on" and "active"
 
 // Whole numbers, also as texts. Times are such numbers, too.
 std::optional<std::uint32_t> read_patch_u32(const Json& value);
@@ -17,6 +19,7 @@ std::optional<std::uint64_t> read_patch_u64(const Json& value);
 
 // Without the white space around it; nothing when no more than that is there. It lies in the value.
 std::optional<std::string_view> json_trimmed_text(const Json& value);
-std::optional<std::string_view> read_patch_text_clipped(const Json& value);  // the same, cut to what a page shows
+std::optional<std::string_view> read_patch_text_clipped(const Json& value);   // the same, cut to what a page shows
+std::optional<std::vector<std::string>> read_patch_texts(const Json& value);  // those of a list that can be read
 
 }

@@ -1,5 +1,4 @@
 #include "services/companion/presence_observation.hpp"
-#include "platform/system/desktop_session.hpp"
 #include "platform/system/idle_time.hpp"
 #include "platform/system/monitors.hpp"
 
@@ -21,11 +20,16 @@ std::optional<ForegroundWindow> foreground_window() {
     return found;
 }
 
-DesktopSession desktop_session() {
+}
+
+ProcessNameTest names_of_games(const GameCatalog& catalog) {
+    return [&catalog](std::string_view name) { return catalog.find(name).has_value(); };
+}
+
+DesktopSession desktop_session(const std::optional<DesktopSessionStatus>& status) {
     DesktopSession session;
-    const auto status = desktop_session_status();
     if (!status) {
-        session.reason = "wts_session_query_failed";  // it counts as one that the player sits at
+        session.reason = "wts_session_query_failed";
         return session;
     }
     session.connection_state = status->active ? "active" : "disconnected";
@@ -34,12 +38,6 @@ DesktopSession desktop_session() {
     session.input_idle_ms = system_idle_ms();
     session.reason = "wts_session_info_ex";
     return session;
-}
-
-}
-
-ProcessNameTest names_of_games(const GameCatalog& catalog) {
-    return [&catalog](std::string_view name) { return catalog.find(name).has_value(); };
 }
 
 std::vector<CompanionGameProcessSnapshot> PresenceSight::processes(const GameCatalog& catalog) const {
@@ -52,7 +50,7 @@ std::vector<CompanionGameProcessSnapshot> PresenceSight::processes(const GameCat
 }
 
 PresenceObservation PresenceSight::observe(const GameCatalog& catalog) const {
-    return {processes(catalog), foreground_window(), desktop_session()};
+    return {processes(catalog), foreground_window(), desktop_session(desktop_session_status())};
 }
 
 }

@@ -28,7 +28,7 @@ private:
 PresenceSteps presence_steps(const bridge::ServiceContext& context) {
     RuntimeStore& store = companion_runtime_store(context.bridge);
     return {
-        .gate = [] { return missing<"companion: gates that stop it", PresenceGate>(); },
+        .gate = [&store] { return store.read(presence_gate); },
         .listen = [] { return std::make_unique<MachineSignals>(); },
         .refresh = [&store](std::string_view reason) { return store_presence_refresh(store, PresenceSight(), reason); },
         .scan_processes =

@@ -2,16 +2,11 @@
 #include <functional>
 #include "base/core/async.hpp"
 #include "platform/system/process_snapshot.hpp"
+#include "services/companion/presence_gate.hpp"
 #include "services/companion/presence_state.hpp"
 #include "services/companion/presence_worker_state.hpp"
 
 namespace tarnivel::companion {
-
-// What the worker may do at the moment
-struct PresenceGate {
-    bool tick = true, presence = true, window_catalog = true;
-    std::string reason = "allowed";
-};
 
 // What makes the worker look before its time. Both tell of what has happened since they were asked last.
 class PresenceSignals {

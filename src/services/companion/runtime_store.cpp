@@ -1,10 +1,12 @@
 #include "services/companion/runtime_store.hpp"
-
 #include "base/core/text.hpp"
+#include "services/companion/runtime_gates.hpp"
 
 namespace tarnivel::companion {
 
 namespace {
+
+constexpr std::string_view told = "win32_window_message";  // by the system, without a look at it
 
 // The companion's windows lie below a game that fills the screen, unless the player wants them above it.
 void follow_game(RuntimeRecord& record, std::uint64_t now_ms) {
@@ -26,13 +28,25 @@ SharedGameCatalog catalog_of(const RuntimeStore& store) {
 }
 
 RuntimeRecord::RuntimeRecord(std::uint64_t now_ms)
-    : session(now_ms), shell(now_ms), presence(now_ms), audio{.updated_at_ms = now_ms}, updated_at_ms(now_ms) {}
+    : availability(now_ms),
+      power(now_ms),
+      session(now_ms),
+      shell(now_ms),
+      presence(now_ms),
+      activity(now_ms),
+      rails(now_ms),
+      audio{.updated_at_ms = now_ms},
+      updated_at_ms(now_ms) {}
 
 Json RuntimeRecord::to_json() const {
     return Json::object({{"schemaVersion", "tarnivel_companion_runtime_store_v1"},
+                         {"availability", availability.to_json()},
+                         {"powerSessionLifecycle", power.to_json()},
                          {"session", session.to_json()},
                          {"windowShell", shell.to_json(to_text(session.phase))},
                          {"presence", presence.to_json()},
+                         {"activityPresence", activity.to_json()},
+                         {"railGovernor", rails.to_json()},
                          {"audioIngress", audio.to_json()},
                          {"updatedAtMs", updated_at_ms}});
 }
@@ -44,17 +58,72 @@ RuntimeStore& companion_runtime_store(bridge::BridgeState& state) {
 }
 
 void store_patch_session_transport(RuntimeStore& store, const Json& patch) {
-    store.change([&](RuntimeRecord& record, std::uint64_t now_ms) { record.session.patch_transport(patch, now_ms); });
+    store.change([&](RuntimeRecord& record, std::uint64_t now_ms) {
+        record.session.patch_transport(patch, now_ms);
+        follow_conversation(record, {"transport_context_patch", now_ms});
+    });
 }
 
 void store_session_set_phase(RuntimeStore& store, SessionPhase phase, std::string_view reason) {
     store.change([&](RuntimeRecord& record, std::uint64_t now_ms) {
         record.session.set_phase(phase, {reason, now_ms});
+        follow_conversation(record, {reason, now_ms});
     });
 }
 
 void store_session_set_persona_slot(RuntimeStore& store, std::string_view persona) {
     store.change([&](RuntimeRecord& record, std::uint64_t now_ms) { record.session.set_persona(persona, now_ms); });
+}
+
+void store_availability_tick(RuntimeStore& store, const Json& payload) {
+    store.change([&](RuntimeRecord& record, std::uint64_t now_ms) {
+        record.availability.tick(payload, now_ms);
+        refresh_gates(record, {"availability_tick", now_ms});
+    });
+}
+
+void store_availability_patch(RuntimeStore& store, const Json& payload) {
+    store.change([&](RuntimeRecord& record, std::uint64_t now_ms) {
+        record.availability.patch(payload, now_ms);
+        refresh_gates(record, {"availability_patch", now_ms});
+    });
+}
+
+void store_power_session_event(RuntimeStore& store, PowerSessionEvent event) {
+    store.change([&](RuntimeRecord& record, std::uint64_t now_ms) {
+        follow_power_session(record, event, {.source = told}, now_ms);
+    });
+}
+
+void store_desktop_session(RuntimeStore& store, const DesktopSessionStatus& status) {
+    store.change([seen = desktop_session(status), id = status.id](RuntimeRecord& record, std::uint64_t now_ms) {
+        record.presence.desktop_session = seen;
+        record.presence.desktop_session.observed_at_ms = now_ms;
+        follow_desktop(record, {.source = told, .session_id = id}, now_ms);
+    });
+}
+
+void store_power_listener_status(RuntimeStore& store, const PowerSession::Listener& listener) {
+    store.change([&](RuntimeRecord& record, std::uint64_t now_ms) { record.power.set_listener(listener, now_ms); });
+}
+
+void store_audio_control(RuntimeStore& store, const Json& control) {
+    store.change([&](RuntimeRecord& record, std::uint64_t now_ms) { apply_audio_control(record, control, now_ms); });
+}
+
+void store_gates(RuntimeStore& store, const Gates& gates, std::string_view reason) {
+    store.change([&](RuntimeRecord& record, std::uint64_t now_ms) {
+        const Change change{reason, now_ms};
+        if (gates.queue_suspended) {
+            record.session.queue_waiting = *gates.queue_suspended;
+            record.audio.set_queue_gate(*gates.queue_suspended, change);
+        }
+        if (gates.muted) record.audio.set_mute_state(*gates.muted, change);
+        if (gates.muted == false) record.activity.clear_pause(change);
+        if (gates.first_say_blocked) record.audio.set_first_say_blocked(*gates.first_say_blocked, change);
+        follow_conversation(record, change);
+        follow_hearing(record, change);
+    });
 }
 
 void update_companion_shell_surface(RuntimeStore& store, std::string_view key, const SurfacePatch& patch,
@@ -98,6 +167,9 @@ PresenceState store_presence_refresh(RuntimeStore& store, const PresenceSight& s
     auto seen = sight.observe(*catalog_of(store));
     return store.change([&](RuntimeRecord& record, std::uint64_t now_ms) {
         apply_presence_observation(record.presence, std::move(seen), reason, now_ms);
+        follow_desktop(record, {.source = fmt::format("desktop_session_poll:{}", trim(reason))}, now_ms);
+        refresh_gates(record, {reason, now_ms});
+        follow_idleness(record, {reason, now_ms});
         follow_game(record, now_ms);
         return record.presence;
     });
@@ -106,6 +178,7 @@ PresenceState store_presence_refresh(RuntimeStore& store, const PresenceSight& s
 PresenceState store_presence_process_scan(RuntimeStore& store, const PresenceSight& sight, std::string_view reason) {
     auto seen = sight.processes(*catalog_of(store));
     return store.change([&](RuntimeRecord& record, std::uint64_t now_ms) {
+        refresh_gates(record, {reason, now_ms});
         apply_process_watchdog_scan(record.presence, std::move(seen), reason, now_ms);
         follow_game(record, now_ms);
         return record.presence;
@@ -161,7 +234,9 @@ void store_forget_user(RuntimeStore& store) {
         record.session = SessionState(now_ms);
         record.shell.forget_user(now_ms);
         record.audio.forget_user(now_ms);
-        record.presence.gate = {};
+        record.availability.forget_user(now_ms);
+        record.activity.clear_pause({"user_changed", now_ms});
+        follow_conversation(record, {"user_changed", now_ms});
         follow_game(record, now_ms);
     });
 }

@@ -1,7 +1,10 @@
 #pragma once
 #include "services/bridge/bridge_state.hpp"
+#include "services/companion/activity_presence.hpp"
 #include "services/companion/audio_ingress.hpp"
+#include "services/companion/availability.hpp"
 #include "services/companion/presence_observation.hpp"
+#include "services/companion/rail_governor.hpp"
 #include "services/companion/session_state.hpp"
 #include "services/companion/shell_state.hpp"
 
@@ -11,9 +14,13 @@ namespace tarnivel::companion {
 struct RuntimeRecord {
     explicit RuntimeRecord(std::uint64_t now_ms);
 
+    Availability availability;
+    PowerSession power;
     SessionState session;
     ShellState shell;
     PresenceState presence;
+    ActivityPresence activity;
+    RailGovernor rails;
     AudioIngress audio;
     std::uint64_t updated_at_ms;  // Unix time, as all others
 
@@ -43,14 +50,22 @@ public:
     }
     Json to_json() const { return record_.copy().to_json(); }  // as pages get it
 
+    // Waits until the companion may hear less than its open microphone does.
+    Result<> wait_for_silence(const Scope& scope) { return silence_.wait(scope); }
+
 private:
     template <class F>
     auto change_locked(RuntimeRecord& record, F& apply) {
+        const AtExit checked([&, heard = record.audio.uses_microphone()] {
+            const bool hears = record.audio.uses_microphone();
+            if (hears ? record.rails.is_blocked() : heard) silence_.raise();
+        });
         record.updated_at_ms = clock_.unix_ms_u64();
         return apply(record, record.updated_at_ms);
     }
 
     Clock& clock_;
+    Signal silence_;
     Guarded<RuntimeRecord> record_;
 };
 
@@ -61,6 +76,20 @@ RuntimeStore& companion_runtime_store(bridge::BridgeState& state);
 void store_patch_session_transport(RuntimeStore& store, const Json& patch);
 void store_session_set_phase(RuntimeStore& store, SessionPhase phase, std::string_view reason);
 void store_session_set_persona_slot(RuntimeStore& store, std::string_view persona);
+
+// What keeps it from acting
+void store_availability_tick(RuntimeStore& store, const Json& payload);
+void store_availability_patch(RuntimeStore& store, const Json& payload);
+void store_power_session_event(RuntimeStore& store, PowerSessionEvent event);
+void store_desktop_session(RuntimeStore& store, const DesktopSessionStatus& status);
+void store_power_listener_status(RuntimeStore& store, const PowerSession::Listener& listener);
+
+// How it listens
+void store_audio_control(RuntimeStore& store, const Json& control);
+struct Gates {  // those that are given
+    std::optional<bool> queue_suspended, muted, first_say_blocked;
+};
+void store_gates(RuntimeStore& store, const Gates& gates, std::string_view reason);
 
 // Its windows
 void update_companion_shell_surface(RuntimeStore& store, std::string_view key, const SurfacePatch& patch,

@@ -145,14 +145,6 @@ constexpr std::string_view lists[] = {"companionRuntimeActivationRequestedAction
                                       "companionRuntimeActivationAppliedActions",
                                       "companionRuntimeActivationBlockReasons", "companionRuntimeActivationReasons"};
 
-Json read_list(const Json& value) {
-    if (!value.is_array()) return {};
-    Json read = Json::array();
-    for (const Json& item : value.items())
-        if (const auto text = json_trimmed_text(item)) read.push(*text);
-    return read;
-}
-
 struct Member {
     std::string_view name;
     Json (*read)(const Json& value);  // null for what can't be read
@@ -170,7 +162,8 @@ const std::vector<Member>& members() {
         add(small_numbers, [](const Json& value) { return Json(read_patch_u32(value)); }, {});
         add(numbers, [](const Json& value) { return Json(read_patch_u64(value)); }, {});
         add(flags, [](const Json& value) { return Json(read_patch_bool(value)); }, {});
-        add(lists, read_list, Json::array());
+        add(
+            lists, [](const Json& value) { return Json(read_patch_texts(value)); }, Json::array());
         return table;
     }();
     return all;

@@ -70,12 +70,38 @@ void GameVoice::emit_voice_input_recheck(bool is_active, std::string_view reason
 void GameVoice::stop_game_voice_for_sign_out() {
     {
         const auto state = state_.lock();
-        if (!state->turn_id.empty() || !state->session_id.empty() || !parts_.ports.companion().turn_id.empty()) {
+        const bool companion_heard = !std::exchange(state->companion_window, {}).empty();
+        if (companion_heard || !state->turn_id.empty() || !state->session_id.empty() ||
+            !parts_.ports.companion().turn_id.empty()) {
             stop_game_voice_workers(*state, signed_out);
             parts_.ports.reset_companion_capture(signed_out);
         }
     }
     parts_.release_key(signed_out);
+}
+
+void GameVoice::silence_companion() {
+    const auto state = state_.lock();
+    const CompanionListening companion = parts_.ports.companion();
+    const bool hears = companion.is_listening || companion.is_capturing;
+    // What the main window records is for itself, whatever holds back the companion.
+    if (hears && (!companion.is_blocked || state->companion_window == main_window)) return;
+    close_companion_microphone(*state);
+    if (hears) parts_.ports.reset_companion_capture("companion_held_back");
+}
+
+void GameVoice::leave_companion_page(std::string_view window) {
+    const auto state = state_.lock();
+    if (state->companion_window != window) return;
+    close_companion_microphone(*state);
+    parts_.ports.reset_companion_capture("companion_page_left");
+}
+
+// And nobody else's
+void GameVoice::close_companion_microphone(const State& state) const {
+    const std::string turn = parts_.ports.companion().turn_id;
+    if (!turn.empty() && parts_.turns.cancel_voice_capture(turn)) parts_.ports.resume_coach(turn);
+    if (state.session_id.empty()) parts_.listening.stop_voice_activity();
 }
 
 Result<GameVoice::Hold> GameVoice::acquire_game_voice_input() {
@@ -127,12 +153,13 @@ Result<GameVoice::Hold> GameVoice::acquire_for_companion(std::string_view window
     } else if (one_of(window, {"companion-pet", "companion-input"})) {
         TRY(refuse_if(listens && companion.is_capturing, "voice_input_busy"));
         TRY(refuse_if(runs && is_overlay_ready(), "game_voice_active"));
+        TRY(refuse_if(companion.is_muted, listens ? "安静陪伴时不会自动听" : "安静陪伴时不会录音"));
         TRY(refuse_if(companion.is_blocked || (listens && companion.holds_back),
                       listens ? "当前陪伴状态暂时不能自动听" : "当前陪伴状态暂时不能录音"));
-        TRY(refuse_if(companion.is_muted, listens ? "安静陪伴时不会自动听" : "安静陪伴时不会录音"));
     } else {
         return fail("voice_surface_unavailable");
     }
+    if (window != overlay) state->companion_window = window;
     return state;
 }
 

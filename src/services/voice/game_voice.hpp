@@ -19,6 +19,7 @@ class GameVoice {
         std::string turn_id, session_id;  // what game voice records, or has recorded, and listens to
         bool turn_is_recorded = false;    // and waits to be turned into text
         bool in_game = false;
+        std::string companion_window;  // by which the companion has last heard something
     };
 
 public:
@@ -39,6 +40,10 @@ public:
     void sync_game_voice_with_phase(std::string_view phase);
     void resync_game_voice(bool is_mounted);  // the page has said so
     void stop_game_voice_for_sign_out();
+
+    // The companion may hear less than before: what goes beyond that ends. These wait until no microphone opens.
+    void silence_companion();
+    void leave_companion_page(std::string_view window);  // it is loaded anew, or has gone
 
     // While this is held, the microphone doesn't change hands.
     using Hold = Guarded<State>::Access<State>;
@@ -75,6 +80,7 @@ private:
     void take_microphone(State& state) const;
     void release(State& state) const;
     void stop_game_voice_workers(State& state, std::string_view reason) const;
+    void close_companion_microphone(const State& state) const;
     void emit_voice_input_recheck(bool is_active, std::string_view reason) const;
 
     const Parts parts_;

@@ -14,6 +14,7 @@ struct CompanionListening {
     bool is_muted = false;      // the user has said so
     bool is_blocked = false;    // by what goes on in the companion
     bool holds_back = false;    // its own words come first
+    bool is_listening = false;  // without a key
 };
 
 struct VoicePorts {

@@ -20,7 +20,7 @@ protected:
                 .pause_coach = [this](std::string_view id) { coach.push_back(fmt::format("silent for {}", id)); },
                 .resume_coach = [this](std::string_view id) { coach.push_back(fmt::format("speaks after {}", id)); },
                 .words_to_expect = [] { return ""; },
-                .companion = [] { return voice::CompanionListening(); },
+                .companion = [this] { return listening; },
                 .reset_companion_capture = [](std::string_view) {},
                 .is_voice_room_recording = [] { return false; }}));
         add_voice_capture_commands(registry, context);
@@ -40,6 +40,7 @@ protected:
 
     test::SoundServer sound;
     std::vector<std::string> coach;
+    voice::CompanionListening listening;
 };
 
 TEST_F(VoiceCommands, LeadTheCompanionThroughATurn) {
@@ -82,6 +83,28 @@ TEST_F(VoiceCommands, SayWhyNobodyIsHeard) {
     EXPECT_EQ(ask("companion_voice_input_preflight")["message"], Json("No usable microphone was found."));
     EXPECT_EQ(ask("companion_voice_activity_start", R"({"generation": "a", "language": "fr"})", "companion-pet"),
               Json("voice_input_error: Voice input failed. Please try again."));
+    const auto start = [&](const char* window) {
+        return ask("companion_voice_capture_start", R"({"turnId": "a"})", window);
+    };
+    EXPECT_EQ(start("companion-reply"), Json("voice_surface_unavailable"));
+    listening.is_blocked = true;
+    EXPECT_EQ(start("companion-pet"), Json("voice_input_error: The companion can't listen right now."));
+    listening.is_muted = true;
+    EXPECT_EQ(start("companion-pet"),
+              Json("voice_input_error: The companion keeps quiet, so it doesn't listen. Let it speak again first."));
+}
+
+// Its microphone closes, and the page that listens only learns of it.
+TEST_F(VoiceCommands, QuietStaysWhenListeningEnds) {
+    companion::RuntimeStore& store = companion::companion_runtime_store(state);
+    companion::store_audio_control(store, parsed(R"({"voiceMode": "live", "listening": true})"));
+    companion::store_audio_control(store, parsed(R"({"muted": true})"));
+    const char* const session = R"({"generation": "a"})";
+    EXPECT_EQ(ask("companion_voice_activity_transcribe_next", session, "companion-pet"), Json("这次自动听已经结束"));
+    ask("companion_voice_activity_stop", session, "companion-pet");
+    EXPECT_EQ(audio()["muted"], Json(true));
+    ask("companion_voice_activity_stop", R"({"nextVoiceMode": "ptt"})", "companion-pet");
+    EXPECT_EQ(audio()["muted"], Json(false));
 }
 
 TEST_F(VoiceCommands, ALookAtTheMicrophoneKeepsWhatIsKnownOfIt) {

@@ -1,89 +1,69 @@
 #include "platform/system/desktop_session.hpp"
-#include <gio/gio.h>
-#include <gtest/gtest.h>
-#include <future>
-#include <thread>
-#include "base/core/text.hpp"
-#include "platform/system/child_process.hpp"
+#include <gmock/gmock.h>
+#include "support/login/scripted_login.hpp"
+#include "support/patience.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel {
 namespace {
 
-// The system's bus with one session on it, whose properties a test sets.
-class ScriptedLogin {
-public:
-    ScriptedLogin() {
-        // It tells once it listens.
-        const std::string line = daemon_.read_output(Scope().within(10s)).value();
-        address_.emplace("DBUS_SYSTEM_BUS_ADDRESS", std::string(trim(line)));
-        thread_ = std::thread([this] { serve(); });
-        ready_.get_future().wait();
-    }
-    ~ScriptedLogin() {
-        ::g_main_loop_quit(loop_);
-        thread_.join();
-    }
-
-    std::atomic<bool> active = true, locked = false;
-
-private:
-    void serve() {
-        GMainContext* const context = ::g_main_context_new();
-        ::g_main_context_push_thread_default(context);
-        loop_ = ::g_main_loop_new(context, FALSE);
-        GDBusConnection* const bus = ::g_dbus_connection_new_for_address_sync(
-            ::getenv("DBUS_SYSTEM_BUS_ADDRESS"),
-            static_cast<GDBusConnectionFlags>(G_DBUS_CONNECTION_FLAGS_AUTHENTICATION_CLIENT |
-                                              G_DBUS_CONNECTION_FLAGS_MESSAGE_BUS_CONNECTION),
-            nullptr, nullptr, nullptr);
-        GDBusNodeInfo* const node = ::g_dbus_node_info_new_for_xml(
-            "<node><interface name='org.freedesktop.login1.Session'><property name='Active' type='b' access='read'/>"
-            "<property name='LockedHint' type='b' access='read'/></interface></node>",
-            nullptr);
-        const GDBusInterfaceVTable functions{
-            .method_call = nullptr,
-            .get_property = [](GDBusConnection*, const char*, const char*, const char*, const char* name, GError**,
-                               void* self) -> GVariant* {
-                const auto& login = *static_cast<ScriptedLogin*>(self);
-                return ::g_variant_new_boolean(std::string_view(name) == "Active" ? login.active : login.locked);
-            }};
-        ::g_dbus_connection_register_object(bus, "/org/freedesktop/login1/session/auto", node->interfaces[0],
-                                            &functions, this, nullptr, nullptr);
-        const unsigned owner = ::g_bus_own_name_on_connection(
-            bus, "org.freedesktop.login1", G_BUS_NAME_OWNER_FLAGS_NONE,
-            [](GDBusConnection*, const char*, void* self) { static_cast<ScriptedLogin*>(self)->ready_.set_value(); },
-            nullptr, this, nullptr);
-        ::g_main_loop_run(loop_);
-        ::g_bus_unown_name(owner);
-        ::g_dbus_node_info_unref(node);
-        ::g_object_unref(bus);
-        ::g_main_loop_unref(loop_);
-        ::g_main_context_pop_thread_default(context);
-        ::g_main_context_unref(context);
-    }
-
-    ChildProcess daemon_ =
-        ChildProcess::start({.path = "dbus-daemon", .arguments = {"--session", "--nofork", "--print-address"}}).value();
-    std::optional<test::Variable> address_;
-    GMainLoop* loop_ = nullptr;
-    std::promise<void> ready_;
-    std::thread thread_;
-};
-
 TEST(DesktopSession, TellsWhetherTheUserCanSeeIt) {
     const test::Variable nowhere("DBUS_SYSTEM_BUS_ADDRESS", "unix:path=/nonexistent");
     EXPECT_FALSE(desktop_session_status());
 
-    ScriptedLogin login;
-    auto status = desktop_session_status();
-    ASSERT_TRUE(status);
-    EXPECT_TRUE(status->active && !status->locked);
-    login.locked = true;
-    login.active = false;
-    status = desktop_session_status();
-    ASSERT_TRUE(status);
-    EXPECT_TRUE(!status->active && status->locked);
+    test::ScriptedLogin login;
+    EXPECT_EQ(desktop_session_status(), (DesktopSessionStatus{.active = true, .locked = false, .id = 7}));
+    login.set(false, true);
+    EXPECT_EQ(desktop_session_status(), (DesktopSessionStatus{.active = false, .locked = true, .id = 7}));
+}
+
+TEST(DesktopSession, TellsByItselfWhatChanges) {
+    Guarded<std::vector<std::string>> heard;
+    const auto note = [&](std::string what) { heard.lock()->push_back(std::move(what)); };
+    const SessionObserver observer{
+        .begun = [&](bool hears_session) { note(hears_session ? "begun" : "begun without a session"); },
+        .slept = [&](bool asleep) { note(asleep ? "asleep" : "awake"); },
+        .changed =
+            [&](const DesktopSessionStatus& status) {
+                note(fmt::format("{}{}", status.active ? "in front" : "behind", status.locked ? ", locked" : ""));
+            }};
+    const test::Variable nowhere("DBUS_SYSTEM_BUS_ADDRESS", "unix:path=/nonexistent");
+    EXPECT_EQ(follow_desktop_session(Scope(), observer).error().text(), "no_system_bus");
+
+    std::optional<test::ScriptedLogin> login(std::in_place);
+    EXPECT_EQ(follow_desktop_session(Scope().within(1ms), observer).error().text(), "timed_out");
+    EXPECT_THAT(std::exchange(*heard.lock(), {}), testing::ElementsAre("begun", "in front"));
+
+    TaskPool tasks;
+    std::string ended;
+    const auto follow = [&] {
+        return tasks.start("session",
+                           [&](Scope& scope) { ended = follow_desktop_session(scope, observer).error().text(); });
+    };
+    const auto comes = [&](std::size_t count) {
+        return test::eventually([&] { return heard.lock()->size() == count; });
+    };
+    Task task = follow();
+    ASSERT_TRUE(comes(2));
+    login->set(true, true);
+    ASSERT_TRUE(comes(3));
+    login->set(true, true);  // nothing new
+    login->sleep(true);
+    ASSERT_TRUE(comes(4));
+    EXPECT_THAT(heard.copy(), testing::ElementsAre("begun", "in front", "in front, locked", "asleep"));
+    task.request_stop();
+    task.join();
+    EXPECT_EQ(ended, "cancelled");
+
+    heard.lock()->clear();
+    task = follow();
+    ASSERT_TRUE(comes(2));
+    login->sleep(true);
+    ASSERT_TRUE(comes(3));
+    login.reset();
+    task.join();
+    EXPECT_EQ(ended, "system_bus_lost");
+    EXPECT_THAT(heard.copy(), testing::ElementsAre("begun", "in front, locked", "asleep", "awake"));
 }
 
 }

@@ -8,6 +8,13 @@ namespace {
 
 using testing::ElementsAre, testing::IsEmpty;
 
+struct DeafDetector : SpeechDetector {
+    void take(SoundSamples) override {}
+    void end() override {}
+    bool hears_speech() const override { return false; }
+    std::optional<std::vector<float>> next_utterance() override { return {}; }
+};
+
 class GameVoiceTest : public testing::Test {
 protected:
     static std::string said(const Result<Json>& answer) { return answer ? answer->to_text() : answer.error().text(); }
@@ -36,7 +43,7 @@ protected:
     AutoListen listening{{.source = room.source,
                           .clock = system_clock(),
                           .check_model = []() -> Result<> { return {}; },
-                          .make_detector = [] { return fail("none"); }}};
+                          .make_detector = [] { return std::make_unique<DeafDetector>(); }}};
     GameVoice game{
         {.turns = turns,
          .listening = listening,
@@ -148,6 +155,53 @@ TEST_F(GameVoiceTest, IsSilentAfterASignOut) {
     EXPECT_THAT(take_news(), ElementsAre("speak a", "reset auth_required", "key up auth_required"));
 }
 
+TEST_F(GameVoiceTest, ClosesTheMicrophoneOfACompanionThatMayNotListen) {
+    const struct {
+        const char* name;
+        const char* window;
+        CompanionListening later;
+        bool goes_on;
+    } cases[] = {
+        {"nothing has changed", "companion-pet", {.turn_id = "a", .is_capturing = true}, true},
+        {"it is held back", "companion-pet", {.turn_id = "a", .is_capturing = true, .is_blocked = true}, false},
+        {"the main window's", "main", {.turn_id = "a", .is_capturing = true, .is_blocked = true}, true},
+        {"nobody waits for it", "main", {.turn_id = "a"}, false},
+        {"a friend's line", "companion-pet", {.turn_id = "b", .is_blocked = true}, true},
+    };
+    for (const auto& c : cases) {
+        companion = {};
+        EXPECT_EQ(ask(c.window, MicrophoneUse::one_turn), "");
+        ASSERT_TRUE(turns.start_voice_capture("a", ""));
+        companion = c.later;
+        game.silence_companion();
+        EXPECT_EQ(room.open(), c.goes_on ? 1u : 0u) << c.name;
+        turns.cancel_voice_capture();
+    }
+}
+
+TEST_F(GameVoiceTest, WhatAPageHearsEndsWithIt) {
+    const auto listen = [&](const char* window) {
+        EXPECT_EQ(ask(window, MicrophoneUse::listening), "");
+        ASSERT_TRUE(listening.start_voice_activity_session("s", ""));
+    };
+    listen("companion-pet");
+    game.leave_companion_page("companion-input");
+    EXPECT_EQ(room.open(), 1u);
+    game.leave_companion_page("companion-pet");
+    EXPECT_EQ(room.open(), 0u);
+    EXPECT_THAT(take_news(), ElementsAre("reset companion_page_left"));
+
+    listen("companion-input");
+    game.stop_game_voice_for_sign_out();
+    EXPECT_EQ(room.open(), 0u);
+
+    play();
+    ASSERT_TRUE(game.begin_game_auto_listen("match", "", {}));
+    game.silence_companion();
+    game.leave_companion_page("companion-pet");
+    EXPECT_EQ(room.open(), 1u) << "the coach listens";
+}
+
 TEST_F(GameVoiceTest, LetsOtherWindowsHaveTheMicrophoneOutsideMatches) {
     constexpr auto one_turn = MicrophoneUse::one_turn;
     struct Case {
@@ -165,7 +219,7 @@ TEST_F(GameVoiceTest, LetsOtherWindowsHaveTheMicrophoneOutsideMatches) {
         {"companion-pet", MicrophoneUse::listening, {.is_capturing = true, .is_muted = true}, "voice_input_busy"},
         {"companion-input", MicrophoneUse::listening, {.holds_back = true}, "当前陪伴状态暂时不能自动听"},
         {"companion-input", one_turn, {.is_blocked = true}, "当前陪伴状态暂时不能录音"},
-        {"companion-pet", one_turn, {.is_muted = true}, "安静陪伴时不会录音"},
+        {"companion-pet", one_turn, {.is_muted = true, .is_blocked = true}, "安静陪伴时不会录音"},
         {"companion-reply", one_turn, {}, "voice_surface_unavailable"},
         {"overlay-main", one_turn, {}, "game_left"},
     };
