@@ -102,6 +102,8 @@ TEST_F(CompanionWindow, ItStepsAsideForAGameThatFillsTheScreen) {
     EXPECT_TRUE(eventually([&] { return colour() == game_blue; }));
     EXPECT_EQ(presence()["currentGameKey"], Json("league_of_legends"));
     EXPECT_THAT(game->seen(), testing::Not(testing::Contains("unfocused")));
+    game->move({100, 50, 1280, 720});
+    EXPECT_TRUE(eventually([&] { return order() == "figure, game"; }));
 
     game.reset();
     EXPECT_TRUE(eventually([&] { return presence()["detected"] == Json(false); }));

@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <fstream>
 #include <string>
+#include <utility>
 
 // Stands in for the game's window: a blue one that says what reaches it. It takes its place from its arguments (x, y,
 // width, height) and each line of its standard input, "x y width height", moves it; with a width of 0 it takes the
@@ -43,7 +44,8 @@ public:
     int connection() const { return ConnectionNumber(display_); }
 
     void move(const Place& place) {
-        if (place.width == 0) return fill_screen();
+        if (std::exchange(fills_screen_, place.width == 0) != fills_screen_) fill_screen(fills_screen_);
+        if (fills_screen_) return;
         if (place.width < 0)
             XIconifyWindow(display_, window_, DefaultScreen(display_));
         else
@@ -88,13 +90,13 @@ public:
 private:
     Atom atom(const char* name) const { return XInternAtom(display_, name, False); }
 
-    void fill_screen() {
+    void fill_screen(bool on) {
         XEvent event{};
         event.xclient.type = ClientMessage;
         event.xclient.window = window_;
         event.xclient.message_type = atom("_NET_WM_STATE");
         event.xclient.format = 32;
-        event.xclient.data.l[0] = 1;
+        event.xclient.data.l[0] = on ? 1 : 0;
         event.xclient.data.l[1] = long(atom("_NET_WM_STATE_FULLSCREEN"));
         XSendEvent(display_, DefaultRootWindow(display_), False, SubstructureNotifyMask | SubstructureRedirectMask,
                    &event);
@@ -103,6 +105,7 @@ private:
 
     Display* display_;
     Window window_;
+    bool fills_screen_ = false;
 };
 
 // False at the end of the input.
