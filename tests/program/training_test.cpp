@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 #include "services/lcu/client_http.hpp"
+#include "support/backend/scripted_backend.hpp"
 #include "support/net/socket_listener.hpp"
 #include "support/parsed.hpp"
 #include "support/patience.hpp"
@@ -15,8 +16,10 @@ struct Training : CoachedMatch {
     Variable offered{"TARNIVEL_TEST_TRAINING", "1"};
     StartedProgram program = start(parsed(R"({"clientLocale": "en-US"})"));
     std::optional<SocketListener> listener;
+    ScriptedBackend backend;
 
     Training() {
+        backend.answer("POST /api/client/events", Json::object());
         program.wait_for_main_window();
         listener.emplace();
     }
@@ -67,6 +70,12 @@ TEST_F(Training, AGoalThatIsMetTwiceInARowLeadsToTheNextTier) {
     program.wait_until("main", "document.querySelector('.growth-answers button') !== null");
     program.evaluate("main", "document.querySelector('.growth-answers button').click()");
     program.wait_until("main", "document.body.innerText.includes('Recording starts when the game begins')");
+    EXPECT_TRUE(eventually([&] {
+        return std::ranges::any_of(backend.seen(), [](const ServerRequest& request) {
+            return request.body.contains("training_match_decision_v1") &&
+                   parsed(request.body)["meta"]["decision"] == "accepted";
+        });
+    })) << "the service knows how often that is so";
     begin_match(7001);
     play(story_at(400));  // the player has killed the enemy in the middle
     EXPECT_EQ(toasts_before_goal_of(7001), 0);

@@ -4,6 +4,7 @@
 #include "base/game/training_policy.hpp"
 #include "coach/quests/training_challenge/profile_store.hpp"
 #include "coach/quests/training_challenge/prompt.hpp"
+#include "coach/quests/training_challenge/replay_config.hpp"
 #include "coach/quests/training_challenge/views.hpp"
 #include "services/match_store/match_data_hub.hpp"
 #include "services/match_store/training_profiles.hpp"
@@ -163,6 +164,23 @@ TEST_F(StoredTraining, TheOldFileGoesToTheFirstAccount) {
     EXPECT_EQ(selected(owner), "top_lane_impact");
     EXPECT_EQ(selected({"tarnivel:u", "riot:p-2"}), "gank_opportunity_control");
     EXPECT_TRUE(fs::exists(file));
+}
+
+TEST(TrainingReplay, SaysWhatIsTrained) {
+    const test::TemporaryFolder folder;
+    const test::Variable first("TARNIVEL_TRAINING_CHALLENGE_REPLAY_CONFIG", "  ");
+    auto load = [&](const char* document) {
+        const test::Variable second("TARNIVEL_RUNTIME_REPLAY_CONFIG", folder.write("c.json", document).string());
+        return load_training_replay_config();
+    };
+    EXPECT_FALSE(load_training_replay_config());
+    const auto whole = load(R"({"training_challenge": {"challenge_id": "loss_control", "enabled": "no"}})");
+    EXPECT_EQ(whole->challenge->role, "JUNGLE");
+    EXPECT_TRUE(whole->challenge->enabled);
+    EXPECT_FALSE(load(R"({"trainingChallenge": {"challengeId": "x"}})")->challenge);
+    folder.write("s.jsonl", "1\n\n{\n2");
+    EXPECT_EQ(load(R"({"runtimeSignals": "s.jsonl"})")->runtime_signals.size(), 2);
+    EXPECT_FALSE(load(R"({"runtimeSignals": "gone.jsonl"})"));
 }
 
 TEST(TrainingPrompt, SaysWhetherTheRoleFits) {

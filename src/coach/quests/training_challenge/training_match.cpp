@@ -1,14 +1,15 @@
 #include "coach/quests/training_challenge/training_match.hpp"
+#include "coach/quests/training_challenge/replay_config.hpp"
 #include "services/bridge/draft_session.hpp"
 
 namespace tarnivel::coach {
 
-TrainingMatch::TrainingMatch(ProfileOwner owner, const TrainingProfile& profile)
+TrainingMatch::TrainingMatch(ProfileOwner owner, const TrainingProfile& profile, const TrainingChallenge& challenge)
     : owner_(std::move(owner)),
       before_(profile),
-      challenge_(training_challenge_or_default(profile.active.challenge_id)),
-      tier_(challenge_.tier_or_first(profile.active.tier)),
-      judge_(make_challenge_judge(challenge_)) {}
+      challenge_(challenge),
+      tier_(challenge.tier_or_first(profile.active.challenge_id == challenge.id ? profile.active.tier : "")),
+      judge_(make_challenge_judge(challenge)) {}
 
 TrainingMatch::Told TrainingMatch::judge(const ChallengeTick& tick) {
     const std::uint64_t before = judge_->count().successes;
@@ -38,12 +39,20 @@ Json TrainingMatch::settle(bridge::BridgeState& state, std::string_view match_id
 }
 
 std::unique_ptr<TrainingMatch> begin_training_match(bridge::BridgeState& state, std::string_view role) {
-    if (bridge::draft_challenge_decision(state) != "accepted") return nullptr;
+    static const auto replay = load_training_replay_config();
+    const auto* const replayed =
+        replay && replay->challenge && replay->challenge->enabled ? &*replay->challenge : nullptr;
+    const bool is_decided = replayed && !replayed->decision.empty();
+    if ((is_decided ? replayed->decision : bridge::draft_challenge_decision(state)) != "accepted") return nullptr;
+
     ProfileOwner owner = current_profile_owner();
     const TrainingProfile profile = current_training_profile(state, owner);
-    const TrainingChallenge& challenge = training_challenge_or_default(profile.active.challenge_id);
-    if (challenge.role != role || !bridge::is_training_challenge_accepted(state, challenge.id, role)) return nullptr;
-    return std::make_unique<TrainingMatch>(std::move(owner), profile);
+    const TrainingChallenge& challenge =
+        training_challenge_or_default(replayed ? replayed->id : profile.active.challenge_id);
+    if (replayed) role = replayed->role;
+    if (!ascii_equal(challenge.role, role)) return nullptr;
+    if (!is_decided && !bridge::is_training_challenge_accepted(state, challenge.id, role)) return nullptr;
+    return std::make_unique<TrainingMatch>(std::move(owner), profile, challenge);
 }
 
 }

@@ -7,7 +7,7 @@ namespace tarnivel::coach {
 // The challenge that the player has taken on for this match. It stays so, whatever he chooses meanwhile.
 class TrainingMatch {
 public:
-    TrainingMatch(ProfileOwner owner, const TrainingProfile& profile);
+    TrainingMatch(ProfileOwner owner, const TrainingProfile& profile, const TrainingChallenge& challenge);
 
     struct Told {
         Json view;   // "training_challenge_v1"
