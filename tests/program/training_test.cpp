@@ -14,9 +14,10 @@ namespace resource = lcu::resource;
 // An English player who is offered training goals, as only this program offers them
 struct Training : CoachedMatch {
     Variable offered{"TARNIVEL_TEST_TRAINING", "1"};
-    StartedProgram program = start(parsed(R"({"clientLocale": "en-US"})"));
-    std::optional<SocketListener> listener;
     ScriptedBackend backend;
+    StartedProgram program = start(parsed(R"({"clientLocale": "en-US", "overlayToggles":
+                                              {"bp": true, "draftChallengeStandalone": true}})"));
+    std::optional<SocketListener> listener;
 
     Training() {
         backend.answer("POST /api/client/events", Json::object());
@@ -35,9 +36,13 @@ struct Training : CoachedMatch {
         client.update(resource::gameflow_phase, "ChampSelect");
         client.update(resource::champ_select_session, draft);
     }
-    bool accept() {
-        const Json payload = parsed(R"({"payload": {"challengeId": "mid_lane_impact", "decision": "accepted"}})");
-        return program.invoke("main", "training_challenge_set_match_decision", payload)["success"] == true;
+    // He is asked on Home, and by a panel beside the League client.
+    void accept(std::string_view window) {
+        constexpr std::string_view buttons = "document.querySelectorAll('.growth-answers button, .answers button')";
+        ASSERT_TRUE(
+            eventually([&] { return program.evaluate_if_there(window, fmt::format("{}.length", buttons)) == 2; }));
+        program.evaluate(window, fmt::format("{}[0].click()", buttons));
+        program.wait_until(window, "document.body.innerText.includes('Recording starts when the game begins')");
     }
 
     // Toasts since the last look, until the tasks tell that the goal of this match is met
@@ -67,9 +72,7 @@ struct Training : CoachedMatch {
 TEST_F(Training, AGoalThatIsMetTwiceInARowLeadsToTheNextTier) {
     profile_of("mid_lane_impact");
     begin_draft(7001);
-    program.wait_until("main", "document.querySelector('.growth-answers button') !== null");
-    program.evaluate("main", "document.querySelector('.growth-answers button').click()");
-    program.wait_until("main", "document.body.innerText.includes('Recording starts when the game begins')");
+    accept("main");
     EXPECT_TRUE(eventually([&] {
         return std::ranges::any_of(backend.seen(), [](const ServerRequest& request) {
             return request.body.contains("training_match_decision_v1") &&
@@ -94,7 +97,7 @@ TEST_F(Training, AGoalThatIsMetTwiceInARowLeadsToTheNextTier) {
     EXPECT_EQ(streak_after(1, "gold_plus"), 1);
 
     begin_draft(7002);
-    EXPECT_TRUE(eventually([&] { return accept(); }));
+    accept("overlay-draft-challenge");
     begin_match(7002);
     play(story_at(400));
     EXPECT_EQ(toasts_before_goal_of(7002), 0) << "the first match had one toast";

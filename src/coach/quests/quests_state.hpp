@@ -36,7 +36,7 @@ struct QuestsState {
     Json teamfight_role_profile;
     QuestCaptureState capture;
 
-    bool training_begun = false;  // he was asked, whatever he said
+    bool training_begun = false;  // decided once for the match
     std::unique_ptr<TrainingMatch> training;
 };
 

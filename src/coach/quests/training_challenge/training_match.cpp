@@ -1,8 +1,18 @@
 #include "coach/quests/training_challenge/training_match.hpp"
+#include "base/core/json_fields.hpp"
 #include "coach/quests/training_challenge/replay_config.hpp"
 #include "services/bridge/draft_session.hpp"
 
 namespace tarnivel::coach {
+
+namespace {
+
+const TrainingReplayConfig::Challenge* replayed_challenge() {
+    static const auto replay = load_training_replay_config();
+    return replay && replay->challenge && replay->challenge->enabled ? &*replay->challenge : nullptr;
+}
+
+}
 
 TrainingMatch::TrainingMatch(ProfileOwner owner, const TrainingProfile& profile, const TrainingChallenge& challenge)
     : owner_(std::move(owner)),
@@ -38,21 +48,24 @@ Json TrainingMatch::settle(bridge::BridgeState& state, std::string_view match_id
     return view;
 }
 
-std::unique_ptr<TrainingMatch> begin_training_match(bridge::BridgeState& state, std::string_view role) {
-    static const auto replay = load_training_replay_config();
-    const auto* const replayed =
-        replay && replay->challenge && replay->challenge->enabled ? &*replay->challenge : nullptr;
-    const bool is_decided = replayed && !replayed->decision.empty();
-    if ((is_decided ? replayed->decision : bridge::draft_challenge_decision(state)) != "accepted") return nullptr;
+const TrainingChallenge* accepted_training(const bridge::BridgeState& state, std::string_view role) {
+    const auto* const replayed = replayed_challenge();
+    const Json decision = bridge::draft_challenge_state(state);
+    const TrainingChallenge* challenge =
+        find_training_challenge(replayed ? replayed->id : text_of(decision["challengeId"]));
+    if (replayed) role = replayed->role;
+    if (!challenge || !ascii_equal(challenge->role, role)) return nullptr;
+    const bool is_accepted = replayed && !replayed->decision.empty()
+                                 ? replayed->decision == "accepted"
+                                 : bridge::is_training_challenge_accepted(state, challenge->id, role);
+    return is_accepted ? challenge : nullptr;
+}
 
+std::unique_ptr<TrainingMatch> begin_training_match(bridge::BridgeState& state, const TrainingChallenge& accepted) {
     ProfileOwner owner = current_profile_owner();
     const TrainingProfile profile = current_training_profile(state, owner);
-    const TrainingChallenge& challenge =
-        training_challenge_or_default(replayed ? replayed->id : profile.active.challenge_id);
-    if (replayed) role = replayed->role;
-    if (!ascii_equal(challenge.role, role)) return nullptr;
-    if (!is_decided && !bridge::is_training_challenge_accepted(state, challenge.id, role)) return nullptr;
-    return std::make_unique<TrainingMatch>(std::move(owner), profile, challenge);
+    if (!replayed_challenge() && profile.active.challenge_id != accepted.id) return nullptr;
+    return std::make_unique<TrainingMatch>(std::move(owner), profile, accepted);
 }
 
 }

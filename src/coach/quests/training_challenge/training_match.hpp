@@ -27,7 +27,10 @@ private:
     std::set<std::string> told_;
 };
 
-// Nothing unless he has accepted in champion select, for the role that he plays now.
-std::unique_ptr<TrainingMatch> begin_training_match(bridge::BridgeState& state, std::string_view role);
+// What he has accepted in champion select, for the role that he plays now; none for nothing
+const TrainingChallenge* accepted_training(const bridge::BridgeState& state, std::string_view role);
+
+// Nothing when he has chosen another one since. Reads his profile.
+std::unique_ptr<TrainingMatch> begin_training_match(bridge::BridgeState& state, const TrainingChallenge& accepted);
 
 }

@@ -125,9 +125,10 @@ private:
 
     // What the player trains in this match, if he has taken it on; the toast when he has got further
     Json train(Json& state) {
-        if (!training_challenges_offered() || !is_known_role(tick_.role)) return {};
-        if (!std::exchange(live_.lock()->quests.training_begun, true)) {
-            auto training = begin_training_match(services_.bridge, tick_.role);
+        if (!training_challenges_offered()) return {};
+        const TrainingChallenge* accepted = accepted_training(services_.bridge, tick_.role);
+        if (accepted && !std::exchange(live_.lock()->quests.training_begun, true)) {
+            auto training = begin_training_match(services_.bridge, *accepted);
             live_.lock()->quests.training = std::move(training);
         }
         const auto live = live_.lock();

@@ -4,7 +4,7 @@ import { call } from "../../shared/call";
 import { roles } from "../../shared/champion_pool";
 import { useEvent } from "../../shared/hooks";
 import { useTexts } from "../../shared/texts";
-import type { TrainingQuestion } from "../../shared/training";
+import { type TrainingQuestion, useTrainingQuestion } from "../../shared/training";
 import { type AlgoResult, newsOf } from "./advice";
 import { CloseButton } from "./close_button";
 import type { PanelName } from "./panel_frame";
@@ -91,7 +91,7 @@ export const Draft = ({ result, session, detached }: ReturnType<typeof useDraftN
     const news = useMemo(() => newsOf(result), [result]);
     const role = session?.bpFocusedRole || result?._role || "";
     const sessionKey = session?.sessionKey;
-    const challenge = session?.trainingChallengePrompt;
+    const { question: challenge = null } = useTrainingQuestion(session?.trainingChallengePrompt);
     const { isFolded, unfold } = useFolding();
     const page = useHeight(isFolded);
     useLayoutEffect(() => {
