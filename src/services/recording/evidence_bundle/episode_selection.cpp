@@ -1,5 +1,6 @@
 #include "services/recording/evidence_bundle/episode_selection.hpp"
 #include <algorithm>
+#include <ranges>
 #include <set>
 #include "base/core/json_conversions.hpp"
 #include "base/core/json_fields.hpp"
@@ -67,8 +68,8 @@ private:
 
     // The one with the most of something; among equals the last
     std::size_t last_of(const Places& among, std::uint64_t Candidate::*what) const {
-        return *std::ranges::max_element(
-            among, [&](std::size_t a, std::size_t b) { return candidates_[a].*what <= candidates_[b].*what; });
+        const auto rank = [&](std::size_t place) { return candidates_[place].*what; };
+        return *std::ranges::max_element(among | std::views::reverse, {}, rank);
     }
 
     void select(std::size_t place, std::string reason) {
