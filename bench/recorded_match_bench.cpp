@@ -1,5 +1,6 @@
 #include <benchmark/benchmark.h>
 #include "base/core/codecs.hpp"
+#include "base/core/file_times.hpp"
 #include "base/core/hashing.hpp"
 #include "base/core/json_fields.hpp"
 #include "platform/system/child_process.hpp"
