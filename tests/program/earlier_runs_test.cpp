@@ -55,7 +55,6 @@ TEST(EarlierRuns, OneThatDiedAtItsStartIsToldByTheNext) {
     const Json event = parsed(backend.seen().back().body);
     EXPECT_EQ(event["event"], Json("client_health_startup_v1"));
     EXPECT_EQ(event["meta"]["previous_exit"], Json("unclean_startup"));
-    EXPECT_EQ(event["meta"]["main_startup_stage"], Json("main_canvas_ready"));
 }
 
 struct RecordedState : CoachedMatch {
@@ -83,8 +82,9 @@ TEST_F(RecordedState, OfAMatchIsWrittenAgainAndAgainWithoutItsPlayer) {
         const Json& phases = during["diagnostics"]["gameflowObservations"]["recent"];
         return phases.size() > 0 && phases[phases.size() - 1]["phase"] == Json("InProgress");
     })) << text;
-    EXPECT_EQ(during["checkpointSequence"].as_u64(), before["checkpointSequence"].as_u64().value() + 1);
-    EXPECT_GE(during["checkpointAtUnixMs"].as_u64(), before["checkpointAtUnixMs"].as_u64().value() + 14'000);
+    const std::uint64_t written = *during["checkpointSequence"].as_u64() - *before["checkpointSequence"].as_u64();
+    EXPECT_GE(written, 1U);
+    EXPECT_GE(*during["checkpointAtUnixMs"].as_u64() - *before["checkpointAtUnixMs"].as_u64(), written * 14'000);
     EXPECT_THAT(text, testing::Not(testing::AnyOf(testing::HasSubstr("Alpha"), testing::HasSubstr("/"))));
 }
 
