@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <thread>
 #include "base/core/atomic_file.hpp"
 #include "base/core/hashing.hpp"
 #include "base/core/json_fields.hpp"
@@ -40,6 +41,22 @@ TEST_F(SupportFile, TellsWhatHappenedButNotWhoThePlayerIs) {
     EXPECT_THAT(
         program.invoke("main", "runtime_export_client_logs", Json::object({{"destination", "Support"}})).to_text(),
         HasSubstr("client_log_destination_invalid"));
+}
+
+TEST_F(SupportFile, DescribesTheMachine) {
+    StartedProgram program = start(parsed(R"({"clientLocale": "en-US"})"));
+    program.wait_for("main_ready");
+    std::string content;
+    const std::string cores = fmt::format("\"logicalCores\": {}", std::thread::hardware_concurrency());
+    EXPECT_TRUE(eventually([&] {  // once the program has looked for the first time
+        const Json file =
+            program.invoke("main", "runtime_export_client_logs", Json::object({{"destination", "support"}}));
+        content = file["content"].as_text().value_or("");
+        return content.contains(cores) && content.contains("\"kind\": \"renderer\"");
+    })) << content.substr(0, 100'000);
+    for (const char* told : {"process_performance_diagnostic_v1", "proxy_context_v1", "gameflow_observations_v1",
+                             "game_display_observations_v1", "overlay_visibility_minutes_v1"})
+        EXPECT_THAT(content, HasSubstr(told));
 }
 
 TEST_F(SupportFile, IsSavedWhereThePlayerWantsIt) {

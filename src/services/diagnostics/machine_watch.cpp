@@ -66,7 +66,7 @@ public:
         return overlays_.snapshot();
     }
     Json resources(const SamplingMoment& moment) {
-        if (machine_.is_null()) machine_ = machine_resources(recorder::installed_graphics_adapters());
+        if (machine_.is_null()) look_at_machine();
         if (displays_.is_null()) look_at_displays();
         return system_resources(machine_, displays_, web_views_.record(moment.now, web_view_processes(application_)));
     }
@@ -84,6 +84,13 @@ public:
     }
 
 private:
+    void look_at_machine() {
+        const auto adapters = recorder::installed_graphics_adapters();
+        machine_ = machine_resources(adapters);
+        // There is one, and its driver doesn't tell which.
+        if (adapters.empty() && has_graphics_card()) machine_.set("gpus", nullptr);
+    }
+
     std::vector<Monitor> look_at_displays() {
         auto monitors = list_monitors();
         displays_ = monitors ? display_list(*monitors) : Json();

@@ -1,5 +1,6 @@
 #include "platform/system/windows.hpp"
 #include <gtest/gtest.h>
+#include <xcb/randr.h>
 #include "platform/system/desktop.hpp"
 #include "platform/system/linux/x_connection.hpp"
 #include "platform/system/monitors.hpp"
@@ -99,6 +100,45 @@ TEST_F(Windows, LieOnMonitors) {
     EXPECT_TRUE(monitors->front().primary);
     EXPECT_EQ(monitors->front().scale, 1);
     EXPECT_EQ(monitors->front().refresh_hz, std::nullopt) << "a virtual one has none";
+}
+
+// As a monitor has it: 83.5 MHz for 1680 by 831 dots, the margins included
+void give_screen_a_mode() {
+    const XConnection display = XConnection::open().value();
+    xcb_connection_t* const to = display.get();
+    const std::string_view name = "test";
+    const xcb_randr_mode_info_t info{.width = 1280,
+                                     .height = 800,
+                                     .dot_clock = 83'500'000,
+                                     .hsync_start = 1352,
+                                     .hsync_end = 1480,
+                                     .htotal = 1680,
+                                     .vsync_start = 803,
+                                     .vsync_end = 809,
+                                     .vtotal = 831,
+                                     .name_len = 4};
+    const Reply<xcb_randr_create_mode_reply_t> mode(
+        ::xcb_randr_create_mode_reply(to, ::xcb_randr_create_mode(to, display.root(), info, 4, name.data()), nullptr));
+    const Reply<xcb_randr_get_screen_resources_current_reply_t> resources(
+        ::xcb_randr_get_screen_resources_current_reply(to, ::xcb_randr_get_screen_resources_current(to, display.root()),
+                                                       nullptr));
+    ASSERT_TRUE(mode && resources && resources->num_outputs && resources->num_crtcs);
+    const xcb_randr_output_t output = ::xcb_randr_get_screen_resources_current_outputs(resources.get())[0];
+    const xcb_randr_crtc_t crtc = ::xcb_randr_get_screen_resources_current_crtcs(resources.get())[0];
+    ::xcb_randr_add_output_mode(to, output, mode->mode);
+    const Reply<xcb_randr_set_crtc_config_reply_t> done(::xcb_randr_set_crtc_config_reply(
+        to, ::xcb_randr_set_crtc_config(to, crtc, 0, resources->config_timestamp, 0, 0, mode->mode, 1, 1, &output),
+        nullptr));
+    ASSERT_TRUE(done);
+    EXPECT_EQ(done->status, 0);
+}
+
+TEST(Monitors, TellHowOftenTheyDraw) {
+    const test::Display display(1280, 800);
+    const test::Variable name("DISPLAY", display.name());
+    EXPECT_FALSE(list_monitors()->front().refresh_hz);
+    give_screen_a_mode();
+    EXPECT_EQ(list_monitors()->front().refresh_hz, 60);
 }
 
 // The program that keeps the desktop's settings for all toolkits.

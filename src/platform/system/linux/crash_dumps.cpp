@@ -49,9 +49,10 @@ public:
     explicit DumpFile(const char* path) : file_(::open(path, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600)) {}
     ~DumpFile() {
         flush();
-        if (file_ >= 0) ::close(file_);
+        if (is_open()) ::close(file_);
     }
     DumpFile(const DumpFile&) = delete;
+    bool is_open() const { return file_ >= 0; }
 
     DumpFile& operator<<(std::string_view text) {
         for (const char c : text) {
@@ -107,11 +108,13 @@ void copy_memory_map(DumpFile& dump) {
     if (maps >= 0) ::close(maps);
 }
 
-void write_dump(const WatchedSignal& signal, const siginfo_t& info, const ucontext_t& context) {
+// False when there is no file for it.
+bool write_dump(const WatchedSignal& signal, const siginfo_t& info, const ucontext_t& context) {
     char thread[17] = {};
     ::prctl(PR_GET_NAME, thread);
 
     DumpFile dump(DumpPath().text);
+    if (!dump.is_open()) return false;
     dump << "Tarnivel " << program_version << " " << program_source_commit << "\nSignal " << signal.name;
     if (info.si_code > 0)
         dump << " at " << address(info.si_addr);
@@ -127,6 +130,7 @@ void write_dump(const WatchedSignal& signal, const siginfo_t& info, const uconte
     void* calls[64];
     const int count = ::backtrace(calls, std::size(calls));
     for (int i = 0; i < count; ++i) dump << address(calls[i]) << "\n";
+    return true;
 }
 
 void hand_on(const WatchedSignal& signal, siginfo_t* info, void* context) {
@@ -145,8 +149,8 @@ void on_crash(int number, siginfo_t* info, void* context) {
     const long thread = ::syscall(SYS_gettid);
     long first = 0;
     if (crashed_thread.compare_exchange_strong(first, thread)) {
-        write_dump(*signal, *info, *static_cast<const ucontext_t*>(context));
-        if (*dump_to_replace) ::unlink(dump_to_replace);
+        const bool is_kept = write_dump(*signal, *info, *static_cast<const ucontext_t*>(context));
+        if (is_kept && *dump_to_replace) ::unlink(dump_to_replace);
     } else if (first != thread) {
         // The first one is still writing, and the program ends with it.
         const timespec patience{.tv_sec = 2, .tv_nsec = 0};
