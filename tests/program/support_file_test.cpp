@@ -52,7 +52,8 @@ TEST_F(SupportFile, DescribesTheMachine) {
         const Json file =
             program.invoke("main", "runtime_export_client_logs", Json::object({{"destination", "support"}}));
         content = file["content"].as_text().value_or("");
-        return content.contains(cores) && content.contains("\"kind\": \"renderer\"");
+        return content.contains(cores) && content.contains("\"kind\": \"renderer\"") &&
+               content.contains("\"relation\": \"current_process_checkpoint\"");
     })) << content.substr(0, 100'000);
     for (const char* told : {"process_performance_diagnostic_v1", "proxy_context_v1", "gameflow_observations_v1",
                              "game_display_observations_v1", "overlay_visibility_minutes_v1"})

@@ -98,13 +98,13 @@ void write_marker(JsonWriter& to, std::string_view name, const std::optional<Pan
 }
 
 // Nobody can do anything about a state that wasn't written: the next start then knows less.
-void save_health_state(const fs::path& folder, const HealthState& state) {
+void save_health_state(const fs::path& folder, const HealthState& state, const WriteOptions& options = {}) {
     JsonWriter document;
     document.object();
     write_marker(document, "active_session", state.session);
     document.member("seen_dumps", state.seen_dumps);
     write_marker(document, "last_panic", state.panic);
-    static_cast<void>(replace_file(folder / state_file, document.end().text()));
+    static_cast<void>(replace_file(folder / state_file, document.end().text(), options));
 }
 
 // A dump that was written anew is a new one.
@@ -257,11 +257,13 @@ void HealthSession::record_panic(const Failure& failure) {
     if (!place_ || !turn.try_take()) return;
     const std::string location = sanitize_panic_location(failure.file, failure.line, failure.column);
     HealthState state = load_health_state(place_->logs);
+    // A task that fails again and again mustn't keep the disk busy beside a game.
+    const bool is_first = !state.panic || state.panic->session_id != place_->session_id;
     state.panic = {.session_id = place_->session_id,
                    .location = location,
                    .signature = sha256_hex(location.empty() ? "unknown_panic_location" : location).substr(0, 16),
                    .occurred_at_ms = clock_.unix_ms_u64()};
-    save_health_state(place_->logs, state);
+    save_health_state(place_->logs, state, {.flushes = is_first});
     show_sign_of_life();
 }
 
