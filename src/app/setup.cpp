@@ -16,6 +16,7 @@
 #include "coach/voice/flash/scoreboard_flash.hpp"
 #include "commands/account/referral.hpp"
 #include "commands/companion/companion_voice.hpp"
+#include "commands/companion/gate_commands.hpp"
 #include "commands/companion/presence_commands.hpp"
 #include "commands/companion/session_commands.hpp"
 #include "commands/companion/window_commands.hpp"
@@ -435,6 +436,7 @@ void Program::register_commands() {
     commands::add_pool_commands(commands_, context_);
     commands::add_pregame_commands(commands_, context_, [this] { return windows_.restore_main_window_from_tray(); });
     commands::add_session_commands(commands_, context_);
+    commands::add_gate_commands(commands_, context_);
     commands::add_voice_capture_commands(commands_, context_);
     commands::add_automatic_listening_commands(commands_, context_);
     commands::add_microphone_commands(commands_, context_);

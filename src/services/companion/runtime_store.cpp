@@ -1,4 +1,5 @@
 #include "services/companion/runtime_store.hpp"
+#include "base/core/missing.hpp"
 #include "base/core/text.hpp"
 #include "services/companion/runtime_gates.hpp"
 
@@ -21,6 +22,18 @@ void follow_game(RuntimeRecord& record, std::uint64_t now_ms) {
     }
 }
 
+// What this build of the program can do for it
+Json bootstrap(std::uint64_t created_at_ms) {
+    return Json::object({{"schemaVersion", "tarnivel_companion_bootstrap_runtime_v1"},
+                         {"sessionGatewayEnabled", true},
+                         {"mainScreenStreamEnabled", missing<"companion: pictures of the screen", bool>()},
+                         {"secondWindowCaptureEnabled", missing<"companion: pictures of the screen", bool>()},
+                         {"voiceIngressEnabled", true},
+                         {"recordingArchiveEnabled", missing<"companion: recordings for it", bool>()},
+                         {"runtimeStoreScope", "local_runtime_state_only"},
+                         {"updatedAtMs", created_at_ms}});
+}
+
 SharedGameCatalog catalog_of(const RuntimeStore& store) {
     return store.read([](const RuntimeRecord& record) { return record.presence.catalog; });
 }
@@ -36,10 +49,12 @@ RuntimeRecord::RuntimeRecord(std::uint64_t now_ms)
       activity(now_ms),
       rails(now_ms),
       audio{.updated_at_ms = now_ms},
+      created_at_ms(now_ms),
       updated_at_ms(now_ms) {}
 
 Json RuntimeRecord::to_json() const {
     return Json::object({{"schemaVersion", "tarnivel_companion_runtime_store_v1"},
+                         {"bootstrap", bootstrap(created_at_ms)},
                          {"availability", availability.to_json()},
                          {"powerSessionLifecycle", power.to_json()},
                          {"session", session.to_json()},

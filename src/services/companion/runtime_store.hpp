@@ -22,7 +22,7 @@ struct RuntimeRecord {
     ActivityPresence activity;
     RailGovernor rails;
     AudioIngress audio;
-    std::uint64_t updated_at_ms;  // Unix time, as all others
+    std::uint64_t created_at_ms, updated_at_ms;  // Unix time, as all others
 
     Json to_json() const;
 };

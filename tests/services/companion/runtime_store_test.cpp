@@ -22,6 +22,7 @@ protected:
 TEST_F(CompanionStore, BeginsWithTheSevenWindowsAndNothingToSay) {
     const Json record = store.to_json();
     EXPECT_EQ(record["schemaVersion"], Json("tarnivel_companion_runtime_store_v1"));
+    EXPECT_EQ(record["bootstrap"]["runtimeStoreScope"], Json("local_runtime_state_only"));
     EXPECT_EQ(record["session"]["phase"], Json("idle"));
     EXPECT_EQ(record["session"]["personaSlot"], Json("viviro"));
     EXPECT_EQ(record["session"]["transportContext"].size(), 142u);
