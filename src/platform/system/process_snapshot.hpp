@@ -43,6 +43,7 @@ public:
 
 private:
     std::vector<std::uint32_t> known_;
+    std::string newest_;                  // the id that was given last
     std::map<std::uint32_t, int> young_;  // how often each will be looked at again
 };
 

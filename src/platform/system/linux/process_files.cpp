@@ -1,6 +1,9 @@
 #include "platform/system/linux/process_files.hpp"
 #include <dirent.h>
+#include <unistd.h>
 #include <algorithm>
+#include <array>
+#include <climits>
 #include "base/core/atomic_file.hpp"
 #include "base/core/text.hpp"
 
@@ -45,15 +48,17 @@ std::optional<ProcessStat> read_process_stat(std::uint32_t pid) {
                        static_cast<std::uint32_t>(parse_u64(fields[1]).value_or(0)), parse_i64(fields[19]).value_or(0)};
 }
 
-std::expected<fs::path, std::error_code> read_executable_link(const fs::path& link) {
-    std::error_code error;
-    fs::path target = fs::read_symlink(link, error);
-    if (error) return std::unexpected(error);
+// Without paths of the standard library, which take longer than the system's answer: this is asked again and again for
+// all processes.
+std::expected<std::string, std::error_code> read_executable_link(const std::string& link) {
+    std::array<char, PATH_MAX> buffer;
+    const ssize_t size = ::readlink(link.c_str(), buffer.data(), buffer.size());
+    if (size < 0) return std::unexpected(std::error_code(errno, std::system_category()));
+    std::string target(buffer.data(), static_cast<std::size_t>(size));
     constexpr std::string_view mark = " (deleted)";
-    std::string text = target.string();
-    if (!text.ends_with(mark) || fs::exists(target, error)) return target;
-    text.resize(text.size() - mark.size());
-    return fs::path(text);
+    std::error_code error;
+    if (target.ends_with(mark) && !fs::exists(target, error)) target.resize(target.size() - mark.size());
+    return target;
 }
 
 }

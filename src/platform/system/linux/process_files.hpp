@@ -24,6 +24,6 @@ struct ProcessStat {
 std::optional<ProcessStat> read_process_stat(std::uint32_t pid);
 
 // Where an "exe" link points to. The system adds " (deleted)" once the file has been replaced.
-std::expected<std::filesystem::path, std::error_code> read_executable_link(const std::filesystem::path& link);
+std::expected<std::string, std::error_code> read_executable_link(const std::string& link);
 
 }

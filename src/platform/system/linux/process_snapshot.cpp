@@ -34,6 +34,8 @@ std::string_view last_component(std::string_view path) {
     return separator == std::string_view::npos ? path : path.substr(separator + 1);
 }
 
+auto executable_of(std::uint32_t pid) { return read_executable_link(fmt::format("/proc/{}/exe", pid)); }
+
 // The compatibility layer's loaders run a Windows program under their own executable ("wine64-preloader"). The program
 // stands in the arguments, first or after the loaders.
 bool is_windows_loader(std::string_view executable) {
@@ -48,9 +50,8 @@ void drop_windows_loaders(std::vector<std::string>& arguments) {
 
 // Empty for what isn't a program: the kernel's own threads, and processes that have ended.
 std::string process_name(std::uint32_t pid) {
-    const fs::path link = process_folder(pid) / "exe";
-    const auto executable = read_executable_link(link);
-    if (executable && !is_windows_loader(executable->native())) return executable->filename();
+    const auto executable = executable_of(pid);
+    if (executable && !is_windows_loader(*executable)) return std::string(last_component(*executable));
     if (!executable && executable.error() != std::errc::permission_denied) return {};
 
     std::vector<std::string> arguments = read_arguments(pid);
@@ -85,6 +86,12 @@ std::vector<ProcessEntry> describe(std::span<const std::uint32_t> pids, const Pr
             {pid, stat->parent, std::move(name), machine_start + stat->started_ticks * 1000 / ticks_per_second});
     }
     return processes;
+}
+
+// The id that the system has given last, to a process or a thread: the end of "0.20 0.18 0.12 1/80 11206".
+std::string newest_id() {
+    const std::string load = read_file("/proc/loadavg").value_or("");
+    return load.substr(load.rfind(' ') + 1);
 }
 
 // The drives that the process itself sees.
@@ -129,12 +136,17 @@ std::vector<ProcessEntry> find_own_descendants(const ProcessNameTest& wanted) {
 ProcessStarts::ProcessStarts() : known_(process_ids()) {}
 
 std::vector<ProcessEntry> ProcessStarts::look(const ProcessNameTest& wanted) {
-    // A process bears its parent's name until it has loaded its own program, so the first look may come too early.
-    constexpr int looks = 8;
-    std::vector<std::uint32_t> ids = process_ids(), started;
-    std::ranges::set_difference(ids, known_, std::back_inserter(started));
-    known_ = std::move(ids);
-    for (const std::uint32_t pid : started) young_[pid] = looks;
+    // Most of the time none has come, which costs far less to learn.
+    if (const std::string newest = newest_id(); newest.empty() || newest != newest_) {
+        newest_ = newest;
+        std::vector<std::uint32_t> ids = process_ids(), started;
+        std::ranges::set_difference(ids, known_, std::back_inserter(started));
+        known_ = std::move(ids);
+        // A process bears its parent's name until it has loaded its own program, so the first look may come too early.
+        constexpr int looks = 8;
+        for (const std::uint32_t pid : started) young_[pid] = looks;
+    }
+    if (young_.empty()) return {};
 
     std::vector<std::uint32_t> asked;
     for (const auto& [pid, left] : young_) asked.push_back(pid);
@@ -146,9 +158,9 @@ std::vector<ProcessEntry> ProcessStarts::look(const ProcessNameTest& wanted) {
 }
 
 std::optional<fs::path> process_image_path(std::uint32_t pid) {
-    auto executable = read_executable_link(process_folder(pid) / "exe");
+    auto executable = executable_of(pid);
     if (!executable) return {};
-    if (!is_windows_loader(executable->native())) return *executable;
+    if (!is_windows_loader(*executable)) return *executable;
 
     const std::vector<std::string> arguments = process_arguments(pid);
     if (arguments.empty() || !ascii_lower(arguments.front()).ends_with(".exe")) return *executable;
@@ -163,8 +175,8 @@ std::optional<fs::path> process_image_path(std::uint32_t pid) {
 
 std::vector<std::string> process_arguments(std::uint32_t pid) {
     std::vector<std::string> arguments = read_arguments(pid);
-    const auto executable = read_executable_link(process_folder(pid) / "exe");
-    if (executable && is_windows_loader(executable->native())) drop_windows_loaders(arguments);
+    const auto executable = executable_of(pid);
+    if (executable && is_windows_loader(*executable)) drop_windows_loaders(arguments);
     return arguments;
 }
 
