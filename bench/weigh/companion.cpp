@@ -31,7 +31,12 @@ void weigh_companion() {
     program.wait_for_main_window();
     const std::uint32_t pid = program.process().pid();
     const auto stop = [&] { program.invoke("main", "companion_presence_native_worker_stop"); };
-    stop();  // the main page starts it
+    const auto is_working = [&] {
+        const Json known = program.invoke("main", "companion_session_get_state");
+        return known["session"]["transportContext"]["presenceNativeWorkerStatus"] == Json("running");
+    };
+    while (!is_working()) static_cast<void>(Scope().sleep(10ms));
+    stop();  // the main page has started it
     const double without = load_for_a_minute(pid);
 
     program.invoke("main", "companion_open_native_window");
