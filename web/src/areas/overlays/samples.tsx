@@ -1,6 +1,7 @@
 import type { Samples } from "../../../gallery/sample";
 import { Section } from "../../shared/parts";
 import { BuildOverlay } from "./build_overlay";
+import { Augments } from "./settings";
 
 export default {
     "build overlay": {
@@ -10,6 +11,14 @@ export default {
         show: () => (
             <Section>
                 <BuildOverlay />
+            </Section>
+        ),
+    },
+    "augments that can't be read": {
+        answers: { settings_get_visuals: { volume: 50 }, settings_get_mayhem_ocr_status: { state: "failed" } },
+        show: () => (
+            <Section>
+                <Augments />
             </Section>
         ),
     },

@@ -1,6 +1,6 @@
 import { call } from "../../shared/call";
 import { Row, Stepper, Switch, useSetting } from "../../shared/parts";
-import { source } from "../../shared/source";
+import { source, useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import { changeVisuals, panelScales, panelVisuals, type PanelVisuals, visuals } from "../../shared/visuals";
 import { BuildOverlay } from "./build_overlay";
@@ -47,17 +47,24 @@ const DraftSize = () => {
     );
 };
 
+const reading = source<{ state: "running" | "stopped" | "failed" }>({
+    ask: "settings_get_mayhem_ocr_status",
+    event: "tarn:gameflow-phase",
+    everyones: true,
+});
+
 /** Their cards are read from the game's window. */
-const Augments = () => {
+export const Augments = () => {
     const t = useTexts(texts);
     const { value, failed, save } = useSetting(visuals);
+    const { value: cards } = useSource(reading);
     if (!value) return null;
     const change = (on: boolean) => {
         const wanted = { mayhemOcrEnabled: on, mayhemOcrUserOptIn: on };
         void save({ ...value, ...wanted }, () => changeVisuals(wanted));
     };
     return (
-        <Row label={t.augments} note={t.augmentsNote} failed={failed !== undefined}>
+        <Row label={t.augments} note={t.augmentsNote} failed={failed !== undefined || (cards?.state === "failed" && t.augmentsFailed)}>
             <Switch on={value.mayhemOcrEnabled !== false && value.mayhemOcrUserOptIn !== false} change={change} />
         </Row>
     );

@@ -9,6 +9,7 @@ export const zh = {
     },
     augments: "海克斯强化的评分",
     augmentsNote: "海克斯大乱斗中从游戏窗口读出可选的强化，在卡片上显示评分",
+    augmentsFailed: "现在读不出卡片上的强化，所以没有评分",
     draftSize: "选人时的文字大小",
     draftSizeNote: "客户端旁边的建议和英雄池一起变大",
     panels: {
@@ -38,6 +39,7 @@ export const en: typeof zh = {
     },
     augments: "Grades of augments in Mayhem",
     augmentsNote: "Reads the offered cards from the game's window and shows a grade on each",
+    augmentsFailed: "The cards can't be read right now, so they have no grades",
     draftSize: "Text size in champion select",
     draftSizeNote: "The advice and the champion pool beside the client grow with it",
     panels: {
