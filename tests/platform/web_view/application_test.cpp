@@ -122,6 +122,27 @@ TEST_F(Applications, ComeBackAfterTheirWebProcessDied) {
     EXPECT_EQ(ready, (std::multiset<std::string>{"a", "a", "b", "b"}));
 }
 
+TEST_F(Applications, NoticeAPageThatStandsStill) {
+    pages["index.html"] = page("invoke('begin').then((stands) => { while (stands); finish('goes on'); });");
+    TaskPool tasks;
+    bool was_silent = false;
+    commands["begin"] = [&](Invocation invocation) {
+        invocation.resolve(!was_silent);
+        if (was_silent) return;
+        // Something that it owes an answer to, once it stands still
+        tasks.start("reload", [window = invocation.window()](const Scope& scope) {
+            if (scope.sleep(300ms)) std::ignore = window.reload();
+        });
+    };
+    auto note = [&](const WebWindow&, WindowEvent& event) {
+        if (event.kind != WindowEvent::Kind::process_unresponsive) return;
+        was_silent = true;
+        end_web_processes();
+    };
+    EXPECT_EQ(run([&] { open({.label = "a", .on_event = note}); }), Json("goes on"));
+    EXPECT_TRUE(was_silent);
+}
+
 TEST_F(Applications, ShowPagesWhereThereIsNoSandbox) {
     Variable path("PATH", "/nowhere");
     CapturedLog log;
