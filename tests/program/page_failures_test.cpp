@@ -27,7 +27,7 @@ struct PageFailures : testing::Test {
 
 TEST_F(PageFailures, AreToldOnce) {
     backend.answer("POST /api/client/events", Json::object());
-    StartedProgram program(profile, display);
+    StartedProgram program(profile, display, {.environment = {{"TARNIVEL_DISABLE_HEALTH_TELEMETRY", "0"}}});
     program.wait_for("main_ready");
     program.evaluate("main", "for (let i = 0; i < 3; ++i) setTimeout(() => null.length); true");
 
@@ -36,6 +36,8 @@ TEST_F(PageFailures, AreToldOnce) {
     EXPECT_EQ(error["error_type"], "TypeError") << error.to_text();
     EXPECT_EQ(error["repeat_count"], 1);
 
+    // The engine doesn't survive the end of a process that is still starting.
+    program.wait_until("overlay-main", "document.readyState === 'complete'");
     program.end_web_processes();
     EXPECT_EQ(told_of("client_health_webview_failure_v1")["failure_kind"], "render_process_exited");
     const std::string log = read_file(profile.data_folder() / "logs/overlay.log").value();
