@@ -212,6 +212,21 @@ TEST_F(CompanionStore, TheFigureLiesBelowAGameThatFillsTheScreen) {
     EXPECT_EQ(look(), "game_detected floating") << "the desktop is locked";
 }
 
+TEST_F(CompanionStore, CanBeReadWhileTheMachineIsLookedAt) {
+    struct Slow : Sight {
+        explicit Slow(const RuntimeStore& of) : store(of) {}
+        std::vector<CompanionGameProcessSnapshot> processes(const GameCatalog&) const override {
+            return {{.process_id = store.to_json().is_object() ? 7u : 0u, .process_name = "League of Legends.exe"}};
+        }
+        PresenceObservation observe(const GameCatalog& catalog) const override {
+            return {.processes = processes(catalog)};
+        }
+        const RuntimeStore& store;
+    };
+    EXPECT_TRUE(store_presence_refresh(store, Slow(store), "test").detected());
+    EXPECT_TRUE(store_presence_process_scan(store, Slow(store), "test").detected());
+}
+
 TEST_F(CompanionStore, WhatTheClientRepeatsChangesNothing) {
     const auto changes = [&](auto&& tell) {
         const Json before = store.to_json();
