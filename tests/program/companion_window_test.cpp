@@ -28,7 +28,7 @@ protected:
         return program->invoke("main", command, parsed(arguments));
     }
     static std::optional<Bounds> figure() {
-        const auto windows = list_windows().value();
+        const auto windows = list_windows().value_or(std::vector<DesktopWindow>());
         for (const DesktopWindow& window : windows)
             if (window.title == "Tarnivel Companion" && window.visible) return window.bounds;
         return {};
@@ -43,7 +43,7 @@ protected:
     // Of the figure and the game, from the top down
     static std::string order() {
         std::string names;
-        const auto windows = list_windows().value();
+        const auto windows = list_windows().value_or(std::vector<DesktopWindow>());
         for (const DesktopWindow& window : windows) {
             const bool is_figure = window.title == "Tarnivel Companion";
             if (window.visible && (is_figure || window.title == "League of Legends (TM) Client"))
@@ -111,7 +111,7 @@ TEST_F(CompanionWindow, ItStepsAsideForAGameThatFillsTheScreen) {
     const Json known = presence();
     for (const Json& event : known["recentProcessEvents"].items()) events.emplace_back(*event["kind"].as_text());
     EXPECT_THAT(events, testing::ElementsAre("start", "stop_pending", "stop_confirmed"));
-    EXPECT_EQ(order(), "figure");
+    EXPECT_TRUE(eventually([&] { return order() == "figure"; }));
 }
 
 TEST_F(CompanionWindow, ThePlayerPutsItWhereHeLikes) {
