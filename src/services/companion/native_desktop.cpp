@@ -13,8 +13,10 @@ namespace {
 
 // What a page was listening to, no other will ever ask for. A microphone that is just being opened makes this wait.
 void end_hearing_of(const bridge::ServiceContext& context, const std::string& label) {
-    context.tasks.start("companion page left", [&voice = context.application.managed().get<voice::VoiceInput>(),
-                                                label](const Scope&) { voice.game.leave_companion_page(label); });
+    auto* const voice = context.application.managed().find<voice::VoiceInput>();
+    if (voice)
+        context.tasks.start("companion page left",
+                            [voice, label](const Scope&) { voice->game.leave_companion_page(label); });
 }
 
 }
