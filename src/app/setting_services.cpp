@@ -86,6 +86,7 @@ void SettingServices::follow_sign_in(const std::function<void()>& sync_tray_menu
         auto* const voice_room = context_.application.managed().find<rooms::VoiceRoom>();
         if (voice_room && change.token_changed()) voice_room->leave(change.token.value_or(""));
         if (change.token) {
+            if (change.token_changed()) companion::admit_companion_user(context_);
             for_each_room(context_.application, [&](auto& room) { room.renew_token(*change.token); });
             commands::retry_pending_debrief_after_auth(context_);
         } else {

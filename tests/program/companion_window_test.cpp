@@ -160,5 +160,24 @@ TEST_F(CompanionWindow, ItComesByItselfWhereThePlayerHasPutIt) {
     EXPECT_TRUE(comes_to(there));
 }
 
+// Its worker goes on reporting meanwhile, and knows nothing of queues.
+TEST_F(CompanionWindow, ItLeavesTheQueueForGood) {
+    start({{"TARNIVEL_COMPANION_NATIVE_WINDOW_ENABLED", "1"}});
+    EXPECT_EQ(invoke("companion_open_native_window")["success"], Json(true));
+    const auto waits = invoke("companion_session_patch_transport", R"({"payload": {"gatewayCode": "901"}})");
+    EXPECT_EQ(waits["session"]["phase"], Json("queueing"));
+    EXPECT_EQ(waits["railGovernor"]["blocked"], Json(true));
+    const auto over = invoke("companion_session_apply_gateway_outcome", R"({"payload": {"outcome": "ready"}})");
+    EXPECT_EQ(over["session"]["phase"], Json("idle"));
+
+    const auto ticks = [&] {
+        const Json known = invoke("companion_session_get_state")["session"];
+        EXPECT_EQ(known["phase"], Json("idle"));
+        return known["transportContext"]["presenceNativeWorkerTickCount"].as_u64().value_or(0);
+    };
+    const std::uint64_t before = ticks();
+    EXPECT_TRUE(eventually([&] { return ticks() > before + 2; }));
+}
+
 }
 }

@@ -10,6 +10,10 @@ void add_session_commands(CommandRegistry& registry, const bridge::ServiceContex
         companion::store_patch_session_transport(store, call["payload"]);
         return store.to_json();
     });
+    registry.add("companion_session_apply_gateway_outcome", [&store](CommandCall& call) {
+        companion::store_session_apply_gateway_outcome(store, call["payload"]);
+        return store.to_json();
+    });
 }
 
 }

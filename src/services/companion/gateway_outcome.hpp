@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <string>
 #include <vector>
 #include "base/core/json.hpp"
@@ -19,7 +20,13 @@ struct GatewayOutcome {
     std::string last_code, last_message;
     LastChange last_change;
 
+    // Takes what a document of the service says. False when it doesn't speak of an outcome at all.
+    bool apply(const Json& document, std::uint64_t now_ms);
     Json to_json() const;
+
+private:
+    void follow_outcome(const Json& document, std::optional<bool> waits, std::optional<bool> is_maintained,
+                        std::optional<bool> is_over);
 };
 
 }

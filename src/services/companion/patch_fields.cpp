@@ -55,4 +55,11 @@ std::optional<std::vector<std::string>> read_patch_texts(const Json& value) {
     return texts;
 }
 
+const Json& read_patch_object(const Json& value, Keys keys) {
+    static const Json none;
+    for (const std::string_view key : keys)
+        if (value[key].is_object()) return value[key];
+    return none;
+}
+
 }

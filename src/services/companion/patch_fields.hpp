@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 #include <vector>
-#include "base/core/json.hpp"
+#include "base/core/json_fields.hpp"
 
 // Readers for what pages and the backend report of themselves. They write the same thing in many ways, and what can't
 // be read changes nothing.
@@ -21,5 +21,8 @@ std::optional<std::uint64_t> read_patch_u64(const Json& value);
 std::optional<std::string_view> json_trimmed_text(const Json& value);
 std::optional<std::string_view> read_patch_text_clipped(const Json& value);   // the same, cut to what a page shows
 std::optional<std::vector<std::string>> read_patch_texts(const Json& value);  // those of a list that can be read
+
+// Under the first of the keys that has one; else null
+const Json& read_patch_object(const Json& value, Keys keys);
 
 }

@@ -79,6 +79,13 @@ void store_patch_session_transport(RuntimeStore& store, const Json& patch) {
     });
 }
 
+void store_session_apply_gateway_outcome(RuntimeStore& store, const Json& outcome) {
+    store.change([&](RuntimeRecord& record, std::uint64_t now_ms) {
+        if (record.session.apply_gateway_outcome(outcome, now_ms))
+            follow_conversation(record, {"gateway_outcome_applied", now_ms});
+    });
+}
+
 void store_session_set_phase(RuntimeStore& store, SessionPhase phase, std::string_view reason) {
     store.change([&](RuntimeRecord& record, std::uint64_t now_ms) {
         record.session.set_phase(phase, {reason, now_ms});
@@ -242,6 +249,15 @@ void store_presence_gameflow(RuntimeStore& store, std::string_view phase, bool i
         [&](RuntimeRecord& record, std::uint64_t now_ms) {
             lcu::set_presence_gameflow_phase(record.presence, phase, in_game, now_ms);
         });
+}
+
+void store_admit_user(RuntimeStore& store) {
+    store.change_unless([](const RuntimeRecord& record) { return !record.session.gateway.force_logout_required; },
+                        [](RuntimeRecord& record, std::uint64_t now_ms) {
+                            record.session.gateway = GatewayOutcome{.last_change = {"signed_in", now_ms}};
+                            record.session.set_phase(SessionPhase::idle, {"signed_in", now_ms});
+                            follow_conversation(record, {"signed_in", now_ms});
+                        });
 }
 
 void store_forget_user(RuntimeStore& store) {

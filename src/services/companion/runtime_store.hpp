@@ -74,6 +74,7 @@ RuntimeStore& companion_runtime_store(bridge::BridgeState& state);
 
 // The companion's conversation
 void store_patch_session_transport(RuntimeStore& store, const Json& patch);
+void store_session_apply_gateway_outcome(RuntimeStore& store, const Json& outcome);
 void store_session_set_phase(RuntimeStore& store, SessionPhase phase, std::string_view reason);
 void store_session_set_persona_slot(RuntimeStore& store, std::string_view persona);
 
@@ -111,6 +112,9 @@ void store_presence_client_connection(RuntimeStore& store, bool connected);
 void store_presence_client_phase(RuntimeStore& store, std::string_view raw_phase, std::string_view effective_phase,
                                  bool in_game);
 void store_presence_gameflow(RuntimeStore& store, std::string_view phase, bool in_game);
+
+// Whoever was to be signed out has signed in again.
+void store_admit_user(RuntimeStore& store);
 
 // Another user finds nothing of the last one. What is about the machine and its games stays.
 void store_forget_user(RuntimeStore& store);

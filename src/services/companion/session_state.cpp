@@ -1,16 +1,9 @@
 #include "services/companion/session_state.hpp"
-#include <array>
 #include "base/core/missing.hpp"
 #include "base/core/text.hpp"
 #include "services/companion/patch_fields.hpp"
 
 namespace tarnivel::companion {
-
-std::string_view to_text(SessionPhase phase) {
-    constexpr std::array<std::string_view, 7> texts{"idle",     "queueing",  "streaming", "listening",
-                                                    "replying", "suspended", "ended"};
-    return texts[static_cast<std::size_t>(phase)];
-}
 
 SessionState::SessionState(std::uint64_t now_ms)
     : gateway{.last_change = {.at_ms = now_ms}},
@@ -41,6 +34,23 @@ void SessionState::patch_transport(const Json& patch, std::uint64_t now_ms) {
         queue_waiting = false;
         if (phase == SessionPhase::queueing) set_phase(SessionPhase::idle, {"transport_queue_finish", now_ms});
     }
+}
+
+bool SessionState::apply_gateway_outcome(const Json& document, std::uint64_t now_ms) {
+    const bool has_outcome = gateway.apply(document, now_ms), has_turn = turn.apply(document, now_ms);
+    if (!has_outcome && !has_turn) return false;
+    if (has_outcome) {
+        queue_waiting = gateway.queue_waiting;
+        phase = gateway.phase;
+        reply_active &= !gateway.force_logout_required;
+        Json context = Json::object();
+        if (!gateway.last_code.empty()) context.set("gatewayCode", gateway.last_code);
+        if (!gateway.last_message.empty()) context.set("gatewayMessage", gateway.last_message);
+        transport.apply(context, now_ms);
+    }
+    if (has_turn) reply_active = turn.reply_active;
+    last_change = {has_outcome ? "gateway_outcome_applied" : "turn_trace_applied", now_ms};
+    return true;
 }
 
 bool SessionState::suppress_reply(std::string_view, std::uint64_t) {

@@ -25,6 +25,9 @@ struct SessionState {
     // What pages and workers report. A code of the gateway in it tells whether the user waits in its queue.
     void patch_transport(const Json& patch, std::uint64_t now_ms);
 
+    // What the service says of the conversation. False when that can't be read, and then nothing changes.
+    bool apply_gateway_outcome(const Json& document, std::uint64_t now_ms);
+
     // Ends the reply that is being given, as the companion may not speak now. False when there is none.
     bool suppress_reply(std::string_view reason, std::uint64_t now_ms);
 

@@ -1,16 +1,9 @@
 #include "services/companion/turn_trace.hpp"
-#include "base/core/json_fields.hpp"
 #include "services/companion/patch_fields.hpp"
 
 namespace tarnivel::companion {
 
 namespace {
-
-const Json& object_in(const Json& value, Keys keys) {
-    const Json& found = first_present_key(value, keys);
-    static const Json none;
-    return found.is_object() ? found : none;
-}
 
 void take(std::string& text, const Json& value, Keys keys) {
     if (const auto said = json_trimmed_text(first_present_key(value, keys))) text = *said;
@@ -23,9 +16,9 @@ void take(bool& flag, const Json& value, Keys keys) {
 }
 
 bool TurnTrace::apply(const Json& document, std::uint64_t now_ms) {
-    const auto in = [](const Json& value) { return &object_in(value, {"turnTrace", "turn_trace"}); };
+    const auto in = [](const Json& value) { return &read_patch_object(value, {"turnTrace", "turn_trace"}); };
     const Json* trace = in(document);
-    if (trace->is_null()) trace = in(object_in(document, {"sessionContext", "session_context"}));
+    if (trace->is_null()) trace = in(read_patch_object(document, {"sessionContext", "session_context"}));
     if (trace->is_null()) return false;
 
     take(schema_version, *trace, {"schemaVersion", "schema_version"});
@@ -36,14 +29,14 @@ bool TurnTrace::apply(const Json& document, std::uint64_t now_ms) {
     take(first_say_blocked, *trace, {"firstSayBlocked", "first_say_blocked"});
     take(reply_active, *trace, {"replyActive", "reply_active"});
 
-    const Json& main_screen = object_in(*trace, {"mainScreen", "main_screen"});
+    const Json& main_screen = read_patch_object(*trace, {"mainScreen", "main_screen"});
     take(main_screen_status, main_screen, {"status"});
     take(main_screen_source_type, main_screen, {"sourceType", "source_type"});
     take(main_screen_source_active, main_screen, {"sourceActive", "source_active"});
     take(main_screen_source_ended, main_screen, {"sourceEnded", "source_ended"});
     take(first_say_blocked, main_screen, {"firstSayBlocked", "first_say_blocked"});
 
-    const Json& second_window = object_in(*trace, {"secondWindow", "second_window"});
+    const Json& second_window = read_patch_object(*trace, {"secondWindow", "second_window"});
     take(second_window_status, second_window, {"status"});
     take(second_window_running, second_window, {"running"});
     take(second_window_source_selected, second_window, {"sourceSelected", "source_selected"});

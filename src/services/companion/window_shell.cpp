@@ -25,6 +25,10 @@ void leave_companion_with_user(const bridge::ServiceContext& context) {
     store_forget_user(companion_runtime_store(context.bridge));
 }
 
+void admit_companion_user(const bridge::ServiceContext& context) {
+    store_admit_user(companion_runtime_store(context.bridge));
+}
+
 void show_game_connection(const bridge::ServiceContext& context, bool connected) {
     store_presence_client_connection(companion_runtime_store(context.bridge), connected);
 }

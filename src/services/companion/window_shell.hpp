@@ -14,6 +14,9 @@ void open_companion_at_startup(const bridge::ServiceContext& context);
 // Another user is signed in now, or nobody: what the companion shows and knows belongs to the last one.
 void leave_companion_with_user(const bridge::ServiceContext& context);
 
+// He has signed in, perhaps after the service had wanted him signed out.
+void admit_companion_user(const bridge::ServiceContext& context);
+
 // What the companion knows of the player: whether the League client runs, the phase of the game, and whether he is
 // playing.
 void show_game_connection(const bridge::ServiceContext& context, bool connected);
