@@ -2,17 +2,19 @@
 #include <algorithm>
 #include "base/core/hashing.hpp"
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
 #include "base/game/roles.hpp"
 #include "coach/context/quest_state.hpp"
 #include "coach/quests/training_challenge/prompt.hpp"
 #include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/champ_select.hpp"
+#include "services/bridge/champion_catalog.hpp"
 #include "services/bridge/coach_documents.hpp"
 #include "services/bridge/draft_session.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/lcu_payload.hpp"
 #include "services/bridge/match_documents.hpp"
+#include "services/draft/draft_source.hpp"
+#include "services/draft/selected_player.hpp"
 #include "services/lcu/build_plan_check.hpp"
 #include "services/recording/recording.hpp"
 #include "services/rooms/share_room/payload.hpp"
@@ -86,9 +88,44 @@ Json champ_select_bp_selection(std::string_view phase, const Json& client) {
                          {"enemyKey", lane_opponent(client, role)}});
 }
 
-Json bp_selection(const Moment& moment) {
-    if (moment.is_live()) return missing<"draft: the player's champion during the game", Json>();
+// The line-up of a running match names champions by their ids, or by their keys where those aren't known.
+std::optional<std::int64_t> champion_id(const bridge::BridgeState& state, std::string_view champion) {
+    if (const auto id = positive(parse_i64(champion))) return id;
+    const auto known = bridge::champion_id_for_key(state, champion);
+    return known ? std::optional(static_cast<std::int64_t>(*known)) : std::nullopt;
+}
+
+std::string champion_key(const bridge::BridgeState& state, std::string_view champion) {
+    const auto id = parse_i64(champion);
+    const auto known = id ? bridge::champion_entry_for_id(state, *id) : std::nullopt;
+    return known ? known->key : std::string(champion);
+}
+
+Json in_game_selection(const bridge::BridgeState& state, const Json& line_up) {
+    const auto own = draft::local_player_selected_context(line_up);
+    if (line_up["selectedAssessmentOnly"].as_bool() != true || !own || !own->role) return {};
+    const auto id = champion_id(state, own->champion);
+    if (!id) return {};
+    const auto champion = bridge::champion_entry_for_id(state, *id);
+    const auto enemies = line_up["enemyTeam"].items();
+    const auto opponent = std::ranges::find_if(
+        enemies, [&](const Json& enemy) { return enemy["assignedPosition"].as_text() == own->role; });
+    return Json::object(
+        {{"championId", *id},
+         {"championKey", champion ? champion->key : own->champion},
+         {"championName", champion ? champion->name : ""},
+         {"role", ascii_lower(*own->role)},  // as in champion select
+         {"enemyKey", opponent == enemies.end()
+                          ? ""
+                          : champion_key(state, json_text_clipped((*opponent)["championKey"], longest_name))},
+         {"authority", "official_in_game"}});
+}
+
+Json bp_selection(const bridge::ServiceContext& context, const Moment& moment) {
     if (!moment.connected || !moment.supported) return {};
+    if (moment.is_live())
+        if (const auto played = draft::draft_source_payload(context))
+            return in_game_selection(context.bridge, played->session);
     return champ_select_bp_selection(moment.phase, moment.client);
 }
 
@@ -162,7 +199,7 @@ Json client_live_snapshot(const bridge::ServiceContext& context) {
                          {"supported", moment.supported},
                          {"updatedAt", state.clock().unix_ms_u64()},
                          {"training", training_prompt(context, moment)},
-                         {"bpSelection", bp_selection(moment)},
+                         {"bpSelection", bp_selection(context, moment)},
                          {"bp", moment.is_draft() ? rooms::build_share_room_payload(state) : Json()},
                          {"quest", moment.is_live() ? quest_state(state) : Json()},
                          {"phaseRating", is_rated ? bridge::quest_progress_for_game(state, moment.game_id) : Json()},

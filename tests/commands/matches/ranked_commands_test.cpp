@@ -8,8 +8,10 @@
 #include "commands/matches/ranked_stats.hpp"
 #include "services/backend/service.hpp"
 #include "services/bridge/bridge_inner.hpp"
+#include "services/bridge/champion_catalog.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/player_inspector.hpp"
+#include "services/draft/selected_player.hpp"
 #include "services/lcu/client_data.hpp"
 #include "services/lcu/client_http.hpp"
 #include "services/lcu/client_link.hpp"
@@ -20,6 +22,7 @@
 #include "services/settings/release_channel.hpp"
 #include "support/commands/command_test.hpp"
 #include "support/match_data.hpp"
+#include "support/net/match_story.hpp"
 #include "support/net/scripted_http.hpp"
 #include "support/parsed.hpp"
 #include "support/silent_sound_server.hpp"
@@ -168,6 +171,35 @@ TEST_F(RankedCommands, TheSnapshotNamesTheChosenChampionAndItsOpponent) {
     EXPECT_EQ(snapshot["bpSelection"]["championId"], 103) << snapshot.to_text();
     EXPECT_EQ(snapshot["bpSelection"]["role"], "mid");
     EXPECT_EQ(snapshot["bpSelection"]["enemyKey"], "Annie");
+}
+
+TEST_F(RankedCommands, TheSnapshotNamesThemDuringTheMatchToo) {
+    sign_in();
+    connect();
+    bridge::store_champion_catalog(state, {});
+    bridge::set_lcu_transport_available(state, connection, true);
+    state.inner.lock()->lcu_connected = true;
+    bridge::set_gameflow_phase(state, "InProgress", "ws");
+    bridge::set_gameflow_session(state, test::story_session());
+    const auto played = draft::selected_player_context(context);
+    ASSERT_TRUE(played);
+    const auto selection = [&](std::string_view own_position) {
+        Json line_up = parsed(R"({"selectedAssessmentOnly":true,"localPlayerCellId":0,
+            "myTeam":[{"cellId":0,"championKey":"103"},{"cellId":1,"championKey":"11","assignedPosition":"TOP"}],
+            "enemyTeam":[{"cellId":5,"championKey":"Vi","assignedPosition":"JUNGLE"},
+                         {"cellId":6,"championKey":"1","assignedPosition":"MID"}]})");
+        line_up.member("myTeam").item(0).set("assignedPosition", own_position);
+        *state.area<draft::SelectedPlayerAdvice>().lock() = {*played, state.clock().now(), line_up};
+        return parsed(call("client_live_get_snapshot"))["bpSelection"];
+    };
+    Json middle = selection("MID");
+    EXPECT_TRUE(middle["championName"].is_text());
+    middle.erase("championName");
+    EXPECT_EQ(middle, parsed(R"({"championId":103,"championKey":"Ahri","role":"mid","enemyKey":"Annie",
+                                 "authority":"official_in_game"})"));
+    EXPECT_EQ(selection("JUNGLE")["enemyKey"], "Vi");
+    EXPECT_EQ(selection("SUPPORT")["enemyKey"], "");
+    EXPECT_EQ(selection(""), Json()) << "a lane isn't guessed";
 }
 
 TEST_F(RankedCommands, TheSnapshotWaitsForNoSoundServer) {
