@@ -231,14 +231,6 @@ constexpr Rule sections[] = {{"rawMouseInput", raw_mouse_input},
 
 }
 
-Json compact_input_capture(const Json& source) {
-    Json kept = Json::object();
-    for (const Rule& section : sections)
-        if (const Json* value = source.find(section.key))
-            kept.set(section.key, compact_input_capture_section(section.key, *value));
-    return kept;
-}
-
 Json compact_input_capture_section(std::string_view section, const Json& value) {
     const auto known = std::ranges::find(sections, section, &Rule::key);
     return known != std::end(sections) && value.is_object() ? known->keep(value) : Json();

@@ -9,7 +9,6 @@ namespace tarnivel::diagnostics {
 inline constexpr std::string_view input_capture_sections[] = {"rawMouseInput", "mouseKeySampler", "passiveMouseHook",
                                                               "keyboardHook", "hpCapture"};
 
-Json compact_input_capture(const Json& source);  // those of the five sections that it has
 Json compact_input_capture_section(std::string_view section, const Json& value);
 
 }

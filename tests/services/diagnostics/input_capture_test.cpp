@@ -51,18 +51,16 @@ TEST(InputCapture, KeepsWhatTellsNothingOfThePlayer) {
 }
 
 TEST(InputCapture, KeepsTheLastCapturesOfTheSidecar) {
-    Json source = Json::object({{"hpCapture", Json::object()}, {"passiveMouseHook", nullptr}, {"target", "0x1"}});
+    Json source = Json::object();
     for (int i = 1; i <= 20; ++i)
-        source.member("hpCapture")
-            .member("recent")
-            .push(
-                Json::object({{"observedAtUnixMs", i},
-                              {i == 15 ? "other" : "snapshot", Json::object({{"minionTiles", i}, {"target", "x"}})}}));
-    const Json kept = compact_input_capture(source);
-    EXPECT_EQ(kept["hpCapture"]["recent"].size(), 11u);
-    EXPECT_EQ(kept["hpCapture"]["recent"][0], parsed(R"({"observedAtUnixMs": 9, "snapshot": {"minionTiles": 9}})"));
-    EXPECT_EQ(kept.size(), 2u);
-    EXPECT_EQ(compact_input_capture(kept), kept);
+        source.member("recent").push(
+            Json::object({{"observedAtUnixMs", i},
+                          {i == 15 ? "other" : "snapshot", Json::object({{"minionTiles", i}, {"target", "x"}})}}));
+    const Json kept = compact_input_capture_section("hpCapture", source);
+    EXPECT_EQ(kept["recent"].size(), 11u);
+    EXPECT_EQ(kept["recent"][0], parsed(R"({"observedAtUnixMs": 9, "snapshot": {"minionTiles": 9}})"));
+    EXPECT_EQ(compact_input_capture_section("hpCapture", kept), kept);
 }
+
 }
 }
