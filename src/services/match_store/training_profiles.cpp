@@ -38,12 +38,6 @@ Result<std::optional<Json>> load_training_challenge_profile_row(std::string_view
     return select_profile(database, user_scope_key, account_key);
 }
 
-Result<> store_training_challenge_profile_row(std::string_view user_scope_key, std::string_view account_key,
-                                              const Json& profile) {
-    Database database = TRY(open_match_data_hub());
-    return database.transaction([&] { return store_profile(database, user_scope_key, account_key, profile); });
-}
-
 Result<> update_training_challenge_profile(std::string_view user_scope_key, std::string_view account_key,
                                            const ProfileUpdate& next) {
     Database database = TRY(open_match_data_hub());

@@ -10,8 +10,6 @@ namespace tarnivel::match_store {
 
 Result<std::optional<Json>> load_training_challenge_profile_row(std::string_view user_scope_key,
                                                                 std::string_view account_key);
-Result<> store_training_challenge_profile_row(std::string_view user_scope_key, std::string_view account_key,
-                                              const Json& profile);
 
 // What is to be stored in place of it, or none to leave it as it is
 using ProfileUpdate = std::function<Result<std::optional<Json>>(const std::optional<Json>& stored)>;

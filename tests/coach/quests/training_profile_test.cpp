@@ -150,7 +150,8 @@ TEST_F(StoredTraining, AChangeThatTheDatabaseRefusesIsMadeWithTheNext) {
 
 TEST_F(StoredTraining, AProfileThatCantBeReadIsNeverReplaced) {
     const Json unknown = parsed(R"({"schemaVersion": "training_challenge_profile_v9"})");
-    ASSERT_TRUE(match_store::store_training_challenge_profile_row(owner.user, owner.account, unknown));
+    ASSERT_TRUE(match_store::update_training_challenge_profile(
+        owner.user, owner.account, [&](const auto&) -> Result<std::optional<Json>> { return unknown; }));
     EXPECT_EQ(change_training_profile(state, owner, choose("mid_lane_impact")).active.challenge_id, "mid_lane_impact");
     EXPECT_EQ(match_store::load_training_challenge_profile_row(owner.user, owner.account).value(), unknown);
 }

@@ -60,12 +60,17 @@ TEST(ConnectedAccounts, NobodyWaitsForALockedDatabase) {
     EXPECT_TRUE(read_last_connected_account("a"));
 }
 
+Result<> store_profile(const char* user, const char* account, const Json& profile) {
+    return update_training_challenge_profile(user, account,
+                                             [&](const auto&) -> Result<std::optional<Json>> { return profile; });
+}
+
 TEST(TrainingProfiles, EachUserHasHisOwn) {
     const test::MatchDataFolder data;
     EXPECT_FALSE(load_training_challenge_profile_row("a", "riot:p-1").value());
-    ASSERT_TRUE(store_training_challenge_profile_row("a", "riot:p-1", 1));
-    ASSERT_TRUE(store_training_challenge_profile_row("b", "riot:p-1", 2));
-    ASSERT_TRUE(store_training_challenge_profile_row("a", "riot:p-1", 3));
+    ASSERT_TRUE(store_profile("a", "riot:p-1", 1));
+    ASSERT_TRUE(store_profile("b", "riot:p-1", 2));
+    ASSERT_TRUE(store_profile("a", "riot:p-1", 3));
     EXPECT_EQ(load_training_challenge_profile_row("a", "riot:p-1").value(), Json(3));
     EXPECT_EQ(load_training_challenge_profile_row("b", "riot:p-1").value(), Json(2));
 }
@@ -77,7 +82,7 @@ TEST(TrainingProfiles, AnOldOneIsClaimedOnce) {
     EXPECT_FALSE(std::filesystem::exists(data.path()));
 
     // A profile that exists is never replaced, and the old one can still be claimed by another.
-    ASSERT_TRUE(store_training_challenge_profile_row("a", "riot:p-1", 2));
+    ASSERT_TRUE(store_profile("a", "riot:p-1", 2));
     EXPECT_FALSE(claim_legacy_training_profile("a", "riot:p-1", 1));
     EXPECT_EQ(claim_legacy_training_profile("b", "riot:p-1", 1), true);
     EXPECT_EQ(claim_legacy_training_profile("c", "riot:p-3", 1), false);
