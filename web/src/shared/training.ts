@@ -51,8 +51,8 @@ export const useTrainingQuestion = (asked: TrainingQuestion | null | undefined) 
     const [failure, setFailure] = useState<Failure>();
     const take = ({ prompt }: { prompt: TrainingQuestion }) => (setAnswered(prompt), setFailure(undefined));
     useEvent<{ prompt: TrainingQuestion }>("tarn:training-challenge-match-decision-update", take);
-    // What the program asks now knows the answer, and the role that he may have swapped since.
-    useLayoutEffect(() => setAnswered(undefined), [JSON.stringify(asked)]);
+    // Until it is another question, or he has swapped his role. What was asked for before he answered may come after it.
+    useLayoutEffect(() => setAnswered(undefined), [asked?.sessionKey, asked?.challengeId, asked?.canAccept]);
     const question = answered ?? asked;
     const decide = (decision: "accepted" | "skipped") => {
         const payload = { challengeId: question!.challengeId, sessionKey: question!.sessionKey, decision };
