@@ -18,6 +18,7 @@
 #include "commands/companion/companion_voice.hpp"
 #include "commands/companion/gate_commands.hpp"
 #include "commands/companion/presence_commands.hpp"
+#include "commands/companion/reply_commands.hpp"
 #include "commands/companion/session_commands.hpp"
 #include "commands/companion/window_commands.hpp"
 #include "commands/matches/build_plan_commands.hpp"
@@ -436,6 +437,7 @@ void Program::register_commands() {
     commands::add_pool_commands(commands_, context_);
     commands::add_pregame_commands(commands_, context_, [this] { return windows_.restore_main_window_from_tray(); });
     commands::add_session_commands(commands_, context_);
+    commands::add_reply_commands(commands_, context_);
     commands::add_gate_commands(commands_, context_);
     commands::add_voice_capture_commands(commands_, context_);
     commands::add_automatic_listening_commands(commands_, context_);

@@ -6,21 +6,6 @@ namespace tarnivel::companion {
 
 namespace {
 
-// One part of a document and the names under which something may stand there
-struct Place {
-    const Json& part;
-    Keys names;
-};
-
-// The first that can be read
-template <class Read>
-auto first_of(std::initializer_list<Place> places, Read read) {
-    for (const Place& place : places)
-        for (const std::string_view name : place.names)
-            if (auto found = read(place.part[name])) return found;
-    return decltype(read(Json()))();
-}
-
 bool blocks_runtime(std::string_view outcome) {
     return one_of(outcome,
                   {"maintenance", "queue_waiting", "gateway_error", "rebind_required", "force_logout_required"});
@@ -76,9 +61,8 @@ bool GatewayOutcome::apply(const Json& document, std::uint64_t now_ms) {
     if (new_broadcasts) broadcasts = *std::move(new_broadcasts);
     follow_outcome(document, waits, is_maintained,
                    first_of({{document, {"terminal"}}, {authority, {"terminal"}}}, read_patch_bool));
-    if (const auto code = first_of({{document, {"gatewayCode", "gateway_code"}}}, json_trimmed_text)) last_code = *code;
-    if (const auto message = first_of({{document, {"gatewayMessage", "gateway_message"}}}, json_trimmed_text))
-        last_message = *message;
+    take(last_code, {{document, {"gatewayCode", "gateway_code"}}});
+    take(last_message, {{document, {"gatewayMessage", "gateway_message"}}});
     last_change = {"gateway_outcome_applied", now_ms};
     return true;
 }
@@ -91,8 +75,7 @@ void GatewayOutcome::follow_outcome(const Json& document, std::optional<bool> wa
     const bool is_blocked = queue_waiting || maintenance_active || blocks_runtime(outcome);
     runtime_allowed =
         first_of({{document, {"runtimeAllowed", "runtime_allowed"}}}, read_patch_bool).value_or(!is_blocked);
-    dispatch_allowed =
-        first_of({{document, {"dispatchAllowed", "dispatch_allowed"}}}, read_patch_bool).value_or(dispatch_allowed);
+    take(dispatch_allowed, {{document, {"dispatchAllowed", "dispatch_allowed"}}});
     terminal = is_over.value_or(outcome == "force_logout_required");
     runtime_suspended = is_blocked || asks_for("suspend_runtime") || asks_for("teardown_runtime");
     rebind_required = outcome == "rebind_required" || asks_for("request_session_reconnect");

@@ -55,11 +55,22 @@ std::optional<std::vector<std::string>> read_patch_texts(const Json& value) {
     return texts;
 }
 
-const Json& read_patch_object(const Json& value, Keys keys) {
+const Json& read_patch_object(const Json& value, Keys keys) { return read_patch_object({{value, keys}}); }
+
+const Json& read_patch_object(Places places) {
     static const Json none;
-    for (const std::string_view key : keys)
-        if (value[key].is_object()) return value[key];
-    return none;
+    const Json* const found = first_of(places, [](const Json& value) { return value.is_object() ? &value : nullptr; });
+    return found ? *found : none;
+}
+
+void take(std::string& text, Places places) {
+    if (const auto said = first_of(places, json_trimmed_text)) text = *said;
+}
+
+void take(bool& flag, Places places) { flag = first_of(places, read_patch_bool).value_or(flag); }
+
+void take(std::vector<std::string>& texts, Places places) {
+    if (auto said = first_of(places, read_patch_texts)) texts = *std::move(said);
 }
 
 }

@@ -25,4 +25,26 @@ std::optional<std::vector<std::string>> read_patch_texts(const Json& value);  //
 // Under the first of the keys that has one; else null
 const Json& read_patch_object(const Json& value, Keys keys);
 
+// One part of a document and the names under which something may stand there
+struct Place {
+    const Json& part;
+    Keys names;
+};
+using Places = std::initializer_list<Place>;
+
+// The first that can be read
+template <class Read>
+auto first_of(Places places, Read read) {
+    for (const Place& place : places)
+        for (const std::string_view name : place.names)
+            if (auto found = read(place.part[name])) return found;
+    return decltype(read(Json()))();
+}
+const Json& read_patch_object(Places places);
+
+// The field stays as it is where nothing can be read.
+void take(std::string& text, Places places);
+void take(bool& flag, Places places);
+void take(std::vector<std::string>& texts, Places places);
+
 }

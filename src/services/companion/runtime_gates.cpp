@@ -59,7 +59,7 @@ void recompute_rails(RuntimeRecord& record, Change change) {
         record.rails.take_resume_intents(change);
         missing<"companion: pictures of the screen">();
     } else if (outcome != RailGovernor::Outcome::none) {
-        record.session.suppress_reply(record.rails.reason(), change.now_ms);
+        record.session.suppress_reply({record.rails.reason(), change.now_ms});
     }
     record.session.last_change.at_ms = change.now_ms;
 }

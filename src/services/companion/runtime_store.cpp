@@ -34,6 +34,18 @@ Json bootstrap(std::uint64_t created_at_ms) {
                          {"updatedAtMs", created_at_ms}});
 }
 
+// The service answers in writing; nothing streams its voice to this machine.
+Json realtime_output(std::uint64_t created_at_ms) {
+    return Json::object({{"schemaVersion", "tarnivel_realtime_output_health_v1"},
+                         {"active", false},
+                         {"status", "idle"},
+                         {"source", "runtime"},
+                         {"reason", "not_in_game"},
+                         {"epoch", 0},
+                         {"recoverable", true},
+                         {"updatedAtMs", created_at_ms}});
+}
+
 SharedGameCatalog catalog_of(const RuntimeStore& store) {
     return store.read([](const RuntimeRecord& record) { return record.presence.catalog; });
 }
@@ -63,6 +75,8 @@ Json RuntimeRecord::to_json() const {
                          {"activityPresence", activity.to_json()},
                          {"railGovernor", rails.to_json()},
                          {"audioIngress", audio.to_json()},
+                         {"realtimeOutputHealth", realtime_output(created_at_ms)},
+                         {"lastShortcut", last_shortcut},
                          {"updatedAtMs", updated_at_ms}});
 }
 
@@ -261,12 +275,14 @@ void store_admit_user(RuntimeStore& store) {
 }
 
 void store_forget_user(RuntimeStore& store) {
+    store.pending_reply().clear();
     store.change([](RuntimeRecord& record, std::uint64_t now_ms) {
         record.session = SessionState(now_ms);
         record.shell.forget_user(now_ms);
         record.audio.forget_user(now_ms);
         record.availability.forget_user(now_ms);
         record.activity.clear_pause({"user_changed", now_ms});
+        record.last_shortcut = {};
         follow_conversation(record, {"user_changed", now_ms});
         follow_game(record, now_ms);
     });

@@ -7,6 +7,7 @@
 #include "services/companion/rail_governor.hpp"
 #include "services/companion/session_state.hpp"
 #include "services/companion/shell_state.hpp"
+#include "services/companion/visible_reply.hpp"
 
 namespace tarnivel::companion {
 
@@ -22,6 +23,7 @@ struct RuntimeRecord {
     ActivityPresence activity;
     RailGovernor rails;
     AudioIngress audio;
+    Json last_shortcut;                          // null until there was one
     std::uint64_t created_at_ms, updated_at_ms;  // Unix time, as all others
 
     Json to_json() const;
@@ -50,6 +52,9 @@ public:
     }
     Json to_json() const { return record_.copy().to_json(); }  // as pages get it
 
+    // Not part of what pages get of the companion: they ask for it by itself.
+    PendingReply& pending_reply() { return pending_reply_; }
+
     // Waits until the companion may hear less than its open microphone does.
     Result<> wait_for_silence(const Scope& scope) { return silence_.wait(scope); }
 
@@ -67,6 +72,7 @@ private:
     Clock& clock_;
     Signal silence_;
     Guarded<RuntimeRecord> record_;
+    PendingReply pending_reply_;
 };
 
 // The program's own

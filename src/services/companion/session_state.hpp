@@ -1,6 +1,9 @@
 #pragma once
 #include <string>
 #include "services/companion/gateway_outcome.hpp"
+#include "services/companion/model_lane.hpp"
+#include "services/companion/provider_policy.hpp"
+#include "services/companion/reply_state.hpp"
 #include "services/companion/transport_context.hpp"
 #include "services/companion/turn_trace.hpp"
 
@@ -11,11 +14,16 @@ struct SessionState {
     explicit SessionState(std::uint64_t now_ms);
 
     SessionPhase phase = SessionPhase::idle;
+    std::string id;                  // the service's
     std::string persona = "viviro";  // as whom it speaks
     bool queue_waiting = false;
+    bool main_screen_streaming = false, second_window_active = false;
     bool reply_active = false;  // it is being given
+    ReplyState reply;
     GatewayOutcome gateway;
+    ModelLane model_lane;
     TurnTrace turn;
+    ProviderPolicy provider_policy;
     TransportContext transport;
     LastChange last_change;
 
@@ -28,10 +36,18 @@ struct SessionState {
     // What the service says of the conversation. False when that can't be read, and then nothing changes.
     bool apply_gateway_outcome(const Json& document, std::uint64_t now_ms);
 
-    // Ends the reply that is being given, as the companion may not speak now. False when there is none.
-    bool suppress_reply(std::string_view reason, std::uint64_t now_ms);
+    // What happens to a reply; false when it doesn't concern the last one. Without an id any is meant.
+    bool apply_reply(const Json& document, std::uint64_t now_ms);
+    bool interrupt_reply(std::string_view reply_id, Change change);
+    bool finish_reply_playback(std::string_view reply_id, Change change);
+    bool suppress_reply(Change change);  // as the companion may not speak now
+    ReplyState::PersonaEnd end_persona_session(std::string_view session, std::string_view reply_id, Change change);
 
     Json to_json() const;
+
+private:
+    void follow_turn();
+    void follow_reply_end();
 };
 
 }

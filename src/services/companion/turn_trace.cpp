@@ -3,43 +3,31 @@
 
 namespace tarnivel::companion {
 
-namespace {
-
-void take(std::string& text, const Json& value, Keys keys) {
-    if (const auto said = json_trimmed_text(first_present_key(value, keys))) text = *said;
-}
-
-void take(bool& flag, const Json& value, Keys keys) {
-    flag = read_patch_bool(first_present_key(value, keys)).value_or(flag);
-}
-
-}
-
 bool TurnTrace::apply(const Json& document, std::uint64_t now_ms) {
-    const auto in = [](const Json& value) { return &read_patch_object(value, {"turnTrace", "turn_trace"}); };
-    const Json* trace = in(document);
-    if (trace->is_null()) trace = in(read_patch_object(document, {"sessionContext", "session_context"}));
-    if (trace->is_null()) return false;
+    const Keys names = {"turnTrace", "turn_trace"};
+    const Json& context = read_patch_object(document, {"sessionContext", "session_context"});
+    const Json& trace = read_patch_object({{document, names}, {context, names}});
+    if (trace.is_null()) return false;
 
-    take(schema_version, *trace, {"schemaVersion", "schema_version"});
-    take(persona_session_id, *trace, {"personaSessionId", "persona_session_id"});
-    take(voice_mode, *trace, {"voiceMode", "voice_mode"});
-    take(mute_state, *trace, {"muteState", "mute_state"});
-    take(first_say_pending, *trace, {"firstSayPending", "first_say_pending"});
-    take(first_say_blocked, *trace, {"firstSayBlocked", "first_say_blocked"});
-    take(reply_active, *trace, {"replyActive", "reply_active"});
+    take(schema_version, {{trace, {"schemaVersion", "schema_version"}}});
+    take(persona_session_id, {{trace, {"personaSessionId", "persona_session_id"}}});
+    take(voice_mode, {{trace, {"voiceMode", "voice_mode"}}});
+    take(mute_state, {{trace, {"muteState", "mute_state"}}});
+    take(first_say_pending, {{trace, {"firstSayPending", "first_say_pending"}}});
+    take(first_say_blocked, {{trace, {"firstSayBlocked", "first_say_blocked"}}});
+    take(reply_active, {{trace, {"replyActive", "reply_active"}}});
 
-    const Json& main_screen = read_patch_object(*trace, {"mainScreen", "main_screen"});
-    take(main_screen_status, main_screen, {"status"});
-    take(main_screen_source_type, main_screen, {"sourceType", "source_type"});
-    take(main_screen_source_active, main_screen, {"sourceActive", "source_active"});
-    take(main_screen_source_ended, main_screen, {"sourceEnded", "source_ended"});
-    take(first_say_blocked, main_screen, {"firstSayBlocked", "first_say_blocked"});
+    const Json& main_screen = read_patch_object(trace, {"mainScreen", "main_screen"});
+    take(main_screen_status, {{main_screen, {"status"}}});
+    take(main_screen_source_type, {{main_screen, {"sourceType", "source_type"}}});
+    take(main_screen_source_active, {{main_screen, {"sourceActive", "source_active"}}});
+    take(main_screen_source_ended, {{main_screen, {"sourceEnded", "source_ended"}}});
+    take(first_say_blocked, {{main_screen, {"firstSayBlocked", "first_say_blocked"}}});
 
-    const Json& second_window = read_patch_object(*trace, {"secondWindow", "second_window"});
-    take(second_window_status, second_window, {"status"});
-    take(second_window_running, second_window, {"running"});
-    take(second_window_source_selected, second_window, {"sourceSelected", "source_selected"});
+    const Json& second_window = read_patch_object(trace, {"secondWindow", "second_window"});
+    take(second_window_status, {{second_window, {"status"}}});
+    take(second_window_running, {{second_window, {"running"}}});
+    take(second_window_source_selected, {{second_window, {"sourceSelected", "source_selected"}}});
     last_change = {"turn_trace_applied", now_ms};
     return true;
 }

@@ -1,7 +1,7 @@
 #include "services/companion/gateway_outcome.hpp"
 #include <gmock/gmock.h>
 #include <random>
-#include "services/companion/runtime_store.hpp"
+#include "services/companion/replies.hpp"
 #include "support/disturbed.hpp"
 #include "support/parsed.hpp"
 
@@ -67,6 +67,36 @@ TEST_F(CompanionGateway, WhatItDoesNotMentionStays) {
     EXPECT_EQ(traced["replyActive"], Json(true));
 }
 
+TEST_F(CompanionGateway, SaysWhoAnswersAndWhatHeTakes) {
+    const Json first = tell(R"({"modelLane": {"model_id": "m-1", "hostRoute": {"httpBase": "h"}, "ws_base": "w",
+        "capabilitySnapshot": {"supportsVoice": "yes", "maxContextTokens": 4294967296},
+        "availabilityByModel": [1, 2]}})");
+    const Json& lane = first["modelLane"];
+    EXPECT_EQ(first["lastTransitionReason"], Json("model_lane_trace_applied"));
+    EXPECT_EQ(lane["hostRouteResolved"], Json(true));
+    EXPECT_EQ(lane["supportsVoice"], Json(true));
+    EXPECT_EQ(lane["maxContextTokens"], Json());
+    EXPECT_EQ(lane["availabilityModelCount"], Json(2));
+    const Json routed = tell(R"({"route": {"capability_snapshot": {"max_context_tokens": "8192"}}})")["modelLane"];
+    EXPECT_EQ(routed["selected"], Json(true)) << "as before";
+    EXPECT_EQ(routed["hostRouteResolved"], Json(false));
+    EXPECT_EQ(routed["maxContextTokens"], Json(8192));
+
+    const auto policy = [&](const char* document) { return tell(document)["providerPolicyAudit"]; };
+    EXPECT_EQ(policy(R"({"providerPolicyAudit": {}})")["uncertaintyMode"], Json("limited"));
+    EXPECT_EQ(policy(R"({"providerPolicyAudit": {"selectedRails": ["presence"]}})")["uncertaintyMode"], Json("normal"));
+    const Json dropped = policy(R"({"session_context": {"runtime_gates": {"drop_reasons": [
+        "main_screen_stream_disabled", "main_screen_source_missing", "presence_not_ready", "unknown"]}}})");
+    EXPECT_EQ(dropped["droppedRails"], parsed(R"(["main_screen", "presence"])"));
+    EXPECT_EQ(dropped["uncertaintyMode"], Json("degraded"));
+    EXPECT_EQ(dropped["correctionMode"], Json("rail_uncertainty_guarded"));
+    const Json blocked = policy(R"({"authority": {"terminal": true, "queueWaiting": true}, "providerPolicyAudit":
+        {"replyPolicy": {"playback_required": "1"}, "correctionMode": "own"}})");
+    EXPECT_EQ(blocked["uncertaintyMode"], Json("blocked"));
+    EXPECT_EQ(blocked["correctionMode"], Json("own"));
+    EXPECT_EQ(blocked["replyPolicy"]["requiresPlaybackDrain"], Json(true));
+}
+
 TEST_F(CompanionGateway, ASignInEndsTheVerdictOfTheLastOne) {
     tell(R"({"outcome": "allowed", "actions": ["logout_user"]})");
     EXPECT_EQ(store.to_json()["railGovernor"]["status"], Json("terminal"));
@@ -82,11 +112,15 @@ TEST_F(CompanionGateway, ASignInEndsTheVerdictOfTheLastOne) {
 TEST_F(CompanionGateway, WhateverStrangersSendItCanBeWritten) {
     std::minstd_rand chance(54);
     const Json document = parsed(R"({"outcome": "maintenance", "phase": "reply", "actions": ["a"], "terminal": false,
-        "gates": {"queueWaiting": true}, "turnTrace": {"mainScreen": {"status": "idle"}}, "gatewayCode": "1"})");
+        "gates": {"queueWaiting": true}, "turnTrace": {"mainScreen": {"status": "idle"}}, "gatewayCode": "1",
+        "route": {"modelLane": {"capabilitySnapshot": {"maxContextTokens": 5}, "availabilityByModel": [1]}},
+        "providerPolicyAudit": {"dropReasons": ["presence_a"], "replyPolicy": {"mode": "a"}},
+        "item": {"replyTurnId": "a", "reply": {"text": "b c", "visible": true}, "content": {"replyPlan": {}}}})");
     for (int i = 0; i < 5000; ++i) {
         Json disturbed = document;
         disturb(disturbed, chance);
         store_session_apply_gateway_outcome(store, disturbed);
+        store_apply_reply_downlink(store, disturbed);
         const Json session = store.read([](const RuntimeRecord& record) { return record.session.to_json(); });
         ASSERT_EQ(parse_json(session.to_text()), session) << disturbed.to_text();
     }
