@@ -22,6 +22,12 @@ std::size_t find_word(std::string_view text, std::string_view word, std::size_t 
     return text.npos;
 }
 
+std::string clip_text(std::string_view text, std::size_t characters) {
+    std::string words;
+    for (const std::string_view word : split_white_space(text)) words.append(words.empty() ? "" : " ").append(word);
+    return std::string(first_characters(words, characters));
+}
+
 std::string letters_and_digits(std::string_view text) {
     std::string kept;
     for (const char32_t c : characters(to_lower(text))) {

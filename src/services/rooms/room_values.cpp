@@ -35,12 +35,6 @@ std::optional<double> first_number(const Json& value, Keys keys) {
     return {};
 }
 
-std::string clip_text(std::string_view text, std::size_t characters) {
-    std::string words;
-    for (const std::string_view word : split_white_space(text)) words.append(words.empty() ? "" : " ").append(word);
-    return std::string(first_characters(words, characters));
-}
-
 std::span<const Json> first_items(const Json& list, std::size_t count) {
     return list.items().first(std::min(count, list.items().size()));
 }

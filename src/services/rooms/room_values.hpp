@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 #include "base/core/json_fields.hpp"
+#include "base/core/words.hpp"
 
 // What is shown to others is picked out of the program's documents by these: short texts, plain numbers, known roles.
 namespace tarnivel::rooms {
@@ -17,8 +18,6 @@ std::string first_text(const Json& value, Keys keys);  // that isn't empty, as `
 
 std::optional<double> read_number(const Json& value);  // also out of a text
 std::optional<double> first_number(const Json& value, Keys keys);
-
-std::string clip_text(std::string_view text, std::size_t characters);  // its words, with one space between them
 
 std::span<const Json> first_items(const Json& list, std::size_t count);
 

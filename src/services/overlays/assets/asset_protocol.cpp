@@ -72,6 +72,8 @@ private:
             if (path.starts_with(folder)) return recording(request, path, std::move(responder));
         if (const auto file = within(path, "asset_cache/"))
             return cached(std::string(*file), without_scripts(std::move(responder)));
+        if (const auto file = within(path, "companion-pets/"))
+            return companion_look(std::string(*file), without_scripts(std::move(responder)));
         responder.answer(is_inner_path(path) ? sources_.built_in(within(path, "public/").value_or(path))
                                              : SchemeResponse::text(403, "forbidden"));
     }
@@ -90,6 +92,17 @@ private:
             const auto holder = std::ranges::find_if(
                 folders, [&](const auto& folder) { return file_beneath(folder / "asset_cache", path).has_value(); });
             return serve_file((holder == folders.end() ? folders.front() : *holder) / "asset_cache", path);
+        });
+    }
+
+    // What begins with a dot is half installed or was removed.
+    void companion_look(std::string path, SchemeResponder responder) {
+        if (std::ranges::any_of(split(path, '/'), [](std::string_view name) { return name.starts_with('.'); }))
+            return responder.answer(SchemeResponse::text(403, "forbidden"));
+        answer_later("companion look", std::move(responder), [this, path = std::move(path)](const Scope&) {
+            const auto data = sources_.data_folder();
+            return data ? serve_file(*data / "companion-pets", path)
+                        : SchemeResponse::text(404, "app data dir unavailable");
         });
     }
 

@@ -1,0 +1,44 @@
+#pragma once
+#include <map>
+#include <string>
+#include "base/core/codecs.hpp"
+#include "base/core/hashing.hpp"
+#include "support/parsed.hpp"
+
+namespace tarnivel::test {
+
+// A look as a page hands it over
+struct MadePackage {
+    Json manifest = parsed(R"({"id": "Mochi", "name": "Mochi", "version": "1.0.0", "permissions": {},
+                               "assets": [{"id": "idle", "kind": "Image", "path": "images/idle.svg"}]})");
+    std::map<std::string, std::string> files{{"images/idle.svg", "<svg/>"}};
+
+    static MadePackage version(std::string_view version) {
+        MadePackage made;
+        made.manifest.set("version", version);
+        made.files["images/idle.svg"] = fmt::format("<svg id='{}'/>", version);
+        return made;
+    }
+
+    Json payload() const {
+        Json list = Json::array({file("manifest.json", manifest.to_pretty_text())});
+        for (const auto& [path, content] : files) list.push(file(path, content));
+        return Json::object({{"schemaVersion", "tarnivel_pet_package_native_install_payload_v1"},
+                             {"manifest", manifest},
+                             {"confirmationPhrase", phrase("安装")},
+                             {"files", std::move(list)}});
+    }
+    std::string phrase(std::string_view action) const {
+        return fmt::format("{} Mochi {}", action, *manifest["version"].as_text());
+    }
+    static Json file(std::string_view path, std::string_view content) {
+        return Json::object({{"sourcePath", path},
+                             {"sizeBytes", content.size()},
+                             {"sha256", sha256_hex(content)},
+                             {"base64", to_base64(content)},
+                             {"manifest", path == "manifest.json"},
+                             {"asset", path != "manifest.json"}});
+    }
+};
+
+}

@@ -1,0 +1,152 @@
+#include "commands/companion/pets/package_check.hpp"
+#include <gmock/gmock.h>
+#include "commands/companion/pets/made_package.hpp"
+
+namespace tarnivel::pets {
+namespace {
+
+using test::MadePackage;
+
+std::string errors_of(const Json& payload) {
+    const auto read = InstallPayload::read(payload);
+    if (!read) return "unreadable";
+    const auto checked = validate_pet_install_payload(*read);
+    return checked ? "" : fmt::format("{}", fmt::join(checked.error(), " "));
+}
+
+// "install_payload_" stands before each.
+std::string codes(std::string_view words) {
+    std::string all;
+    for (const std::string_view word : split_white_space(words))
+        all += fmt::format("{}install_payload_{}", all.empty() ? "" : " ", word);
+    return all;
+}
+
+TEST(PackageCheck, AWholePackageIsTakenAsItIs) {
+    const Json payload = MadePackage().payload();
+    const auto read = InstallPayload::read(payload).value();
+    const auto package = validate_pet_install_payload(read);
+    ASSERT_TRUE(package) << package.error().front();
+    EXPECT_EQ(package->segment, "mochi@1.0.0");
+    EXPECT_EQ(package->confirmation_phrase, "安装 Mochi 1.0.0");
+    EXPECT_EQ(package->find_file("images/idle.svg")->content, "<svg/>");
+    EXPECT_EQ(package->assets.front().kind, "image");
+}
+
+TEST(PackageCheck, EveryFaultOfTheManifestHasItsCode) {
+    const struct {
+        const char *key, *value;  // in the manifest
+        const char* expected;
+    } cases[] = {
+        {"id", "42", "confirmation_phrase_mismatch"},  // only where the name is empty does the id stand in the phrase
+        {"id", R"(".installing-a")", "manifest_id_unsafe"},
+        {"id", "null", "manifest_missing_id"},
+        {"version", R"("  ")", "manifest_missing_version confirmation_phrase_mismatch"},
+        {"permissions", "null", "manifest_permissions_missing"},
+        {"permissions", R"({"network": 0.5, "shell": " Yes ", "filesystem": -1})",
+         "manifest_permission_filesystem_not_allowed manifest_permission_shell_not_allowed"},
+        {"assets", "[]", "manifest_assets_missing"},
+        {"assets",
+         R"([7, {"path": "../a"}, {}, {"path": "b.png", "hash": "x"}, {"path": "images/idle.svg", "sha256": null}])",
+         "asset_0_must_be_object asset_../a_unsafe_path asset_2_unsafe_path asset_b.png_invalid_sha256 "
+         "asset_b.png_file_missing"},
+    };
+    for (const auto& [key, value, expected] : cases) {
+        MadePackage made;
+        made.manifest.set(key, parsed(value));
+        if (std::string_view(value) == "42") made.manifest.set("name", "");
+        Json payload = made.payload();
+        std::string expected_codes = codes(expected);
+        if (std::string_view(value) == "42")
+            expected_codes = codes("manifest_missing_name confirmation_phrase_mismatch");
+        EXPECT_EQ(errors_of(payload), expected_codes) << key << " " << value;
+    }
+}
+
+TEST(PackageCheck, EveryFaultOfAFileHasItsCode) {
+    const auto with = [](auto change) {
+        Json payload = MadePackage().payload();
+        change(payload, payload.member("files").item(1));
+        return errors_of(payload);
+    };
+    EXPECT_EQ(with([](Json&, Json& file) { file.set("sha256", ascii_upper(*file["sha256"].as_text())); }), "");
+    EXPECT_EQ(with([](Json&, Json& file) { file.set("sizeBytes", 7); }), codes("file_images/idle.svg_size_mismatch"));
+    EXPECT_EQ(with([](Json&, Json& file) { file.set("sizeBytes", 16777217); }),
+              codes("file_images/idle.svg_too_large file_images/idle.svg_size_mismatch"));
+    EXPECT_EQ(with([](Json&, Json& file) { file.set("base64", "PHN2Zy8+="); }),
+              codes("file_images/idle.svg_base64_invalid asset_images/idle.svg_file_missing"));
+    EXPECT_EQ(with([](Json&, Json& file) { file.set("base64", "PHN2Zy9+"); }),
+              codes("file_images/idle.svg_sha256_mismatch"));
+    EXPECT_EQ(with([](Json&, Json& file) { file.set("sha256", "7"); }),
+              codes("file_images/idle.svg_invalid_sha256 file_images/idle.svg_sha256_mismatch"));
+    EXPECT_EQ(with([](Json& payload, Json&) {
+                  payload.member("files").push(MadePackage::file(".\\images\\idle.svg", "again"));
+                  payload.member("files").push(MadePackage::file("a//b", ""));
+                  payload.member("files").push(MadePackage::file("", ""));
+                  payload.member("files").push(MadePackage::file("Tarnivel-package-policy.json", "{}"));
+              }),
+              codes("file_images/idle.svg_duplicate_path file_a//b_unsafe_path file_unknown_unsafe_path "
+                    "file_Tarnivel-package-policy.json_unsafe_path"));
+    EXPECT_EQ(with([](Json& payload, Json&) { payload.set("files", Json::array()); }),
+              codes("files_missing manifest_json_entry_required asset_images/idle.svg_file_missing"));
+    EXPECT_EQ(
+        with([](Json& payload, Json&) { payload.member("files").item(0) = MadePackage::file("manifest.json", "{"); }),
+        codes("manifest_json_invalid manifest_json_not_confirmed"));
+    EXPECT_EQ(
+        with([](Json& payload, Json&) { payload.member("files").item(0) = MadePackage::file("manifest.json", "{}"); }),
+        codes("manifest_json_mismatch manifest_json_not_confirmed"));
+    EXPECT_EQ(with([](Json& payload, Json&) {
+                  for (int more = 0; more < 238; ++more)
+                      payload.member("files").push(MadePackage::file(fmt::format("{}.png", more), ""));
+              }),
+              "");
+    EXPECT_EQ(with([](Json& payload, Json&) {
+                  for (int more = 0; more < 239; ++more)
+                      payload.member("files").push(MadePackage::file(fmt::format("{}.png", more), ""));
+              }),
+              codes("file_count_exceeded"));
+}
+
+TEST(PackageCheck, WhoeverAsksMustMeanThisPackage) {
+    const auto with = [](const char* key, const char* value) {
+        Json payload = MadePackage().payload();
+        payload.set(key, value);
+        return errors_of(payload);
+    };
+    EXPECT_EQ(with("schemaVersion", "v2"), codes("schema_version_invalid"));
+    EXPECT_EQ(with("confirmationPhrase", " 安装 Mochi 1.0.0 "), "");
+    EXPECT_EQ(with("confirmationPhrase", "安装  Mochi 1.0.0"), codes("confirmation_phrase_mismatch"));
+    EXPECT_EQ(with("installDirectory", ".\\companion-pets\\mochi@1.0.0"), "");
+    EXPECT_EQ(with("installDirectory", "companion-pets/other@1.0.0"), codes("install_directory_mismatch"));
+    EXPECT_EQ(with("manifestTargetPath", "companion-pets"), codes("manifest_target_path_mismatch"));
+}
+
+// Where null is a failure, where it is as good as nothing, and what only may be missing
+TEST(PackageCheck, PayloadsAreReadStrictly) {
+    const struct {
+        const char* payload;
+        bool expected;
+    } cases[] = {
+        {R"({"schemaVersion": "", "manifest": null, "confirmationPhrase": "", "installDirectory": null})", true},
+        {R"({"schemaVersion": "", "confirmationPhrase": ""})", false},
+        {R"({"schemaVersion": null, "manifest": null, "confirmationPhrase": ""})", false},
+        {R"({"schemaVersion": "", "manifest": {}, "confirmationPhrase": "", "files": null})", false},
+        {R"(["", {}, "", null, null])", true},
+        {R"(["", {}, "", null])", false},
+        {R"(["", {}, "", null, null, [["a", 1, "", ""]]])", true},
+        {R"(["", {}, "", null, null, [["a", 1]]])", false},
+        {R"(["", {}, "", null, null, [["a", 1.0, "", ""]]])", false},
+        {R"(["", {}, "", null, null, [["a", 1, "", "", null]]])", false},
+        {R"(["", {}, "", null, null, [], 7])", false},
+        {"7", false},
+    };
+    for (const auto& [payload, expected] : cases)
+        EXPECT_EQ(InstallPayload::read(parsed(payload)).has_value(), expected) << payload;
+    EXPECT_TRUE(PolicyPayload::read(parsed(R"({"packageSegment": "a", "disabled": true, "confirmationPhrase": ""})")));
+    EXPECT_FALSE(PolicyPayload::read(parsed(R"({"packageSegment": "a", "confirmationPhrase": ""})")));
+    EXPECT_FALSE(PolicyPayload::read(parsed(R"(["a", true, ""])")));
+    EXPECT_FALSE(NamedPackage::read(parsed(R"({"PackageSegment": "a", "confirmationPhrase": ""})"), "packageSegment"));
+}
+
+}
+}
