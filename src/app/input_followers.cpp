@@ -2,6 +2,7 @@
 #include "base/core/log.hpp"
 #include "coach/voice/voice_interrupts.hpp"
 #include "platform/web_view/application.hpp"
+#include "services/companion/surfaces.hpp"
 #include "services/companion/window_shell.hpp"
 #include "services/overlays/content/build_overlay.hpp"
 #include "services/overlays/orchestrator/middle_drag.hpp"
@@ -72,8 +73,10 @@ input::InputFollowers input_followers(const bridge::ServiceContext& context) {
     int slot = 0;
     for (const char* const side : {"mayhemConfirmLeft", "mayhemConfirmMiddle", "mayhemConfirmRight"})
         followers.actions[side] = [&context, slot = slot++] { overlays::confirm_mayhem_choice(context, slot); };
-    for (const char* const action : {"companionInvokeChat", "vedividavAvar", "companionViviro"})
-        followers.actions[action] = [&context, action] { companion::follow_companion_shortcut(context, action); };
+    if (!companion::companion_native_window_switch()) return followers;
+    followers.actions["companionInvokeChat"] = [&context] { companion::open_companion_chat(context); };
+    for (const companion::PersonaCall& call : companion::persona_calls)
+        followers.actions[std::string(call.action)] = [&context, &call] { companion::call_persona(context, call); };
     return followers;
 }
 

@@ -3,12 +3,12 @@
 #include <deque>
 #include "base/core/hashing.hpp"
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/numbers.hpp"
 #include "coach/voice/voice_interrupts.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/lcu_payload.hpp"
+#include "services/companion/runtime_store.hpp"
 #include "services/settings/client_locale.hpp"
 #include "services/settings/runtime_auth.hpp"
 
@@ -91,8 +91,13 @@ bool is_live(const bridge::ServiceContext& context, const Json& brief) {
 
 bool speaks_summary(std::string_view window) { return window == "companion-pet" || window == "main"; }
 
+// The companion has something to say already.
+bool shows_reply(const bridge::ServiceContext& context) {
+    return companion::companion_runtime_store(context.bridge).pending_reply().exists();
+}
+
 Json accept(const VoiceCall& call, const Json& brief) {
-    if (is_coach_voice_interrupted(call.now_ms()) || missing<"companion: replies on the screen", bool>()) {
+    if (is_coach_voice_interrupted(call.now_ms()) || shows_reply(call.context)) {
         skip_draft_summary(call.windows);
         return allowed(false);
     }
@@ -155,7 +160,7 @@ void refresh_draft_summary_brief(const bridge::ServiceContext& context, const Vo
     }
     if (brief.is_null())
         clear_caption(windows);
-    else
+    else if (!shows_reply(context))
         windows.show_companion();
     tell_brief(windows, brief);
 }

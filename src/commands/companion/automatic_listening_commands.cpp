@@ -1,5 +1,4 @@
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
 #include "coach/speech/coach_voice.hpp"
 #include "commands/companion/companion_voice.hpp"
 #include "services/lcu/build_plan.hpp"
@@ -69,13 +68,13 @@ Json stop_companion_listening(const CommandCall& call, const CompanionRecord& re
 }
 
 // Why the companion doesn't take what was said; empty when it does.
-std::string_view reason_to_drop(const CompanionRecord& record, bool is_replying) {
+std::string_view reason_to_drop(const CompanionRecord& record) {
     const AudioIngress audio = record.read();
     if (audio.mode != AudioIngress::Mode::real_time) return "mode_changed";
     if (audio.muted || !audio.listening) return "not_listening";
     if (audio.queue_suspended) return "queue_suspended";
     if (record.is_held_back()) return "runtime_blocked";
-    return is_replying ? "reply_playback_active" : "";
+    return record.is_replying() ? "reply_playback_active" : "";
 }
 
 // The record that a page gets of one segment, or of none
@@ -102,8 +101,9 @@ Result<Json> next_companion_transcript(const CommandCall& call, const CompanionR
     voice::VoiceInput& input = voice_input(call);
     TRY(input.game.acquire_for_companion(call.window.label(), voice::MicrophoneUse::listening));
     const std::string_view session = call.text("generation");
-    const bool is_replying = missing<"companion: replies on the screen", bool>();
-    const bool interrupted = input.listening.take_voice_activity_speech_start(session) && is_replying;
+    const bool interrupted =
+        input.listening.take_voice_activity_speech_start(session) && record.is_replying() &&
+        record.interrupt_reply(call.application, {.turn = session, .reason = "realtime_voice_barge_in"});
     auto next = TRY(input.listening.take_voice_activity_segment(session));
     if (!next && !record.read().listening) return fail("这次自动听已经结束");  // it was held back meanwhile
     if (!next)
@@ -123,7 +123,7 @@ Result<Json> next_companion_transcript(const CommandCall& call, const CompanionR
         result.set("latency", std::move(latency));
         return result;
     };
-    if (const std::string_view why = reason_to_drop(record, is_replying); !why.empty()) {
+    if (const std::string_view why = reason_to_drop(record); !why.empty()) {
         if (why != "reply_playback_active") input.listening.stop_voice_activity(session);
         return finish(transcript(next->session_id, why, true, false, {{"dropped", true}}));
     }

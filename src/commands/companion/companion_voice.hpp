@@ -2,8 +2,8 @@
 #include <string>
 #include <string_view>
 #include "commands/dispatch/command_handler.hpp"
+#include "services/companion/replies.hpp"
 #include "services/companion/runtime_gates.hpp"
-#include "services/companion/runtime_store.hpp"
 #include "services/voice/voice_input.hpp"
 
 // What the commands share by which pages speak to the program. Those of the main overlay speak to the coach, all others
@@ -34,6 +34,15 @@ public:
     }
     bool is_held_back() const {
         return store_.read([](const companion::RuntimeRecord& record) { return record.rails.is_blocked(); });
+    }
+    bool is_replying() const {
+        return store_.read([](const companion::RuntimeRecord& record) { return record.session.reply_active; });
+    }
+    // The player speaks, and so the companion stops. False when it had nothing to say.
+    bool interrupt_reply(Application& application, const companion::Interruption& why) const {
+        const auto id =
+            store_.read([](const companion::RuntimeRecord& record) { return record.session.reply.turn_id; });
+        return companion::interrupt_reply_playback(application, store_, id, why);
     }
     Json snapshot() const { return store_.to_json(); }  // all that pages know of the companion
     Clock& clock() const { return clock_; }

@@ -1,4 +1,3 @@
-#include "base/core/missing.hpp"
 #include "commands/companion/companion_voice.hpp"
 #include "services/lcu/build_plan.hpp"
 
@@ -29,7 +28,7 @@ Result<Json> start_companion_turn(const CommandCall& call, const CompanionRecord
     }
     record.change("voice_capture_initialized", [](AudioIngress& audio, auto why) { audio.mark_microphone_ready(why); });
     input.ports.pause_coach(turn);
-    missing<"companion: replies on the screen">();
+    record.interrupt_reply(call.application, {.turn = turn, .reason = "voice_capture_started"});
     return Json::object({{"success", true}, {"turnId", turn}, {"snapshot", record.snapshot()}});
 }
 

@@ -39,11 +39,14 @@ Result<Json> CompanionWindows::open(std::string_view persona) {
     return for_user(*user, [&] { return anchor_.open(persona); });
 }
 
-void CompanionWindows::open_soon(std::string_view failure) {
-    if (!companion_native_window_switch() || parts_.desktop.visibility(pet) == Visibility::visible) return;
-    parts_.tasks.start("companion", [this, failure = std::string(failure)](const Scope&) {
-        if (auto opened = open(); !opened) log::warn(target, failure, {{"error", opened.error().text()}});
-    });
+void CompanionWindows::open_soon(std::string_view failure, std::string_view persona) {
+    if (!companion_native_window_switch()) return;
+    if (persona.empty() && parts_.desktop.visibility(pet) == Visibility::visible) return;
+    parts_.tasks.start("companion",
+                       [this, failure = std::string(failure), persona = std::string(persona)](const Scope&) {
+                           if (auto opened = open(persona); !opened)
+                               log::warn(target, failure, {{"error", opened.error().text()}});
+                       });
 }
 
 // Another user may have come meanwhile, and whoever hid the windows for him couldn't see this one yet.

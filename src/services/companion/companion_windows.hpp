@@ -30,8 +30,9 @@ public:
     CompanionWindows(const CompanionWindows&) = delete;
 
     Result<Json> open(std::string_view persona = {});
-    // On a task of its own, unless it can be seen already. Nobody hears of a refusal; a failure is logged as this text.
-    void open_soon(std::string_view failure);
+    // On a task of its own, unless it can be seen already as who was asked for. Nobody hears of a refusal; a failure is
+    // logged as this text.
+    void open_soon(std::string_view failure, std::string_view persona = {});
     Result<Json> reset();  // opens it, too
     Result<Json> hide();
     void hide_from_other_user();

@@ -1,5 +1,6 @@
 #include "services/companion/presence_gate.hpp"
 #include "base/core/text.hpp"
+#include "services/companion/runtime_gates.hpp"
 #include "services/companion/runtime_store.hpp"
 
 namespace tarnivel::companion {
@@ -49,6 +50,16 @@ PresenceGate presence_gate(const RuntimeRecord& record) {
     if (const auto why = availability_block_reason(record.availability); !why.empty()) return closed(why, is_shown);
     if (const auto why = session_block_reason(record.session); !why.empty()) return closed(why, is_shown);
     return {};
+}
+
+std::string reason_not_to_come(RuntimeRecord record) {
+    if (!record.shell.anchor().visible) {  // hidden, it sleeps, and wakes as it comes
+        record.session.set_phase(SessionPhase::idle, {});
+        follow_conversation(record, {});
+    }
+    const PresenceGate gate = presence_gate(record);
+    if (!gate.tick) return gate.reason;
+    return std::string(record.rails.is_blocked() ? record.rails.reason() : "");
 }
 
 }

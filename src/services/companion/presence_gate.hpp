@@ -14,4 +14,7 @@ struct PresenceGate {
 };
 PresenceGate presence_gate(const RuntimeRecord& record);
 
+// Why the companion doesn't come when it is called; empty when it does.
+std::string reason_not_to_come(RuntimeRecord record);
+
 }

@@ -1,13 +1,18 @@
 #include "services/companion/window_shell.hpp"
+#include "base/core/log.hpp"
 #include "base/core/missing.hpp"
 #include "platform/web_view/application.hpp"
+#include "services/bridge/bridge.hpp"
 #include "services/companion/companion_windows.hpp"
+#include "services/companion/presence_gate.hpp"
 #include "services/companion/runtime_store.hpp"
 #include "services/lcu/client_link.hpp"
 
 namespace tarnivel::companion {
 
 namespace {
+
+constexpr log::Target target{"tarnivel_app_lib::companion::shortcuts"};
 
 CompanionWindows& windows_of(const bridge::ServiceContext& context) {
     return context.application.managed().get<CompanionWindows>();
@@ -39,6 +44,15 @@ void show_game_phase(const bridge::ServiceContext& context, const lcu::PhaseRepo
     store_presence_gameflow(store, report.effective_phase, report.in_game);
 }
 
-void follow_companion_shortcut(const bridge::ServiceContext&, std::string_view) { missing<"companion: shortcuts">(); }
+void call_persona(const bridge::ServiceContext& context, const PersonaCall& call) {
+    const std::string reason = companion_runtime_store(context.bridge).read(reason_not_to_come);
+    if (!reason.empty())
+        return log::info(target, "input_hook: companion persona shortcut suppressed by native presence gate",
+                         {{"action", call.action}, {"name", call.name}, {"reason", reason}});
+    windows_of(context).open_soon("companion could not be called", call.persona);
+    bridge::emit_to_all(context.application, "shortcut-triggered", call.name);
+}
+
+void open_companion_chat(const bridge::ServiceContext&) { missing<"companion: window for typing">(); }
 
 }

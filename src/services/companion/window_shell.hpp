@@ -22,7 +22,15 @@ void admit_companion_user(const bridge::ServiceContext& context);
 void show_game_connection(const bridge::ServiceContext& context, bool connected);
 void show_game_phase(const bridge::ServiceContext& context, const lcu::PhaseReport& report);
 
-// The player has pressed one of the companion's own shortcuts.
-void follow_companion_shortcut(const bridge::ServiceContext& context, std::string_view action);
+// The player's shortcuts: he wants to write to the companion, or calls one of its personas.
+void open_companion_chat(const bridge::ServiceContext& context);
+struct PersonaCall {
+    std::string_view action;   // of the shortcut
+    std::string_view persona;  // who is called by it
+    std::string_view name;     // under which pages hear of it
+};
+inline constexpr PersonaCall persona_calls[] = {{"companionViviro", "viviro", "companion_viviro"},
+                                                {"vedividavAvar", "didi", "vedividav_avar"}};
+void call_persona(const bridge::ServiceContext& context, const PersonaCall& call);
 
 }

@@ -68,6 +68,14 @@ TEST_F(VoiceCommands, LeadTheCompanionThroughATurn) {
     EXPECT_THAT(coach, ElementsAre("silent for a", "speaks after a"));
 }
 
+TEST_F(VoiceCommands, EndWhatTheCompanionIsSaying) {
+    companion::RuntimeStore& store = companion::companion_runtime_store(state);
+    sound.plug_in("headset", "Headset");
+    companion::store_apply_reply_downlink(store, parsed(R"({"itemId": "a", "text": "It's quiet here."})"));
+    ask("companion_voice_capture_start", R"({"turnId": "b"})");
+    EXPECT_EQ(store.to_json()["session"]["reply"]["lastPlaybackEndReason"], Json("voice_capture_started"));
+}
+
 TEST_F(VoiceCommands, SayWhyNobodyIsHeard) {
     EXPECT_EQ(ask("companion_voice_capture_start", R"({"turnId": "a"})"), Json("没有找到可用的麦克风"));
     EXPECT_EQ(audio()["preflightStatus"], Json("no_input_device"));

@@ -76,6 +76,20 @@ TEST_F(CompanionGates, AMachineThatSleptCountsAsAnAbsence) {
     EXPECT_EQ(blocked_by(), R"(["activity_suspended","mute_suspended"])");
 }
 
+TEST_F(CompanionGates, ItComesWhenItIsCalledUnlessItIsHeldBack) {
+    const auto refusal = [&] { return store.read(reason_not_to_come); };
+    EXPECT_EQ(refusal(), "");
+    store_session_set_phase(store, SessionPhase::suspended, "test");
+    EXPECT_EQ(refusal(), "") << "it is only hidden";
+    store_shell_anchor_visibility(store, true);
+    EXPECT_EQ(refusal(), "runtime_disabled") << "he has sent it to sleep";
+    store_session_set_phase(store, SessionPhase::idle, "test");
+    control(R"({"muted": true})");
+    EXPECT_EQ(refusal(), "mute_suspended");
+    lock();
+    EXPECT_EQ(refusal(), "session_lock:waiting_for_interactive");
+}
+
 TEST_F(CompanionGates, AQuietOneHasNothingToPause) {
     lock();
     clock.advance(2h);

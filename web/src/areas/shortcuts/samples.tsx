@@ -14,6 +14,11 @@ const taken = { valid: false, conflicts: [{ combo: "F8", shortcutIds: ["companio
 
 export default {
     shortcuts: { address, everyScale: true, answers, after: () => find(".shortcut") },
+    "with a companion": {
+        address,
+        answers: { ...answers, companion_get_native_window_state: { enabled: true } },
+        after: () => find(".shortcut"),
+    },
     "a new one is pressed": { address, answers, after: change },
     "half of it": { address, answers, events: press(162), after: change },
     "used for something else": {

@@ -1,6 +1,7 @@
 import "./shortcuts.css";
 import { useLayoutEffect, useState } from "preact/hooks";
 import { call, type Failure } from "../../shared/call";
+import { companionWindow } from "../../shared/companion";
 import { wordsFor } from "../../shared/errors";
 import { Row } from "../../shared/parts";
 import { source, useSource } from "../../shared/source";
@@ -27,6 +28,11 @@ const firstCombinations = {
     mouseMode: "Ctrl+Tilde",
     tabHold: "Tab",
     voiceRoomPushToTalk: "X",
+};
+const companionCombinations = {
+    companionInvokeChat: "Alt+B",
+    companionViviro: "Ctrl+Alt+M",
+    vedividavAvar: "Ctrl+Alt+L",
 };
 
 interface Report {
@@ -86,8 +92,9 @@ const Shortcut = ({ action, combination }: { action: string; combination: string
 
 export default () => {
     const { value } = useSource(shortcuts);
+    const hasCompanion = useSource(companionWindow).value?.enabled;
     if (!value) return null;
-    return Object.entries(firstCombinations).map(([action, first]) => (
+    return Object.entries({ ...firstCombinations, ...(hasCompanion && companionCombinations) }).map(([action, first]) => (
         <Shortcut key={action} action={action} combination={value[action] ?? first} />
     ));
 };
