@@ -21,10 +21,12 @@ struct DesktopWindow {
     Bounds with_frame;
     bool visible = false;  // also when it is minimised or on another desktop
     bool minimized = false;
+    bool drawn = false;  // the display has its content: neither minimised nor on another desktop
     bool full_screen = false;
     bool managed = false;             // the window manager looks after it; menus and overlays look after themselves
     bool belongs_to_desktop = false;  // its background, or a panel
-    WindowId frame = 0;               // what the window manager has put around it, else itself; known in lists
+    bool has_icon = false;
+    WindowId frame = 0;  // what the window manager has put around it, else itself; known in lists
 };
 
 // From the top of the stacking order down, hidden ones included. Fails with "no_display" when there is none.

@@ -7,8 +7,6 @@ namespace {
 
 using Status = GameProcessRecord::Status;
 
-std::string handle_text(WindowId id) { return fmt::format("{:#x}", id); }
-
 Json process_json(const CompanionGameProcessSnapshot& process) {
     return Json::object({{"processId", process.process_id},
                          {"processName", process.process_name},
@@ -94,6 +92,8 @@ Json list_json(const std::vector<T>& values, Json (*write)(const T&)) {
 }
 
 }
+
+std::string handle_text(WindowId id) { return fmt::format("{:#x}", id); }
 
 bool is_game_client(const CompanionGameProcessSnapshot& process) { return process.process_role == "gameplay"; }
 

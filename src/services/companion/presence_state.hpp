@@ -50,6 +50,8 @@ struct ForegroundWindow {
     bool is_desktop = false;  // the desktop's own background or one of its bars
 };
 
+std::string handle_text(WindowId id);  // as pages know windows
+
 struct DesktopSession {
     std::string_view connection_state = "unknown", lock_state = "unknown";
     bool is_interactive = true;

@@ -1,7 +1,7 @@
 #include "services/companion/presence_steps.hpp"
-#include "base/core/missing.hpp"
 #include "platform/tracker/window_events.hpp"
 #include "services/companion/runtime_store.hpp"
+#include "services/companion/screen_store.hpp"
 #include "services/companion/window_layers.hpp"
 
 namespace tarnivel::companion {
@@ -33,9 +33,7 @@ PresenceSteps presence_steps(const bridge::ServiceContext& context) {
         .refresh = [&store](std::string_view reason) { return store_presence_refresh(store, PresenceSight(), reason); },
         .scan_processes =
             [&store](std::string_view reason) { return store_presence_process_scan(store, PresenceSight(), reason); },
-        .refresh_window_catalog = [](std::string_view) -> Result<> {
-            return missing<"companion: catalogue of windows">();
-        },
+        .refresh_window_catalog = [&store](std::string_view reason) { store_window_catalog_refresh(store, reason); },
         .apply_layers = [context](std::string_view reason) { apply_companion_window_layers(context, reason); },
         .publish =
             [&store](const PresenceWorkerState& state) {

@@ -133,10 +133,7 @@ private:
             progress_.catalog_status = gated();
             return;
         }
-        if (const auto done = steps_.refresh_window_catalog("native_presence_worker_window_catalog_tick"); !done) {
-            progress_.catalog_status = "gated:" + done.error().text();
-            return;
-        }
+        steps_.refresh_window_catalog("native_presence_worker_window_catalog_tick");
         progress_.catalog_refreshes += 1;
         progress_.catalog_status = "refreshed";
     }

@@ -22,7 +22,7 @@ struct PresenceSteps {
     std::function<std::unique_ptr<PresenceSignals>()> listen;              // once for each run
     std::function<PresenceState(std::string_view reason)> refresh;         // looks at processes, windows and session
     std::function<PresenceState(std::string_view reason)> scan_processes;  // looks at the processes alone
-    std::function<Result<>(std::string_view reason)> refresh_window_catalog;
+    std::function<void(std::string_view reason)> refresh_window_catalog;
     std::function<void(std::string_view reason)> apply_layers;  // after each look
     std::function<void(const PresenceWorkerState&)> publish;
 };

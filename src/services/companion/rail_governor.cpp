@@ -57,6 +57,18 @@ VisualRails RailGovernor::take_resume_intents(Change change) {
     return taken;
 }
 
+void RailGovernor::resume_later(VisualRails rails, Change change) {
+    resumes_.main_screen |= rails.main_screen;
+    resumes_.second_window |= rails.second_window;
+    note(change, "rail_resume_intent_changed");
+}
+
+void RailGovernor::forget_resuming(VisualRails rails, Change change) {
+    const auto forget = [&](bool& resumes, bool wanted) { return wanted && std::exchange(resumes, false); };
+    const bool main_screen = forget(resumes_.main_screen, rails.main_screen);
+    if (forget(resumes_.second_window, rails.second_window) || main_screen) note(change, "rail_resume_intent_changed");
+}
+
 std::string_view RailGovernor::reason() const {
     for (const Gate& gate : gates_by_weight)
         if (gates_.*gate.closed) return gate.reason;

@@ -34,11 +34,14 @@ public:
     explicit RailGovernor(std::uint64_t now_ms) : last_change_{.at_ms = now_ms} {}
 
     Outcome apply(const RailGates& gates, VisualRails running, Change change);
-    VisualRails take_resume_intents(Change change);  // what was to go on
+    VisualRails take_resume_intents(Change change);       // what was to go on
+    void resume_later(VisualRails rails, Change change);  // somebody wants them while they may not run
+    void forget_resuming(VisualRails rails, Change change);
 
     bool is_blocked() const { return gates_ != RailGates(); }
     std::string_view reason() const;  // the gravest; "allowed" when there is none
     const RailGates& gates() const { return gates_; }
+    const VisualRails& resumes() const { return resumes_; }  // what is to go on
     Json to_json() const;
 
 private:

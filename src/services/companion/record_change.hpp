@@ -20,7 +20,8 @@ struct LastChange {
 LastChange last_change_by(Change change);
 
 // Free texts of whoever changes something: without the white space around them, and cut to what a page shows.
-inline constexpr std::size_t longest_text = 160;  // characters
+inline constexpr std::size_t longest_text = 160;                              // characters
+std::string_view trim_or(std::string_view text, std::string_view otherwise);  // when no more is there
 std::string clip_text_or_default(std::string_view text, std::string_view otherwise = {});
 
 }

@@ -1,9 +1,9 @@
 #include "services/companion/runtime_gates.hpp"
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
 #include "services/companion/patch_fields.hpp"
 #include "services/companion/presence_gate.hpp"
 #include "services/companion/runtime_store.hpp"
+#include "services/companion/screen_rails.hpp"
 
 namespace tarnivel::companion {
 
@@ -49,19 +49,6 @@ void refresh_activity(RuntimeRecord& record, Change change) {
     const bool may_run = !gates.terminal && !gates.queue && !gates.runtime && !gates.first_say;
     record.activity.set_companion_active(may_run && record.session.gateway.runtime_allowed && !record.audio.muted,
                                          change);
-}
-
-void recompute_rails(RuntimeRecord& record, Change change) {
-    refresh_activity(record, change);  // which may end a pause
-    const auto running = missing<"companion: pictures of the screen", VisualRails>();
-    const RailGovernor::Outcome outcome = record.rails.apply(rail_gates(record), running, change);
-    if (outcome == RailGovernor::Outcome::resumed) {
-        record.rails.take_resume_intents(change);
-        missing<"companion: pictures of the screen">();
-    } else if (outcome != RailGovernor::Outcome::none) {
-        record.session.suppress_reply({record.rails.reason(), change.now_ms});
-    }
-    record.session.last_change.at_ms = change.now_ms;
 }
 
 void fall_silent(RuntimeRecord& record, ActivityPresence::Action action, std::uint64_t now_ms) {
@@ -112,6 +99,19 @@ std::optional<bool> read_audio_flag(const Json& control, Keys keys) {
 
 }
 
+void recompute_rails(RuntimeRecord& record, Change change) {
+    refresh_activity(record, change);  // which may end a pause
+    const VisualRails running = looking(record);
+    const RailGovernor::Outcome outcome = record.rails.apply(rail_gates(record), running, change);
+    if (outcome == RailGovernor::Outcome::resumed) {
+        look_on(record, change.now_ms);
+    } else if (outcome != RailGovernor::Outcome::none) {
+        record.session.suppress_reply({record.rails.reason(), change.now_ms});
+        stop_looking(record, running, change.now_ms);
+    }
+    record.session.last_change.at_ms = change.now_ms;
+}
+
 void refresh_gates(RuntimeRecord& record, Change change) {
     write_presence_gate(record, change);
     recompute_rails(record, change);
@@ -131,6 +131,12 @@ void follow_hearing(RuntimeRecord& record, Change change) {
     turn.first_say_pending = audio.first_say_pending;
     turn.first_say_blocked = audio.first_say_blocked;
     turn.reply_active = record.session.reply_active;
+    turn.main_screen_status = record.main_screen.status_name();
+    turn.main_screen_source_type = to_text(record.main_screen.source().type);
+    turn.main_screen_source_active = record.main_screen.has_source();
+    turn.second_window_status = record.second_window.status_name();
+    turn.second_window_running = record.second_window.is_running();
+    turn.second_window_source_selected = record.second_window.has_target();
     turn.last_change = record.session.last_change = {"turn_trace_applied", change.now_ms};
 }
 

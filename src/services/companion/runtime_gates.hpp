@@ -12,6 +12,7 @@ struct RuntimeRecord;
 
 void follow_conversation(RuntimeRecord& record, Change change);  // after its phase, its queue or the service's word
 void follow_hearing(RuntimeRecord& record, Change change);       // after how it listens
+void recompute_rails(RuntimeRecord& record, Change change);      // before what is only done while they are open
 void refresh_gates(RuntimeRecord& record, Change change);        // after anything else that may keep it from acting
 
 // Whoever tells of the machine or its desktop, and which of its sessions is meant, where it is numbered

@@ -2,6 +2,7 @@
 #include "base/core/missing.hpp"
 #include "base/core/text.hpp"
 #include "services/companion/runtime_gates.hpp"
+#include "services/companion/screen_rails.hpp"
 
 namespace tarnivel::companion {
 
@@ -26,8 +27,8 @@ void follow_game(RuntimeRecord& record, std::uint64_t now_ms) {
 Json bootstrap(std::uint64_t created_at_ms) {
     return Json::object({{"schemaVersion", "tarnivel_companion_bootstrap_runtime_v1"},
                          {"sessionGatewayEnabled", true},
-                         {"mainScreenStreamEnabled", missing<"companion: pictures of the screen", bool>()},
-                         {"secondWindowCaptureEnabled", missing<"companion: pictures of the screen", bool>()},
+                         {"mainScreenStreamEnabled", true},
+                         {"secondWindowCaptureEnabled", true},
                          {"voiceIngressEnabled", true},
                          {"recordingArchiveEnabled", missing<"companion: recordings for it", bool>()},
                          {"runtimeStoreScope", "local_runtime_state_only"},
@@ -58,8 +59,12 @@ RuntimeRecord::RuntimeRecord(std::uint64_t now_ms)
       session(now_ms),
       shell(now_ms),
       presence(now_ms),
+      desktop(now_ms),
       activity(now_ms),
       rails(now_ms),
+      catalog(now_ms),
+      main_screen(now_ms),
+      second_window(now_ms),
       audio{.updated_at_ms = now_ms},
       created_at_ms(now_ms),
       updated_at_ms(now_ms) {}
@@ -72,8 +77,12 @@ Json RuntimeRecord::to_json() const {
                          {"session", session.to_json()},
                          {"windowShell", shell.to_json(to_text(session.phase))},
                          {"presence", presence.to_json()},
+                         {"desktopWindowActivity", desktop.to_json()},
                          {"activityPresence", activity.to_json()},
                          {"railGovernor", rails.to_json()},
+                         {"windowCatalog", catalog.to_json()},
+                         {"mainScreenStream", main_screen.to_json()},
+                         {"secondWindowCapture", second_window.to_json()},
                          {"audioIngress", audio.to_json()},
                          {"realtimeOutputHealth", realtime_output(created_at_ms)},
                          {"lastShortcut", last_shortcut},
@@ -170,8 +179,10 @@ void update_companion_shell_surface(RuntimeStore& store, std::string_view key, c
 }
 
 void store_shell_anchor_visibility(RuntimeStore& store, bool visible) {
-    store.change(
-        [&](RuntimeRecord& record, std::uint64_t now_ms) { record.shell.set_anchor_visible(visible, now_ms); });
+    store.change([&](RuntimeRecord& record, std::uint64_t now_ms) {
+        record.shell.set_anchor_visible(visible, now_ms);
+        record.catalog.set_active("desktop_pet", visible, now_ms);
+    });
 }
 
 void store_shell_pointer_policy(RuntimeStore& store, bool click_through) {
@@ -203,9 +214,11 @@ PresenceState store_presence_refresh(RuntimeStore& store, const PresenceSight& s
     auto seen = sight.observe(*catalog_of(store));
     return store.change([&](RuntimeRecord& record, std::uint64_t now_ms) {
         apply_presence_observation(record.presence, std::move(seen), reason, now_ms);
+        if (record.desktop.observe(record.presence, {reason, now_ms})) record.main_screen.look_again({"", now_ms});
         follow_desktop(record, {.source = fmt::format("desktop_session_poll:{}", trim(reason))}, now_ms);
         refresh_gates(record, {reason, now_ms});
         follow_idleness(record, {reason, now_ms});
+        follow_foreground(record, {"", now_ms});
         follow_game(record, now_ms);
         return record.presence;
     });
@@ -224,6 +237,7 @@ PresenceState store_presence_process_scan(RuntimeStore& store, const PresenceSig
 void store_presence_native_worker_start(RuntimeStore& store, SharedGameCatalog catalog, std::string_view reason) {
     store.change([&](RuntimeRecord& record, std::uint64_t now_ms) {
         apply_game_catalog(record.presence, std::move(catalog), reason, now_ms);
+        record.catalog.mark_games(*record.presence.catalog, now_ms);
         follow_game(record, now_ms);
     });
 }
@@ -278,6 +292,8 @@ void store_forget_user(RuntimeStore& store) {
     store.pending_reply().clear();
     store.change([](RuntimeRecord& record, std::uint64_t now_ms) {
         record.session = SessionState(now_ms);
+        record.main_screen = MainScreenStream(now_ms);
+        record.second_window = SecondWindowCapture(now_ms, record.second_window.generation() + 1);
         record.shell.forget_user(now_ms);
         record.audio.forget_user(now_ms);
         record.availability.forget_user(now_ms);

@@ -3,11 +3,13 @@
 #include "services/companion/activity_presence.hpp"
 #include "services/companion/audio_ingress.hpp"
 #include "services/companion/availability.hpp"
+#include "services/companion/desktop_activity.hpp"
 #include "services/companion/presence_observation.hpp"
-#include "services/companion/rail_governor.hpp"
+#include "services/companion/second_window_capture.hpp"
 #include "services/companion/session_state.hpp"
 #include "services/companion/shell_state.hpp"
 #include "services/companion/visible_reply.hpp"
+#include "services/companion/window_catalog.hpp"
 
 namespace tarnivel::companion {
 
@@ -20,12 +22,18 @@ struct RuntimeRecord {
     SessionState session;
     ShellState shell;
     PresenceState presence;
+    DesktopActivity desktop;
     ActivityPresence activity;
     RailGovernor rails;
+    WindowCatalog catalog;
+    MainScreenStream main_screen;
+    SecondWindowCapture second_window;
     AudioIngress audio;
     Json last_shortcut;                          // null until there was one
     std::uint64_t created_at_ms, updated_at_ms;  // Unix time, as all others
 
+    // Whether it streams the main screen, and watches the second window: its conversation mirrors both
+    std::pair<bool, bool> looks() const { return {main_screen.is_streaming(), second_window.is_running()}; }
     Json to_json() const;
 };
 
@@ -51,6 +59,8 @@ public:
         return look(*record);
     }
     Json to_json() const { return record_.copy().to_json(); }  // as pages get it
+    std::uint64_t now_ms() const { return clock_.unix_ms_u64(); }
+    Clock& clock() const { return clock_; }
 
     // Not part of what pages get of the companion: they ask for it by itself.
     PendingReply& pending_reply() { return pending_reply_; }
@@ -61,7 +71,9 @@ public:
 private:
     template <class F>
     auto change_locked(RuntimeRecord& record, F& apply) {
-        const AtExit checked([&, heard = record.audio.uses_microphone()] {
+        const AtExit checked([&, heard = record.audio.uses_microphone(), looked = record.looks()] {
+            if (record.looks() != looked)
+                std::tie(record.session.main_screen_streaming, record.session.second_window_active) = record.looks();
             const bool hears = record.audio.uses_microphone();
             if (hears ? record.rails.is_blocked() : heard) silence_.raise();
         });

@@ -1,7 +1,7 @@
 #include "services/companion/shortcut_route.hpp"
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
 #include "services/companion/runtime_gates.hpp"
+#include "services/companion/screen_store.hpp"
 
 namespace tarnivel::companion {
 
@@ -27,8 +27,9 @@ void stop_listening(RuntimeRecord& record, const Json&, std::uint64_t now_ms) {
     record.audio.set_listening(false, {"shortcut_quiet_toggle", now_ms});
 }
 
-void toggle_second_window(RuntimeRecord&, const Json&, std::uint64_t) {
-    missing<"companion: pictures of the screen">();
+void toggle_second_window(RuntimeRecord& record, const Json&, std::uint64_t now_ms) {
+    const bool on = !record.second_window.is_running();
+    run_second_window(record, on, {on ? "shortcut_second_window_start" : "shortcut_second_window_stop", now_ms});
 }
 
 void take_persona(RuntimeRecord& record, const Json& payload, std::uint64_t now_ms) {

@@ -10,7 +10,7 @@ namespace {
 
 struct Atoms {
     xcb_atom_t client_list, active_window, name, pid, state, hidden, full_screen, wm_state, client_leader, restore,
-        frame_extents, type, type_desktop, type_dock;
+        frame_extents, type, type_desktop, type_dock, icon;
 
     explicit Atoms(const XConnection& display) {
         static constexpr const char* names[] = {"_NET_CLIENT_LIST",
@@ -26,11 +26,12 @@ struct Atoms {
                                                 "_NET_FRAME_EXTENTS",
                                                 "_NET_WM_WINDOW_TYPE",
                                                 "_NET_WM_WINDOW_TYPE_DESKTOP",
-                                                "_NET_WM_WINDOW_TYPE_DOCK"};
+                                                "_NET_WM_WINDOW_TYPE_DOCK",
+                                                "_NET_WM_ICON"};
         const auto found = display.atoms(names);
         xcb_atom_t* const fields[] = {&client_list,   &active_window, &name,         &pid,           &state,
                                       &hidden,        &full_screen,   &wm_state,     &client_leader, &restore,
-                                      &frame_extents, &type,          &type_desktop, &type_dock};
+                                      &frame_extents, &type,          &type_desktop, &type_dock,     &icon};
         for (std::size_t i = 0; i < found.size(); ++i) *fields[i] = found[i];
     }
 };
@@ -53,7 +54,9 @@ public:
           wm_state_(ask_property(display, window, atoms.wm_state)),
           leader_(ask_property(display, window, atoms.client_leader)),
           frame_(ask_property(display, window, atoms.frame_extents)),
-          type_(ask_property(display, window, atoms.type)) {}
+          type_(ask_property(display, window, atoms.type)),
+          // Whether there is one, not its many points
+          icon_(::xcb_get_property(display.get(), false, window, atoms.icon, XCB_ATOM_CARDINAL, 0, 1)) {}
 
     // Nothing for windows that have gone and for those that aren't meant to be seen.
     std::optional<DesktopWindow> answers(const XConnection& display, const Atoms& atoms) const {
@@ -64,7 +67,7 @@ public:
         const Reply<xcb_translate_coordinates_reply_t> place(::xcb_translate_coordinates_reply(to, place_, nullptr));
         const Property name(display, name_), old_name(display, old_name_), names(display, class_), pid(display, pid_);
         const Property state(display, state_), wm_state(display, wm_state_), leader(display, leader_),
-            frame(display, frame_), type(display, type_);
+            frame(display, frame_), type(display, type_), icon(display, icon_);
         if (!attributes || !geometry || !place || attributes->_class == XCB_WINDOW_CLASS_INPUT_ONLY) return {};
 
         const auto holds = [](const Property& list, xcb_atom_t wanted) {
@@ -78,7 +81,9 @@ public:
         found.minimized = wm_state.number() == iconic_state || holds(state, atoms.hidden);
         // A managed window on another desktop isn't mapped either.
         found.managed = wm_state.number() != 0;
-        found.visible = attributes->map_state == XCB_MAP_STATE_VIEWABLE || found.managed;
+        found.drawn = attributes->map_state == XCB_MAP_STATE_VIEWABLE;
+        found.visible = found.drawn || found.managed;
+        found.has_icon = icon.exists();
         found.full_screen = holds(state, atoms.full_screen);
         found.belongs_to_desktop = holds(type, atoms.type_desktop) || holds(type, atoms.type_dock);
 
@@ -115,7 +120,7 @@ private:
     xcb_get_window_attributes_cookie_t attributes_;
     xcb_get_geometry_cookie_t geometry_;
     xcb_translate_coordinates_cookie_t place_;
-    xcb_get_property_cookie_t name_, old_name_, class_, pid_, state_, wm_state_, leader_, frame_, type_;
+    xcb_get_property_cookie_t name_, old_name_, class_, pid_, state_, wm_state_, leader_, frame_, type_, icon_;
 };
 
 // The child of the root that each of the windows lies in: itself, or its frame.
