@@ -138,6 +138,23 @@ TEST_F(CompanionWindow, ThePlayerPutsItWhereHeLikes) {
     })) << "whenever it is shown";
 }
 
+TEST_F(CompanionWindow, ItComesWhenThePlayerCallsIt) {
+    constexpr unsigned long control = 0xffe3, alt = 0xffe9;
+    start({{"TARNIVEL_COMPANION_NATIVE_WINDOW_ENABLED", "1"}, {"TARNIVEL_PERF_SAFE_MODE", "0"}});
+    const auto comes_by = [&](unsigned long key, const char* persona) {
+        const unsigned long keys[] = {control, alt, key};
+        for (const unsigned long each : keys) display.press_key(each);
+        for (const unsigned long each : keys) display.release_key(each);
+        return eventually([&] {
+            return figure() && invoke("companion_session_get_state")["session"]["personaSlot"] == Json(persona);
+        });
+    };
+    EXPECT_TRUE(comes_by('m', "viviro"));
+    EXPECT_TRUE(comes_by('l', "didi"));
+    invoke("companion_close_native_window");
+    EXPECT_TRUE(comes_by('m', "viviro"));
+}
+
 // On a sharp display, each pixel of a page has four of the screen.
 TEST_F(CompanionWindow, ItComesByItselfWhereThePlayerHasPutIt) {
     const std::vector<std::pair<std::string, std::string>> environment{
