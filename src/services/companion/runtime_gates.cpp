@@ -137,6 +137,7 @@ void follow_hearing(RuntimeRecord& record, Change change) {
     turn.second_window_status = record.second_window.status_name();
     turn.second_window_running = record.second_window.is_running();
     turn.second_window_source_selected = record.second_window.has_target();
+    record.session.follow_turn();
     turn.last_change = record.session.last_change = {"turn_trace_applied", change.now_ms};
 }
 

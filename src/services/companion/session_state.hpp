@@ -36,6 +36,8 @@ struct SessionState {
     // What the service says of the conversation. False when that can't be read, and then nothing changes.
     bool apply_gateway_outcome(const Json& document, std::uint64_t now_ms);
 
+    void follow_turn();  // after its trace
+
     // What happens to a reply; false when it doesn't concern the last one. Without an id any is meant.
     bool apply_reply(const Json& document, std::uint64_t now_ms);
     bool interrupt_reply(std::string_view reply_id, Change change);
@@ -46,7 +48,6 @@ struct SessionState {
     Json to_json() const;
 
 private:
-    void follow_turn();
     void follow_reply_end();
 };
 

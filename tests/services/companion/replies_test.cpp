@@ -169,6 +169,11 @@ TEST_F(CompanionReplies, FollowShortcuts) {
     EXPECT_EQ(press("quiet"), R"("quiet_toggle")");
     EXPECT_EQ(store.to_json()["audioIngress"]["listening"], Json(false));
 
+    EXPECT_EQ(press(" Second-Window "), R"("toggle_second_window")");
+    EXPECT_EQ(session()["secondWindowActive"], Json(true));
+    press("second_window");
+    EXPECT_EQ(session()["secondWindowActive"], Json(false));
+
     press("persona", R"({"persona": " Viviro "})");
     EXPECT_EQ(session()["personaSlot"], Json("viviro"));
     press("persona", R"({"persona": 1})");

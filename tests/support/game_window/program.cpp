@@ -36,7 +36,7 @@ public:
         XSizeHints hints{};
         hints.flags = USPosition | USSize;
         XSetWMNormalHints(display_, window_, &hints);
-        XSelectInput(display_, window_, ButtonPressMask | FocusChangeMask | StructureNotifyMask);
+        XSelectInput(display_, window_, ButtonPressMask | KeyPressMask | FocusChangeMask | StructureNotifyMask);
         XMapRaised(display_, window_);
         XFlush(display_);
     }
@@ -80,6 +80,7 @@ public:
             XEvent event;
             XNextEvent(display_, &event);
             if (event.type == ButtonPress) std::printf("click %d %d\n", event.xbutton.x, event.xbutton.y);
+            if (event.type == KeyPress) std::printf("key %s\n", XKeysymToString(XLookupKeysym(&event.xkey, 0)));
             if (event.type == MapNotify) std::puts("shown");
             if (event.type == FocusIn) std::puts("focused");
             if (event.type == FocusOut) std::puts("unfocused");

@@ -26,7 +26,7 @@ public:
     // it can be seen.
     void show(int width, int height, std::span<const std::uint8_t> pixels);
 
-    // "shown", "focused", "unfocused", "drawn", "click 10 20", in this order.
+    // "shown", "focused", "unfocused", "drawn", "click 10 20", "key a", in this order.
     std::vector<std::string> seen() const { return seen_.copy(); }
     bool wait_for(std::string_view what, int times = 1) const;  // false after ten seconds
 

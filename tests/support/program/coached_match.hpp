@@ -9,6 +9,8 @@ namespace tarnivel::test {
 
 // A match that the whole program coaches: its player, the League client and the game beside it.
 struct CoachedMatch : testing::Test {
+    explicit CoachedMatch(int screen_width = 1280, int screen_height = 800) : display(screen_width, screen_height) {}
+
     Profile profile;
     Display display;
     TemporaryFolder folder;
