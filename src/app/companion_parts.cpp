@@ -1,6 +1,7 @@
 #include "app/companion_parts.hpp"
 #include "coach/voice/draft_summary_voice.hpp"
 #include "platform/web_view/application.hpp"
+#include "services/companion/companion_panels.hpp"
 #include "services/companion/companion_windows.hpp"
 #include "services/companion/native_desktop.hpp"
 #include "services/companion/presence_steps.hpp"
@@ -39,11 +40,19 @@ void make_companion(const bridge::ServiceContext& context, CompanionSurroundings
     ManagedObjects& managed = context.application.managed();
     const auto desktop = std::make_shared<companion::NativeDesktop>(context);
     managed.manage(desktop);
+    companion::RuntimeStore& store = companion::companion_runtime_store(context.bridge);
+    auto& memories = managed.get<overlays::WindowMemoryStore>();
+    const auto panels = std::make_shared<companion::CompanionPanels>(
+        companion::PanelWindows::Parts{
+            .desktop = *desktop, .store = store, .memories = memories, .tasks = context.tasks},
+        coach::is_draft_summary_caption_item);
+    managed.manage(panels);
     managed.manage(std::make_shared<companion::CompanionWindows>(companion::CompanionWindows::Parts{
         .desktop = *desktop,
-        .store = companion::companion_runtime_store(context.bridge),
-        .memories = managed.get<overlays::WindowMemoryStore>(),
+        .store = store,
+        .memories = memories,
         .tasks = context.tasks,
+        .panels = panels->windows,
         .has_appeared =
             [context](std::string_view reason) {
                 companion::store_presence_refresh(companion::companion_runtime_store(context.bridge),

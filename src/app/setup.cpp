@@ -17,6 +17,7 @@
 #include "commands/account/referral.hpp"
 #include "commands/companion/companion_voice.hpp"
 #include "commands/companion/gate_commands.hpp"
+#include "commands/companion/panel_commands.hpp"
 #include "commands/companion/pets/package_commands.hpp"
 #include "commands/companion/presence_commands.hpp"
 #include "commands/companion/reply_commands.hpp"
@@ -447,6 +448,7 @@ void Program::register_commands() {
     commands::add_local_speech_commands(commands_, context_);
     commands::add_companion_window_commands(commands_, context_);
     commands::add_pet_package_commands(commands_, context_);
+    commands::add_panel_commands(commands_, context_);
     commands::add_developer_commands(commands_);
     commands::add_sidecar_commands(commands_);
     commands::add_renderer_report_commands(commands_);

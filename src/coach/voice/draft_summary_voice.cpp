@@ -202,6 +202,10 @@ Result<Json> handle_draft_summary_request(const VoiceCall& call) {
     return is_meant && action == "accept" ? accept(call, now.brief) : allowed(false);
 }
 
+bool is_draft_summary_caption_item(std::string_view item_id) {
+    return draft_summary().lock()->caption["itemId"].as_text() == item_id;
+}
+
 bool draft_summary_may_speak(const VoiceCall& call, const Json& brief) {
     return speaks_summary(call.window) && is_live(call.context, brief);
 }

@@ -18,6 +18,8 @@ void skip_draft_summary(const VoiceWindows& windows);        // the player speak
 // captions "get_caption" or "dismiss".
 Result<Json> handle_draft_summary_request(const VoiceCall& call);
 
+bool is_draft_summary_caption_item(std::string_view item_id);  // the caption that can be seen now
+
 // Whether this window may speak the summary now
 bool draft_summary_may_speak(const VoiceCall& call, const Json& brief);
 

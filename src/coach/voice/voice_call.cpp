@@ -1,8 +1,8 @@
 #include "coach/voice/voice_call.hpp"
-#include "base/core/missing.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/bridge_state.hpp"
+#include "services/companion/companion_panels.hpp"
 #include "services/companion/companion_windows.hpp"
 
 namespace tarnivel::coach {
@@ -20,8 +20,14 @@ VoiceWindows VoiceWindows::of(Application& application) {
                 [&managed = application.managed()] {
                     managed.get<companion::CompanionWindows>().open_soon("composition brief anchor unavailable");
                 },
-            .open_captions = [] { return missing<"companion: captions", bool>(); },
-            .close_captions = [] { missing<"companion: captions">(); }};
+            .open_captions =
+                [&managed = application.managed()] {
+                    return managed.get<companion::CompanionPanels>().reply.open_for_caption();
+                },
+            .close_captions =
+                [&managed = application.managed()] {
+                    managed.get<companion::CompanionPanels>().reply.close_after_caption();
+                }};
 }
 
 std::uint64_t VoiceCall::now_ms() const { return context.bridge.clock().unix_ms_u64(); }

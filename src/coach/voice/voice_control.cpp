@@ -2,7 +2,6 @@
 #include <algorithm>
 #include "base/core/failures.hpp"
 #include "base/core/json_fields.hpp"
-#include "base/core/missing.hpp"
 #include "coach/context/match_record.hpp"
 #include "coach/speech/copy.hpp"
 #include "coach/speech/voice_receipts.hpp"
@@ -18,6 +17,7 @@
 #include "coach/voice/voice_reports.hpp"
 #include "coach/voice/voice_samples.hpp"
 #include "platform/web_view/application.hpp"
+#include "services/companion/window_shell.hpp"
 #include "services/overlays/scoreboard/scoreboard_clicks.hpp"
 
 namespace tarnivel::coach {
@@ -38,14 +38,9 @@ Result<Json> capture_shown_reminder(const VoiceCall& call) {
 
 Result<Json> use_moments(const VoiceCall& call) { return use_reminder_moments(call.context, call.payload, call.scope); }
 
-// Not built yet, and so not mistaken for claims of the voice
-void add_missing_operations(VoiceControl& control) {
-    auto add = [&](const std::vector<std::string_view>& windows, std::initializer_list<std::string_view> names,
-                   const VoiceControl::Operation& operation) {
-        for (std::string_view name : names) control.add(name, windows, operation);
-    };
-    using Call = const VoiceCall&;
-    add(both, {"open_input"}, [](Call) -> Result<Json> { return missing<"companion: window for typing">(); });
+Result<Json> open_companion_input(const VoiceCall& call) {
+    companion::open_companion_chat(call.context);
+    return Json::object({{"ok", true}});
 }
 
 }
@@ -87,7 +82,7 @@ VoiceControl::VoiceControl(const bridge::ServiceContext& context, VoiceWindows w
     add("reminder_library", both, run_reminder_library);
     add("reminder_moments", voice_windows::main, use_moments);
     add("reminder_capture", overlay, capture_shown_reminder);
-    add_missing_operations(*this);
+    add("open_input", both, open_companion_input);
 }
 
 void VoiceControl::add(std::string_view op, std::vector<std::string_view> windows, Operation operation) {

@@ -1,7 +1,7 @@
 #include "commands/companion/reply_commands.hpp"
 #include "base/core/text.hpp"
+#include "services/companion/companion_panels.hpp"
 #include "services/companion/replies.hpp"
-#include "services/companion/reply_panel.hpp"
 
 namespace tarnivel::commands {
 
@@ -14,11 +14,12 @@ std::string_view trimmed_or(std::string_view text, std::string_view otherwise) {
     return given.empty() ? otherwise : given;
 }
 
-Json apply_downlink(const bridge::ServiceContext& context, RuntimeStore& store, const Json& document) {
-    auto reply = companion::store_apply_reply_downlink(store, document);
-    const std::string_view surface = reply ? companion::present_visible_reply(context, *std::move(reply)) : "";
+Json apply_downlink(RuntimeStore& store, const CommandCall& call) {
+    const auto reply = companion::store_apply_reply_downlink(store, call["payload"]);
+    std::string_view surface;
+    if (reply) surface = call.application.managed().get<companion::CompanionPanels>().reply.present(*reply);
     Json snapshot = store.to_json();
-    if (!surface.empty()) snapshot.set("visibleReplyPresentationSurface", surface);
+    if (reply) snapshot.set("visibleReplyPresentationSurface", surface);
     return snapshot;
 }
 
@@ -52,7 +53,7 @@ Json end_persona_session(RuntimeStore& store, const CommandCall& call) {
 void add_reply_commands(CommandRegistry& registry, const bridge::ServiceContext& context) {
     RuntimeStore& store = companion::companion_runtime_store(context.bridge);
     registry.add("companion_session_apply_reply_downlink",
-                 [context, &store](CommandCall& call) { return apply_downlink(context, store, call["payload"]); });
+                 [&store](CommandCall& call) { return apply_downlink(store, call); });
     registry.add("companion_session_interrupt_reply", [&store](CommandCall& call) {
         companion::store_interrupt_reply(store, call.text("itemId"), call.text("reason"));
         return store.to_json();

@@ -26,6 +26,7 @@ struct WindowEvent {
         scale_changed,
         focused,
         unfocused,
+        pressed,  // by the mouse
         close_requested,
         destroyed,
     };

@@ -46,6 +46,7 @@ Result<Json> AnchorWindow::show_again(std::optional<std::string_view> persona, s
     store_session_set_phase(parts_.store, SessionPhase::idle, "native_window_opened");
     parts_.has_appeared("native_window_opened");
     static_cast<void>(parts_.desktop.announce_showing(pet));
+    parts_.panels.follow_figure("position restore failed");
 
     Json answer = window_answer(true, source);
     answer.set("reused", true);
@@ -65,7 +66,9 @@ Result<Json> AnchorWindow::create(std::string_view persona, std::string_view sou
     const LogicalRect expanded =
         expanded_pet_window_bounds(monitors, parts_.memories.cached_window_memory(expanded_key), place);
 
-    if (auto made = parts_.desktop.create(*find_surface(pet), persona, place, [this] { follow_player(); }); !made) {
+    if (auto made = parts_.desktop.create(*find_surface(pet), persona, place,
+                                          {.moved = [this] { follow_player(); }, .left = [] {}});
+        !made) {
         // Somebody else was quicker, such as the tray and a page at the same moment.
         if (parts_.desktop.visibility(pet) != CompanionDesktop::Visibility::missing) return show_again({}, source);
         return std::unexpected(std::move(made).error().in("failed to build companion native window"));
@@ -126,6 +129,7 @@ void AnchorWindow::follow_player() {
     remember(place, is_large ? place
                              : fit_large_figure(place, figure_area(parts_.desktop.monitors(), place),
                                                 {now.expanded_width, now.expanded_height}));
+    parts_.panels.follow_figure_soon();
 }
 
 Result<Json> AnchorWindow::reset() {
@@ -153,6 +157,9 @@ Result<Json> AnchorWindow::reset() {
         store_shell_anchor_visibility(parts_.store, true);
         parts_.has_appeared("native_window_bounds_reset");
         static_cast<void>(parts_.desktop.announce_showing(pet));
+        parts_.panels.follow_figure("position sync failed after reset");
+        if (parts_.store.read([](const RuntimeRecord& record) { return record.shell.is_ready_for_typing(); }))
+            parts_.panels.keyboard().request_input_focus("native_window_bounds_reset");
         answer = window_answer(true, *source);
         answer.set("reused", true);
         answer.set("anchorPresentation", presentation_json(mode));
@@ -204,6 +211,7 @@ Json AnchorWindow::set_presentation(std::string_view wanted, std::string_view re
     const std::string_view given = trim(reason), why = given.empty() ? "renderer_anchor_presentation" : given;
     remember(place, expanded);
     store_anchor_presentation(parts_.store, *mode, size_of(expanded), why);
+    parts_.panels.follow_figure_soon();
     answer.set("success", true);
     answer.set("mode", to_text(*mode));
     answer.set("previousMode", to_text(before));

@@ -2,6 +2,7 @@
 #include <atomic>
 #include <functional>
 #include <string_view>
+#include "services/companion/panel_windows.hpp"
 #include "services/companion/pointer_policy.hpp"
 #include "services/companion/runtime_store.hpp"
 #include "services/overlays/places/window_memories.hpp"
@@ -18,6 +19,7 @@ public:
         PointerPolicy& pointer;
         RuntimeStore& store;
         overlays::WindowMemoryStore& memories;
+        PanelWindows& panels;  // which stand around it
         // It can be seen, or stands somewhere else: what it may cover is looked at anew.
         std::function<void(std::string_view reason)> has_appeared;
     };

@@ -27,10 +27,14 @@ public:
     virtual std::optional<Placement> placement(std::string_view label) const = 0;
     virtual Monitors monitors() const = 0;
 
-    // Hidden at first, above everything else, and with the mouse. The function is told of every move and change of
-    // size, the program's own included, on the user-interface thread.
+    // Both are called on the user-interface thread.
+    struct Followers {
+        std::function<void()> moved;  // or has another size, also when the program itself did it
+        std::function<void()> left;   // the keyboard went to another window
+    };
+    // Hidden at first, above everything else, and with the mouse.
     virtual Result<> create(const Surface& surface, std::string_view persona, const LogicalRect& rect,
-                            std::function<void()> moved) = 0;
+                            Followers followers) = 0;
     virtual Result<> show(std::string_view label) = 0;  // without the keyboard
     virtual Result<> hide(std::string_view label) = 0;
     virtual Result<> close(std::string_view label) = 0;

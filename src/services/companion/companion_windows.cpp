@@ -10,26 +10,13 @@ namespace {
 constexpr log::Target target{"tarnivel_app_lib::companion::window"};
 using Visibility = CompanionDesktop::Visibility;
 
-// The panels in the order in which they are hidden, and what is noted of them
-struct PanelToHide {
-    std::string_view label, key;
-    std::optional<bool> focusable;
-    std::string_view stays;  // the reason when it can't be hidden
-};
-constexpr PanelToHide panels[] = {
-    {"companion-input", "input_panel", {}, ""},
-    {"companion-menu", "menu_panel", true, "native_window_menu_panel_hide_failed"},
-    {"companion-reply", "reply_panel", false, "native_window_reply_panel_hide_failed"},
-    {"companion-blocking", "blocking_panel", false, "native_window_blocking_panel_hide_failed"},
-};
-
 }
 
 CompanionWindows::CompanionWindows(Parts parts)
     : parts_(std::move(parts)),
       policy_(parts_.desktop),
       pointer_{parts_.desktop, policy_, parts_.store},
-      anchor_({parts_.desktop, policy_, parts_.store, parts_.memories, parts_.has_appeared}) {}
+      anchor_({parts_.desktop, policy_, parts_.store, parts_.memories, parts_.panels, parts_.has_appeared}) {}
 
 Result<Json> CompanionWindows::open(std::string_view persona) {
     if (parts_.is_launcher_active()) return companion_open_failure("startup_in_progress");
@@ -75,17 +62,10 @@ Result<Json> CompanionWindows::hide() {
 }
 
 Result<> CompanionWindows::hide_panels() {
-    for (const PanelToHide& panel : panels) {
-        const bool exists = parts_.desktop.visibility(panel.label) != Visibility::missing;
-        const auto hidden = exists ? parts_.desktop.hide(panel.label) : Result<>();
-        if (hidden)
-            update_companion_shell_surface(parts_.store, panel.key, {.visible = false, .focusable = panel.focusable},
-                                           "native_window_hidden");
-        else if (!panel.stays.empty())
-            update_companion_shell_surface(parts_.store, panel.key, {.visible = true, .focusable = panel.focusable},
-                                           panel.stays);
-        TRY(hidden);
-    }
+    const auto turn = parts_.panels.keyboard().begin_turn();
+    for (const PanelWindow* panel : panel_windows)
+        TRY(parts_.panels.put_away(*panel, {.reason = "native_window_hidden",
+                                            .failure = fmt::format("native_window_{}_hide_failed", panel->key)}));
     return {};
 }
 
@@ -115,7 +95,7 @@ void CompanionWindows::hide_from_other_user() {
                       {{"error", hidden.error().text()}});
     };
     hide_at_once(pet);
-    for (const PanelToHide& panel : panels) hide_at_once(panel.label);
+    for (const PanelWindow* panel : panel_windows) hide_at_once(panel->label);
     if (!any) return;
     if (auto hidden = hide(); !hidden)
         log::warn(target, "companion window cleanup failed after auth change", {{"error", hidden.error().text()}});

@@ -18,6 +18,7 @@ public:
         RuntimeStore& store;
         overlays::WindowMemoryStore& memories;
         TaskPool& tasks;
+        PanelWindows& panels;
         std::function<void(std::string_view reason)> has_appeared;  // see AnchorWindow
 
         std::function<bool()> is_launcher_active;

@@ -16,10 +16,6 @@ void InputFocus::note(Change change, std::string_view default_reason) {
     if (last_change_.reason.empty()) last_change_.reason = default_reason;
 }
 
-bool InputFocus::is_recovering(std::uint64_t generation) const {
-    return status_ == Status::recovering && generation == generation_;
-}
-
 void InputFocus::begin(std::uint64_t generation, Change change) {
     *this = InputFocus(change.now_ms);
     generation_ = generation;

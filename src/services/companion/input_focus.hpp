@@ -20,6 +20,11 @@ public:
     bool give_up(std::uint64_t generation, std::string_view error, Change change);
     void cancel(Change change);
 
+    std::uint64_t generation() const { return generation_; }
+    bool is_recovering() const { return status_ == Status::recovering; }
+    bool is_recovering(std::uint64_t generation) const { return is_recovering() && generation == generation_; }
+    bool is_focused() const { return status_ == Status::focused; }
+
     // While it is won, the keyboard may be lost again for a moment: that doesn't count.
     bool is_blur_suppressed(std::uint64_t now_ms) const;
     Json to_json() const;
@@ -28,7 +33,6 @@ private:
     enum class Status { idle, recovering, focused, failed, cancelled };
     static constexpr std::uint8_t most_attempts = 6;
 
-    bool is_recovering(std::uint64_t generation) const;
     void finish(Status status, std::string_view error, Change change);
     void note(Change change, std::string_view default_reason);
 

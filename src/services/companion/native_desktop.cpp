@@ -45,7 +45,7 @@ std::optional<CompanionDesktop::Placement> NativeDesktop::placement(std::string_
 }
 
 Result<> NativeDesktop::create(const Surface& surface, std::string_view persona, const LogicalRect& rect,
-                               std::function<void()> moved) {
+                               Followers followers) {
     const auto* script = context_.application.managed().find<bridge::InitScript>();
     if (!script) return fail("InitScript state not initialised");
     const std::string_view locale = settings::client_locale_from_settings(context_.settings);
@@ -60,7 +60,7 @@ Result<> NativeDesktop::create(const Surface& surface, std::string_view persona,
         .transparent = true,
         .always_on_top = true,
         .in_taskbar = false,
-        .takes_focus = false,
+        .takes_focus = surface.takes_focus,
         .visible = false,
         .overlay = true,
         // What the overlays show is about the match; the figure never hides it.
@@ -68,9 +68,13 @@ Result<> NativeDesktop::create(const Surface& surface, std::string_view persona,
         .scripts = {surface_marker(surface), script->text},
         .web_process = "companion",
         .on_event =
-            [moved = std::move(moved), context = context_](const WebWindow& window, const WindowEvent& event) {
+            [followers = std::move(followers), context = context_, takes_focus = surface.takes_focus](
+                const WebWindow& window, const WindowEvent& event) {
                 using Kind = WindowEvent::Kind;
-                if (event.kind == Kind::moved || event.kind == Kind::resized) moved();
+                if (event.kind == Kind::moved || event.kind == Kind::resized) followers.moved();
+                if (event.kind == Kind::unfocused) followers.left();
+                // No window manager gives these windows the keyboard.
+                if (event.kind == Kind::pressed && takes_focus) static_cast<void>(window.focus());
                 if (event.kind == Kind::load_started || event.kind == Kind::process_ended ||
                     event.kind == Kind::destroyed)
                     end_hearing_of(context, window.label());

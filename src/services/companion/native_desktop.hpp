@@ -17,7 +17,7 @@ public:
     Monitors monitors() const override { return overlays::current_monitors(); }
 
     Result<> create(const Surface& surface, std::string_view persona, const LogicalRect& rect,
-                    std::function<void()> moved) override;
+                    Followers followers) override;
     Result<> show(std::string_view label) override;
     Result<> hide(std::string_view label) override;
     Result<> close(std::string_view label) override;

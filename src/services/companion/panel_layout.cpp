@@ -44,10 +44,12 @@ std::optional<std::string_view> PanelLayout::parse_mode(Panel panel, std::string
     return {};
 }
 
+double PanelLayout::fit_height(Panel panel, double height) { return rules_of(panel).fit(height); }
+
 void PanelLayout::resize(const Size& size, Change change) {
     mode_ = size.mode;
-    requested_height_ = rules_of(panel_).fit(size.requested_height);
-    applied_height_ = rules_of(panel_).fit(size.applied_height);
+    requested_height_ = fit_height(panel_, size.requested_height);
+    applied_height_ = fit_height(panel_, size.applied_height);
     last_change_ = last_change_by(change);
 }
 

@@ -17,6 +17,9 @@ public:
     // The forms that the panel has, by their names; nothing for an unknown one.
     static std::optional<std::string_view> parse_mode(Panel panel, std::string_view text);
 
+    // What the panel gets of a height that was asked for
+    static double fit_height(Panel panel, double height);
+
     struct Size {
         std::string_view mode;                    // as parse_mode() gives it
         double requested_height, applied_height;  // what is no number is the least height

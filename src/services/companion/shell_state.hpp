@@ -78,8 +78,11 @@ public:
 
     const std::vector<ShellSurface>& surfaces() const { return surfaces_; }  // the anchor first
     const ShellSurface& anchor() const { return surfaces_.front(); }
-    bool is_menu_visible() const { return find("menu_panel")->visible; }
-    bool is_ready_for_typing() const { return find("input_panel")->visible && find("input_panel")->focusable; }
+    bool shows(std::string_view key) const {
+        const auto surface = find(key);
+        return surface != surfaces_.end() && surface->visible;
+    }
+    bool is_ready_for_typing() const { return shows("input_panel") && find("input_panel")->focusable; }
     const AnchorPresentation& presentation() const { return presentation_; }
     const InputFocus& input_focus() const { return input_focus_; }
     const PanelLayout& layout(Panel panel) const { return layouts_[static_cast<std::size_t>(panel)]; }

@@ -8,24 +8,25 @@
 namespace tarnivel::companion {
 
 struct Surface {
-    std::string_view label;  // of its window
-    std::string_view page;   // the persona and the language follow
-    std::string_view mark;   // on the root element of its page
+    std::string_view label;    // of its window
+    std::string_view page;     // the persona and the language follow
+    std::string_view mark;     // on the root element of its page
+    bool takes_focus = false;  // whoever clicks it types there
 };
 inline constexpr std::array<Surface, 6> surfaces{{
     {"companion-pet",
      "index.html?tarnivel_companion_pet=1&desktop=true&tarnivel=true&persona=", "companion-pet-window"},
     {"companion-input",
-     "index.html?tarnivel_companion_surface=input&desktop=true&tarnivel=true&persona=", "companion-input-window"},
+     "index.html?tarnivel_companion_surface=input&desktop=true&tarnivel=true&persona=", "companion-input-window", true},
     {"companion-reply",
      "index.html?tarnivel_companion_surface=reply&desktop=true&tarnivel=true&persona=", "companion-reply-window"},
     {"companion-menu",
-     "index.html?tarnivel_companion_surface=menu&desktop=true&tarnivel=true&persona=", "companion-menu-window"},
+     "index.html?tarnivel_companion_surface=menu&desktop=true&tarnivel=true&persona=", "companion-menu-window", true},
     {"companion-blocking",
      "index.html?tarnivel_companion_surface=blocking&desktop=true&tarnivel=true&persona=", "companion-blocking-window"},
     {"companion-screen-picker",
      "index.html?tarnivel_companion_surface=screen_picker&desktop=true&tarnivel=true&persona=",
-     "companion-screen-picker-window"},
+     "companion-screen-picker-window", true},
 }};
 inline constexpr std::string_view pet = surfaces[0].label;
 

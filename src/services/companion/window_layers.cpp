@@ -4,7 +4,6 @@
 #include "base/core/log.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/companion/native_desktop.hpp"
-#include "services/companion/runtime_store.hpp"
 
 namespace tarnivel::companion {
 
@@ -90,14 +89,23 @@ struct Wish {
     std::optional<WindowId> game;
     LayerMode figure = LayerMode::hidden;
 };
-Wish wish_of(const RuntimeRecord& record) {
+// A panel that has the keyboard, or is about to get it, lies above the game: the player must see what he types.
+bool is_typed_in(const CompanionDesktop& desktop, const RuntimeRecord& record, const ShellSurface& surface) {
+    if (surface.is_anchor) return false;
+    return surface.key == "menu_panel" || desktop.is_focused(surface.label) ||
+           (surface.key == "input_panel" && record.shell.input_focus().is_recovering());
+}
+
+Wish wish_of(const RuntimeRecord& record, const CompanionDesktop& desktop) {
     Wish wish{.figure = record.shell.anchor().layer};
-    for (const ShellSurface& surface : record.shell.surfaces())
-        if (surface.visible && is_companion_surface_label(surface.label))
-            wish.layers.push_back({.label = surface.label,
-                                   .is_anchor = surface.is_anchor,
-                                   .always_on_top = surface.always_on_top,
-                                   .below_game = surface.layer == LayerMode::below_fullscreen});
+    for (const ShellSurface& surface : record.shell.surfaces()) {
+        if (!surface.visible || !is_companion_surface_label(surface.label)) continue;
+        const bool comes_up = is_typed_in(desktop, record, surface);
+        wish.layers.push_back({.label = surface.label,
+                               .is_anchor = surface.is_anchor,
+                               .always_on_top = surface.always_on_top || comes_up,
+                               .below_game = surface.layer == LayerMode::below_fullscreen && !comes_up});
+    }
     if (const auto& game = effective_capture_target(record.presence)) wish.game = game->id;
     return wish;
 }
@@ -137,14 +145,23 @@ std::string_view LayerReport::status() const {
     return applied + below_game + below_anchor == 0 ? "unchanged" : "applied";
 }
 
+bool has_layer(const Json& result, std::string_view label) {
+    for (const char* list : {"failedLabels", "missingLabels"})
+        for (const Json& other : result[list].items())
+            if (other.as_text() == label) return false;
+    return true;
+}
+
 Json apply_companion_window_layers(const bridge::ServiceContext& context, std::string_view reason) {
     auto* const desktop = context.application.managed().find<NativeDesktop>();
-    if (!desktop) return {};
-    RuntimeStore& store = companion_runtime_store(context.bridge);
-    Wish wish = store.read(wish_of);
+    return desktop ? apply_companion_window_layers(*desktop, companion_runtime_store(context.bridge), reason) : Json();
+}
+
+Json apply_companion_window_layers(CompanionDesktop& desktop, RuntimeStore& store, std::string_view reason) {
+    Wish wish = store.read([&](const RuntimeRecord& record) { return wish_of(record, desktop); });
     const bool knows_game = wish.game.has_value();
-    const LayerReport report = put_in_layers(*desktop, std::move(wish.layers), wish.game);
-    const std::uint64_t now_ms = context.bridge.clock().unix_ms_u64();
+    const LayerReport report = put_in_layers(desktop, std::move(wish.layers), wish.game);
+    const std::uint64_t now_ms = store.now_ms();
     store_patch_session_transport(store, short_form(report, to_text(wish.figure), reason, now_ms));
     return Json::object({{"schemaVersion", "tarnivel_companion_window_layer_executor_v1"},
                          {"status", report.status()},

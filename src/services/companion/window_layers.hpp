@@ -5,12 +5,16 @@
 #include <vector>
 #include "services/bridge/service_context.hpp"
 #include "services/companion/companion_desktop.hpp"
+#include "services/companion/runtime_store.hpp"
 
 namespace tarnivel::companion {
 
 // Puts the companion's windows where its record wants them: above everything else, or below a game that fills the
 // screen. Returns what came of it, and leaves a short form in the record. Never fails; waits for nobody.
+Json apply_companion_window_layers(CompanionDesktop& desktop, RuntimeStore& store, std::string_view reason);
 Json apply_companion_window_layers(const bridge::ServiceContext& context, std::string_view reason);
+bool has_layer(const Json& result,
+               std::string_view label);  // false when that window is missing, or stayed where it was
 
 // A visible window, and where it belongs
 struct WantedLayer {

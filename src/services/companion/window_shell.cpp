@@ -1,8 +1,8 @@
 #include "services/companion/window_shell.hpp"
 #include "base/core/log.hpp"
-#include "base/core/missing.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/bridge.hpp"
+#include "services/companion/companion_panels.hpp"
 #include "services/companion/companion_windows.hpp"
 #include "services/companion/presence_gate.hpp"
 #include "services/companion/runtime_store.hpp"
@@ -53,6 +53,8 @@ void call_persona(const bridge::ServiceContext& context, const PersonaCall& call
     bridge::emit_to_all(context.application, "shortcut-triggered", call.name);
 }
 
-void open_companion_chat(const bridge::ServiceContext&) { missing<"companion: window for typing">(); }
+void open_companion_chat(const bridge::ServiceContext& context) {
+    context.application.managed().get<CompanionPanels>().visibility.open_for_typing_soon();
+}
 
 }

@@ -36,10 +36,12 @@ protected:
     RuntimeStore store{clock};
     bool starting = false;
     std::optional<std::string> user = "Lena";
+    PanelWindows panels{{.desktop = desktop, .store = store, .memories = memories, .tasks = tasks}};
     CompanionWindows windows{{.desktop = desktop,
                               .store = store,
                               .memories = memories,
                               .tasks = tasks,
+                              .panels = panels,
                               .has_appeared = [](std::string_view) {},
                               .is_launcher_active = [this] { return starting; },
                               .sync_tray_menu = [] {},

@@ -26,7 +26,7 @@ public:
         std::vector<Bounds> clickable;
         std::optional<std::vector<Bounds>> seen;
         WindowId below = 0;
-        std::function<void()> moved;
+        std::function<void()> moved, left;
     };
     std::map<std::string, Window, std::less<>> windows;
     std::vector<std::string> done;
@@ -37,6 +37,7 @@ public:
     Monitors screens{{.bounds = {0, 0, 1920, 1080}, .primary = true}};
     std::optional<LogicalPosition> mouse;
     std::vector<WindowId> others;  // of other programs
+    bool gives_focus = true;
 
     std::vector<std::string> take() { return std::exchange(done, {}); }
     Window& at(std::string_view label) { return windows.find(label)->second; }
@@ -55,9 +56,13 @@ public:
     Monitors monitors() const override { return screens; }
 
     Result<> create(const Surface& surface, std::string_view persona, const LogicalRect& rect,
-                    std::function<void()> moved) override {
+                    Followers followers) override {
         if (meanwhile) meanwhile("create");
-        Window made{.rect = rect, .persona = std::string(persona), .moved = std::move(moved)};
+        if (fmt::format("create {}", short_name(surface.label)) == failing) return fail("refused");
+        Window made{.rect = rect,
+                    .persona = std::string(persona),
+                    .moved = std::move(followers.moved),
+                    .left = std::move(followers.left)};
         if (!windows.emplace(surface.label, std::move(made)).second) return fail("it exists already");
         return {};
     }
@@ -89,7 +94,7 @@ public:
         return change("focusable", label, [&](Window& window) { window.takes_focus = on; });
     }
     Result<> focus(std::string_view label) override {
-        return change("focus", label, [&](Window& window) { window.focused = true; });
+        return change("focus", label, [&](Window& window) { window.focused = gives_focus; });
     }
     Result<> start_dragging(std::string_view label) override {
         return change("drag", label, [](Window&) {});

@@ -312,6 +312,7 @@ gboolean NativeWindow::on_press(GdkEventButton* event) {
     int left = 0, top = 0;
     gtk_window_get_position(window_, &left, &top);
     if (event->button == GDK_BUTTON_PRIMARY) pressed_ = {event->x_root - left, event->y_root - top};
+    state_.tell(WindowEvent::Kind::pressed);
     return FALSE;
 }
 
