@@ -91,6 +91,8 @@ export default defineConfig(({ mode }) => ({
             output: {
                 // In the gallery the main window is no entry: joined with a page, it would draw before that is ready.
                 experimentalMinChunkSize: mode === "gallery" ? 0 : 20000,
+                // Small as it is, it would be joined with the main window's first script.
+                manualChunks: (id) => (id.includes("/uqr/") ? "uqr" : undefined),
                 // The launcher's script keeps its name.
                 entryFileNames: (entry) => (entry.name === "launcher" ? "launcher.js" : "assets/[name]-[hash].js"),
             },
