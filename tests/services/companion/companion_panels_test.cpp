@@ -25,6 +25,7 @@ protected:
     std::string set(std::string_view key, bool visible = true, SurfacePatch patch = {},
                     std::string_view reason = "test") {
         const auto done = panels.visibility.set(key, visible, patch, reason);
+        rest();
         return done ? "" : done.error().text();
     }
     Json surface(std::string_view key) {
@@ -48,7 +49,8 @@ protected:
         return last;
     }
     bool is_seen(std::string_view label) { return desktop.visibility(label) == CompanionDesktop::Visibility::visible; }
-    // Once the task sleeps that was started last
+    // Until every task waits for the time to pass: windows that exist only here belong to one thread at a time.
+    void rest() { ASSERT_TRUE(clock.wait_for_sleepers(static_cast<int>(tasks.running().size()))); }
     void pass(Duration time) {
         ASSERT_TRUE(clock.wait_for_sleepers(1));
         clock.advance(time);
@@ -59,7 +61,6 @@ protected:
     }
     void open_and_focus() {
         EXPECT_EQ(set("input_panel"), "");
-        ASSERT_TRUE(clock.wait_for_sleepers(1));
         EXPECT_EQ(report(true).value()["success"], Json(true));
         clock.advance(50ms);
         ASSERT_TRUE(test::eventually([&] { return tasks.running().empty(); }));
@@ -91,7 +92,6 @@ TEST_F(CompanionPanelsTest, TheTextBoxOpensBesideTheFigureWithTheKeyboard) {
     EXPECT_EQ(layout("inputPanelLayout")["placement"], Json("left"));
     EXPECT_EQ(last_told("input companion-input-panel-placement")["reason"], Json("input_panel_created"));
 
-    ASSERT_TRUE(clock.wait_for_sleepers(1));
     EXPECT_EQ(last_told("input companion-input-focus-request"),
               parsed(R"({"schemaVersion": "tarnivel_companion_input_focus_request_v1", "generation": 1, "attempt": 1,
                          "maxAttempts": 6, "forceForeground": false, "reason": "player_opens"})"));
@@ -223,9 +223,7 @@ TEST_F(CompanionPanelsTest, SixTimesItAsksForTheKeyboard) {
 TEST_F(CompanionPanelsTest, ALaterRequestOrAHiddenPanelEndsTheEarlierOne) {
     desktop.gives_focus = false;
     ASSERT_EQ(set("input_panel"), "");
-    ASSERT_TRUE(clock.wait_for_sleepers(1));
     ASSERT_EQ(set("input_panel"), "");
-    ASSERT_TRUE(clock.wait_for_sleepers(2));
     clock.advance(48ms);
     EXPECT_TRUE(test::eventually([&] { return tasks.running().size() == 1; }));
     EXPECT_EQ(focus()["generation"], Json(2));
@@ -254,7 +252,6 @@ TEST_F(CompanionPanelsTest, TheTextBoxLeavesWhenThePlayerTurnsToSomethingElse) {
 
     lose_keyboard("companion-input");
     ASSERT_EQ(set("input_panel"), "") << "he asks for it anew";
-    ASSERT_TRUE(clock.wait_for_sleepers(2));
     desktop.at("companion-input").focused = false;
     report(true).value();
     clock.advance(180ms);
@@ -312,9 +309,10 @@ TEST_F(CompanionPanelsTest, PagesHaveThemMadeAsHighAsTheyNeed) {
     EXPECT_EQ(high["layout"]["requestedHeight"], Json(212.0));
     EXPECT_EQ(high["layout"]["lastReason"], Json(long_reason.substr(0, 96)));
     EXPECT_EQ(desktop.at("companion-input").rect, (LogicalRect{1540, 816, 288, 212}));
-    ASSERT_TRUE(clock.wait_for_sleepers(1));
+    rest();
     EXPECT_EQ(focus()["generation"], Json(2));
     EXPECT_EQ(panels.sizes.resize_input({nothing, "inline", ""}).value()["requestedHeight"], Json(76.0));
+    rest();
     EXPECT_EQ(panels.sizes.resize_input({80, "tall", ""}).error().text(), "companion_input_panel_layout_mode_invalid");
 
     desktop.failing = "move input";
