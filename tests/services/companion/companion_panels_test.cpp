@@ -50,7 +50,10 @@ protected:
     }
     bool is_seen(std::string_view label) { return desktop.visibility(label) == CompanionDesktop::Visibility::visible; }
     // Until every task waits for the time to pass: windows that exist only here belong to one thread at a time.
-    void rest() { ASSERT_TRUE(clock.wait_for_sleepers(static_cast<int>(tasks.running().size()))); }
+    void rest() {
+        ASSERT_TRUE(
+            test::eventually([&] { return clock.wait_for_sleepers(static_cast<int>(tasks.running().size())); }));
+    }
     void pass(Duration time) {
         ASSERT_TRUE(clock.wait_for_sleepers(1));
         clock.advance(time);
@@ -226,6 +229,7 @@ TEST_F(CompanionPanelsTest, ALaterRequestOrAHiddenPanelEndsTheEarlierOne) {
     ASSERT_EQ(set("input_panel"), "");
     clock.advance(48ms);
     EXPECT_TRUE(test::eventually([&] { return tasks.running().size() == 1; }));
+    rest();
     EXPECT_EQ(focus()["generation"], Json(2));
     EXPECT_EQ(focus()["status"], Json("recovering"));
 
