@@ -5,6 +5,7 @@
 #include "services/companion/companion_windows.hpp"
 #include "services/companion/native_desktop.hpp"
 #include "services/companion/presence_steps.hpp"
+#include "services/companion/second_window_worker.hpp"
 #include "services/companion/session_listener.hpp"
 #include "services/companion/window_layers.hpp"
 #include "services/settings/account_identity.hpp"
@@ -65,6 +66,10 @@ void make_companion(const bridge::ServiceContext& context, CompanionSurroundings
             [windows = coach::VoiceWindows::of(context.application)] { coach::skip_draft_summary(windows); },
         .signed_in_user = [&settings = context.settings] { return signed_in_user(settings); }}));
     managed.manage(std::make_shared<companion::PresenceWorker>(companion::presence_steps(context), context.tasks));
+    const auto camera = std::make_shared<companion::ScreenCamera>();
+    managed.manage(camera);
+    managed.manage(std::make_shared<companion::SecondWindowWorker>(companion::companion_runtime_store(context.bridge),
+                                                                   *camera, context.tasks));
     start_companion_followers(context);
 }
 

@@ -21,6 +21,8 @@
 #include "commands/companion/pets/package_commands.hpp"
 #include "commands/companion/presence_commands.hpp"
 #include "commands/companion/reply_commands.hpp"
+#include "commands/companion/screen_commands.hpp"
+#include "commands/companion/screen_control_commands.hpp"
 #include "commands/companion/session_commands.hpp"
 #include "commands/companion/window_commands.hpp"
 #include "commands/matches/build_plan_commands.hpp"
@@ -445,6 +447,9 @@ void Program::register_commands() {
     commands::add_automatic_listening_commands(commands_, context_);
     commands::add_microphone_commands(commands_, context_);
     commands::add_presence_commands(commands_, context_);
+    commands::add_screen_commands(commands_, context_);
+    commands::add_screen_control_commands(commands_, context_,
+                                          [this] { return windows_.restore_main_window_from_tray(); });
     commands::add_local_speech_commands(commands_, context_);
     commands::add_companion_window_commands(commands_, context_);
     commands::add_pet_package_commands(commands_, context_);

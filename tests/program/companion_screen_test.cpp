@@ -1,0 +1,116 @@
+#include <gmock/gmock.h>
+#include "base/core/codecs.hpp"
+#include "support/display.hpp"
+#include "support/game_window/scripted_game_window.hpp"
+#include "support/parsed.hpp"
+#include "support/patience.hpp"
+#include "support/program/started_program.hpp"
+
+// What the companion may see of the player's screen, as the program's pages ask for it.
+namespace tarnivel::test {
+namespace {
+
+class CompanionScreen : public testing::Test {
+protected:
+    CompanionScreen() {
+        setenv("DISPLAY", display.name().c_str(), 1);
+        display.start_compositor();
+        profile.store_settings(parsed(R"({"authSession": {"token": "t", "user": "Lena"}, "clientLocale": "en-US"})"));
+        program.emplace(profile, display,
+                        StartedProgram::Options{.environment = {{"TARNIVEL_COMPANION_NATIVE_WINDOW_ENABLED", "1"}}});
+        program->wait_for_main_window();
+        game.emplace(Bounds{100, 50, 1280, 720});  // in front of it
+    }
+
+    Json invoke(std::string_view command, std::string_view arguments = "{}") {
+        return program->invoke("main", command, parsed(arguments));
+    }
+    // Both sides of a JPEG, and its colour at a point of it, as the page sees it
+    std::string seen_in(const Json& base64, int x, int y) {
+        program->evaluate("main", fmt::format(R"(
+            window.shown = "";
+            const picture = new Image();
+            picture.onload = () => {{
+                const canvas = document.createElement("canvas");
+                canvas.width = picture.width;
+                canvas.height = picture.height;
+                const drawing = canvas.getContext("2d");
+                drawing.drawImage(picture, 0, 0);
+                const [red, green, blue] = drawing.getImageData({}, {}, 1, 1).data;
+                const near = (a, b) => Math.abs(a - b) < 12;
+                const game = near(red, 0x1f) && near(green, 0x4f) && near(blue, 0x9f);
+                window.shown = `${{picture.width}} ${{picture.height}} ${{game ? "game" : `${{red}} ${{green}} ${{blue}}`}}`;
+            }};
+            picture.onerror = () => window.shown = "no picture";
+            picture.src = "data:image/jpeg;base64,{}"; true)",
+                                              x, y, *base64.as_text()));
+        program->wait_until("main", "!!window.shown");
+        return std::string(*program->evaluate("main", "window.shown").as_text());
+    }
+
+    Display display{1920, 1080};
+    Profile profile;
+    std::optional<ScriptedGameWindow> game;
+    std::optional<StartedProgram> program;
+};
+
+TEST_F(CompanionScreen, TheGameIsFirstAmongThePlayersWindows) {
+    invoke("companion_open_native_window");
+    const Json windows = invoke("companion_window_catalog_refresh")["windowCatalog"]["windows"];
+    std::vector<std::string> names;
+    for (const Json& window : windows.items()) names.emplace_back(*window["title"].as_text());
+    EXPECT_THAT(names,
+                testing::ElementsAre("League of Legends (TM) Client", "desktop_pet", "main_screen", "second_window"));
+    EXPECT_EQ(windows[0]["isGameCandidate"], Json(true));
+
+    const Json request = Json::object({{"windowId", windows[0]["windowId"]}});
+    const Json taken = program->invoke("main", "companion_window_thumbnail_capture", request);
+    EXPECT_EQ(seen_in(taken["thumbnail"]["imageBase64"], 700, 300), "1280 720 game");
+    game.reset();
+    EXPECT_TRUE(eventually([&] {
+        return program->invoke("main", "companion_window_thumbnail_capture", request)["error"] ==
+               Json("window_thumbnail_target_changed");
+    }));
+}
+
+TEST_F(CompanionScreen, ThePlayersScreenIsSeenUntilHeWantsQuiet) {
+    invoke("companion_open_native_window");
+    program->wait_until("companion-pet", "document.readyState === 'complete'");
+    invoke("companion_main_screen_configure_source", R"({"sourceId": "screen:0:0", "sourceType": "primary_display"})");
+    invoke("companion_main_screen_set_visual_sampling", R"({"running": true})");
+    Json drained;
+    EXPECT_TRUE(eventually([&] {
+        invoke("companion_main_screen_visual_sample_tick");
+        drained = invoke("companion_main_screen_visual_sample_drain");
+        return drained["success"] == Json(true);
+    })) << drained["snapshot"]["mainScreenStream"].to_text();
+    EXPECT_EQ(seen_in(drained["sample"]["imageBase64"], 700, 300), "1920 1080 game");
+
+    const auto taken = [&] {
+        return invoke("companion_main_screen_visual_sample_tick")["mainScreenStream"]["visualSampleSequence"];
+    };
+    EXPECT_TRUE(eventually([&] { return taken() != drained["snapshot"]["mainScreenStream"]["visualSampleSequence"]; }));
+    program->invoke("companion-pet", "companion_audio_control_apply", parsed(R"({"payload": {"muted": true}})"));
+    EXPECT_EQ(invoke("companion_main_screen_visual_sample_drain")["success"], Json(false));
+    const Json last = taken();
+    invoke("companion_main_screen_set_visual_sampling", R"({"running": true, "sampleIntervalMs": 250})");
+    EXPECT_EQ(taken(), last);
+}
+
+TEST_F(CompanionScreen, AScreenIsChosenInAWindowOfItsOwn) {
+    const auto open = [&] { return invoke("companion_screen_control_request", R"({"action": "open_picker"})"); };
+    EXPECT_EQ(open()["reused"], Json(false));
+    EXPECT_EQ(open()["reused"], Json(true));
+    program->wait_until("companion-screen-picker", "document.readyState === 'complete'");
+    const Json asked =
+        program->invoke("companion-screen-picker", "companion_screen_control_request",
+                        parsed(R"({"action": "start_window_reading", "details": {"windowId": "window:0x1"}})"));
+    const Json id = Json::object({{"requestId", asked["requestId"]}});
+    EXPECT_EQ(program->invoke("main", "companion_screen_control_claim", id)["intervalSeconds"], Json(10));
+    EXPECT_EQ(program->invoke("companion-screen-picker", "companion_screen_picker_close")["success"], Json(true));
+    EXPECT_TRUE(eventually([&] { return program->evaluate_if_there("companion-screen-picker", "true").is_null(); }));
+    EXPECT_EQ(open()["reused"], Json(false));
+}
+
+}
+}
