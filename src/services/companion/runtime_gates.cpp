@@ -138,6 +138,7 @@ void follow_hearing(RuntimeRecord& record, Change change) {
     turn.second_window_running = record.second_window.is_running();
     turn.second_window_source_selected = record.second_window.has_target();
     record.session.follow_turn();
+    std::tie(record.session.main_screen_streaming, record.session.second_window_active) = record.looks();
     turn.last_change = record.session.last_change = {"turn_trace_applied", change.now_ms};
 }
 
