@@ -2,6 +2,7 @@
 #include "base/core/log.hpp"
 #include "base/core/text.hpp"
 #include "services/companion/panel_table.hpp"
+#include "services/companion/screen_store.hpp"
 #include "services/companion/window_layers.hpp"
 
 namespace tarnivel::companion {
@@ -172,12 +173,10 @@ void PanelKeyboard::leave_menu_panel() {
     });
 }
 
-// The player may be choosing what the companion sees, in a window that the menu has opened.
 void PanelKeyboard::hide_menu_panel(std::uint64_t token) {
     const auto turn = begin_turn();
-    const bool is_needed =
-        parts_.store.read([](const RuntimeRecord& record) { return record.shell.shows("screen_config_panel"); });
-    if (menu_turns_ == token && !is_needed && is_left(menu_panel)) hide_left(menu_panel);
+    if (menu_turns_ == token && is_left(menu_panel) && !screen_features_hold_menu_panel(parts_.store))
+        hide_left(menu_panel);
 }
 
 bool PanelKeyboard::is_left(const PanelWindow& panel) const {

@@ -205,9 +205,7 @@ Json store_second_window_drain_batch(RuntimeStore& store, std::string_view reaso
 bool screen_features_hold_menu_panel(const RuntimeStore& store) {
     return store.read([](const RuntimeRecord& record) {
         return record.second_window.is_running() || record.main_screen.is_streaming() ||
-               std::ranges::any_of(record.shell.surfaces(), [](const ShellSurface& surface) {
-                   return surface.key == "screen_config_panel" && surface.visible;
-               });
+               record.shell.shows("screen_config_panel");
     });
 }
 

@@ -26,7 +26,7 @@ inline constexpr std::array<Surface, 6> surfaces{{
      "index.html?tarnivel_companion_surface=blocking&desktop=true&tarnivel=true&persona=", "companion-blocking-window"},
     {"companion-screen-picker",
      "index.html?tarnivel_companion_surface=screen_picker&desktop=true&tarnivel=true&persona=",
-     "companion-screen-picker-window", true},
+     "companion-screen-picker-window"},
 }};
 inline constexpr std::string_view pet = surfaces[0].label;
 
