@@ -1,89 +1,86 @@
-import { useLayoutEffect, useRef, useState } from "preact/hooks";
-import { call } from "../shared/call";
-import { useEvent } from "../shared/hooks";
-import { Figure, type Posture, temperOf } from "./figure";
-import { drawnRegions } from "./regions";
+import { useRef, useState } from "preact/hooks";
+import { call, type Failure } from "../shared/call";
+import { useEnd, useEvent } from "../shared/hooks";
+import { readingMs } from "../shared/reading_time";
+import { useSource } from "../shared/source";
+import { blockedBy } from "./blocked_notice";
+import { Figure, type Posture, type Temper, temperOf } from "./figure";
+import { drag, setLarge, useBlinking, useIsLarge, useRegions } from "./figure_window";
+import { useHearing } from "./hearing";
+import { showPanel } from "./panel_window";
+import { useGestures } from "./pointer";
+import type { VisibleReply } from "./reply";
+import { ReplyCard } from "./reply_card";
+import { isAsleep, postureOf, runtime, type Wish } from "./runtime";
 
-const largestSmall = 65;
-const isLarge = () => innerWidth > largestSmall || innerHeight > largestSmall;
-
-/** The program makes the window larger and smaller; it is drawn to fit. */
-const useIsLarge = () => {
-    const [large, setLarge] = useState(isLarge);
-    useLayoutEffect(() => {
-        const fit = () => setLarge(isLarge());
-        addEventListener("resize", fit);
-        return () => removeEventListener("resize", fit);
-    }, []);
-    return large;
+const fail = (failure: Failure) => {
+    if (failure.code !== "not_available") reportError(failure);
 };
 
-const reportRegions = () => call("companion_update_interactive_regions", { payload: { regions: drawnRegions(), reason: "figure_drawn" } });
-
-/** Whenever the window is shown, it takes all clicks at first. */
-const letClicksPast = async () => {
-    const { regionHitTestGate } = await call<{ regionHitTestGate: string }>("companion_get_native_window_state");
-    if (regionHitTestGate) await call("companion_set_pointer_policy", { regionHitTest: true });
+const click = async () => {
+    const now = runtime.known.value;
+    if (!now) return;
+    if (isAsleep(now)) await call("companion_session_route_shortcut", { intent: "wake" });
+    else await showPanel(blockedBy(now.railGovernor?.blockReasons ?? []) ? "blocking_panel" : "input_panel");
+    await runtime.again();
 };
 
-/** Tells the program where the figure is, so that the rest of the window can be left out. */
-const useRegions = (...drawn: unknown[]) => {
-    useLayoutEffect(() => void reportRegions().catch(reportError), drawn);
-    useLayoutEffect(() => {
-        const appear = () => {
-            if (!document.hidden) void reportRegions().then(letClicksPast).catch(reportError);
-        };
-        appear();
-        document.addEventListener("visibilitychange", appear);
-        return () => document.removeEventListener("visibilitychange", appear);
-    }, []);
-};
-
-const blinkMs = 130;
-const betweenBlinks = () => 3500 + Math.random() * 5500;
-
-/** Now and then, and nothing is drawn in between. */
-const useBlinking = () => {
-    const [blinks, setBlinks] = useState(false);
-    useLayoutEffect(() => {
-        const timer = setTimeout(() => setBlinks(!blinks && !document.hidden), blinks ? blinkMs : betweenBlinks());
-        return () => clearTimeout(timer);
+/** A reply that has no window of its own: the figure grows until it has been read. */
+const useOwnReply = (large: boolean) => {
+    const [reply, setReply] = useState<{ text: string; until: number; wasLarge: boolean }>();
+    useEvent<VisibleReply & { presentationSurface: string }>("tarn:companion-session-visible-reply", ({ text, presentationSurface }) => {
+        if (presentationSurface !== "anchor_fallback" || !text) return;
+        setReply((before) => ({ text, until: Date.now() + 2 * readingMs(text), wasLarge: before?.wasLarge ?? large }));
+        void setLarge(true).catch(fail);
     });
-    return blinks;
+    const close = () => {
+        if (reply && !reply.wasLarge) void setLarge(false).catch(fail);
+        setReply(undefined);
+    };
+    useEnd(reply?.until, close);
+    return { text: large ? reply?.text : undefined, close };
 };
 
-const dragFrom = 4;
+const postureWhile = { hears: "listening", reads: "thinking" } as const;
 
-/** Moves the window once the pressed pointer has left its place. */
-const useDrag = () => {
-    const pressed = useRef<{ x: number; y: number } | null>(null);
-    const forget = () => {
-        pressed.current = null;
-    };
-    return {
-        onPointerDown: ({ button, screenX: x, screenY: y }: PointerEvent) => {
-            pressed.current = button === 0 ? { x, y } : null;
-        },
-        onPointerMove: ({ screenX, screenY }: PointerEvent) => {
-            const from = pressed.current;
-            if (!from || Math.hypot(screenX - from.x, screenY - from.y) < dragFrom) return;
-            forget();
-            void call("companion_start_native_window_drag").then(reportRegions).catch(reportError);
-        },
-        onPointerUp: forget,
-    };
-};
-
-export const Pet = ({ first }: { first: ReturnType<typeof temperOf> }) => {
+export const Pet = ({ temper: first }: { temper: Temper }) => {
     const [temper, setTemper] = useState(first);
-    const posture: Posture = "rest";
     const large = useIsLarge();
     const blinks = useBlinking();
+    const { hearing, setListens, hold } = useHearing();
+    const reply = useOwnReply(large);
+    const { value: known = "rest" } = useSource(runtime, postureOf);
+    const posture: Posture = reply.text ? "answering" : hearing ? postureWhile[hearing] : known;
+    useRegions(temper, posture, large, reply.text);
+
     useEvent<{ persona: string }>("tarn:companion-native-persona", ({ persona }) => setTemper(temperOf(persona)));
-    useRegions(temper, posture, large);
+    useEvent<Wish>("tarn:companion-wish", ({ listens, large: grows, hide }) => {
+        if (listens !== undefined) setListens(listens);
+        if (grows !== undefined) void setLarge(grows).catch(fail);
+        if (hide) void call("companion_close_native_window").catch(fail);
+    });
+    const held = useRef(false);
+    const hear = async () => {
+        held.current = true;
+        await showPanel("input_panel"); // where he reads what it has heard
+        if (held.current) await hold(true, "figure_held");
+    };
+    const gestures = useGestures({
+        click: () => void click().catch(fail),
+        menu: () => void showPanel("menu_panel").catch(fail),
+        drag: () => void drag().catch(fail),
+        hold: () => void hear().catch(fail),
+        letGo: (meant) => {
+            held.current = false;
+            void hold(false, meant ? "released" : "cancelled").catch(fail);
+        },
+    });
     return (
-        <div class="pet" {...useDrag()} onContextMenu={(event) => event.preventDefault()}>
-            <Figure temper={temper} posture={posture} large={large} blinks={blinks} />
+        <div class="pet">
+            <div class="figure-place" {...gestures}>
+                <Figure temper={temper} posture={posture} large={large} blinks={blinks} />
+            </div>
+            {reply.text && <ReplyCard text={reply.text} close={reply.close} />}
         </div>
     );
 };

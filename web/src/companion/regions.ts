@@ -12,7 +12,7 @@ interface Region {
     height: number;
 }
 
-const isDrawn = (x: number, y: number) => document.elementFromPoint(x, y) instanceof SVGGraphicsElement && document.elementFromPoint(x, y)!.tagName !== "svg";
+const isDrawn = (x: number, y: number) => document.elementFromPoint(x, y)?.matches(".figure *, .panel, .panel *") ?? false;
 
 /** Where something is drawn between `top` and `bottom`, from left to right. */
 const runsIn = (top: number, height: number) => {

@@ -1,5 +1,14 @@
-import type { Samples } from "../../gallery/sample";
+import { find, type Samples } from "../../gallery/sample";
+import { type Blocked, BlockedNotice } from "./blocked_notice";
+import { Chat } from "./chat";
+import { ChatBox } from "./chat_box";
 import { Figure, type Posture, type Temper } from "./figure";
+import { Menu } from "./menu";
+import { Notice } from "./notice";
+import { Pet } from "./pet";
+import { Reply } from "./reply";
+import { ReplyCard } from "./reply_card";
+import type { Runtime } from "./runtime";
 
 const tempers: Temper[] = ["viviro", "didi", "general_default"];
 const postures: Posture[] = ["rest", "listening", "thinking", "answering", "quiet", "asleep", "deaf"];
@@ -34,8 +43,94 @@ const Sheet = ({ of, size }: { of: Posture[]; size: "small" | "large" | "half" }
     </div>
 );
 
+const nothing = () => {};
+const chat = (props: Partial<Parameters<typeof ChatBox>[0]>, height = 212): Samples[string] => ({
+    show: () => <ChatBox line="" write={nothing} send={nothing} close={nothing} decide={nothing} talkKey="V" {...props} />,
+    style: "companion",
+    size: [288, height],
+});
+const reply = (text: string): Samples[string] => ({ show: () => <ReplyCard text={text} close={nothing} />, style: "companion", size: [280, 220] });
+const blocked = (reason: Blocked): Samples[string] => ({
+    show: () => <BlockedNotice reason={reason} temper="viviro" />,
+    style: "companion",
+    size: [320, 144],
+});
+
+// Whole windows, with what the program tells them
+const known = (more: Partial<Runtime> = {}): { companion_session_get_state: Runtime } => ({
+    companion_session_get_state: {
+        session: { phase: "idle" },
+        audioIngress: { muted: true, muteControlObserved: true, listening: false, capturePhase: "idle", preflightStatus: "unknown" },
+        windowShell: { anchorPresentation: { mode: "compact" }, fullscreenLayerPolicy: { alwaysOnTopDuringBorderlessFullscreen: true } },
+        ...more,
+    },
+});
+const said = { itemId: "t-1", text: "Nice lane! Take the wave before you go." };
+const windows: Samples = {
+    "window, chat": {
+        show: () => <Chat />,
+        answers: {
+            coach_voice_control: ({ payload }: { payload: { op: string } }) => (payload.op === "ptt_key" ? { combo: "F8" } : null),
+            companion_input_panel_resize: { success: true },
+        },
+        events: {
+            "tarn:companion-command-result": {
+                result: { heardText: "Remind me to ward", message: "Every 3 minutes: place a ward. Shall I?" },
+                pendingPreview: { previewId: "p-1", expiresAtMs: Date.now() + 60_000 },
+            },
+        },
+        after: () => find(".decision"),
+        style: "companion",
+        size: [288, 212],
+    },
+    "window, reply": {
+        show: () => <Reply />,
+        answers: {
+            companion_session_claim_visible_reply: said,
+            companion_session_ack_visible_reply: null,
+            companion_reply_panel_resize: { success: true },
+            coach_voice_control: { caption: null },
+        },
+        after: () => find(".reply"),
+        style: "companion",
+        size: [280, 70],
+    },
+    "window, menu": { show: () => <Menu />, answers: known(), after: () => find(".menu"), style: "companion", size: [252, 280] },
+    "window, notice": {
+        show: () => <Notice temper="didi" />,
+        answers: known({ railGovernor: { blockReasons: ["queue_suspended", "mute_suspended"] } }),
+        after: () => find(".notice"),
+        style: "companion",
+        size: [320, 144],
+    },
+    "window, figure": {
+        show: () => <Pet temper="viviro" />,
+        answers: {
+            ...known(),
+            companion_get_native_window_state: { regionHitTestGate: "" },
+            companion_update_interactive_regions: { success: true },
+            companion_set_anchor_presentation_mode: { success: true },
+        },
+        events: { "tarn:companion-session-visible-reply": [{ ...said, presentationSurface: "anchor_fallback" }] },
+        after: () => find(".reply"),
+        style: "companion",
+        size: [300, 460],
+    },
+};
+
 export default {
     small: { show: () => <Sheet of={postures} size="small" />, style: "companion", size: [560, 720] },
     large: { show: () => <Sheet of={["rest"]} size="large" />, style: "companion", size: [924, 468] },
     "large, half the size": { show: () => <Sheet of={postures} size="half" />, style: "companion", size: [1106, 714] },
+    chat: chat({}, 76),
+    "chat, long line": chat({ line: "When does the second dragon come, and should we take it or the tower in the middle first?" }),
+    "chat, listening": chat({ hearing: "hears" }),
+    "chat, no command": chat({ said: { own: "hello there", text: 'That isn\'t an in-game command. Try "enemy mid no Flash".' } }),
+    "chat, asks": chat({ said: { own: "Remind me to ward", text: "Every 3 minutes: place a ward. Shall I?", asks: true } }),
+    "chat, long answer": chat({ said: { own: "打野在哪", text: "对面打野两分钟前在上路露面，现在多半在自己的下半区刷野。".repeat(8) } }),
+    "reply, long": reply("先把线推进塔下再回城，这样对面要么丢兵，要么丢血。".repeat(16)),
+    "notice, signed out": blocked("terminal"),
+    "notice, queue": blocked("queue_suspended"),
+    "notice, no connection": blocked("runtime_suspended"),
+    ...windows,
 } satisfies Samples;

@@ -2,7 +2,8 @@ import { call } from "../../shared/call";
 import { wordsFor } from "../../shared/errors";
 import { fileSize } from "../../shared/formats";
 import { Button, Choice, Row, useSetting } from "../../shared/parts";
-import { source, sources, useSource } from "../../shared/source";
+import { sources, useSource } from "../../shared/source";
+import { talkKey } from "../../shared/talk_key";
 import { currentLocale, useTexts } from "../../shared/texts";
 import { changeVisuals, listensByItself, visuals, type Visuals } from "../../shared/visuals";
 import * as texts from "./texts";
@@ -22,13 +23,6 @@ const recognition = sources((language: "zh" | "en") => ({
     every: 1000,
     running: ({ state }: Recognition) => state === "downloading",
 }));
-
-const talkKey = source<{ combo: string }>({
-    ask: "coach_voice_control",
-    args: { payload: { op: "ptt_key" } },
-    event: "tarn:shortcuts-updated",
-    everyones: true,
-});
 
 const Mode = () => {
     const t = useTexts(texts);

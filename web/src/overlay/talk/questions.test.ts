@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from "vitest";
-import { fitting, type QuestionAnswer, Questions, type Line } from "./questions";
+import type { Line } from "../../shared/lines";
+import { fitting, type QuestionAnswer, Questions } from "./questions";
 
 let enabled: boolean;
 let controls: [string, any][];

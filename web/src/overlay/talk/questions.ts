@@ -1,11 +1,6 @@
-import type { Said } from "../../shared/talk";
+import { type Line, type LinePorts, refuse } from "../../shared/lines";
+import { readingMs } from "../../shared/reading_time";
 import type { Guidance } from "../contract";
-
-/** Words that nobody took for a line to the coach. */
-export interface Line extends Said {
-    /** How the program knows the line, if it was one. */
-    inputRequestId?: number;
-}
 
 type Durations = Partial<Record<string, number>>;
 
@@ -21,8 +16,7 @@ export interface QuestionAnswer {
     };
 }
 
-export interface QuestionPorts {
-    control: <T>(op: string, payload: object) => Promise<T>;
+export interface QuestionPorts extends Pick<LinePorts, "control"> {
     /** What can be read, in the place of an earlier text. */
     show: (text: string, ms: number) => void;
     /** Has the answer spoken. Gives the reason when that isn't allowed. */
@@ -51,14 +45,6 @@ interface Question extends Line {
 }
 
 const longestWaitMs = 5000;
-
-/** A Chinese letter takes longer to read than others. */
-const readingMs = (text: string) =>
-    [...text].reduce((ms, letter) => ms + (letter >= "\u2e80" ? 250 : 70), 2000);
-
-/** Tells the player that nobody took his words for anything. */
-export const refuse = ({ control }: Pick<QuestionPorts, "control">, { inputRequestId, text }: Line) =>
-    control("input_delivery_result", { inputRequestId, text, success: false, failureKind: "companion_disabled" });
 
 /** What the player asks the coach, until it is answered. */
 export class Questions {

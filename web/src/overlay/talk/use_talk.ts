@@ -1,6 +1,7 @@
 import { useLayoutEffect, useMemo, useState } from "preact/hooks";
 import { call, type Failure } from "../../shared/call";
 import { useEvent } from "../../shared/hooks";
+import { deliver } from "../../shared/lines";
 import { useSource } from "../../shared/source";
 import { voiceControl } from "../../shared/speaker";
 import { type Hearing, type Hold, listen, type Said, Talk } from "../../shared/talk";
@@ -8,7 +9,6 @@ import { currentLocale, type Locale, useTexts } from "../../shared/texts";
 import { listensByItself, visuals } from "../../shared/visuals";
 import { lineOf } from "../contract";
 import type { Reader } from "../guidance";
-import { deliver } from "./lines";
 import { type QuestionAnswer, Questions } from "./questions";
 import { texts } from "./texts";
 

@@ -1,0 +1,22 @@
+import { useTexts } from "../shared/texts";
+import { Figure, type Temper } from "./figure";
+import * as texts from "./texts";
+
+const reasons = ["terminal", "queue_suspended", "runtime_suspended"] as const;
+export type Blocked = (typeof reasons)[number];
+
+/** What keeps the companion from doing anything at all, the gravest first. */
+export const blockedBy = (blockReasons: readonly string[]) => reasons.find((reason) => blockReasons.includes(reason));
+
+export const BlockedNotice = ({ reason, temper }: { reason: Blocked; temper: Temper }) => {
+    const { title, text } = useTexts(texts).blocked[reason];
+    return (
+        <section class="panel notice" role="status">
+            <Figure temper={temper} posture={reason === "queue_suspended" ? "thinking" : "deaf"} />
+            <div>
+                <h1>{title}</h1>
+                <p>{text}</p>
+            </div>
+        </section>
+    );
+};

@@ -1,0 +1,111 @@
+import { useLayoutEffect, useState } from "preact/hooks";
+import { call, type Failure } from "../shared/call";
+import { useEnd, useEvent } from "../shared/hooks";
+import { deliver, type Line } from "../shared/lines";
+import { useSource } from "../shared/source";
+import { voiceControl } from "../shared/speaker";
+import { talkKey } from "../shared/talk_key";
+import { useTexts } from "../shared/texts";
+import { ChatBox, type Said } from "./chat_box";
+import { showPanel, useFit } from "./panel_window";
+import { type Heard, runtime } from "./runtime";
+import * as texts from "./texts";
+import { troubleIn } from "./trouble";
+
+/** "tarn:companion-command-result": what has come of the player's words. */
+interface Result {
+    result: { heardText?: string; message?: string } | null;
+    pendingPreview: { previewId: string; expiresAtMs: number } | null;
+}
+
+/** "tarn:companion-input-focus-request" */
+interface FocusRequest {
+    generation: number;
+    attempt: number;
+}
+
+const inline = 76;
+const fit = (height: number) =>
+    call("companion_input_panel_resize", { height, layoutMode: height > inline ? "stacked" : "inline" });
+
+/** During a match the coach's overlay takes questions. */
+const ask = async ({ text }: Line) => {
+    const { enabled } = await voiceControl<{ enabled: boolean }>("live_question_gate", {});
+    return enabled && (await voiceControl<{ accepted: boolean }>("live_question_text", { text })).accepted;
+};
+
+const takeKeyboard = ({ generation, attempt }: FocusRequest) => {
+    const field = document.querySelector("textarea")!;
+    field.focus();
+    const focused = document.hasFocus() && document.activeElement === field;
+    return call("companion_input_focus_report", { generation, attempt, focused });
+};
+
+/** The window with the text box fades while the player turns to something else, before the program hides it. */
+const useFading = () => {
+    const [fades, setFades] = useState(false);
+    useEvent("tarn:companion-input-blur-hide-request", () => setFades(true));
+    useEvent<FocusRequest>("tarn:companion-input-focus-request", (request) => {
+        setFades(false);
+        void takeKeyboard(request).catch(reportError);
+    });
+    useLayoutEffect(() => {
+        const stay = () => setFades(false);
+        addEventListener("focus", stay);
+        return () => removeEventListener("focus", stay);
+    }, []);
+    return fades;
+};
+
+export const Chat = () => {
+    const t = useTexts(texts);
+    const [line, write] = useState("");
+    const [busy, setBusy] = useState(false);
+    const [said, setSaid] = useState<Said>();
+    const [preview, setPreview] = useState<Result["pendingPreview"]>(null);
+    const [{ hearing, trouble }, setHeard] = useState<Heard>({ hearing: null });
+    const { value: key } = useSource(talkKey, ({ combo }) => combo);
+    const fades = useFading();
+    useFit(fit);
+
+    const show = ({ result, pendingPreview }: Result) => {
+        setPreview(pendingPreview);
+        setHeard({ hearing: null });
+        if (result?.message) setSaid((now) => ({ own: result.heardText ?? now?.own, text: result.message }));
+    };
+    useEvent<Result>("tarn:companion-command-result", show);
+    useEvent<Heard>("tarn:companion-heard", setHeard);
+    useLayoutEffect(() => void voiceControl<Result | null>("command_state", {}).then((state) => state && show(state), reportError), []);
+    useEnd(preview?.expiresAtMs, () => setPreview(null));
+
+    const attempt = async (act: () => Promise<unknown>) => {
+        setBusy(true);
+        await act().catch((failure: Failure) => setSaid((now) => ({ own: now?.own, text: troubleIn(t, failure.code) })));
+        setBusy(false);
+        void runtime.again();
+    };
+    const send = () => {
+        const text = line.trim();
+        if (!text || busy) return;
+        write("");
+        setPreview(null);
+        setHeard({ hearing: null });
+        setSaid({ own: text });
+        void attempt(() => deliver({ control: voiceControl, question: ask }, { text, by: "text", endedAt: Date.now() }));
+    };
+    const decide = (accept: boolean) => {
+        const { previewId } = preview!;
+        setPreview(null);
+        void attempt(() => voiceControl("reminders_confirm", { previewId, accept }));
+    };
+    const shown = trouble ? { text: troubleIn(t, trouble) } : said && { ...said, asks: preview !== null };
+    return (
+        <ChatBox
+            line={line}
+            said={shown}
+            talkKey={key ?? ""}
+            close={() => void showPanel("input_panel", false).catch(reportError)}
+            {...{ write, send, decide, hearing, busy, fades }}
+        />
+    );
+};

@@ -1,0 +1,93 @@
+import { useLayoutEffect, useRef } from "preact/hooks";
+import { Button } from "../shared/parts/button";
+import type { Hearing } from "../shared/talk";
+import { useTexts } from "../shared/texts";
+import * as texts from "./texts";
+
+const longestLine = 1200;
+
+export interface Said {
+    /** What the player has said, as it was understood. */
+    own?: string;
+    text?: string;
+    /** It waits for a yes or no. */
+    asks?: boolean;
+}
+
+const Line = (props: { text: string; write: (text: string) => void; send: () => void; close: () => void; busy: boolean }) => {
+    const t = useTexts(texts);
+    const field = useRef<HTMLTextAreaElement>(null);
+    useLayoutEffect(() => {
+        // Measured from the smallest, or it would never shrink.
+        field.current!.style.height = "";
+        field.current!.style.height = `${field.current!.scrollHeight}px`;
+    }, [props.text]);
+    const press = (event: KeyboardEvent) => {
+        // Enter and Escape belong to the input method while a word is being composed.
+        if (event.isComposing || event.keyCode === 229) return;
+        if (event.key === "Escape") props.close();
+        else if (event.key === "Enter" && !event.shiftKey) props.send();
+        else return;
+        event.preventDefault();
+    };
+    const canSend = props.text.trim() !== "" && !props.busy;
+    return (
+        <form onSubmit={(event) => event.preventDefault()}>
+            <textarea
+                ref={field}
+                rows={1}
+                maxLength={longestLine}
+                placeholder={t.write}
+                aria-label={t.write}
+                spellcheck={false}
+                value={props.text}
+                onInput={(event) => props.write(event.currentTarget.value)}
+                onKeyDown={press}
+            />
+            <button type="button" class="send" aria-label={t.send} disabled={!canSend} onClick={props.send}>
+                <svg viewBox="0 0 16 16">
+                    <path d="M8 13V3M3.5 7.5 8 3l4.5 4.5" />
+                </svg>
+            </button>
+        </form>
+    );
+};
+
+/** Where the player writes to the companion, and reads what has come of it. */
+export const ChatBox = (props: {
+    line: string;
+    write: (line: string) => void;
+    send: () => void;
+    close: () => void;
+    decide: (yes: boolean) => void;
+    said?: Said;
+    hearing?: Hearing;
+    busy?: boolean;
+    /** With which he speaks during a match; empty when he has none. */
+    talkKey: string;
+    fades?: boolean;
+}) => {
+    const t = useTexts(texts);
+    const { said, hearing } = props;
+    const text = hearing ? t[hearing] : said?.text;
+    return (
+        <section class={props.fades ? "panel chat fades" : "panel chat"}>
+            {(text || said?.own) && (
+                <div class="answer" role="status">
+                    {said?.own && !hearing && <p class="own">{said.own}</p>}
+                    {text && <p class="scrolls">{text}</p>}
+                    {said?.asks && !hearing && (
+                        <div class="decision">
+                            <Button do={() => props.decide(false)}>{t.no}</Button>
+                            <Button main do={() => props.decide(true)}>
+                                {t.yes}
+                            </Button>
+                        </div>
+                    )}
+                </div>
+            )}
+            <Line text={props.line} write={props.write} send={props.send} close={props.close} busy={props.busy ?? false} />
+            {props.talkKey && !text && <small>{t.talkKey(props.talkKey)}</small>}
+        </section>
+    );
+};

@@ -1,0 +1,40 @@
+import { useLayoutEffect, useMemo, useState } from "preact/hooks";
+import { call } from "../shared/call";
+import { deliver } from "../shared/lines";
+import { voiceControl } from "../shared/speaker";
+import { type Hearing, listen, type Ports, Talk } from "../shared/talk";
+import { currentLocale } from "../shared/texts";
+import { runtime, tell } from "./runtime";
+
+/** Hears what the player says to the figure: while he holds it, or all the time. */
+export const useHearing = () => {
+    const [hearing, setHearing] = useState<Hearing>(null);
+    const [listens, setListens] = useState(false); // anew at each start: an open microphone is his choice every time
+    const now = useMemo(() => ({ listens }), []);
+    now.listens = listens;
+    const ports = useMemo(
+        (): Ports => ({
+            ask: (command, args) => call(command, args as Record<string, unknown>),
+            // Questions are for the coach, who hears them himself.
+            take: (said) => deliver({ control: voiceControl, question: async () => false }, said),
+            now: Date.now,
+            language: () => (currentLocale() === "en-US" ? "en" : "zh"),
+            listens: () => now.listens,
+            show: (next) => {
+                setHearing(next);
+                void tell("tarn:companion-heard", { hearing: next }).catch(reportError);
+            },
+            fail: ({ code }) => void tell("tarn:companion-heard", { hearing: null, trouble: code }).catch(reportError),
+            sleep: (ms) => new Promise((resolve) => setTimeout(resolve, ms)),
+        }),
+        [],
+    );
+    const talk = useMemo(() => new Talk(ports), []);
+    useLayoutEffect(() => {
+        if (!listens) return;
+        const stop = new AbortController();
+        void listen(ports, stop.signal).catch(reportError).then(runtime.again);
+        return () => stop.abort();
+    }, [listens]);
+    return { hearing, setListens, hold: (down: boolean, reason: string) => talk.hold({ down, reason }).then(runtime.again) };
+};

@@ -1,0 +1,22 @@
+import { expect, test, vi } from "vitest";
+import type { Runtime } from "./runtime";
+
+vi.stubGlobal("window", {});
+const { postureOf } = await import("./runtime");
+
+const atStart = { muted: true, muteControlObserved: false, listening: false, capturePhase: "idle", preflightStatus: "unknown" } as const;
+const known = (audio: Partial<Runtime["audioIngress"]>, phase: Runtime["session"]["phase"] = "idle") =>
+    ({ session: { phase }, audioIngress: { ...atStart, ...audio } }) as Runtime;
+
+test.each([
+    ["rest", known({})],
+    ["quiet", known({ muteControlObserved: true })],
+    ["rest", known({ muted: false, muteControlObserved: true, preflightStatus: "ready" })],
+    ["listening", known({ muted: false, listening: true })],
+    ["listening", known({ capturePhase: "recording", preflightStatus: "no_input_device" })],
+    ["thinking", known({ capturePhase: "transcribing" })],
+    ["thinking", known({}, "queueing")],
+    ["deaf", known({ capturePhase: "failed", preflightStatus: "capture_initialization_failed" })],
+    ["answering", known({ listening: true }, "replying")],
+    ["asleep", known({ listening: true }, "suspended")],
+])("%s", (posture, now) => expect(postureOf(now)).toBe(posture));

@@ -1,0 +1,62 @@
+import { native } from "../shared/native";
+import { source } from "../shared/source";
+import type { Hearing } from "../shared/talk";
+import type { Posture } from "./figure";
+
+/** What the program knows of the companion, as far as its windows show it. */
+export interface Runtime {
+    session: { phase: "idle" | "queueing" | "streaming" | "listening" | "replying" | "suspended" | "ended" };
+    audioIngress: {
+        muted: boolean;
+        /** The player has chosen whether it is quiet. */
+        muteControlObserved: boolean;
+        listening: boolean;
+        capturePhase: "idle" | "recording" | "transcribing" | "submitting" | "failed";
+        preflightStatus: "unknown" | "device_available" | "ready" | "no_input_device" | "capture_initialization_failed";
+    };
+    windowShell: {
+        anchorPresentation: { mode: "compact" | "character" };
+        fullscreenLayerPolicy: { alwaysOnTopDuringBorderlessFullscreen: boolean };
+    };
+    railGovernor?: { blockReasons: string[] };
+}
+
+/** No event tells of its changes: whoever changes something asks again. */
+export const runtime = source<Runtime>({ ask: "companion_session_get_state", every: 3000 });
+
+export const isQuiet = ({ audioIngress: { muted, muteControlObserved } }: Runtime) => muted && muteControlObserved;
+export const isAsleep = ({ session: { phase } }: Runtime) => phase === "suspended" || phase === "ended";
+
+const deafAfter = ["no_input_device", "capture_initialization_failed"];
+const doingWhile = { recording: "listening", transcribing: "thinking", submitting: "thinking" } as const;
+
+/** What the figure shows; the first that holds. */
+export const postureOf = (now: Runtime): Posture => {
+    const { session, audioIngress: audio } = now;
+    if (isAsleep(now)) return "asleep";
+    if (session.phase === "replying") return "answering";
+    const doing = doingWhile[audio.capturePhase as keyof typeof doingWhile];
+    if (doing) return doing;
+    if (isQuiet(now)) return "quiet";
+    if (deafAfter.includes(audio.preflightStatus)) return "deaf";
+    if (audio.listening) return "listening";
+    return session.phase === "queueing" ? "thinking" : "rest";
+};
+
+/** What the menu leaves to the figure's window, which alone may do it. */
+export interface Wish {
+    listens?: boolean;
+    large?: boolean;
+    hide?: true;
+}
+/** How far the figure is with what the player says to it; the text box shows it. */
+export interface Heard {
+    hearing: Hearing;
+    trouble?: string;
+}
+interface Told {
+    "tarn:companion-wish": Wish;
+    "tarn:companion-heard": Heard;
+}
+/** Tells the companion's other windows. */
+export const tell = <Event extends keyof Told>(event: Event, value: Told[Event]) => native.emit(event, [value]);

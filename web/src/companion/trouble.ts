@@ -1,0 +1,19 @@
+import type { zh } from "./texts";
+
+// Some failures of the microphone come as sentences for the player, in his language or in Chinese.
+const known: Partial<Record<string, keyof typeof zh.troubles>> = {
+    "本地语音组件尚未安装": "notSetUp",
+    "请先准备本地语音组件": "notSetUp",
+    "Set up local speech recognition first.": "notSetUp",
+    "没有找到可用的麦克风": "noMicrophone",
+    "No usable microphone was found.": "noMicrophone",
+};
+
+/** What to tell the player about a failure. */
+export const troubleIn = (t: typeof zh, code: string) => {
+    const name = known[code] ?? code;
+    if (Object.hasOwn(t.troubles, name)) return t.troubles[name as keyof typeof t.troubles];
+    const isChinese = /\p{Script=Han}/u.test(code);
+    const isSentence = isChinese ? /\p{Script=Han}/u.test(t.again) : code.includes(" ");
+    return isSentence ? code : t.again;
+};

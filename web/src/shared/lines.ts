@@ -1,0 +1,35 @@
+import { readSentence } from "./reminder_replies";
+import type { Said } from "./talk";
+
+/** Words that nobody took for a line to the coach. */
+export interface Line extends Said {
+    /** How the program knows the line, if it was one. */
+    inputRequestId?: number;
+}
+
+const asksForReminder = /提醒|remind/i;
+
+export interface LinePorts {
+    control: <T>(op: string, payload: object) => Promise<T>;
+    /** Takes words for a question to the coach. False where none is answered. */
+    question: (said: Line) => Promise<boolean>;
+}
+
+/** Tells the player that nobody took his words for anything. */
+export const refuse = ({ control }: Pick<LinePorts, "control">, { inputRequestId, text }: Line) =>
+    control("input_delivery_result", { inputRequestId, text, success: false, failureKind: "companion_disabled" });
+
+/**
+ * Gives a line to the coach. What he says to it comes as an event. What is no line of his may ask for a reminder, or
+ * anything else, and else the player is told that it was nothing, if he meant it to be heard.
+ */
+export const deliver = async ({ control, question }: LinePorts, said: Said) => {
+    const source = said.by === "text" ? undefined : "voice";
+    const { inputRequestId } = await control<{ inputRequestId?: number }>("input_command", { text: said.text, source });
+    if (inputRequestId === undefined) return true;
+    if (asksForReminder.test(said.text) && (await readSentence(control, said.text, { source })).handled) return true;
+    const line = { ...said, inputRequestId };
+    if (await question(line)) return true;
+    if (said.by !== "automatic") await refuse({ control }, line);
+    return false;
+};
