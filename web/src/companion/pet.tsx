@@ -10,7 +10,7 @@ import { useHearing } from "./hearing";
 import { showPanel } from "./panel_window";
 import { useGestures } from "./pointer";
 import type { VisibleReply } from "./reply";
-import { ReplyCard } from "./reply_card";
+import { endReply, ReplyCard } from "./reply_card";
 import { isAsleep, postureOf, runtime, type Wish } from "./runtime";
 
 const fail = (failure: Failure) => {
@@ -27,14 +27,16 @@ const click = async () => {
 
 /** A reply that has no window of its own: the figure grows until it has been read. */
 const useOwnReply = (large: boolean) => {
-    const [reply, setReply] = useState<{ text: string; until: number; wasLarge: boolean }>();
-    useEvent<VisibleReply & { presentationSurface: string }>("tarn:companion-session-visible-reply", ({ text, presentationSurface }) => {
+    const [reply, setReply] = useState<{ itemId: string; text: string; until: number; wasLarge: boolean }>();
+    useEvent<VisibleReply & { presentationSurface: string }>("tarn:companion-session-visible-reply", ({ itemId, text, presentationSurface }) => {
         if (presentationSurface !== "anchor_fallback" || !text) return;
-        setReply((before) => ({ text, until: Date.now() + 2 * readingMs(text), wasLarge: before?.wasLarge ?? large }));
+        setReply((before) => ({ itemId, text, until: Date.now() + 2 * readingMs(text), wasLarge: before?.wasLarge ?? large }));
         void setLarge(true).catch(fail);
     });
     const close = () => {
-        if (reply && !reply.wasLarge) void setLarge(false).catch(fail);
+        if (!reply) return;
+        if (!reply.wasLarge) void setLarge(false).catch(fail);
+        void endReply(reply.itemId).catch(fail);
         setReply(undefined);
     };
     useEnd(reply?.until, close);

@@ -5,7 +5,7 @@ import { readingMs } from "../shared/reading_time";
 import { source, useSource } from "../shared/source";
 import { voiceControl } from "../shared/speaker";
 import { useFit } from "./panel_window";
-import { ReplyCard } from "./reply_card";
+import { endReply, ReplyCard } from "./reply_card";
 
 export interface VisibleReply {
     itemId: string;
@@ -33,7 +33,11 @@ const standard = 130;
 const modeOf = (height: number) => (height <= compact ? "compact" : height <= standard ? "standard" : "expanded");
 
 const acknowledge = ({ itemId }: VisibleReply) => call("companion_session_ack_visible_reply", { itemId });
-const hide = (reason: string) => call("companion_reply_panel_hide", { reason }).then(reply.again);
+const hide = async ({ itemId }: VisibleReply, reason: string) => {
+    await endReply(itemId);
+    await call("companion_reply_panel_hide", { reason });
+    await reply.again();
+};
 
 const Shown = ({ of, close }: { of: VisibleReply; close: () => Promise<unknown> }) => {
     useFit((height) => call("companion_reply_panel_resize", { itemId: of.itemId, height, layoutMode: modeOf(height) }));
@@ -44,10 +48,10 @@ const Shown = ({ of, close }: { of: VisibleReply; close: () => Promise<unknown> 
 const ReadReply = ({ of }: { of: VisibleReply }) => {
     useLayoutEffect(() => {
         void acknowledge(of).catch(reportError);
-        const timer = setTimeout(() => void hide("read").catch(reportError), 2 * readingMs(of.text));
+        const timer = setTimeout(() => void hide(of, "read").catch(reportError), 2 * readingMs(of.text));
         return () => clearTimeout(timer);
     }, [of]);
-    return <Shown of={of} close={() => hide("player_closes")} />;
+    return <Shown of={of} close={() => hide(of, "player_closes")} />;
 };
 
 const ReadCaption = ({ of }: { of: Caption }) => {

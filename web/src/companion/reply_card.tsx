@@ -1,5 +1,9 @@
+import { call } from "../shared/call";
 import { useTexts } from "../shared/texts";
 import * as texts from "./texts";
+
+/** Nobody says it aloud, so it lasts until the player has read it. Until then the companion hears nobody. */
+export const endReply = (itemId: string) => call("companion_session_mark_reply_playback_drained", { itemId, reason: "read" });
 
 /** What the companion says, beside it. */
 export const ReplyCard = ({ text, close }: { text: string; close: () => void }) => {
