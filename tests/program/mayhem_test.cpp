@@ -146,6 +146,15 @@ TEST_F(MayhemMatch, GradesTheChampionsThatCouldBeTaken) {
     EXPECT_TRUE(eventually([&] {
         return program.evaluate_if_there("overlay-mayhem-draft", "document.body.innerText.trim()") == Json("S");
     }));
+    EXPECT_TRUE(eventually([&] {
+        const Json list = program.evaluate_if_there("overlay-main", "document.querySelector('.heroes')?.innerText");
+        return list.as_text() && list.as_text()->contains("Aatrox") && list.as_text()->contains("S");
+    }));
+    EXPECT_TRUE(eventually([] {
+        const auto windows = list_windows().value();
+        const auto overlay = std::ranges::find(windows, "Tarnivel — overlay-main", &DesktopWindow::title);
+        return overlay != windows.end() && overlay->bounds.width == 430;
+    }));
 }
 
 }

@@ -17,6 +17,7 @@ const styles = {
     pool: () => import("../src/pool/pool.css"),
     companion: () => import("../src/companion/companion.css"),
     build_plan: () => import("../src/build_plan/build_plan.css"),
+    minimap: () => import("../src/minimap/minimap.css"),
 };
 const style = (new URLSearchParams(location.search).get("style") ?? "main") as keyof typeof styles;
 

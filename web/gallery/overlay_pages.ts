@@ -1,6 +1,6 @@
 /** The pages of all overlay windows; the main one's is that of several windows, which its address tells apart. */
 export const overlayPages: Record<string, () => Promise<unknown>> = import.meta.glob([
-    "../src/{overlay,economy,lanes,build_plan,postgame}/main.tsx",
+    "../src/{overlay,economy,lanes,build_plan,postgame,minimap}/main.tsx",
     "../src/mayhem/*_main.tsx",
 ]);
 

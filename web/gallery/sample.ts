@@ -29,7 +29,7 @@ export type Sample = {
     /** A script error that this sample is about. */
     error?: string;
     /** For what isn't in the main window: the stylesheet of its own page, and that page's size. */
-    style?: "overlay" | "economy" | "pool" | "build_plan" | "lanes" | "mayhem" | "postgame" | "companion";
+    style?: "overlay" | "economy" | "pool" | "build_plan" | "lanes" | "mayhem" | "postgame" | "companion" | "minimap";
     size?: [width: number, height: number];
     /** Its pictures are also made at the smallest and the largest interface size. */
     everyScale?: boolean;

@@ -37,7 +37,9 @@ export const usual: Answers = {
     },
     training_challenge_get_profile: { offered: false },
     overlay_get_toggles: { bp: true, lane: true, draftTeamStandalone: false },
-    settings_get_beta_coach_features: Object.fromEntries(
-        ["TOP", "JUNGLE", "MID", "ADC", "SUPPORT"].map((role) => [role, { liveBubbles: role !== "SUPPORT" }]),
-    ),
+    settings_get_beta_coach_features: {
+        ...Object.fromEntries(["TOP", "JUNGLE", "MID", "ADC", "SUPPORT"].map((role) => [role, { liveBubbles: role !== "SUPPORT" }])),
+        questDifficulty: "standard",
+        questDisplayMode: "standard",
+    },
 };

@@ -40,7 +40,7 @@ Json refusal(const Settings& settings) {
 
 Json saved_state(const bridge::ServiceContext& context) {
     Json state = debug_tools_state(context.settings);
-    // The switch is what counts: the window comes when there is one.
+    // The switch is what counts: it is kept even where no window can be shown.
     if (state["minimapDebugOverlayEnabled"].as_bool() == true)
         (void)overlays::show_manual_overlay(context, overlays::minimap_overlay);
     else

@@ -2,6 +2,7 @@ import { bestOf, Grade } from "./grades";
 
 interface Hero {
     id: number;
+    name?: string;
     display_grade: string;
     offeredIndex: number;
 }

@@ -7,6 +7,7 @@ import { Capsules, Returns } from "./capsules";
 import { useCapture } from "./capture";
 import type { ReminderLight, ReminderSound } from "./contract";
 import { Draft, useDraftNews } from "./draft/draft";
+import { MayhemDraft, useHeroes } from "./draft/mayhem";
 import { Flashes } from "./flash";
 import { useGuidance } from "./guidance";
 import { LeftEdge } from "./left_edge";
@@ -44,6 +45,8 @@ const isLong = (text: string) => [...text].reduce((width, letter) => width + (le
 
 const scenes: Partial<Record<string, "match" | "mayhem">> = { live_minimal: "match", classic_ingame: "mayhem" };
 
+const drafts: Partial<Record<string, "draft" | "mayhem draft">> = { draft_bp: "draft", draft_mayhem: "mayhem draft" };
+
 /** What the player looks at: his match, the draft before it, or something that the overlay has no part in. */
 const useScene = () => {
     const [presentation, setPresentation] = useState<string>();
@@ -56,7 +59,7 @@ const useScene = () => {
     });
     useEvent<{ foreground?: boolean }>("tarn:coach-voice-health-state", ({ foreground }) => setInFront(foreground !== false));
     const inMatch = (inFront && scenes[presentation ?? ""]) || null;
-    return { scene: presentation === "draft_bp" ? "draft" : inMatch, detached };
+    return { scene: drafts[presentation ?? ""] ?? inMatch, detached };
 };
 
 /** Until the player unfolds the overlay, only lights and times are left of it. */
@@ -104,6 +107,7 @@ export const Overlay = ({ first }: { first: Locale }) => {
     const locale = useLocale(first);
     const { scene, detached } = useScene();
     const draft = useDraftNews();
+    const heroes = useHeroes();
     const { text, panel, decision, reminder, reader } = useGuidance();
     useViewed(scene === "match" ? decision : undefined);
     useCapture(scene === "match" ? reminder : undefined, panel);
@@ -124,6 +128,12 @@ export const Overlay = ({ first }: { first: Locale }) => {
         return (
             <Part name="draft">
                 <Draft {...draft} detached={detached} />
+            </Part>
+        );
+    if (scene === "mayhem draft")
+        return (
+            <Part name="draft">
+                <MayhemDraft heroes={heroes} />
             </Part>
         );
     if (!scene) return null;

@@ -141,6 +141,22 @@ const inDraft = (result: object | null): Samples[string] => ({
     show: () => <Overlay first={currentLocale()} />,
 });
 
+const toTake = [[103, "B"], [266, "S"], [81, "A"], [11, "?"], [21, "A"], [62, "C"], [99, "S"], [136, "D"], [412, "B"], [111, "?"]];
+const inMayhemDraft = (heroes: (string | number)[][]): Samples[string] => ({
+    style: "overlay",
+    size: [430, 540],
+    events: {
+        "tarn:overlay-runtime-snapshot": [{ presentation: "draft_mayhem" }],
+        "tarn:mayhem-overlay-data": [
+            {
+                presentation: "overlay_mayhem_draft_heroes",
+                currentHeroes: heroes.map(([id, display_grade], offeredIndex) => ({ id, display_grade, offeredIndex })),
+            },
+        ],
+    },
+    show: () => <Overlay first={currentLocale()} />,
+});
+
 const inPanel = (show: Extract<Samples[string], { show: unknown }>["show"], answers: object = {}): Samples[string] => ({
     style: "overlay",
     size: [320, 400],
@@ -184,6 +200,9 @@ export default {
         size: [92, 42],
         events: { "tarn:overlay-runtime-snapshot": [{ presentation: "draft_bp" }], "tarn:pregame-layout-state": [{ rail: true }] },
     },
+    "mayhem draft": inMayhemDraft(toTake),
+    "mayhem draft, before there are grades": inMayhemDraft(toTake.map(([id]) => [id!, "?"])),
+    "mayhem draft, nobody to take": inMayhemDraft([]),
     lesson: {
         style: "overlay",
         size: [1280, 720],

@@ -1,5 +1,4 @@
 #include "services/overlays/content/overlay_pages.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/text.hpp"
 #include "base/game/training_policy.hpp"
 #include "services/bridge/gameflow_phases.hpp"
@@ -42,7 +41,7 @@ bool overlay_has_content(std::string_view label, std::string_view phase) {
         return true;
     if (label == "overlay-postgame") return phase != "ChampSelect" && !bridge::is_game_running_phase(phase);
     if (label == "overlay-draft-challenge") return phase == "ChampSelect" && training_challenges_offered();
-    return missing<"overlay pages: windows of other modes", bool>();
+    return false;
 }
 
 }

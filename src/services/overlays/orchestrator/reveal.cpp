@@ -1,7 +1,6 @@
 #include "services/overlays/orchestrator/reveal.hpp"
 #include "base/core/env_flags.hpp"
 #include "base/core/log.hpp"
-#include "base/core/missing.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/draft_session.hpp"
 #include "services/bridge/gameflow.hpp"
@@ -41,8 +40,6 @@ bool somebody_has_picked(const bridge::BridgeState& bridge) {
 std::optional<LogicalRect> OverlayReveal::place_of(std::string_view label, std::string_view phase) {
     if (!overlay_has_content(label, phase)) return {};
     if (label == "overlay-lane" && !somebody_has_picked(bridge_)) return {};
-    if (label == "overlay-main" && phase == "ChampSelect" && bridge::is_current_session_mayhem(bridge_))
-        return missing<"overlay pages: the draft of a Mayhem match", std::optional<LogicalRect>>();
     return desktop_.initial_overlay_rect(label, phase);
 }
 

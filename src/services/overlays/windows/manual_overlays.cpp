@@ -30,12 +30,9 @@ LogicalRect place_of(const bridge::ServiceContext& context, std::string_view lab
 
 Result<Json> show_manual_overlay(const bridge::ServiceContext& context, std::string_view label) {
     std::string page = TRY(page_shown_by_hand(label));
-    const std::string phase = bridge::current_raw_gameflow_phase(context.bridge);
-    // Without a page it would only take the desktop's clicks.
-    if (!overlay_has_content(label, phase)) return fail("not_available");
-
     auto& factory = context.application.managed().get<WindowFactory>();
     const LogicalRect place = place_of(context, label);
+    const std::string phase = bridge::current_raw_gameflow_phase(context.bridge);
     const WebWindow window = TRY(factory.create_overlay_window(label, std::move(page), place));
     const bool click_through = is_live_phase(phase);
     TRY(factory.show_overlay_window(window, click_through));

@@ -20,9 +20,17 @@ const Tools = () => {
                 <Switch on={value.debugModeEnabled} change={(debugModeEnabled) => change({ debugModeEnabled })} />
             </Row>
             {value.debugModeEnabled && (
-                <Row label={t.capture} note={t.captureNote} failed={failed === "questRawCaptureEnabled"}>
-                    <Switch on={value.questRawCaptureEnabled} change={(questRawCaptureEnabled) => change({ questRawCaptureEnabled })} />
-                </Row>
+                <>
+                    <Row label={t.capture} note={t.captureNote} failed={failed === "questRawCaptureEnabled"}>
+                        <Switch on={value.questRawCaptureEnabled} change={(questRawCaptureEnabled) => change({ questRawCaptureEnabled })} />
+                    </Row>
+                    <Row label={t.minimap} note={t.minimapNote} failed={failed === "minimapDebugOverlayEnabled"}>
+                        <Switch
+                            on={value.minimapDebugOverlayEnabled}
+                            change={(minimapDebugOverlayEnabled) => change({ minimapDebugOverlayEnabled })}
+                        />
+                    </Row>
+                </>
             )}
         </>
     );

@@ -1,0 +1,60 @@
+import { useState } from "preact/hooks";
+import { bestFirst, bestOf } from "../../mayhem/grades";
+import type { HeroOffer } from "../../mayhem/heroes";
+import { call } from "../../shared/call";
+import { championName } from "../../shared/champions";
+import { unknown } from "../../shared/formats";
+import { useEvent } from "../../shared/hooks";
+import { Picture } from "../../shared/parts/picture";
+import { useTexts } from "../../shared/texts";
+import { CloseButton } from "./close_button";
+import * as texts from "./texts";
+
+type Heroes = NonNullable<HeroOffer["currentHeroes"]>;
+
+/** The champions that the player could take. Heard all the time: they are told before the page knows of the draft. */
+export const useHeroes = () => {
+    const [heroes, setHeroes] = useState<Heroes>([]);
+    useEvent<HeroOffer | null>("tarn:mayhem-overlay-data", (offer) => {
+        if (offer?.presentation === "overlay_mayhem_draft_heroes") setHeroes(offer.currentHeroes ?? []);
+    });
+    return heroes;
+};
+
+const gradeOf = ({ display_grade: grade }: Heroes[number]) => (grade === "?" ? "" : grade);
+
+const begin = (gesture: "move" | "resize") => (event: PointerEvent) => {
+    if (event.button !== 0 || (event.target as Element).closest("button")) return;
+    void call("overlay_begin_mayhem_pregame_gesture", { gesture }).catch(reportError);
+};
+
+/** The row of the League client by name, the best first: on the row itself there is only room for the grades. */
+export const MayhemDraft = ({ heroes }: { heroes: Heroes }) => {
+    const t = useTexts(texts);
+    const best = bestOf(heroes.map(gradeOf).filter(Boolean));
+    return (
+        <main class="draft">
+            <header onPointerDown={begin("move")}>
+                <i class="grip" title={t.move} />
+                <b>{t.toTake}</b>
+                <CloseButton />
+            </header>
+            {!heroes.length && <p>{t.noneToTake}</p>}
+            <ul class="heroes">
+                {heroes
+                    .toSorted((one, other) => bestFirst(gradeOf(one), gradeOf(other)))
+                    .map((hero) => {
+                        const name = championName(hero.id, hero.name);
+                        return (
+                            <li key={hero.id}>
+                                <Picture of="champion" id={hero.id} name={name} />
+                                <span>{name}</span>
+                                <b class={best && gradeOf(hero) === best ? "best" : undefined}>{gradeOf(hero) || unknown}</b>
+                            </li>
+                        );
+                    })}
+            </ul>
+            <i class="size-grip" title={t.resize} onPointerDown={begin("resize")} />
+        </main>
+    );
+};
