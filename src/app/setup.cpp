@@ -412,8 +412,8 @@ void Program::register_commands() {
     commands::add_live_history_commands(commands_, settings_);
     commands::add_ranked_build_commands(commands_);
     commands::add_ranked_stats_commands(commands_);
-    commands::add_review_card_commands(commands_, context_, webview_events_,
-                                       [this] { return windows_.restore_main_window_from_tray(); });
+    const auto show_main_window = [this] { return windows_.restore_main_window_from_tray(); };
+    commands::add_review_card_commands(commands_, context_, webview_events_, show_main_window);
     commands::add_replay_commands(commands_, context_);
     commands::add_clip_commands(commands_, context_);
     commands::add_review_commands(commands_, context_);
@@ -438,8 +438,8 @@ void Program::register_commands() {
     commands::add_build_overlay_commands(commands_, settings_,
                                          application_.managed().get<overlays::BuildPreferences>());
     commands::add_picture_commands(commands_, bridge_);
-    commands::add_pool_commands(commands_, context_);
-    commands::add_pregame_commands(commands_, context_, [this] { return windows_.restore_main_window_from_tray(); });
+    commands::add_pool_commands(commands_, context_, show_main_window);
+    commands::add_pregame_commands(commands_, context_, show_main_window);
     commands::add_session_commands(commands_, context_);
     commands::add_reply_commands(commands_, context_);
     commands::add_gate_commands(commands_, context_);
@@ -448,8 +448,7 @@ void Program::register_commands() {
     commands::add_microphone_commands(commands_, context_);
     commands::add_presence_commands(commands_, context_);
     commands::add_screen_commands(commands_, context_);
-    commands::add_screen_control_commands(commands_, context_,
-                                          [this] { return windows_.restore_main_window_from_tray(); });
+    commands::add_screen_control_commands(commands_, context_, show_main_window);
     commands::add_local_speech_commands(commands_, context_);
     commands::add_companion_window_commands(commands_, context_);
     commands::add_pet_package_commands(commands_, context_);

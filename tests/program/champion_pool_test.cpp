@@ -72,6 +72,9 @@ TEST_F(ChampionPool, StandsBesideTheClient) {
     };
     EXPECT_TRUE(eventually([&] { return saved_place()["x"] == Json(20.0); })) << saved_place().to_text();
     EXPECT_EQ(program.evaluate(panel, "screenX"), 20);
+
+    program.evaluate(panel, "void document.querySelector('header button').click()");
+    program.wait_until("main", "location.hash === '#/champions'");
 }
 
 }

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "services/backend/service.hpp"
+#include "services/bridge/bridge.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/draft/champion_pool.hpp"
 #include "services/draft/local_pool_history.hpp"
@@ -202,9 +203,17 @@ Result<Json> ask_health(const bridge::ServiceContext& context, const CommandCall
 
 }
 
-void add_pool_commands(CommandRegistry& registry, const bridge::ServiceContext& context) {
+void add_pool_commands(CommandRegistry& registry, const bridge::ServiceContext& context,
+                       std::function<Result<>()> show_main_window) {
     registry.add("bp_pool_snapshot", [context](CommandCall&) { return pool_of_account(context); });
     registry.add("bp_pool_update", [context](CommandCall& call) { return update_pool(context, call); });
+    // From the small window to the page that says what the pool lacks.
+    registry.add("bp_pool_upgrade",
+                 [context, show_main_window = std::move(show_main_window)](CommandCall&) -> Result<Json> {
+                     TRY(show_main_window());
+                     bridge::emit_to_window(context.application, "main", "bp-pool-upgrade", Json::object({}));
+                     return Json();
+                 });
     registry.add("bp_pool_health", [context](CommandCall& call) { return ask_health(context, call, {}); });
     registry.add("bp_pool_explain", [context](CommandCall& call) -> Result<Json> {
         const auto role = draft::pool_role_from_position(call.text("lane"));

@@ -11,6 +11,7 @@ const addresses: Record<string, (payload: Payload) => string | undefined> = {
         if (action === "login") return "/settings/account";
         return action === "open-review" && gameId ? `/matches/${gameId}/review` : undefined;
     },
+    "tarn:bp-pool-upgrade": () => "/champions",
     "tarn:overlay-open-live-workspace": ({ championId }) => (championId ? `/?champion=${championId}` : "/"),
 };
 

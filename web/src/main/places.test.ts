@@ -4,7 +4,7 @@ const page = () => Promise.reject(new Error("not loaded here"));
 vi.mock("./areas", () => ({
     areas: [
         { pages: { "/matches/recorded": page, "/matches/:id/review": page, "/matches/:id/players": page } },
-        { pages: { "/settings": page } },
+        { pages: { "/champions": page, "/settings": page } },
     ],
 }));
 const { hereOf, lookUp, openPlaces } = await import("./places");
@@ -17,6 +17,7 @@ test("a place appears with its first page", () => {
     expect(openPlaces).toEqual([
         { name: "home", address: "/" },
         { name: "matches", address: "/matches/recorded" },
+        { name: "champions", address: "/champions" },
         { name: "settings", address: "/settings" },
     ]);
 });
@@ -41,6 +42,7 @@ test.each([
     ["tarn:postgame-popup-action", { action: "open-review", gameId: 5210 }, "/matches/5210/review"],
     ["tarn:postgame-popup-action", { action: "close", gameId: 5210 }, undefined],
     ["tarn:postgame-popup-action", { action: "login" }, undefined], // no group for accounts yet
+    ["tarn:bp-pool-upgrade", {}, "/champions"],
     ["tarn:overlay-open-live-workspace", { championId: 103 }, "/?champion=103"],
 ])("%s %o leads to %s", (event, payload, address) => expect(addressAfter(event, payload)).toBe(address));
 

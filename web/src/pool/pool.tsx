@@ -35,7 +35,14 @@ const Champions = (props: { ids: number[]; does?: string; choose?: (id: number) 
 /** What the player does with the pool: the arguments of "bp_pool_update" */
 export type Update = (change: { action: string } & Record<string, unknown>) => void;
 
-export const PoolPanel = ({ pool, update, drag }: { pool: ChampionPool; update: Update; drag: () => void }) => {
+interface Actions {
+    update: Update;
+    drag: () => void;
+    /** The main window's page, which says what the pool lacks */
+    openPage: () => void;
+}
+
+export const PoolPanel = ({ pool, update, drag, openPage }: Actions & { pool: ChampionPool }) => {
     const t = useTexts(texts);
     const panel = useRef<HTMLElement>(null);
     const told = useRef(0);
@@ -63,6 +70,9 @@ export const PoolPanel = ({ pool, update, drag }: { pool: ChampionPool; update: 
                         <option value={each}>{t.roles[each]}</option>
                     ))}
                 </select>
+                <button type="button" aria-label={t.openPage} title={t.openPage} onClick={openPage}>
+                    ↗
+                </button>
                 <button type="button" aria-label={pool.collapsed ? t.unfold : t.fold} aria-expanded={!pool.collapsed} onClick={() => update({ action: "collapse", collapsed: !pool.collapsed })}>
                     {pool.collapsed ? "▾" : "▴"}
                 </button>

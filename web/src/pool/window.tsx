@@ -13,10 +13,13 @@ const pool = source<ChampionPool>({ ask: "bp_pool_snapshot", event: "tarn:bp-poo
 // What can't be done shows: the pool stays as it was.
 const update: Update = (change) => void call("bp_pool_update", change).catch(reportError);
 
+const openPage = () => void call("bp_pool_upgrade").catch(reportError);
+const drag = () => void native.window.startDragging().catch(reportError);
+
 const Window = ({ first }: { first: Locale }) => {
     useLocale(first);
     const { value } = useSource(pool);
-    return value?.enabled ? <PoolPanel pool={value} update={update} drag={() => void native.window.startDragging().catch(reportError)} /> : null;
+    return value?.enabled ? <PoolPanel pool={value} update={update} drag={drag} openPage={openPage} /> : null;
 };
 
 /** The window may not ask for the player's language, so its address tells it. */
