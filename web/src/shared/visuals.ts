@@ -14,6 +14,8 @@ export interface PanelVisuals {
 export interface Visuals {
     coachVoiceEnabled: boolean;
     volume: number;
+    /** During a match, the program does as little as it can beside the game. */
+    smoothModeEnabled?: boolean;
     fontSize?: number; // beside the client
     liveQuestionAnswersEnabled?: boolean;
     coachBubbleFrequencyMode?: "quiet" | "standard" | "active";

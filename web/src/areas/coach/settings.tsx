@@ -1,6 +1,6 @@
 import { call } from "../../shared/call";
+import { type CoachFeatures, coachFeatures, type Role, type RoleFeature } from "../../shared/coach_features";
 import { Choice, Choices, Row, Slider, Switch, useSetting } from "../../shared/parts";
-import { source } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import { changeVisuals, type Visuals, visuals } from "../../shared/visuals";
 import { SightSetting } from "./sight_setting";
@@ -40,37 +40,56 @@ const Voice = () => {
     );
 };
 
-type Role = keyof typeof texts.zh.roles;
-type Feature = keyof typeof texts.zh.features;
-
-const features = source<Record<Role, Record<Feature, boolean>>>({
-    ask: "settings_get_beta_coach_features",
-    event: "tarn:beta-coach-features-updated",
-    brings: "value",
-});
-
-const ByRole = () => {
+const Features = () => {
     const t = useTexts(texts);
-    const { value, failed, save } = useSetting(features);
+    const { value, failed, save } = useSetting(coachFeatures);
     if (!value) return null;
-    // Saving replaces the whole record.
-    const change = (role: Role, feature: Feature, on: boolean) => {
-        const payload = { ...value, [role]: { ...value[role], [feature]: on } };
-        void save(payload, () => call("settings_save_beta_coach_features", { payload }), feature);
+    const change = (changed: Partial<CoachFeatures>, row: string) => {
+        const payload = { ...value, ...changed };
+        void save(payload, () => call("settings_save_beta_coach_features", { payload }), row);
     };
+    const turn = (role: Role, feature: RoleFeature, on: boolean) => change({ [role]: { ...value[role], [feature]: on } }, feature);
     return (
         <>
-            {(Object.entries(t.features) as [Feature, string][]).map(([feature, label]) => (
+            {(Object.entries(t.features) as [RoleFeature, string][]).map(([feature, label]) => (
                 <Row group label={label} note={t.byRole} failed={failed === feature}>
                     <Choices
                         label={label}
                         options={t.roles}
                         chosen={(role) => value[role][feature]}
-                        change={(role, on) => change(role, feature, on)}
+                        change={(role, on) => turn(role, feature, on)}
                     />
                 </Row>
             ))}
+            <Row group label={t.difficulty} note={t.difficultyNote} failed={failed === "questDifficulty"}>
+                <Choice
+                    label={t.difficulty}
+                    value={value.questDifficulty}
+                    options={t.difficulties}
+                    change={(questDifficulty) => change({ questDifficulty }, "questDifficulty")}
+                />
+            </Row>
+            <Row group label={t.display} note={t.displayNotes[value.questDisplayMode]} failed={failed === "questDisplayMode"}>
+                <Choice
+                    label={t.display}
+                    value={value.questDisplayMode}
+                    options={t.displays}
+                    change={(questDisplayMode) => change({ questDisplayMode }, "questDisplayMode")}
+                />
+            </Row>
         </>
+    );
+};
+
+const SmoothMode = () => {
+    const t = useTexts(texts);
+    const { value, failed, save } = useSetting(visuals);
+    if (!value) return null;
+    const change = (smoothModeEnabled: boolean) => save({ ...value, smoothModeEnabled }, () => changeVisuals({ smoothModeEnabled }));
+    return (
+        <Row label={t.smooth} note={t.smoothNote} failed={Boolean(failed)}>
+            <Switch on={value.smoothModeEnabled === true} change={change} />
+        </Row>
     );
 };
 
@@ -78,7 +97,8 @@ export default () => (
     <>
         <Voice />
         <VoiceChoice />
-        <ByRole />
+        <Features />
         <SightSetting />
+        <SmoothMode />
     </>
 );

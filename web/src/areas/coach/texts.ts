@@ -13,6 +13,14 @@ export const zh = {
     byRole: "按位置",
     roles: { TOP: "上单", JUNGLE: "打野", MID: "中路", ADC: "下路", SUPPORT: "辅助" },
     features: { openingMainline: "开局打法", midLateMainline: "中后期打法", liveBubbles: "实时提示", statusLights: "状态灯" },
+    difficulty: "任务难度",
+    difficultyNote: "从下一份任务开始生效",
+    difficulties: { easy: "轻松", standard: "标准", advanced: "进阶", hard: "硬核" },
+    display: "对局中的任务",
+    displays: { minimal: "精简", standard: "标准", detailed: "详细" },
+    displayNotes: { minimal: "只显示最重要的一个", standard: "显示全部，只说明最重要的一个", detailed: "显示全部，每个都有说明" },
+    smooth: "流畅模式",
+    smoothNote: "对局中不录像，也不看画面，把电脑留给游戏",
 };
 export const en: typeof zh = {
     voice: "Spoken reminders",
@@ -34,4 +42,16 @@ export const en: typeof zh = {
         liveBubbles: "Live tips",
         statusLights: "Status lights",
     },
+    difficulty: "How hard your tasks are",
+    difficultyNote: "Counts from the next tasks on",
+    difficulties: { easy: "Easy", standard: "Normal", advanced: "Advanced", hard: "Hard" },
+    display: "Tasks during a match",
+    displays: { minimal: "Short", standard: "Normal", detailed: "Full" },
+    displayNotes: {
+        minimal: "Only the one that matters most",
+        standard: "All of them, and more about the one that matters most",
+        detailed: "All of them, and more about each",
+    },
+    smooth: "Smooth mode",
+    smoothNote: "In matches it records no video and doesn't look at the screen, so that the game has the computer to itself",
 };

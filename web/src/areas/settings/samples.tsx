@@ -16,6 +16,7 @@ export default {
         answers: { window_get_display_scale: { userScalePercent: 150, actualScalePercent: 85, autoFitted: true } },
     },
     coach: { address: "/settings/coach", ...group },
+    "coach, further down": { address: "/settings/coach", after: async () => (await find(".row:last-child")).scrollIntoView() },
     reminders: { address: "/settings/reminders", ...group },
     overlays: {
         address: "/settings/overlays",

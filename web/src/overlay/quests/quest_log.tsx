@@ -1,11 +1,13 @@
 import { useState } from "preact/hooks";
+import { coachFeatures } from "../../shared/coach_features";
 import { useEnd, useEvent, useKept } from "../../shared/hooks";
+import { useSource } from "../../shared/source";
 import { currentLocale, useTexts } from "../../shared/texts";
 import { Panel } from "../panel";
 import { readMs, Reason } from "../reason";
 import { type Fight, fightOf, type Readiness, type Taskbar, toneOf } from "./fight";
 import { goalTexts, type TrainingGoal, type TrainingToast } from "../../shared/training";
-import { type Brief, detailInEnglish, type Quests, questsAfter, type QuestState, type Task, type WonPoints } from "./quests";
+import { type Brief, detailInEnglish, displayed, type Quests, questsAfter, type QuestState, type Task, type WonPoints } from "./quests";
 import * as texts from "./texts";
 
 const holdMs = 10_000; // tasks come again every three seconds
@@ -109,6 +111,7 @@ interface Log {
 /** In a fight only its own tasks matter. While there is a brief to read, the tasks that it is about wait. */
 export const QuestLog = ({ quests: { tasks, absence, training }, news: { brief, end } }: Log) => {
     const words = useTexts(texts).reasons;
+    const { value: features } = useSource(coachFeatures);
     const won = useWonPoints();
     const goal = useMetGoal();
     const fight = useFight();
@@ -127,7 +130,7 @@ export const QuestLog = ({ quests: { tasks, absence, training }, news: { brief, 
     return (
         <Panel list id="quest-log" class="quests">
             {reason && <Reason key={absence.key} text={reason} end={() => setTold([...told, absence.key])} />}
-            {brief ? <BriefLines key={brief.text} brief={brief} end={end} /> : tasks.map((task) => <TaskLine key={task.id} {...task} />)}
+            {brief ? <BriefLines key={brief.text} brief={brief} end={end} /> : displayed(tasks, features?.questDisplayMode).map((task) => <TaskLine key={task.id} {...task} />)}
             {training && <TrainingLine {...training} />}
             {won.map((points) => (
                 <WonLine {...points} />

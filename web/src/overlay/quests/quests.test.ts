@@ -1,11 +1,11 @@
 import { expect, test } from "vitest";
-import { detailInEnglish, type Quests, questsAfter, type QuestState } from "./quests";
+import { detailInEnglish, displayed, type Quests, questsAfter, type QuestState } from "./quests";
 import { englishLabels } from "./texts";
 
 const none: Quests = { tasks: [] };
 const without = (reason: string, gameId = 7001): QuestState => ({ state: "unavailable", gameId, unavailable: { reason } });
 
-test("The selected task comes first, and only it says what to watch for", () => {
+test("The selected task comes first, and the player chooses how much is said", () => {
     const state: QuestState = {
         state: "available",
         selectedTaskId: "b",
@@ -15,12 +15,11 @@ test("The selected task comes first, and only it says what to watch for", () => 
             { taskId: "b", text: "核心 资源 5分·C｜推进中｜", statusLight: null },
         ],
     };
-    expect(questsAfter(none, state)).toEqual({
-        tasks: [
-            { id: "b", text: "核心 资源 5分·C", detail: "推进中" },
-            { id: "a", text: "保底 稳住 0分", detail: "", tone: "muted" },
-        ],
-    });
+    const { tasks } = questsAfter(none, state);
+    const said = (display?: "minimal" | "standard" | "detailed") => displayed(tasks, display).map(({ text, detail }) => `${text}: ${detail}`);
+    expect(said("detailed")).toEqual(["核心 资源 5分·C: 推进中", "保底 稳住 0分: 保持中｜少死"]);
+    expect(said()).toEqual(["核心 资源 5分·C: 推进中", "保底 稳住 0分: "]);
+    expect(said("minimal")).toEqual(["核心 资源 5分·C: 推进中"]);
 });
 
 test("What may pass by itself is told only when it comes again", () => {

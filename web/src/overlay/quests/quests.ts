@@ -1,3 +1,4 @@
+import type { CoachFeatures } from "../../shared/coach_features";
 import type { TrainingGoal } from "../../shared/training";
 
 /** "tarn:quest-runtime-state-update": the player's tasks in this match, or why there are none. */
@@ -48,8 +49,9 @@ export interface Task {
     id: string;
     tone?: string;
     text: string;
-    /** Only of the one that matters most now */
     detail: string;
+    /** The one that matters most now */
+    isSelected?: boolean;
     record?: TaskRecord;
 }
 
@@ -67,13 +69,20 @@ const tasksOf = ({ state, compactLines = [], tasksById, selectedTaskId }: QuestS
     const isSelected = ({ taskId }: CompactLine) => taskId === selectedTaskId;
     return [...compactLines.filter(isSelected), ...compactLines.filter((line) => !isSelected(line))].flatMap((line) => {
         const [text, ...rest] = (line.text ?? "").split("｜");
-        const detail = isSelected(line) ? rest.filter(Boolean).join("｜") : "";
+        const detail = rest.filter(Boolean).join("｜");
         const record = tasksById?.[line.taskId];
-        return text ? [{ id: line.taskId, tone: line.statusLight?.tone, text: record?.name || text, detail, record }] : [];
+        return text ? [{ id: line.taskId, tone: line.statusLight?.tone, text: record?.name || text, detail, record, isSelected: isSelected(line) }] : [];
     });
 };
 
-/** What the selected task says about itself. */
+/** As much as the player wants to read: the first one alone, all with the selected one's words, or with those of each. */
+export const displayed = (tasks: Task[], display: CoachFeatures["questDisplayMode"] = "standard") => {
+    if (display === "detailed") return tasks;
+    const shown = display === "minimal" ? tasks.slice(0, 1) : tasks;
+    return shown.map((task) => (task.isSelected ? task : { ...task, detail: "" }));
+};
+
+/** What a task says about itself. */
 export const detailInEnglish = ({ detail, record }: Task, labels: Labels) => {
     if (!record || !detail) return detail;
     const word = (label: string) => labels[label] ?? label;
