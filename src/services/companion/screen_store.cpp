@@ -198,8 +198,9 @@ void store_second_window_running(RuntimeStore& store, bool on, std::string_view 
 }
 
 Json store_second_window_drain_batch(RuntimeStore& store, std::string_view reason) {
-    return store.change(
+    const auto batch = store.change(
         [&](RuntimeRecord& record, std::uint64_t now_ms) { return record.second_window.drain(reason, now_ms); });
+    return batch ? batch->to_json() : Json();
 }
 
 bool screen_features_hold_menu_panel(const RuntimeStore& store) {

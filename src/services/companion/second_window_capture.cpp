@@ -192,33 +192,34 @@ void SecondWindowCapture::lose(ScreenLoss loss, std::string_view error, std::uin
     settle("capture_loss", now_ms);
 }
 
-Json SecondWindowCapture::drain(std::string_view reason, std::uint64_t now_ms) {
+std::optional<SecondWindowCapture::Batch> SecondWindowCapture::drain(std::string_view reason, std::uint64_t now_ms) {
     if (!running_) drop_frames();
     if (frames_.empty()) return {};
-    const std::vector<Frame> drained = std::exchange(frames_, {});
-    flushes_ += 1;
     last_flush_at_ms_ = now_ms;
     next_flush_at_ms_ = later_by(now_ms, flush_ms_);
     status_ = Status::sampling;
     last_error_ = trim(reason);
     note("batch_drained", now_ms);
+    return Batch{++flushes_, now_ms, window_id_, native_handle_, prompt_, std::exchange(frames_, {})};
+}
 
+Json SecondWindowCapture::Batch::to_json() const {
     Json images = Json::array(), references = Json::array();
-    for (const Frame& frame : drained) {
+    for (const Frame& frame : frames) {
         images.push(to_base64(*frame.picture.jpeg));
         references.push("memory://" + frame.id());
     }
     return Json::object({{"schemaVersion", "tarnivel_companion_second_window_batch_v1"},
                          {"route", "second_window_batch"},
-                         {"batchId", fmt::format("second-window-batch:{}:{}", now_ms, flushes_)},
-                         {"windowId", window_id_},
-                         {"nativeHandle", native_handle_},
-                         {"prompt", prompt_},
+                         {"batchId", fmt::format("second-window-batch:{}:{}", drained_at_ms, number)},
+                         {"windowId", window_id},
+                         {"nativeHandle", native_handle},
+                         {"prompt", prompt},
                          {"images", std::move(images)},
                          {"imageRefs", std::move(references)},
-                         {"width", drained.front().picture.width},
-                         {"height", drained.front().picture.height},
-                         {"ts", now_ms}});
+                         {"width", frames.front().picture.width},
+                         {"height", frames.front().picture.height},
+                         {"ts", drained_at_ms}});
 }
 
 std::string_view SecondWindowCapture::status_name() const {

@@ -37,7 +37,19 @@ public:
     void lose(ScreenLoss loss, std::string_view error, std::uint64_t now_ms);
     void note_stale(std::string_view why, std::uint64_t now_ms);
 
-    Json drain(std::string_view reason, std::uint64_t now_ms);  // a batch with its pictures; null when there is none
+    struct Frame {
+        std::uint64_t number = 0;
+        JpegPicture picture;
+        std::string id() const { return fmt::format("second-window:{}:{}", picture.taken_at_ms, number); }
+        Json to_json() const;  // without the picture itself
+    };
+    struct Batch {
+        std::uint64_t number = 0, drained_at_ms = 0;
+        std::string window_id, native_handle, prompt;
+        std::vector<Frame> frames;  // of one size
+        Json to_json() const;       // with the pictures, which takes a moment
+    };
+    std::optional<Batch> drain(std::string_view reason, std::uint64_t now_ms);  // nothing when there are no pictures
 
     bool is_running() const { return running_; }
     bool awaits_choice() const { return awaits_choice_; }  // the window has gone
@@ -56,12 +68,6 @@ public:
 private:
     enum class Status : std::uint8_t { idle, armed, sampling, ready_to_flush, degraded, suspended };
     using Time = std::optional<std::uint64_t>;
-    struct Frame {
-        std::uint64_t number = 0;
-        JpegPicture picture;
-        std::string id() const { return fmt::format("second-window:{}:{}", picture.taken_at_ms, number); }
-        Json to_json() const;
-    };
 
     void forget_frames();
     void drop_frames();  // and counts them
