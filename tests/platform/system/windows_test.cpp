@@ -4,7 +4,9 @@
 #include "platform/system/desktop.hpp"
 #include "platform/system/linux/x_connection.hpp"
 #include "platform/system/monitors.hpp"
+#include "platform/system/png_pictures.hpp"
 #include "platform/system/process_snapshot.hpp"
+#include "platform/system/window_icon.hpp"
 #include "support/display.hpp"
 #include "support/surroundings.hpp"
 
@@ -82,6 +84,26 @@ TEST_F(Windows, ComeBackToTheFront) {
         EXPECT_TRUE(serve_until([&] { return in_front(window) && !look(window).minimized; })) << c.name;
     }
     EXPECT_EQ(restore_and_focus(1).error().cause(), "not_found");
+}
+
+TEST_F(Windows, HaveTheIconOfTheirProgram) {
+    const OwnWindow window("With an icon");
+    GList* icons = nullptr;
+    for (const auto& [size, colour] : {std::pair(16, 0xff0000ffu), std::pair(64, 0x1f4f9f80u), std::pair(128, 0u)}) {
+        GdkPixbuf* const icon = ::gdk_pixbuf_new(GDK_COLORSPACE_RGB, true, 8, size, size);
+        ::gdk_pixbuf_fill(icon, colour);
+        icons = ::g_list_append(icons, icon);
+    }
+    ::gtk_window_set_icon_list(window.get(), icons);
+    ::g_list_free_full(icons, ::g_object_unref);
+    ASSERT_TRUE(serve_until([&] { return look(window).has_icon; }));
+
+    const RgbaPicture icon = read_png(window_icon(window.id(), 32).value()).value();
+    EXPECT_EQ(std::pair(icon.width, icon.height), std::pair(32u, 32u));
+    EXPECT_EQ(std::vector(icon.pixels.begin(), icon.pixels.begin() + 4),
+              (std::vector<std::uint8_t>{0x1f, 0x4f, 0x9f, 0x80}))
+        << "of the next larger size";
+    EXPECT_EQ(window_icon(1, 32).error().text(), "application_icon_source_unavailable");
 }
 
 TEST_F(Windows, NeedADisplay) {
