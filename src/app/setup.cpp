@@ -450,7 +450,8 @@ void Program::register_commands() {
     commands::add_screen_commands(commands_, context_);
     commands::add_screen_control_commands(commands_, context_, show_main_window);
     commands::add_local_speech_commands(commands_, context_);
-    commands::add_companion_window_commands(commands_, context_);
+    commands::add_companion_window_commands(commands_, context_,
+                                            [this] { return windows_.restore_main_window_from_tray(); });
     commands::add_pet_package_commands(commands_, context_);
     commands::add_panel_commands(commands_, context_);
     commands::add_developer_commands(commands_);

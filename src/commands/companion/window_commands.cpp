@@ -1,5 +1,6 @@
 #include "commands/companion/window_commands.hpp"
 #include "base/core/text.hpp"
+#include "services/bridge/bridge.hpp"
 #include "services/companion/companion_windows.hpp"
 #include "services/companion/window_layers.hpp"
 
@@ -32,7 +33,8 @@ Json set_layer_policy(const bridge::ServiceContext& context, const CommandCall& 
 
 }
 
-void add_companion_window_commands(CommandRegistry& registry, const bridge::ServiceContext& context) {
+void add_companion_window_commands(CommandRegistry& registry, const bridge::ServiceContext& context,
+                                   std::function<Result<>()> show_main_window) {
     const auto add = [&](std::string_view name, auto act) {
         registry.add(name, [act](CommandCall& call) -> Result<Json> {
             auto& windows = call.application.managed().get<CompanionWindows>();
@@ -65,6 +67,12 @@ void add_companion_window_commands(CommandRegistry& registry, const bridge::Serv
         return windows.pointer().move_by(call["deltaX"].as_f64().value_or(0), call["deltaY"].as_f64().value_or(0));
     });
 
+    registry.add("companion_open_settings", [show = std::move(show_main_window)](CommandCall& call) -> Result<Json> {
+        TRY(show());
+        bridge::emit_to_window(call.application, "main", "companion-open-settings",
+                               Json::object({{"group", call.text("group")}}));
+        return Json::object({{"success", true}});
+    });
     registry.add("companion_shell_set_fullscreen_layer_policy",
                  [context](CommandCall& call) -> Result<Json> { return set_layer_policy(context, call); });
 }

@@ -74,6 +74,7 @@ Result<Json> CompanionWindows::hide_figure() {
     if (exists) {
         TRY(policy_.take_everything("close_restore"));
         TRY(in("hide companion native window", parts_.desktop.hide(pet)));
+        static_cast<void>(parts_.desktop.tell(pet, "companion-native-hidden", {}));  // it listens no more
     } else {
         policy_.forget("not_open_restore");
     }

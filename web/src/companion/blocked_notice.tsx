@@ -1,4 +1,5 @@
 import { useTexts } from "../shared/texts";
+import { SettingsLink } from "./chat_box";
 import { Figure, type Temper } from "./figure";
 import * as texts from "./texts";
 
@@ -16,6 +17,7 @@ export const BlockedNotice = ({ reason, temper }: { reason: Blocked; temper: Tem
             <div>
                 <h1>{title}</h1>
                 <p>{text}</p>
+                {reason === "terminal" && <SettingsLink group="account" />}
             </div>
         </section>
     );

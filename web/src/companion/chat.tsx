@@ -1,4 +1,4 @@
-import { useLayoutEffect, useState } from "preact/hooks";
+import { useLayoutEffect, useRef, useState } from "preact/hooks";
 import { call, type Failure } from "../shared/call";
 import { useEnd, useEvent } from "../shared/hooks";
 import { deliver, type Line } from "../shared/lines";
@@ -8,7 +8,7 @@ import { talkKey } from "../shared/talk_key";
 import { useTexts } from "../shared/texts";
 import { ChatBox, type Said } from "./chat_box";
 import { showPanel, useFit } from "./panel_window";
-import { type Heard, runtime } from "./runtime";
+import { type Heard, type Runtime, tellOfChange } from "./runtime";
 import * as texts from "./texts";
 import { troubleIn } from "./trouble";
 
@@ -44,13 +44,19 @@ const takeKeyboard = ({ generation, attempt }: FocusRequest) => {
 /** The window with the text box fades while the player turns to something else, before the program hides it. */
 const useFading = () => {
     const [fades, setFades] = useState(false);
+    const asked = useRef<FocusRequest>();
     useEvent("tarn:companion-input-blur-hide-request", () => setFades(true));
     useEvent<FocusRequest>("tarn:companion-input-focus-request", (request) => {
         setFades(false);
+        asked.current = request;
         void takeKeyboard(request).catch(reportError);
     });
     useLayoutEffect(() => {
-        const stay = () => setFades(false);
+        // The keyboard may come only after it was asked for.
+        const stay = () => {
+            setFades(false);
+            if (asked.current) void takeKeyboard(asked.current).catch(reportError);
+        };
         addEventListener("focus", stay);
         return () => removeEventListener("focus", stay);
     }, []);
@@ -74,15 +80,29 @@ export const Chat = () => {
         if (result?.message) setSaid((now) => ({ own: result.heardText ?? now?.own, text: result.message }));
     };
     useEvent<Result>("tarn:companion-command-result", show);
-    useEvent<Heard>("tarn:companion-heard", setHeard);
+    useEvent<Heard>("tarn:companion-heard", (now) =>
+        setHeard((before) => (now.hearing || now.trouble ? now : { ...before, hearing: null })),
+    );
     useLayoutEffect(() => void voiceControl<Result | null>("command_state", {}).then((state) => state && show(state), reportError), []);
     useEnd(preview?.expiresAtMs, () => setPreview(null));
 
+    // He begins anew whenever he opens it, unless he owes an answer.
+    const forget = useRef(() => {});
+    forget.current = () => {
+        if (!preview) setSaid(undefined);
+        setHeard({ hearing: null });
+    };
+    useLayoutEffect(() => {
+        const appear = () => forget.current();
+        document.addEventListener("visibilitychange", appear);
+        return () => document.removeEventListener("visibilitychange", appear);
+    }, []);
+
     const attempt = async (act: () => Promise<unknown>) => {
         setBusy(true);
-        await act().catch((failure: Failure) => setSaid((now) => ({ own: now?.own, text: troubleIn(t, failure.code) })));
+        await act().catch((failure: Failure) => setSaid((now) => ({ own: now?.own, ...troubleIn(t, failure.code) })));
         setBusy(false);
-        void runtime.again();
+        void tellOfChange().catch(reportError);
     };
     const send = () => {
         const text = line.trim();
@@ -91,14 +111,18 @@ export const Chat = () => {
         setPreview(null);
         setHeard({ hearing: null });
         setSaid({ own: text });
-        void attempt(() => deliver({ control: voiceControl, question: ask }, { text, by: "text", endedAt: Date.now() }));
+        void attempt(async () => {
+            const isTaken = await deliver({ control: voiceControl, question: ask }, { text, by: "text", endedAt: Date.now() });
+            if (isTaken || (await call<Runtime>("companion_session_get_state")).presence.inGame) return;
+            setSaid({ own: text, text: t.noMatch }); // it may well be what he says during a match
+        });
     };
     const decide = (accept: boolean) => {
         const { previewId } = preview!;
         setPreview(null);
         void attempt(() => voiceControl("reminders_confirm", { previewId, accept }));
     };
-    const shown = trouble ? { text: troubleIn(t, trouble) } : said && { ...said, asks: preview !== null };
+    const shown = trouble ? troubleIn(t, trouble) : said && { ...said, asks: preview !== null };
     return (
         <ChatBox
             line={line}

@@ -3,6 +3,7 @@ import { Button } from "../shared/parts/button";
 import type { Hearing } from "../shared/talk";
 import { useTexts } from "../shared/texts";
 import * as texts from "./texts";
+import { type Group, openSettings } from "./trouble";
 
 const longestLine = 1200;
 
@@ -12,6 +13,8 @@ export interface Said {
     text?: string;
     /** It waits for a yes or no. */
     asks?: boolean;
+    /** Where he can do something about it. */
+    settings?: Group;
 }
 
 const Line = (props: { text: string; write: (text: string) => void; send: () => void; close: () => void; busy: boolean }) => {
@@ -53,6 +56,12 @@ const Line = (props: { text: string; write: (text: string) => void; send: () => 
     );
 };
 
+export const SettingsLink = ({ group }: { group: Group }) => (
+    <button type="button" class="link" onClick={() => void openSettings(group).catch(reportError)}>
+        {useTexts(texts).settings}
+    </button>
+);
+
 /** Where the player writes to the companion, and reads what has come of it. */
 export const ChatBox = (props: {
     line: string;
@@ -76,6 +85,7 @@ export const ChatBox = (props: {
                 <div class="answer" role="status">
                     {said?.own && !hearing && <p class="own">{said.own}</p>}
                     {text && <p class="scrolls">{text}</p>}
+                    {said?.settings && !hearing && <SettingsLink group={said.settings} />}
                     {said?.asks && !hearing && (
                         <div class="decision">
                             <Button do={() => props.decide(false)}>{t.no}</Button>

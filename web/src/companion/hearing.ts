@@ -1,15 +1,20 @@
 import { useLayoutEffect, useMemo, useState } from "preact/hooks";
 import { call } from "../shared/call";
+import { useEvent } from "../shared/hooks";
 import { deliver } from "../shared/lines";
+import { useSource } from "../shared/source";
 import { voiceControl } from "../shared/speaker";
 import { type Hearing, listen, type Ports, Talk } from "../shared/talk";
 import { currentLocale } from "../shared/texts";
-import { runtime, tell } from "./runtime";
+import { isAsleep, isQuiet, runtime, tell, tellOfChange } from "./runtime";
 
 /** Hears what the player says to the figure: while he holds it, or all the time. */
 export const useHearing = () => {
     const [hearing, setHearing] = useState<Hearing>(null);
-    const [listens, setListens] = useState(false); // anew at each start: an open microphone is his choice every time
+    const [isWished, setListens] = useState(false); // anew whenever it comes: an open microphone is his choice every time
+    const { value: isAwake = false } = useSource(runtime, (now) => !isQuiet(now) && !isAsleep(now));
+    const listens = isWished && isAwake;
+    useEvent("tarn:companion-native-hidden", () => setListens(false));
     const now = useMemo(() => ({ listens }), []);
     now.listens = listens;
     const ports = useMemo(
@@ -33,8 +38,8 @@ export const useHearing = () => {
     useLayoutEffect(() => {
         if (!listens) return;
         const stop = new AbortController();
-        void listen(ports, stop.signal).catch(reportError).then(runtime.again);
+        void listen(ports, stop.signal).catch(reportError).then(tellOfChange);
         return () => stop.abort();
     }, [listens]);
-    return { hearing, setListens, hold: (down: boolean, reason: string) => talk.hold({ down, reason }).then(runtime.again) };
+    return { hearing, setListens, hold: (down: boolean, reason: string) => talk.hold({ down, reason }).then(tellOfChange) };
 };

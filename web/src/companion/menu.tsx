@@ -3,7 +3,7 @@ import { call } from "../shared/call";
 import { useSource } from "../shared/source";
 import { MenuList, type Wishes } from "./menu_list";
 import { showPanel } from "./panel_window";
-import { isAsleep, isQuiet, type Runtime, runtime, tell } from "./runtime";
+import { isAsleep, isQuiet, type Runtime, runtime, tell, tellOfChange } from "./runtime";
 
 const wishesIn = (now: Runtime): Wishes => ({
     quiet: isQuiet(now),
@@ -13,12 +13,18 @@ const wishesIn = (now: Runtime): Wishes => ({
     large: now.windowShell.anchorPresentation.mode === "character",
 });
 
+const beQuiet = (muted: boolean) =>
+    call("companion_audio_control_apply", { payload: { muted, reason: muted ? "menu_quiet_enabled" : "menu_quiet_disabled" } });
+
 const fulfil: { [Name in keyof Wishes]: (on: boolean) => Promise<unknown> } = {
-    quiet: (muted) => call("companion_audio_control_apply", { payload: { muted, reason: "companion_menu" } }),
+    quiet: beQuiet,
     asleep: (on) => call("companion_session_route_shortcut", { intent: on ? "sleep" : "wake" }),
     above: (on) =>
         call("companion_shell_set_fullscreen_layer_policy", { alwaysOnTopDuringBorderlessFullscreen: on, reason: "companion_menu" }),
-    listens: (listens) => tell("tarn:companion-wish", { listens }),
+    listens: async (listens) => {
+        if (listens) await beQuiet(false); // or it wouldn't hear him
+        await tell("tarn:companion-wish", { listens });
+    },
     large: (large) => tell("tarn:companion-wish", { large }),
 };
 
@@ -32,7 +38,7 @@ export const Menu = () => {
     if (!value) return null;
     const change = (wish: Partial<Wishes>) => {
         const [[name, on]] = Object.entries(wish) as [[keyof Wishes, boolean]];
-        void fulfil[name](on).catch(reportError).then(runtime.again);
+        void fulfil[name](on).catch(reportError).then(tellOfChange);
     };
     return <MenuList now={value} change={change} hide={() => void tell("tarn:companion-wish", { hide: true }).catch(reportError)} />;
 };

@@ -1,4 +1,4 @@
-import { useRef, useState } from "preact/hooks";
+import { useLayoutEffect, useRef, useState } from "preact/hooks";
 import { call, type Failure } from "../shared/call";
 import { useEnd, useEvent } from "../shared/hooks";
 import { readingMs } from "../shared/reading_time";
@@ -11,18 +11,37 @@ import { showPanel } from "./panel_window";
 import { useGestures } from "./pointer";
 import type { VisibleReply } from "./reply";
 import { endReply, ReplyCard } from "./reply_card";
-import { isAsleep, postureOf, runtime, type Wish } from "./runtime";
+import { isAsleep, postureOf, type Runtime, runtime, showsNotice, tellOfChange, type Wish } from "./runtime";
 
 const fail = (failure: Failure) => {
     if (failure.code !== "not_available") reportError(failure);
 };
 
+const isBlocked = ({ railGovernor }: Runtime) => blockedBy(railGovernor?.blockReasons ?? []) !== undefined;
+const closeNotice = () => showPanel("blocking_panel", false);
+
 const click = async () => {
     const now = runtime.known.value;
     if (!now) return;
     if (isAsleep(now)) await call("companion_session_route_shortcut", { intent: "wake" });
-    else await showPanel(blockedBy(now.railGovernor?.blockReasons ?? []) ? "blocking_panel" : "input_panel");
-    await runtime.again();
+    else if (showsNotice(now)) await closeNotice();
+    else await showPanel(isBlocked(now) ? "blocking_panel" : "input_panel");
+    await tellOfChange();
+};
+
+// While the notice is there, the program opens neither text box nor menu.
+const openMenu = async () => {
+    if (runtime.known.value && showsNotice(runtime.known.value)) await closeNotice();
+    await showPanel("menu_panel");
+    await tellOfChange();
+};
+
+/** The notice goes with what it tells of. */
+const useNoticeEnd = () => {
+    const { value: isOver } = useSource(runtime, (now) => showsNotice(now) && !isBlocked(now));
+    useLayoutEffect(() => {
+        if (isOver) void closeNotice().then(tellOfChange).catch(fail);
+    }, [isOver]);
 };
 
 /** A reply that has no window of its own: the figure grows until it has been read. */
@@ -54,6 +73,7 @@ export const Pet = ({ temper: first }: { temper: Temper }) => {
     const { value: known = "rest" } = useSource(runtime, postureOf);
     const posture: Posture = reply.text ? "answering" : hearing ? postureWhile[hearing] : known;
     useRegions(temper, posture, large, reply.text);
+    useNoticeEnd();
 
     useEvent<{ persona: string }>("tarn:companion-native-persona", ({ persona }) => setTemper(temperOf(persona)));
     useEvent<Wish>("tarn:companion-wish", ({ listens, large: grows, hide }) => {
@@ -69,7 +89,7 @@ export const Pet = ({ temper: first }: { temper: Temper }) => {
     };
     const gestures = useGestures({
         click: () => void click().catch(fail),
-        menu: () => void showPanel("menu_panel").catch(fail),
+        menu: () => void openMenu().catch(fail),
         drag: () => void drag().catch(fail),
         hold: () => void hear().catch(fail),
         letGo: (meant) => {

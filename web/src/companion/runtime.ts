@@ -15,17 +15,20 @@ export interface Runtime {
         preflightStatus: "unknown" | "device_available" | "ready" | "no_input_device" | "capture_initialization_failed";
     };
     windowShell: {
+        surfaces: { key: string; visible: boolean }[];
         anchorPresentation: { mode: "compact" | "character" };
         fullscreenLayerPolicy: { alwaysOnTopDuringBorderlessFullscreen: boolean };
     };
     railGovernor?: { blockReasons: string[] };
+    presence: { inGame: boolean };
 }
 
-/** No event tells of its changes: whoever changes something asks again. */
-export const runtime = source<Runtime>({ ask: "companion_session_get_state", every: 3000 });
+/** The program doesn't tell of its changes: who makes one here says so, and for the others all look now and then. */
+export const runtime = source<Runtime>({ ask: "companion_session_get_state", event: "tarn:companion-changed", every: 3000 });
 
 export const isQuiet = ({ audioIngress: { muted, muteControlObserved } }: Runtime) => muted && muteControlObserved;
-export const isAsleep = ({ session: { phase } }: Runtime) => phase === "suspended" || phase === "ended";
+export const isAsleep = ({ session: { phase } }: Runtime) => phase === "suspended";
+export const showsNotice = ({ windowShell: { surfaces } }: Runtime) => surfaces.some(({ key, visible }) => key === "blocking_panel" && visible);
 
 const deafAfter = ["no_input_device", "capture_initialization_failed"];
 const doingWhile = { recording: "listening", transcribing: "thinking", submitting: "thinking" } as const;
@@ -33,7 +36,7 @@ const doingWhile = { recording: "listening", transcribing: "thinking", submittin
 /** What the figure shows; the first that holds. */
 export const postureOf = (now: Runtime): Posture => {
     const { session, audioIngress: audio } = now;
-    if (isAsleep(now)) return "asleep";
+    if (isAsleep(now) || session.phase === "ended") return "asleep";
     if (session.phase === "replying") return "answering";
     const doing = doingWhile[audio.capturePhase as keyof typeof doingWhile];
     if (doing) return doing;
@@ -55,8 +58,10 @@ export interface Heard {
     trouble?: string;
 }
 interface Told {
+    "tarn:companion-changed": null;
     "tarn:companion-wish": Wish;
     "tarn:companion-heard": Heard;
 }
 /** Tells the companion's other windows. */
 export const tell = <Event extends keyof Told>(event: Event, value: Told[Event]) => native.emit(event, [value]);
+export const tellOfChange = () => tell("tarn:companion-changed", null);

@@ -61,7 +61,8 @@ const known = (more: Partial<Runtime> = {}): { companion_session_get_state: Runt
     companion_session_get_state: {
         session: { phase: "idle" },
         audioIngress: { muted: true, muteControlObserved: true, listening: false, capturePhase: "idle", preflightStatus: "unknown" },
-        windowShell: { anchorPresentation: { mode: "compact" }, fullscreenLayerPolicy: { alwaysOnTopDuringBorderlessFullscreen: true } },
+        windowShell: { surfaces: [], anchorPresentation: { mode: "compact" }, fullscreenLayerPolicy: { alwaysOnTopDuringBorderlessFullscreen: true } },
+        presence: { inGame: false },
         ...more,
     },
 });
@@ -126,6 +127,7 @@ export default {
     "chat, long line": chat({ line: "When does the second dragon come, and should we take it or the tower in the middle first?" }),
     "chat, listening": chat({ hearing: "hears" }),
     "chat, no command": chat({ said: { own: "hello there", text: 'That isn\'t an in-game command. Try "enemy mid no Flash".' } }),
+    "chat, no microphone": chat({ said: { text: "No microphone found.", settings: "voice-input" } }),
     "chat, asks": chat({ said: { own: "Remind me to ward", text: "Every 3 minutes: place a ward. Shall I?", asks: true } }),
     "chat, long answer": chat({ said: { own: "打野在哪", text: "对面打野两分钟前在上路露面，现在多半在自己的下半区刷野。".repeat(8) } }),
     "reply, long": reply("先把线推进塔下再回城，这样对面要么丢兵，要么丢血。".repeat(16)),

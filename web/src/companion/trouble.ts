@@ -1,3 +1,4 @@
+import { call } from "../shared/call";
 import type { zh } from "./texts";
 
 // Some failures of the microphone come as sentences for the player, in his language or in Chinese.
@@ -9,9 +10,20 @@ const known: Partial<Record<string, keyof typeof zh.troubles>> = {
     "No usable microphone was found.": "noMicrophone",
 };
 
-/** What to tell the player about a failure. */
+/** A group of the settings. */
+export type Group = "account" | "voice-input";
+
+const mendedIn: Partial<Record<string, Group>> = { notSetUp: "voice-input", noMicrophone: "voice-input", auth_required: "account" };
+
+export const openSettings = (group: Group) => call("companion_open_settings", { group });
+
+/** What to tell the player about a failure, and where he can do something about it. */
 export const troubleIn = (t: typeof zh, code: string) => {
     const name = known[code] ?? code;
+    return { text: wordsFor(t, code, name), settings: mendedIn[name] };
+};
+
+const wordsFor = (t: typeof zh, code: string, name: string) => {
     if (Object.hasOwn(t.troubles, name)) return t.troubles[name as keyof typeof t.troubles];
     const isChinese = /\p{Script=Han}/u.test(code);
     const isSentence = isChinese ? /\p{Script=Han}/u.test(t.again) : code.includes(" ");

@@ -12,6 +12,7 @@ const addresses: Record<string, (payload: Payload) => string | undefined> = {
         return action === "open-review" && gameId ? `/matches/${gameId}/review` : undefined;
     },
     "tarn:bp-pool-upgrade": () => "/champions",
+    "tarn:companion-open-settings": ({ group }) => `/settings/${group}`,
     "tarn:overlay-open-live-workspace": ({ championId }) => (championId ? `/?champion=${championId}` : "/"),
 };
 
