@@ -10,7 +10,7 @@ namespace tarnivel::test {
 namespace {
 
 constexpr std::uint32_t game_blue = 0x1f4f9f;
-constexpr unsigned long enter = 0xff0d, escape = 0xff1b, alt = 0xffe9;
+constexpr unsigned long enter = 0xff0d, escape = 0xff1b, alt = 0xffe9, shift = 0xffe1, control = 0xffe3;
 
 class CompanionChat : public CoachedMatch {
 protected:
@@ -22,6 +22,19 @@ protected:
     void tap(unsigned long key) {
         display.press_key(key);
         display.release_key(key);
+    }
+    void type(std::string_view text) {
+        for (const char c : text) tap(static_cast<unsigned char>(c));
+    }
+    // By the toolkit's own input method, which takes the character's number and Enter
+    void compose(std::string_view number) {
+        display.press_key(control);
+        display.press_key(shift);
+        tap('u');
+        display.release_key(shift);
+        display.release_key(control);
+        type(number);
+        tap(enter);
     }
     static std::optional<Bounds> place_of(std::string_view title) {
         const auto windows = list_windows().value_or(std::vector<DesktopWindow>());
@@ -46,7 +59,10 @@ TEST_F(CompanionChat, HeWritesAboveTheGameAndThenPlaysOn) {
     EXPECT_EQ(program.invoke("overlay-main", "coach_voice_control", open_input)["ok"], Json(true));
     program.wait_until("companion-input", "document.hasFocus() && document.activeElement.matches('textarea')");
     EXPECT_TRUE(eventually([] { return place_of("Tarnivel Chat") == Bounds{1540, 952, 288, 76}; }));
-    for (const char c : std::string_view("hello there")) tap(static_cast<unsigned char>(c));
+    compose("4f60");
+    program.wait_until("companion-input", "document.activeElement.value === '你'");  // and nothing is sent
+    tap(0xff08);
+    type("hello there");
     tap(enter);
     program.wait_until("companion-input", R"(document.querySelector("[role=status]")?.textContent.includes(
         'That isn\'t an in-game command. Try "enemy mid no Flash".'))");

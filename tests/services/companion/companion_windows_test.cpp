@@ -97,6 +97,8 @@ TEST_F(CompanionWindowsTest, ComeBackWhereTheyWere) {
     EXPECT_EQ(windows.hide().value()["closed"], Json(true));
     EXPECT_EQ(windows.hide().value()["closed"], Json(true));
     EXPECT_EQ(record("/session/phase"), Json("suspended"));
+    EXPECT_THAT(desktop.events, Contains(std::pair<std::string, Json>("pet companion-native-hidden", {})))
+        << "so that its page forgets to listen";
     const Json again = open("didi");
     EXPECT_EQ(again["reused"], Json(true));
     EXPECT_EQ(place(), (LogicalRect{500, 500, 64, 64}));

@@ -16,7 +16,8 @@ test.each([
     ["listening", known({ capturePhase: "recording", preflightStatus: "no_input_device" })],
     ["thinking", known({ capturePhase: "transcribing" })],
     ["thinking", known({}, "queueing")],
-    ["deaf", known({ capturePhase: "failed", preflightStatus: "capture_initialization_failed" })],
+    ["deaf", known({ capturePhase: "failed", preflightStatus: "capture_initialization_failed", preflightCheckedAtMs: Date.now() })],
+    ["rest", known({ preflightStatus: "no_input_device", preflightCheckedAtMs: Date.now() - 60_000 })],
     ["answering", known({ listening: true }, "replying")],
     ["asleep", known({ listening: true }, "suspended")],
 ])("%s", (posture, now) => expect(postureOf(now)).toBe(posture));

@@ -12,6 +12,7 @@ export interface Runtime {
         muteControlObserved: boolean;
         listening: boolean;
         capturePhase: "idle" | "recording" | "transcribing" | "submitting" | "failed";
+        preflightCheckedAtMs?: number | null;
         preflightStatus: "unknown" | "device_available" | "ready" | "no_input_device" | "capture_initialization_failed";
     };
     windowShell: {
@@ -31,6 +32,9 @@ export const isAsleep = ({ session: { phase } }: Runtime) => phase === "suspende
 export const showsNotice = ({ windowShell: { surfaces } }: Runtime) => surfaces.some(({ key, visible }) => key === "blocking_panel" && visible);
 
 const deafAfter = ["no_input_device", "capture_initialization_failed"];
+const deafForMs = 60_000; // it needn't hang its head for ever where there is no microphone
+const isDeaf = ({ preflightStatus, preflightCheckedAtMs }: Runtime["audioIngress"]) =>
+    deafAfter.includes(preflightStatus) && Date.now() < (preflightCheckedAtMs ?? 0) + deafForMs;
 const doingWhile = { recording: "listening", transcribing: "thinking", submitting: "thinking" } as const;
 
 /** What the figure shows; the first that holds. */
@@ -41,7 +45,7 @@ export const postureOf = (now: Runtime): Posture => {
     const doing = doingWhile[audio.capturePhase as keyof typeof doingWhile];
     if (doing) return doing;
     if (isQuiet(now)) return "quiet";
-    if (deafAfter.includes(audio.preflightStatus)) return "deaf";
+    if (isDeaf(audio)) return "deaf";
     if (audio.listening) return "listening";
     return session.phase === "queueing" ? "thinking" : "rest";
 };
