@@ -16,7 +16,9 @@
 #include "coach/voice/flash/scoreboard_flash.hpp"
 #include "commands/account/referral.hpp"
 #include "commands/companion/companion_voice.hpp"
+#include "commands/companion/evidence_commands.hpp"
 #include "commands/companion/gate_commands.hpp"
+#include "commands/companion/memory_commands.hpp"
 #include "commands/companion/panel_commands.hpp"
 #include "commands/companion/pets/package_commands.hpp"
 #include "commands/companion/presence_commands.hpp"
@@ -454,6 +456,8 @@ void Program::register_commands() {
                                             [this] { return windows_.restore_main_window_from_tray(); });
     commands::add_pet_package_commands(commands_, context_);
     commands::add_panel_commands(commands_, context_);
+    commands::add_memory_commands(commands_);
+    commands::add_evidence_commands(commands_, context_);
     commands::add_developer_commands(commands_);
     commands::add_sidecar_commands(commands_);
     commands::add_renderer_report_commands(commands_);

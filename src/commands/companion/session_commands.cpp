@@ -19,6 +19,10 @@ void add_session_commands(CommandRegistry& registry, const bridge::ServiceContex
         companion::store_session_route_shortcut(store, call.text("intent"), call["payload"]);
         return store.to_json();
     });
+    registry.add("companion_recording_material_patch", [&store](CommandCall& call) {
+        companion::store_recording_material_patch(store, call["payload"]);
+        return store.to_json();
+    });
     registry.add("companion_export_live_feed", [](CommandCall& call) {
         return call.application.managed().get<companion::CompanionWindows>().complete(
             Json::object({{"success", false},

@@ -2,6 +2,7 @@
 #include <set>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
+#include "services/companion/patch_fields.hpp"
 
 namespace tarnivel::companion {
 
@@ -9,10 +10,6 @@ namespace {
 
 using Names = std::vector<std::string>;
 using Rules = std::vector<CompanionGameProcessRule>;
-
-bool has_control_character(std::string_view text) {
-    return std::ranges::any_of(characters(text), [](char32_t c) { return c < 0x20 || (c >= 0x7F && c <= 0x9F); });
-}
 
 Result<std::string> catalog_text(const Json& value, std::size_t longest, const char* error) {
     const std::string_view text = trim(text_of(value));
@@ -22,10 +19,7 @@ Result<std::string> catalog_text(const Json& value, std::size_t longest, const c
 
 Result<std::string> catalog_key(const Json& value, std::size_t longest, const char* error) {
     std::string key = ascii_lower(trim(text_of(value)));
-    const auto is_plain = [](char c) { return is_ascii_digit(c) || (c >= 'a' && c <= 'z'); };
-    const auto is_allowed = [&](char c) { return is_plain(c) || c == '-' || c == '.' || c == ':' || c == '_'; };
-    if (key.empty() || key.size() > longest || !is_plain(key[0]) || !std::ranges::all_of(key, is_allowed))
-        return fail(error);
+    if (!is_plain_key(key, longest)) return fail(error);
     return key;
 }
 

@@ -55,6 +55,17 @@ std::optional<std::vector<std::string>> read_patch_texts(const Json& value) {
     return texts;
 }
 
+bool has_control_character(std::string_view text) {
+    return std::ranges::any_of(characters(text), [](char32_t c) { return c < 0x20 || (c >= 0x7F && c <= 0x9F); });
+}
+
+bool is_plain_key(std::string_view text, std::size_t longest) {
+    const auto is_plain = [](char32_t c) { return is_ascii_digit(c) || is_ascii_letter(c); };
+    const auto is_allowed = [&](char c) { return is_plain(char32_t(c)) || std::string_view("-.:_").contains(c); };
+    return !text.empty() && text.size() <= longest && is_plain(char32_t(text[0])) &&
+           std::ranges::all_of(text, is_allowed);
+}
+
 const Json& read_patch_object(const Json& value, Keys keys) { return read_patch_object({{value, keys}}); }
 
 const Json& read_patch_object(Places places) {

@@ -22,6 +22,10 @@ std::optional<std::string_view> json_trimmed_text(const Json& value);
 std::optional<std::string_view> read_patch_text_clipped(const Json& value);   // the same, cut to what a page shows
 std::optional<std::vector<std::string>> read_patch_texts(const Json& value);  // those of a list that can be read
 
+bool has_control_character(std::string_view text);
+// ASCII letters and digits, and any of "-.:_" behind the first one; at most so many
+bool is_plain_key(std::string_view text, std::size_t longest);
+
 // Under the first of the keys that has one; else null
 const Json& read_patch_object(const Json& value, Keys keys);
 

@@ -1,5 +1,4 @@
 #include "services/companion/runtime_store.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/text.hpp"
 #include "services/companion/runtime_gates.hpp"
 #include "services/companion/screen_rails.hpp"
@@ -30,7 +29,7 @@ Json bootstrap(std::uint64_t created_at_ms) {
                          {"mainScreenStreamEnabled", true},
                          {"secondWindowCaptureEnabled", true},
                          {"voiceIngressEnabled", true},
-                         {"recordingArchiveEnabled", missing<"companion: recordings for it", bool>()},
+                         {"recordingArchiveEnabled", true},
                          {"runtimeStoreScope", "local_runtime_state_only"},
                          {"updatedAtMs", created_at_ms}});
 }
@@ -65,6 +64,7 @@ RuntimeRecord::RuntimeRecord(std::uint64_t now_ms)
       catalog(now_ms),
       main_screen(now_ms),
       second_window(now_ms),
+      recordings(now_ms),
       audio{.updated_at_ms = now_ms},
       created_at_ms(now_ms),
       updated_at_ms(now_ms) {}
@@ -84,6 +84,7 @@ Json RuntimeRecord::to_json() const {
                          {"mainScreenStream", main_screen.to_json()},
                          {"secondWindowCapture", second_window.to_json()},
                          {"audioIngress", audio.to_json()},
+                         {"recordingArchive", recordings.to_json()},
                          {"realtimeOutputHealth", realtime_output(created_at_ms)},
                          {"lastShortcut", last_shortcut},
                          {"updatedAtMs", updated_at_ms}});
@@ -150,6 +151,10 @@ void store_desktop_session(RuntimeStore& store, const DesktopSessionStatus& stat
 
 void store_power_listener_status(RuntimeStore& store, const PowerSession::Listener& listener) {
     store.change([&](RuntimeRecord& record, std::uint64_t now_ms) { record.power.set_listener(listener, now_ms); });
+}
+
+void store_recording_material_patch(RuntimeStore& store, const Json& patch) {
+    store.change([&](RuntimeRecord& record, std::uint64_t now_ms) { record.recordings.apply(patch, now_ms); });
 }
 
 void store_audio_control(RuntimeStore& store, const Json& control) {
@@ -294,6 +299,7 @@ void store_forget_user(RuntimeStore& store) {
         record.session = SessionState(now_ms);
         record.main_screen = MainScreenStream(now_ms);
         record.second_window = SecondWindowCapture(now_ms, record.second_window.generation() + 1);
+        record.recordings = RecordingArchive(now_ms);
         record.shell.forget_user(now_ms);
         record.audio.forget_user(now_ms);
         record.availability.forget_user(now_ms);

@@ -5,6 +5,7 @@
 #include "services/companion/availability.hpp"
 #include "services/companion/desktop_activity.hpp"
 #include "services/companion/presence_observation.hpp"
+#include "services/companion/recording_archive.hpp"
 #include "services/companion/second_window_capture.hpp"
 #include "services/companion/session_state.hpp"
 #include "services/companion/shell_state.hpp"
@@ -28,6 +29,7 @@ struct RuntimeRecord {
     WindowCatalog catalog;
     MainScreenStream main_screen;
     SecondWindowCapture second_window;
+    RecordingArchive recordings;
     AudioIngress audio;
     Json last_shortcut;                          // null until there was one
     std::uint64_t created_at_ms, updated_at_ms;  // Unix time, as all others
@@ -130,6 +132,9 @@ void store_presence_client_connection(RuntimeStore& store, bool connected);
 void store_presence_client_phase(RuntimeStore& store, std::string_view raw_phase, std::string_view effective_phase,
                                  bool in_game);
 void store_presence_gameflow(RuntimeStore& store, std::string_view phase, bool in_game);
+
+// What is recorded of his matches, as those who record tell it
+void store_recording_material_patch(RuntimeStore& store, const Json& patch);
 
 // Whoever was to be signed out has signed in again.
 void store_admit_user(RuntimeStore& store);

@@ -79,6 +79,33 @@ TEST_F(CompanionStore, OnlyAPatchWithACodeDecidesWhetherTheUserWaits) {
     EXPECT_EQ(over["phase"], Json("suspended")) << "he didn't wait in it";
 }
 
+TEST_F(CompanionStore, KnowsOfARecordingWhatCanBeRead) {
+    const auto patched = [&](const char* patch) {
+        clock.advance(1s);
+        store_recording_material_patch(store, parsed(patch));
+        return store.to_json()["recordingArchive"];
+    };
+    const Json fresh = store.to_json()["recordingArchive"];
+    EXPECT_EQ(fresh.size(), 23u);
+    for (const char* unreadable : {"[]", R"({"utilityState": "  "})", R"({"scene_count": 4294967296})",
+                                   R"({"sceneCount": "-1"})", R"({"videoReady": "Yes"})"})
+        EXPECT_EQ(patched(unreadable), fresh) << unreadable;
+
+    const Json linked = patched(R"({"sceneCount": "+12", "video_ready": "yes", "status": " linked ",
+        "authorityOwner": "page", "rawMediaStored": true})");
+    EXPECT_EQ(linked["sceneCount"], Json(12));
+    EXPECT_EQ(linked["videoReady"], Json(true));
+    EXPECT_EQ(linked["materialLinkStatus"], Json("linked"));
+    EXPECT_EQ(linked["authorityOwner"], Json("recording"));
+    EXPECT_EQ(linked["rawMediaStored"], Json(false));
+    EXPECT_EQ(linked["lastLinkedAtMs"], Json(store.now_ms()));
+    const Json later = patched(R"({"gameId": "5210", "materialLinkStatus": "stale", "status": "linked"})");
+    EXPECT_EQ(later["materialLinkStatus"], Json("stale"));
+    EXPECT_EQ(later["lastLinkedAtMs"], linked["lastLinkedAtMs"]);
+    store_forget_user(store);
+    EXPECT_EQ(store.to_json()["recordingArchive"]["gameId"], Json(""));
+}
+
 TEST_F(CompanionStore, WindowsFollowTheLayerOfWhatIsShown) {
     store_shell_anchor_visibility(store, true);
     EXPECT_EQ(shell()["layerMode"], Json("floating"));
