@@ -110,22 +110,6 @@ Wish wish_of(const RuntimeRecord& record, const CompanionDesktop& desktop) {
     return wish;
 }
 
-// For the record itself
-Json short_form(const LayerReport& report, std::string_view figure, std::string_view reason, std::uint64_t now_ms) {
-    return Json::object({{"channel", "presence_window_layer"},
-                         {"companionWindowLayerExecutorStatus", report.status()},
-                         {"companionWindowLayerMode", figure},
-                         {"companionWindowLayerTargetCount", report.targets},
-                         {"companionWindowLayerAppliedCount", report.applied},
-                         {"companionWindowLayerMissingCount", report.missing.size()},
-                         {"companionWindowLayerFailedCount", report.failed.size()},
-                         {"companionWindowLayerPlacedBelowForegroundCount", report.below_game},
-                         {"companionWindowLayerPlacedBelowAnchorCount", report.below_anchor},
-                         {"companionWindowLayerBelowFullscreenFallbackCount", report.fallbacks.size()},
-                         {"companionWindowLayerLastReason", reason},
-                         {"companionWindowLayerUpdatedAtMs", now_ms}});
-}
-
 }
 
 LayerReport put_in_layers(CompanionDesktop& desktop, std::vector<WantedLayer> wanted, std::optional<WindowId> game) {
@@ -161,8 +145,8 @@ Json apply_companion_window_layers(CompanionDesktop& desktop, RuntimeStore& stor
     Wish wish = store.read([&](const RuntimeRecord& record) { return wish_of(record, desktop); });
     const bool knows_game = wish.game.has_value();
     const LayerReport report = put_in_layers(desktop, std::move(wish.layers), wish.game);
-    const std::uint64_t now_ms = store.now_ms();
-    store_patch_session_transport(store, short_form(report, to_text(wish.figure), reason, now_ms));
+    // The record keeps in which layer each window belongs. What came of that is only in this answer.
+    store_patch_session_transport(store, Json::object({{"channel", "presence_window_layer"}}));
     return Json::object({{"schemaVersion", "tarnivel_companion_window_layer_executor_v1"},
                          {"status", report.status()},
                          {"reason", reason},
@@ -180,7 +164,7 @@ Json apply_companion_window_layers(CompanionDesktop& desktop, RuntimeStore& stor
                          {"foregroundWindowHandleAvailable", knows_game},
                          {"missingLabels", report.missing},
                          {"failedLabels", report.failed},
-                         {"updatedAtMs", now_ms}});
+                         {"updatedAtMs", store.now_ms()}});
 }
 
 }
