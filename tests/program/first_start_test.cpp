@@ -74,7 +74,8 @@ TEST_F(Start, ClosesItsDataToOthersAndRemovesWhatKilledRunsLeft) {
     const auto mode = [](const fs::path& path) { return fs::status(path).permissions(); };
     EXPECT_EQ(mode(data), fs::perms(0700));
     EXPECT_EQ(mode(logs), fs::perms(0700));
-    for (const auto& file : fs::directory_iterator(logs)) EXPECT_EQ(mode(file), fs::perms(0600)) << file;
+    for (const auto& file : fs::directory_iterator(logs))
+        EXPECT_EQ(mode(file), fs::perms(file.is_directory() ? 0700 : 0600)) << file;
 }
 
 TEST_F(Start, APageMayDoOnlyWhatItsWindowIsGranted) {

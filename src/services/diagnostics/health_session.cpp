@@ -98,7 +98,8 @@ void write_marker(JsonWriter& to, std::string_view name, const std::optional<Pan
 }
 
 // Nobody can do anything about a state that wasn't written: the next start then knows less.
-void save_health_state(const fs::path& folder, const HealthState& state, const WriteOptions& options = {}) {
+void save_health_state(const fs::path& folder, const HealthState& state, WriteOptions options = {}) {
+    options.only_owner = true;
     JsonWriter document;
     document.object();
     write_marker(document, "active_session", state.session);

@@ -3,6 +3,7 @@
 #include <optional>
 #include <vector>
 #include "base/core/atomic_file.hpp"
+#include "base/core/data_folder.hpp"
 #include "base/core/file_times.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
@@ -150,9 +151,7 @@ SessionArchive::SessionArchive(fs::path folder, const Run& run)
 
 Result<SessionArchive> SessionArchive::open(const fs::path& folder, const Run& run) {
     if (!is_session_id(run.session_id)) return fail("invalid_diagnostic_session_id");
-    std::error_code error;
-    fs::create_directories(folder, error);
-    TRY(system_result(error));
+    TRY(make_private(folder));
     SessionArchive archive(folder, run);
     TRY(archive.prune(run.started_at_ms));
     return archive;
@@ -173,7 +172,7 @@ Result<> SessionArchive::write(const Json& diagnostics, const Moment& moment) {
     const fs::path file = folder_ / file_of(session_id_);
     if (!is_free_or_plain(folder_ / temporary_of(session_id_))) return fail("checkpoint_temp_not_regular");
     if (!is_free_or_plain(file)) return fail("checkpoint_not_regular");
-    TRY(replace_file(file, text, {.temporary_name = temporary_of(session_id_), .flushes = false}));
+    TRY(replace_file(file, text, {.only_owner = true, .temporary_name = temporary_of(session_id_), .flushes = false}));
     written_ += 1;
     return written_ == 1 || written_ % writes_between_pruning == 0 ? prune(moment.unix_ms) : Result<>();
 }
