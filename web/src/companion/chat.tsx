@@ -2,13 +2,11 @@ import { useLayoutEffect, useRef, useState } from "preact/hooks";
 import { call, type Failure } from "../shared/call";
 import { useEnd, useEvent } from "../shared/hooks";
 import { deliver, type Line } from "../shared/lines";
-import { useSource } from "../shared/source";
 import { voiceControl } from "../shared/speaker";
-import { talkKey } from "../shared/talk_key";
 import { useTexts } from "../shared/texts";
 import { ChatBox, type Said } from "./chat_box";
 import { showPanel, useFit } from "./panel_window";
-import { type Heard, type Runtime, tellOfChange } from "./runtime";
+import { type Heard, type Runtime, tell, tellOfChange } from "./runtime";
 import * as texts from "./texts";
 import { troubleIn } from "./trouble";
 
@@ -55,10 +53,17 @@ const useFading = () => {
         // The keyboard may come only after it was asked for.
         const stay = () => {
             setFades(false);
+            void tell("tarn:companion-writing", true).catch(reportError);
             if (asked.current) void takeKeyboard(asked.current).catch(reportError);
         };
+        const leave = () => void tell("tarn:companion-writing", false).catch(reportError);
+        if (document.hasFocus()) stay();
         addEventListener("focus", stay);
-        return () => removeEventListener("focus", stay);
+        addEventListener("blur", leave);
+        return () => {
+            removeEventListener("focus", stay);
+            removeEventListener("blur", leave);
+        };
     }, []);
     return fades;
 };
@@ -70,7 +75,8 @@ export const Chat = () => {
     const [said, setSaid] = useState<Said>();
     const [preview, setPreview] = useState<Result["pendingPreview"]>(null);
     const [{ hearing, trouble }, setHeard] = useState<Heard>({ hearing: null });
-    const { value: key } = useSource(talkKey, ({ combo }) => combo);
+    const [key, setKey] = useState("");
+    useEvent<string>("tarn:companion-talk-key", setKey);
     const fades = useFading();
     useFit(fit);
 
@@ -122,12 +128,13 @@ export const Chat = () => {
         setPreview(null);
         void attempt(() => voiceControl("reminders_confirm", { previewId, accept }));
     };
-    const shown = trouble ? troubleIn(t, trouble) : said && { ...said, asks: preview !== null };
+    const isCoachsTurn = trouble === "game_voice_active" && key !== "";
+    const shown = isCoachsTurn ? { text: t.talkKey(key) } : trouble ? troubleIn(t, trouble) : said && { ...said, asks: preview !== null };
     return (
         <ChatBox
             line={line}
             said={shown}
-            talkKey={key ?? ""}
+            talkKey={key}
             close={() => void showPanel("input_panel", false).catch(reportError)}
             {...{ write, send, decide, hearing, busy, fades }}
         />

@@ -62,6 +62,7 @@ export interface Heard {
     trouble?: string;
 }
 interface Told {
+    "tarn:companion-writing": boolean;
     "tarn:companion-changed": null;
     "tarn:companion-wish": Wish;
     "tarn:companion-heard": Heard;

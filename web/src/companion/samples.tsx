@@ -71,7 +71,7 @@ const windows: Samples = {
     "window, chat": {
         show: () => <Chat />,
         answers: {
-            coach_voice_control: ({ payload }: { payload: { op: string } }) => (payload.op === "ptt_key" ? { combo: "F8" } : null),
+            coach_voice_control: null,
             companion_input_panel_resize: { success: true },
         },
         events: {

@@ -5,6 +5,7 @@ import { useVoice, voice } from "../shared/speaker";
 import { type Locale, useTexts } from "../shared/texts";
 import { Capsules, Returns } from "./capsules";
 import { useCapture } from "./capture";
+import { useWriting } from "./companion";
 import type { ReminderLight, ReminderSound } from "./contract";
 import { Draft, useDraftNews } from "./draft/draft";
 import { MayhemDraft, useHeroes } from "./draft/mayhem";
@@ -58,7 +59,8 @@ const useScene = () => {
         setDetached(snapshot.detachedDraftPanels ?? []);
     });
     useEvent<{ foreground?: boolean }>("tarn:coach-voice-health-state", ({ foreground }) => setInFront(foreground !== false));
-    const inMatch = (inFront && scenes[presentation ?? ""]) || null;
+    const writes = useWriting();
+    const inMatch = ((inFront || writes) && scenes[presentation ?? ""]) || null;
     return { scene: drafts[presentation ?? ""] ?? inMatch, detached };
 };
 
