@@ -4,9 +4,10 @@ import { useEnd, useEvent } from "../shared/hooks";
 import { readingMs } from "../shared/reading_time";
 import { useSource } from "../shared/source";
 import { blockedBy } from "./blocked_notice";
-import { Figure, type Posture, type Temper, temperOf } from "./figure";
+import { type Posture, type Temper, temperOf } from "./figure";
 import { drag, setLarge, useBlinking, useIsLarge, useRegions } from "./figure_window";
 import { useHearing } from "./hearing";
+import { DressedFigure, usePicture } from "./look";
 import { showPanel } from "./panel_window";
 import { useGestures } from "./pointer";
 import type { VisibleReply } from "./reply";
@@ -72,7 +73,9 @@ export const Pet = ({ temper: first }: { temper: Temper }) => {
     const reply = useOwnReply(large);
     const { value: known = "rest" } = useSource(runtime, postureOf);
     const posture: Posture = reply.text ? "answering" : hearing ? postureWhile[hearing] : known;
-    useRegions(temper, posture, large, reply.text);
+    const picture = usePicture(posture);
+    const [drawn, setDrawn] = useState<string>();
+    useRegions(temper, posture, large, picture && drawn, reply.text);
     useNoticeEnd();
 
     useEvent<{ persona: string }>("tarn:companion-native-persona", ({ persona }) => setTemper(temperOf(persona)));
@@ -100,7 +103,7 @@ export const Pet = ({ temper: first }: { temper: Temper }) => {
     return (
         <div class="pet">
             <div class="figure-place" {...gestures}>
-                <Figure temper={temper} posture={posture} large={large} blinks={blinks} />
+                <DressedFigure picture={picture} drawn={setDrawn} temper={temper} posture={posture} large={large} blinks={blinks} />
             </div>
             {reply.text && <ReplyCard text={reply.text} close={reply.close} />}
         </div>

@@ -1,3 +1,5 @@
+import { isPainted } from "./painted";
+
 const strips = 14;
 const rowsEach = 3;
 const columns = 64;
@@ -12,7 +14,10 @@ interface Region {
     height: number;
 }
 
-const isDrawn = (x: number, y: number) => document.elementFromPoint(x, y)?.matches(".figure *, .panel, .panel *") ?? false;
+const isDrawn = (x: number, y: number) => {
+    const hit = document.elementFromPoint(x, y);
+    return hit instanceof HTMLImageElement ? isPainted(hit, x, y) : (hit?.matches(".figure *, .panel, .panel *") ?? false);
+};
 
 /** Where something is drawn between `top` and `bottom`, from left to right. */
 const runsIn = (top: number, height: number) => {

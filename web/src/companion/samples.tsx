@@ -1,3 +1,4 @@
+import owl from "../../../looks/night-owl/look.svg?raw";
 import { find, type Samples } from "../../gallery/sample";
 import { type Blocked, BlockedNotice } from "./blocked_notice";
 import { Chat } from "./chat";
@@ -23,6 +24,23 @@ const River = () => (
     </svg>
 );
 const grounds = { day: null, night: null, match: <River /> };
+
+/** As scripts/pack-look makes them of the drawing. */
+const owlAs = (posture: Posture | "idle") => `data:image/svg+xml,${encodeURIComponent(owl.replace('class="idle"', `class="${posture}"`))}`;
+const Owls = ({ size }: { size: "small" | "half" | "large" }) => (
+    <div class={`sheet ${size}`}>
+        {Object.entries(grounds).map(([name, ground]) => (
+            <div class={name}>
+                {ground}
+                {(size === "large" ? ["idle" as const] : postures).map((posture) => (
+                    <div class="place">
+                        <img class="look" src={owlAs(posture)} alt="" />
+                    </div>
+                ))}
+            </div>
+        ))}
+    </div>
+);
 
 const Sheet = ({ of, size }: { of: Posture[]; size: "small" | "large" | "half" }) => (
     <div class={`sheet ${size}`}>
@@ -135,4 +153,7 @@ export default {
     "notice, queue": blocked("queue_suspended"),
     "notice, no connection": blocked("runtime_suspended"),
     ...windows,
+    "owl, small": { show: () => <Owls size="small" />, style: "companion", size: [560, 240] },
+    "owl, large": { show: () => <Owls size="large" />, style: "companion", size: [924, 468] },
+    "owl, half the size": { show: () => <Owls size="half" />, style: "companion", size: [1106, 714] },
 } satisfies Samples;

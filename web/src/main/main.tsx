@@ -4,7 +4,7 @@ import { firstLocale } from "../shared/hooks";
 import { native } from "../shared/native";
 import { followAccount } from "../shared/source";
 import { App } from "./app";
-import { letCompanionStepAside } from "./companion_presence";
+import { lookAfterCompanion } from "./companion_presence";
 import { followViewport } from "./viewport";
 
 const [locale] = await Promise.all([
@@ -19,4 +19,4 @@ followViewport();
 // The window is shown only now, so nothing here may wait for a frame to be drawn.
 await native.invoke("runtime_mark_main_ready");
 await followAccount();
-void letCompanionStepAside().catch(reportError);
+void lookAfterCompanion().catch(reportError);

@@ -68,15 +68,12 @@ Result<Json> uninstall_pet_package(const Json& payload, const fs::path& root, st
     const std::string archive_name = work_folder_name(removed_prefix, segment, now_ms);
     const fs::path archive = root / archive_name;
     if (is_there(archive)) return refuse("archive_target_exists");
-    const bool was_worn = read_active_pet_segment(root) == segment;
-    TRY(in(fmt::format("archive companion pet package {} to {}", path_text(folder), path_text(archive)),
-           move_folder(folder, archive)));
-    const auto cleared = clear_selection_of(segment, root);
-    if (!cleared) {
-        TRY(in(fmt::format("rollback companion pet archive {} to {} after active selection clear failure",
-                           path_text(archive), path_text(folder)),
-               move_folder(archive, folder)));
-        return refuse("active_selection_clear_failed", {"uninstall_archive_rolled_back"});
+    // Put off first: at no moment does the companion wear what isn't there.
+    const auto put_off = clear_selection_of(segment, root);
+    if (!put_off) return refuse("active_selection_clear_failed", {"uninstall_archive_rolled_back"});
+    if (const auto moved = move_folder(folder, archive); !moved) {
+        if (*put_off) static_cast<void>(write_active_pet_selection(segment, root, now_ms));
+        return fail(fmt::format("archive companion pet package {} to {}", path_text(folder), path_text(archive)));
     }
 
     Json answer = removal_answer(uninstalling, true, segment, {});
@@ -86,8 +83,8 @@ Result<Json> uninstall_pet_package(const Json& payload, const fs::path& root, st
     answer.set("localArchivedDirectory", path_text(archive));
     answer.set("archiveOnly", true);
     answer.set("removedFromInstalledList", true);
-    answer.set("activeSelectionWasTarget", was_worn);
-    answer.set("activeSelectionCleared", *cleared);
+    answer.set("activeSelectionWasTarget", *put_off);
+    answer.set("activeSelectionCleared", *put_off);
     answer.set("confirmationPhrase", phrase);
     return answer;
 }

@@ -3,37 +3,28 @@
 #include "commands/companion/pets/active_package.hpp"
 #include "commands/companion/pets/installation.hpp"
 #include "commands/companion/pets/installed_packages.hpp"
-#include "commands/companion/pets/made_package.hpp"
 #include "commands/companion/pets/policy.hpp"
 #include "commands/companion/pets/recovery.hpp"
 #include "commands/companion/pets/removal.hpp"
 #include "commands/companion/pets/update.hpp"
 #include "support/disturbed.hpp"
+#include "support/made_look.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel::pets {
 namespace {
 
-using test::MadePackage;
+using test::MadeLook;
 
 using testing::ElementsAre;
 
 // The player's packages on the disk, as commands change them one after the other
 class PackageChanges : public testing::Test {
 protected:
-    Json install(const MadePackage& made) { return install_from_payload(made.payload(), root, ++now_ms).value(); }
+    Json install(const MadeLook& made) { return install_from_payload(made.payload(), root, ++now_ms).value(); }
     Json wear(std::string_view segment) { return write_active_pet_selection(segment, root, ++now_ms).value(); }
-    Json update(std::string_view from, const MadePackage& to, bool activate = true) {
-        return run_pet_package_update(update_payload(from, to, activate), root, ++now_ms, {}).value();
-    }
-    static Json update_payload(std::string_view from, const MadePackage& to, bool activate = true) {
-        const std::string version(from.substr(from.find('@') + 1));
-        return Json::object(
-            {{"schemaVersion", "tarnivel_pet_package_update_payload_v1"},
-             {"sourcePackageSegment", from},
-             {"confirmationPhrase", fmt::format("更新 Mochi {} -> {}", version, *to.manifest["version"].as_text())},
-             {"activate", activate},
-             {"installPayload", to.payload()}});
+    Json update(std::string_view from, const MadeLook& to, bool activate = true) {
+        return run_pet_package_update(to.update_from(from, activate), root, ++now_ms, {}).value();
     }
     static Json named(std::string_view key, std::string_view segment, std::string_view phrase) {
         return Json::object({{key, segment}, {"confirmationPhrase", phrase}});
@@ -67,7 +58,7 @@ TEST_F(PackageChanges, APackageIsInstalledWholeAndReplacedWhole) {
     EXPECT_EQ(installed["assetUrlByPath"]["images/idle.svg"],
               Json("http://tarn-overlay.localhost/companion-pets/mochi@1.0.0/images/idle.svg"));
 
-    MadePackage other;
+    MadeLook other;
     other.files = {{"images/idle.svg", "<svg>new</svg>"}, {"tarnivel-install-index.json", "{}"}};
     EXPECT_EQ(install(other)["replacedExistingInstall"], Json(true));
     EXPECT_THAT(entries(), ElementsAre("mochi@1.0.0"));
@@ -148,7 +139,7 @@ TEST_F(PackageChanges, WhatIsDisabledStaysButIsNotWorn) {
     EXPECT_EQ(disabled["package"]["disabledReason"], Json(std::string(240, 'x')));
     EXPECT_EQ(set_disabled(true, "停用 Mochi 1.0.0")["disabledReason"], Json("local_takedown_policy"));
     EXPECT_EQ(wear("mochi@1.0.0")["warnings"].to_text(), R"(["disabled_reason_local_takedown_policy"])");
-    EXPECT_EQ(update("mochi@1.0.0", MadePackage::version("1.1.0"))["reason"], Json("update_source_package_disabled"));
+    EXPECT_EQ(update("mochi@1.0.0", MadeLook::version("1.1.0"))["reason"], Json("update_source_package_disabled"));
 
     // What can't be trusted disables nothing.
     const fs::path policy = root / "mochi@1.0.0/tarnivel-package-policy.json";
@@ -166,26 +157,26 @@ TEST_F(PackageChanges, WhatIsDisabledStaysButIsNotWorn) {
 TEST_F(PackageChanges, ANewerVersionStandsBesideTheOldOne) {
     install({});
     wear("mochi@1.0.0");
-    const Json updated = update("mochi@1.0.0", MadePackage::version("1.1.0"));
+    const Json updated = update("mochi@1.0.0", MadeLook::version("1.1.0"));
     EXPECT_EQ(updated["activePackageSegment"], Json("mochi@1.1.0"));
     EXPECT_EQ(updated["rollbackAvailable"], Json(true));
     EXPECT_EQ(worn(), "mochi@1.1.0");
     EXPECT_THAT(entries(), ElementsAre("mochi@1.0.0", "mochi@1.1.0", "tarnivel-active-pet-package.json"));
 
-    EXPECT_EQ(update("mochi@1.1.0", MadePackage::version("1.2.0"), false)["activated"], Json(false));
+    EXPECT_EQ(update("mochi@1.1.0", MadeLook::version("1.2.0"), false)["activated"], Json(false));
     EXPECT_EQ(worn(), "mochi@1.1.0");
 
-    MadePackage other = MadePackage::version("2.0.0");
+    MadeLook other = MadeLook::version("2.0.0");
     other.manifest.set("id", "other");
-    const auto reason = [&](std::string_view from, const MadePackage& to) {
+    const auto reason = [&](std::string_view from, const MadeLook& to) {
         return std::string(update(from, to)["reason"].as_text().value_or(""));
     };
     EXPECT_EQ(reason("mochi@1.0.0", {}), "update_same_version_not_allowed");
     EXPECT_EQ(reason("mochi@0.1.0", {}), "update_source_package_unavailable");
     EXPECT_EQ(reason("mochi@1.0.0", other), "update_package_id_mismatch");
     EXPECT_EQ(reason("mochi@1.1.0", {}), "update_candidate_version_not_newer");
-    EXPECT_EQ(reason("mochi@1.1.0", MadePackage::version("1.1.0+build")), "update_candidate_version_not_newer");
-    EXPECT_EQ(reason("mochi@1.0.0", MadePackage::version("1.1.0")), "update_candidate_already_installed");
+    EXPECT_EQ(reason("mochi@1.1.0", MadeLook::version("1.1.0+build")), "update_candidate_version_not_newer");
+    EXPECT_EQ(reason("mochi@1.0.0", MadeLook::version("1.1.0")), "update_candidate_already_installed");
     EXPECT_EQ(reason(".removed-a@1-7", {}), "update_source_package_segment_unsafe");
 }
 
@@ -217,7 +208,7 @@ TEST_F(PackageChanges, TheNextChangeEndsAnUpdateOrTakesItBack) {
                                                                   {"previousActivePackageSegment", previous}}))
             .value();
     };
-    install(MadePackage::version("1.1.0"));
+    install(MadeLook::version("1.1.0"));
     cut_short("mochi@1.0.0");
     EXPECT_THAT(recover(), ElementsAre("rolled_back_interrupted_pet_update_mochi@1.1.0"));
     EXPECT_THAT(listed(), ElementsAre("mochi@1.0.0"));
@@ -226,7 +217,7 @@ TEST_F(PackageChanges, TheNextChangeEndsAnUpdateOrTakesItBack) {
     EXPECT_THAT(recover(), ElementsAre());
     EXPECT_EQ(worn(), "") << "as before the update";
 
-    install(MadePackage::version("1.1.0"));
+    install(MadeLook::version("1.1.0"));
     wear("mochi@1.1.0");
     cut_short("mochi@1.0.0");
     EXPECT_THAT(recover(), ElementsAre("recovered_committed_pet_update_mochi@1.1.0"));
@@ -257,7 +248,7 @@ TEST_F(PackageChanges, NothingThatComesInHarmsAnything) {
     for (int round = 0; round < 10'000; ++round) {
         ++now_ms;
         if (round % 2 == 0) {
-            const auto answer = install_from_payload(changed(MadePackage::version("1.1.0").payload()), root, now_ms);
+            const auto answer = install_from_payload(changed(MadeLook::version("1.1.0").payload()), root, now_ms);
             installed += answer && (*answer)["success"] == Json(true);
         } else if (round % 4 == 1) {
             replace_json(package / "tarnivel-install-index.json", changed(index), quickly).value();
@@ -265,8 +256,8 @@ TEST_F(PackageChanges, NothingThatComesInHarmsAnything) {
             static_cast<void>(list_installed_pet_packages(root).value());
         } else {
             static_cast<void>(apply_pet_package_policy(changed(policy), root, now_ms));
-            static_cast<void>(run_pet_package_update(
-                changed(update_payload("mochi@1.0.0", MadePackage::version("1.1.0"))), root, now_ms, {}));
+            static_cast<void>(run_pet_package_update(changed(MadeLook::version("1.1.0").update_from("mochi@1.0.0")),
+                                                     root, now_ms, {}));
         }
     }
     EXPECT_GT(installed, 0);

@@ -1,11 +1,11 @@
 #include "commands/companion/pets/package_check.hpp"
 #include <gmock/gmock.h>
-#include "commands/companion/pets/made_package.hpp"
+#include "support/made_look.hpp"
 
 namespace tarnivel::pets {
 namespace {
 
-using test::MadePackage;
+using test::MadeLook;
 
 std::string errors_of(const Json& payload) {
     const auto read = InstallPayload::read(payload);
@@ -23,7 +23,7 @@ std::string codes(std::string_view words) {
 }
 
 TEST(PackageCheck, AWholePackageIsTakenAsItIs) {
-    const Json payload = MadePackage().payload();
+    const Json payload = MadeLook().payload();
     const auto read = InstallPayload::read(payload).value();
     const auto package = validate_pet_install_payload(read);
     ASSERT_TRUE(package) << package.error().front();
@@ -52,7 +52,7 @@ TEST(PackageCheck, EveryFaultOfTheManifestHasItsCode) {
          "asset_b.png_file_missing"},
     };
     for (const auto& [key, value, expected] : cases) {
-        MadePackage made;
+        MadeLook made;
         made.manifest.set(key, parsed(value));
         if (std::string_view(value) == "42") made.manifest.set("name", "");
         Json payload = made.payload();
@@ -65,7 +65,7 @@ TEST(PackageCheck, EveryFaultOfTheManifestHasItsCode) {
 
 TEST(PackageCheck, EveryFaultOfAFileHasItsCode) {
     const auto with = [](auto change) {
-        Json payload = MadePackage().payload();
+        Json payload = MadeLook().payload();
         change(payload, payload.member("files").item(1));
         return errors_of(payload);
     };
@@ -80,36 +80,36 @@ TEST(PackageCheck, EveryFaultOfAFileHasItsCode) {
     EXPECT_EQ(with([](Json&, Json& file) { file.set("sha256", "7"); }),
               codes("file_images/idle.svg_invalid_sha256 file_images/idle.svg_sha256_mismatch"));
     EXPECT_EQ(with([](Json& payload, Json&) {
-                  payload.member("files").push(MadePackage::file(".\\images\\idle.svg", "again"));
-                  payload.member("files").push(MadePackage::file("a//b", ""));
-                  payload.member("files").push(MadePackage::file("", ""));
-                  payload.member("files").push(MadePackage::file("Tarnivel-package-policy.json", "{}"));
+                  payload.member("files").push(MadeLook::file(".\\images\\idle.svg", "again"));
+                  payload.member("files").push(MadeLook::file("a//b", ""));
+                  payload.member("files").push(MadeLook::file("", ""));
+                  payload.member("files").push(MadeLook::file("Tarnivel-package-policy.json", "{}"));
               }),
               codes("file_images/idle.svg_duplicate_path file_a//b_unsafe_path file_unknown_unsafe_path "
                     "file_Tarnivel-package-policy.json_unsafe_path"));
     EXPECT_EQ(with([](Json& payload, Json&) { payload.set("files", Json::array()); }),
               codes("files_missing manifest_json_entry_required asset_images/idle.svg_file_missing"));
     EXPECT_EQ(
-        with([](Json& payload, Json&) { payload.member("files").item(0) = MadePackage::file("manifest.json", "{"); }),
+        with([](Json& payload, Json&) { payload.member("files").item(0) = MadeLook::file("manifest.json", "{"); }),
         codes("manifest_json_invalid manifest_json_not_confirmed"));
     EXPECT_EQ(
-        with([](Json& payload, Json&) { payload.member("files").item(0) = MadePackage::file("manifest.json", "{}"); }),
+        with([](Json& payload, Json&) { payload.member("files").item(0) = MadeLook::file("manifest.json", "{}"); }),
         codes("manifest_json_mismatch manifest_json_not_confirmed"));
     EXPECT_EQ(with([](Json& payload, Json&) {
                   for (int more = 0; more < 238; ++more)
-                      payload.member("files").push(MadePackage::file(fmt::format("{}.png", more), ""));
+                      payload.member("files").push(MadeLook::file(fmt::format("{}.png", more), ""));
               }),
               "");
     EXPECT_EQ(with([](Json& payload, Json&) {
                   for (int more = 0; more < 239; ++more)
-                      payload.member("files").push(MadePackage::file(fmt::format("{}.png", more), ""));
+                      payload.member("files").push(MadeLook::file(fmt::format("{}.png", more), ""));
               }),
               codes("file_count_exceeded"));
 }
 
 TEST(PackageCheck, WhoeverAsksMustMeanThisPackage) {
     const auto with = [](const char* key, const char* value) {
-        Json payload = MadePackage().payload();
+        Json payload = MadeLook().payload();
         payload.set(key, value);
         return errors_of(payload);
     };

@@ -34,7 +34,7 @@ export const VoiceChoice = () => {
                 change={choose}
                 options={Object.entries(t.voices).map(([id, [text, note]]) => ({
                     value: id, text, note,
-                    action: { text: heard === id ? t.heard : t.hear, busy: heard !== undefined, do: () => listen(id) },
+                    actions: [{ text: heard === id ? t.heard : t.hear, busy: heard !== undefined, do: () => listen(id) }],
                 }))}
             />
         </Row>

@@ -1,9 +1,51 @@
-import { clickOn, find, type Samples } from "../../../gallery/sample";
+import owl from "../../../../looks/night-owl/look.svg?raw";
+import { type Answers, clickOn, find, type Samples } from "../../../gallery/sample";
 
 const state = (visible: boolean) => ({
     companion_get_native_window_state: { success: true, enabled: true, visible, anchorPresentation: { mode: "compact" } },
 });
 const address = "/settings/companion";
+
+const look = (version: string, more: object = {}) => ({
+    packageSegment: `night-owl@${version}`,
+    id: "night-owl",
+    name: "Night Owl",
+    version,
+    installedAtMs: 1,
+    disabled: false,
+    missingInstalledAssetCount: 0,
+    assets: [{ id: "idle", assetUrl: `data:image/svg+xml,${encodeURIComponent(owl)}#` }],
+    ...more,
+});
+const removed = look("0.8.0", { archiveSegment: ".removed-night-owl@0.8.0-1" });
+
+const looks = (packages: object[], more: Answers = {}): Answers => ({
+    ...state(true),
+    companion_list_installed_pet_packages: { success: true, packages, warnings: [] },
+    companion_list_archived_pet_packages: { success: true, archives: [] },
+    companion_get_active_pet_package: { success: true, active: false },
+    companion_install_pet_package: { success: false, errors: ["install_payload_invalid"] },
+    ...more,
+});
+const all = looks([look("1.0.0"), look("0.9.0", { disabled: true })], {
+    companion_list_installed_pet_packages: {
+        success: true,
+        packages: [look("1.0.0"), look("0.9.0", { disabled: true })],
+        warnings: ["installed_package_river-fox@2.1.0_index_missing"],
+    },
+    companion_list_archived_pet_packages: { success: true, archives: [removed] },
+    companion_get_active_pet_package: { success: true, active: true, packageSegment: "night-owl@1.0.0", package: look("1.0.0") },
+});
+
+/** As if the player had chosen it in the window for files. */
+const pick = (content: BlobPart) => async () => {
+    const field = await find<HTMLInputElement>("input[type=file]");
+    const chosen = new DataTransfer();
+    chosen.items.add(new File([content], "look.zip"));
+    field.files = chosen.files;
+    field.dispatchEvent(new Event("change", { bubbles: true }));
+    await find(".failed");
+};
 
 export default {
     shown: { address, answers: state(true), after: () => find(".row"), everyScale: true },
@@ -21,4 +63,27 @@ export default {
         answers: { ...state(true), companion_reset_native_window_bounds: { success: true } },
         after: clickOn(".row > .button"),
     },
+    "no looks yet": { address, answers: looks([]), after: () => find(".long-choice") },
+    looks: { address, answers: all, after: () => find(".long-choice"), everyScale: true },
+    "looks, removed ones": { address, answers: all, after: clickOn(".removed-looks > button") },
+    "looks, removing one": { address, answers: all, after: clickOn(".long-choice > div:nth-child(2) > .quiet:last-child") },
+    "looks, a disabled one chosen": {
+        address,
+        answers: { ...all, companion_set_active_pet_package: { success: false, reason: "active_selection_package_disabled" } },
+        after: async () => {
+            await clickOn(".long-choice > div:nth-child(3) > [role=radio]")();
+            await find(".failed");
+        },
+    },
+    "looks, the chosen one is damaged": {
+        address,
+        answers: { ...all, companion_get_active_pet_package: { success: false, reason: "active_selection_package_unavailable" } },
+        after: () => find(".failed"),
+    },
+    "looks, none can be added": {
+        address,
+        answers: { ...all, companion_install_pet_package: { success: false, reason: "flag_disabled" } },
+        after: () => find(".long-choice"),
+    },
+    "looks, a damaged file": { address, answers: all, after: pick("PK") },
 } satisfies Samples;

@@ -3,6 +3,7 @@ import { type CompanionWindow, companionWindow } from "../../shared/companion";
 import { wordsFor } from "../../shared/errors";
 import { ActionRow, Choice, Row, Switch, useSetting } from "../../shared/parts";
 import { useTexts } from "../../shared/texts";
+import { LookChoice } from "./look_choice";
 import * as texts from "./texts";
 
 const stateAfter = async (command: string, args?: Record<string, unknown>) => {
@@ -35,6 +36,7 @@ export default () => {
                 </Row>
             )}
             <ActionRow label={t.corner} note={t.cornerNote} action={{ text: t.bringBack, do: bringBack }} errors={t.errors} />
+            <LookChoice />
         </>
     );
 };

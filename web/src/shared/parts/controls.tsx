@@ -105,22 +105,23 @@ export const Choice = <T extends string>(props: { label: string; value?: T; opti
 export const LongChoice = (props: {
     label: string;
     value: string;
-    options: readonly { value: string; text: string; note?: string; action?: Action & { busy?: boolean } }[];
+    options: readonly { value: string; text: string; note?: string; picture?: ComponentChildren; actions?: readonly (Action & { busy?: boolean })[] }[];
     change: (value: string) => void;
     other?: Action;
 }) => (
     <div class="long-choice" role="radiogroup" aria-label={props.label}>
-        {props.options.map(({ value, text, note, action }) => (
+        {props.options.map(({ value, text, note, picture, actions }) => (
             <div key={value}>
                 <button type="button" role="radio" aria-checked={value === props.value} onClick={() => props.change(value)}>
+                    {picture}
                     <span>{text}</span>
                     {note && <small>{note}</small>}
                 </button>
-                {action && (
+                {actions?.map((action) => (
                     <button type="button" class="quiet" aria-label={`${action.text}: ${text}`} disabled={action.busy} onClick={() => void action.do()}>
                         {action.text}
                     </button>
-                )}
+                ))}
             </div>
         ))}
         {props.other && <Button do={props.other.do}>{props.other.text}</Button>}

@@ -8,13 +8,13 @@
 namespace tarnivel::test {
 
 // A look as a page hands it over
-struct MadePackage {
+struct MadeLook {
     Json manifest = parsed(R"({"id": "Mochi", "name": "Mochi", "version": "1.0.0", "permissions": {},
                                "assets": [{"id": "idle", "kind": "Image", "path": "images/idle.svg"}]})");
     std::map<std::string, std::string> files{{"images/idle.svg", "<svg/>"}};
 
-    static MadePackage version(std::string_view version) {
-        MadePackage made;
+    static MadeLook version(std::string_view version) {
+        MadeLook made;
         made.manifest.set("version", version);
         made.files["images/idle.svg"] = fmt::format("<svg id='{}'/>", version);
         return made;
@@ -27,6 +27,15 @@ struct MadePackage {
                              {"manifest", manifest},
                              {"confirmationPhrase", phrase("安装")},
                              {"files", std::move(list)}});
+    }
+    Json update_from(std::string_view segment, bool activate = true) const {
+        const std::string_view older = segment.substr(segment.find('@') + 1);
+        const std::string_view version = *manifest["version"].as_text();
+        return Json::object({{"schemaVersion", "tarnivel_pet_package_update_payload_v1"},
+                             {"sourcePackageSegment", segment},
+                             {"confirmationPhrase", fmt::format("更新 Mochi {} -> {}", older, version)},
+                             {"activate", activate},
+                             {"installPayload", payload()}});
     }
     std::string phrase(std::string_view action) const {
         return fmt::format("{} Mochi {}", action, *manifest["version"].as_text());
