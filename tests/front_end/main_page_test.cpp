@@ -105,7 +105,7 @@ TEST_F(MainPage, ShowsTheSettingsThatThereAreAndPutsBackWhatWasNotSaved) {
         await until(() => shown(".failed"));
         finish([labels, voice.checked]);)");
     const Json labels = Json::array({"Spoken reminders", "Volume", "Answers to your questions in a match",
-                                     "How often it speaks", "The companion's voice"});
+                                     "How often it speaks", "Smooth mode", "The companion's voice"});
     EXPECT_EQ(found, Json::array({labels, true})) << found.to_text();
 }
 
