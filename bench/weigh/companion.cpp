@@ -15,6 +15,20 @@ double load_for_a_minute(std::uint32_t pid) {
     return (footprint_of(pid).processor_sec - before) / 60 * 100;
 }
 
+// From a click on the figure until the text box has the keyboard
+std::int64_t ms_until_typing(test::Display& display, test::StartedProgram& program) {
+    const std::int64_t clicked = system_clock().unix_ms();
+    display.click(1870, 990);
+    Json focus;
+    while (focus["status"] != Json("focused")) {
+        static_cast<void>(Scope().sleep(10ms));
+        focus = program.invoke("main", "companion_session_get_state")["windowShell"]["inputFocus"];
+    }
+    program.invoke("main", "companion_shell_set_panel_visible",
+                   Json::object({{"key", "input_panel"}, {"visible", false}}));
+    return focus["focusedAtMs"].as_i64().value_or(0) - clicked;
+}
+
 }
 
 void weigh_companion() {
@@ -47,6 +61,13 @@ void weigh_companion() {
     std::printf(
         "Processor at rest, beside 300 processes     %% of a core\n  %-30s %15.2f\n  %-30s %15.2f\n  %-30s %15.2f\n",
         "without the companion", without, "with its figure", figure_alone, "and the worker", with);
+
+    const std::int64_t first = ms_until_typing(display, program);
+    std::vector<std::int64_t> later;
+    for (int i = 0; i < 9; ++i) later.push_back(ms_until_typing(display, program));
+    std::ranges::sort(later);
+    std::printf("Click until the text box has the keyboard   ms\n  %-30s %11ld\n  %-30s %11ld\n", "the first time",
+                first, "later", later[later.size() / 2]);
 }
 
 }
