@@ -22,6 +22,7 @@ const isBlocked = ({ railGovernor }: Runtime) => blockedBy(railGovernor?.blockRe
 const closeNotice = () => showPanel("blocking_panel", false);
 
 const click = async () => {
+    if (!runtime.known.value) await runtime.again(); // he may be quicker than the first answer
     const now = runtime.known.value;
     if (!now) return;
     if (isAsleep(now)) await call("companion_session_route_shortcut", { intent: "wake" });

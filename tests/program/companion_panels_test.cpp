@@ -1,0 +1,76 @@
+#include <gmock/gmock.h>
+#include "platform/system/windows.hpp"
+#include "support/game_window/scripted_game_window.hpp"
+#include "support/parsed.hpp"
+#include "support/patience.hpp"
+#include "support/program/started_program.hpp"
+
+// What opens around the companion's figure.
+namespace tarnivel::test {
+namespace {
+
+constexpr const char* text_box = "Tarnivel Chat";
+
+class CompanionPanelsWindow : public testing::Test {
+protected:
+    CompanionPanelsWindow() {
+        setenv("DISPLAY", display.name().c_str(), 1);
+        display.start_compositor();
+        profile.store_settings(parsed(R"({"authSession": {"token": "t", "user": "Lena"}, "clientLocale": "en-US"})"));
+        program.emplace(profile, display,
+                        StartedProgram::Options{.environment = {{"TARNIVEL_COMPANION_NATIVE_WINDOW_ENABLED", "1"}}});
+        program->wait_for_main_window();
+        program->invoke("main", "companion_open_native_window");
+        EXPECT_TRUE(comes_to("companion-pet", "!!document.querySelector('.figure-place')"));
+    }
+    void tap(unsigned long key) {
+        display.press_key(key);
+        display.release_key(key);
+    }
+    static std::optional<Bounds> place_of(std::string_view title) {
+        const auto windows = list_windows().value_or(std::vector<DesktopWindow>());
+        for (const DesktopWindow& window : windows)
+            if (window.title == title && window.visible) return window.bounds;
+        return {};
+    }
+    bool comes_to(std::string_view window, std::string_view state) {
+        return eventually([&] { return program->evaluate_if_there(window, state) == Json(true); });
+    }
+    Json focus() { return program->invoke("main", "companion_session_get_state")["windowShell"]["inputFocus"]; }
+
+    Display display{1920, 1080};
+    Profile profile;
+    std::optional<StartedProgram> program;
+};
+
+TEST_F(CompanionPanelsWindow, TheTextBoxGivesTheKeyboardBackToTheGame) {
+    const ScriptedGameWindow game({100, 50, 1280, 720});
+    display.click(600, 400);
+    ASSERT_TRUE(game.wait_for("focused"));
+    display.click(1870, 990);
+    EXPECT_TRUE(comes_to("companion-input", "document.hasFocus() && document.activeElement.matches('textarea')"));
+    EXPECT_TRUE(eventually([] { return place_of(text_box) == Bounds{1540, 952, 288, 76}; }));
+    ASSERT_TRUE(eventually([&] { return focus()["status"] == Json("focused"); }));
+
+    tap(0xff1b);
+    EXPECT_TRUE(game.wait_for("focused", 2));
+    EXPECT_TRUE(eventually([] { return !place_of(text_box); }));
+}
+
+// He is choosing what the companion sees, so the menu stays.
+TEST_F(CompanionPanelsWindow, AClickBringsTheKeyboard) {
+    const ScriptedGameWindow game({100, 50, 1280, 720});
+    program->invoke("main", "companion_shell_set_panel_visible",
+                    parsed(R"({"key": "screen_config_panel", "visible": true})"));
+    display.click(1870, 990, 3);
+    EXPECT_TRUE(comes_to("companion-menu", "document.hasFocus()"));
+    display.click(600, 400);
+    EXPECT_TRUE(comes_to("companion-menu", "!document.hasFocus()"));
+    const auto menu = place_of("Tarnivel Companion Menu");
+    ASSERT_TRUE(menu);
+    display.click(menu->x + 4, menu->y + 20);
+    EXPECT_TRUE(comes_to("companion-menu", "document.hasFocus()"));
+}
+
+}
+}
