@@ -36,7 +36,6 @@ protected:
     bool comes_to(std::string_view window, std::string_view state) {
         return eventually([&] { return program->evaluate_if_there(window, state) == Json(true); });
     }
-    Json focus() { return program->invoke("main", "companion_session_get_state")["windowShell"]["inputFocus"]; }
 
     Display display{1920, 1080};
     Profile profile;
@@ -46,11 +45,10 @@ protected:
 TEST_F(CompanionPanelsWindow, TheTextBoxGivesTheKeyboardBackToTheGame) {
     const ScriptedGameWindow game({100, 50, 1280, 720});
     display.click(600, 400);
-    ASSERT_TRUE(game.wait_for("focused"));
+    ASSERT_TRUE(game.wait_for("click 500 350"));
     display.click(1870, 990);
     EXPECT_TRUE(comes_to("companion-input", "document.hasFocus() && document.activeElement.matches('textarea')"));
     EXPECT_TRUE(eventually([] { return place_of(text_box) == Bounds{1540, 952, 288, 76}; }));
-    ASSERT_TRUE(eventually([&] { return focus()["status"] == Json("focused"); }));
 
     tap(0xff1b);
     EXPECT_TRUE(game.wait_for("focused", 2));
@@ -62,6 +60,7 @@ TEST_F(CompanionPanelsWindow, AClickBringsTheKeyboard) {
     const ScriptedGameWindow game({100, 50, 1280, 720});
     program->invoke("main", "companion_shell_set_panel_visible",
                     parsed(R"({"key": "screen_config_panel", "visible": true})"));
+    ASSERT_TRUE(game.wait_for("focused"));
     display.click(1870, 990, 3);
     EXPECT_TRUE(comes_to("companion-menu", "document.hasFocus()"));
     display.click(600, 400);

@@ -50,11 +50,12 @@ const useFading = () => {
         void takeKeyboard(request).catch(reportError);
     });
     useLayoutEffect(() => {
-        // The keyboard may come only after it was asked for.
+        // The keyboard may come only after it was asked for, or before this page could be asked.
         const stay = () => {
             setFades(false);
             void tell("tarn:companion-writing", true).catch(reportError);
             if (asked.current) void takeKeyboard(asked.current).catch(reportError);
+            else document.querySelector("textarea")!.focus();
         };
         const leave = () => void tell("tarn:companion-writing", false).catch(reportError);
         if (document.hasFocus()) stay();

@@ -30,6 +30,21 @@ Ref<GtkWindow> create_window(const WindowOptions& options) {
     return Ref<GtkWindow>::to(window);
 }
 
+::Window window_with_keyboard() {
+    ::Window window = None;
+    int otherwise = 0;
+    XGetInputFocus(gdk_x11_get_default_xdisplay(), &window, &otherwise);
+    return window;
+}
+
+// Which may have gone meanwhile
+void give_keyboard(::Window window) {
+    GdkDisplay* display = gdk_display_get_default();
+    gdk_x11_display_error_trap_push(display);
+    XSetInputFocus(gdk_x11_get_default_xdisplay(), window, RevertToParent, CurrentTime);
+    gdk_x11_display_error_trap_pop_ignored(display);
+}
+
 int pixels(double logical) { return std::max(1, int(std::lround(logical))); }
 }
 
@@ -100,6 +115,7 @@ void NativeWindow::show() {
 }
 
 void NativeWindow::hide() {
+    return_keyboard();
     gtk_widget_hide(GTK_WIDGET(window_.get()));
     keep_page_awake();
 }
@@ -114,10 +130,25 @@ void NativeWindow::focus() {
     if (!gtk_widget_get_visible(GTK_WIDGET(window_.get()))) return;
     if (!state_.options.overlay) return gtk_window_present_with_time(window_, gdk_x11_get_server_time(surface()));
     if (!gtk_window_get_accept_focus(window_)) return;
-    GdkDisplay* display = gdk_display_get_default();
-    gdk_x11_display_error_trap_push(display);
-    XSetInputFocus(gdk_x11_get_default_xdisplay(), gdk_x11_window_get_xid(surface()), RevertToParent, CurrentTime);
-    gdk_x11_display_error_trap_pop_ignored(display);
+    const ::Window own = gdk_x11_window_get_xid(surface());
+    if (window_with_keyboard() != own) keyboard_from_ = owner_of_keyboard();
+    give_keyboard(own);
+}
+
+// Another overlay only has it for its moment, too.
+unsigned long NativeWindow::owner_of_keyboard() const {
+    const ::Window now = window_with_keyboard();
+    if (const auto application = state_.application.lock())
+        for (const auto& other : application->open_windows())
+            if (other->native && other->options.overlay && other->facts.lock()->handle == now)
+                return other->native->keyboard_from_;
+    return now;
+}
+
+// Not every window manager notices that an overlay had the keyboard, and then nobody has it any more.
+void NativeWindow::return_keyboard() {
+    const ::Window from = std::exchange(keyboard_from_, 0);
+    if (from && window_with_keyboard() == gdk_x11_window_get_xid(surface())) give_keyboard(from);
 }
 
 void NativeWindow::minimise(bool on) { on ? gtk_window_iconify(window_) : gtk_window_deiconify(window_); }

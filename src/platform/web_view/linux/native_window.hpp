@@ -40,6 +40,8 @@ public:
     void start_dragging();
 
 private:
+    unsigned long owner_of_keyboard() const;
+    void return_keyboard();
     void add_page();
     void lay_out();
     void keep_page_awake();
@@ -69,7 +71,8 @@ private:
     LogicalSize size_;
     std::optional<LogicalSize> minimum_size_, maximum_size_;
     bool resizable_ = true;
-    bool placed_ = false;  // has a position of its own, which hiding must not lose
+    unsigned long keyboard_from_ = 0;  // the window that had it before this overlay took it
+    bool placed_ = false;              // has a position of its own, which hiding must not lose
     WindowFacts reported_;
     struct Grip {
         double x, y;  // of the pointer, from the window's corner
