@@ -29,8 +29,26 @@ protected:
     }
     // As soon as it is there
     void click(std::string_view selector) {
-        program->wait_until("main", fmt::format("(document.querySelector({})?.click(), !!document.querySelector({}))",
-                                                Json(selector).to_text(), Json(selector).to_text()));
+        program->wait_until("main",
+                            fmt::format("((found) => found && (found.click(), true))(document.querySelector({}))",
+                                        Json(selector).to_text()));
+    }
+    // In the window that "Add a look…" opens
+    void choose_file(std::string_view content) {
+        program->wait_until("main", "!!document.querySelector('.long-choice .button')");
+        program->evaluate("main", fmt::format(R"((() => {{
+            const chosen = new DataTransfer();
+            chosen.items.add(new File([Uint8Array.from(atob("{}"), (c) => c.charCodeAt(0))], "look.zip"));
+            const field = document.querySelector("input[type=file]");
+            field.files = chosen.files;
+            field.dispatchEvent(new Event("change", {{bubbles: true}}));
+            return true;
+        }})())",
+                                              to_base64(content)));
+    }
+    void wait_for_text(std::string_view selector, std::string_view text) {
+        program->wait_until("main", fmt::format("document.querySelector({})?.textContent.includes({})",
+                                                Json(selector).to_text(), Json(text).to_text()));
     }
 
     Display display{1920, 1080};
@@ -38,10 +56,12 @@ protected:
     std::optional<StartedProgram> program;
 };
 
-std::string packed_look() {
+std::string packed_owl(std::string_view version) {
     const TemporaryFolder folder;
-    const fs::path zip = folder.path() / "look.zip";
-    run_program(Scope(), {source_folder() / "scripts/pack-look", {source_folder() / "looks/night-owl", zip}}).value();
+    fs::copy(source_folder() / "looks/night-owl", folder.path() / "owl");
+    const fs::path manifest = folder.path() / "owl/manifest.json", zip = folder.path() / "owl.zip";
+    replace_file(manifest, replace_all(read_file(manifest).value(), "1.0.0", version)).value();
+    run_program(Scope(), {source_folder() / "scripts/pack-look", {folder.path() / "owl", zip}}).value();
     return read_file(zip).value();
 }
 
@@ -57,16 +77,7 @@ TEST_F(CompanionLooks, TheOwlIsAddedChosenRemovedAndRestored) {
     EXPECT_FALSE(wears_owl());
 
     program->evaluate("main", "location.hash = '#/settings/companion', true");
-    program->wait_until("main", "!!document.querySelector('.long-choice .button')");
-    program->evaluate("main", fmt::format(R"((() => {{
-        const chosen = new DataTransfer();
-        chosen.items.add(new File([Uint8Array.from(atob("{}"), (c) => c.charCodeAt(0))], "owl.zip"));
-        const field = document.querySelector("input[type=file]");
-        field.files = chosen.files;
-        field.dispatchEvent(new Event("change", {{bubbles: true}}));
-        return true;
-    }})())",
-                                          to_base64(packed_look())));
+    choose_file(packed_owl("1.0.0"));
     click("dialog .main");
     click(".long-choice > div:nth-child(2) > [role=radio]");
     EXPECT_TRUE(eventually(wears_owl));
@@ -80,13 +91,17 @@ TEST_F(CompanionLooks, TheOwlIsAddedChosenRemovedAndRestored) {
     EXPECT_TRUE(eventually(wears_owl)) << "after a restart, too";
 
     program->evaluate("main", "location.hash = '#/settings/companion', true");
-    click(".long-choice > div:nth-child(2) > .quiet:last-child");
-    click("dialog .danger, dialog .main");
+    choose_file(packed_owl("1.1.0"));
+    wait_for_text("dialog", "Update");
+    click("dialog .main");
+    wait_for_text(".long-choice [aria-checked=true]", "Night Owl 1.1.0");
+
+    click("[aria-label='Remove: Night Owl 1.1.0']");
+    click("dialog .main");
     EXPECT_TRUE(eventually([&] { return is_there() && !wears_owl(); }));
     click(".removed-looks > button[aria-expanded=false]");
-    click(".removed-looks li > button");
-    program->wait_until("main",
-                        "document.querySelector('.long-choice > div:nth-child(2)')?.textContent.includes('Night Owl')");
+    click("[aria-label='Restore: Night Owl 1.1.0']");
+    program->wait_until("main", "!!document.querySelector(\"[aria-label='Remove: Night Owl 1.1.0']\")");
 }
 
 // Of what the list says, and of what lies on the disk

@@ -1,6 +1,7 @@
 import { useTexts } from "../shared/texts";
 import { SettingsLink } from "./chat_box";
-import { Figure, type Temper } from "./figure";
+import type { Temper } from "./figure";
+import { DressedFigure, usePicture } from "./look";
 import * as texts from "./texts";
 
 const reasons = ["terminal", "queue_suspended", "runtime_suspended"] as const;
@@ -11,9 +12,10 @@ export const blockedBy = (blockReasons: readonly string[]) => reasons.find((reas
 
 export const BlockedNotice = ({ reason, temper }: { reason: Blocked; temper: Temper }) => {
     const { title, text } = useTexts(texts).blocked[reason];
+    const posture = reason === "queue_suspended" ? "thinking" : "deaf";
     return (
         <section class="panel notice" role="status">
-            <Figure temper={temper} posture={reason === "queue_suspended" ? "thinking" : "deaf"} />
+            <DressedFigure picture={usePicture(posture)} temper={temper} posture={posture} />
             <div>
                 <h1>{title}</h1>
                 <p>{text}</p>

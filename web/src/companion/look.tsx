@@ -26,13 +26,14 @@ export const usePicture = (posture: string) => {
 
 interface Worn {
     picture?: string;
-    drawn: (picture: string) => void;
+    /** It can be seen from now on. */
+    drawn?: (picture: string) => void;
 }
 
 /** Strangers draw these pictures: only as an image can't they run anything. Its outline may be read (see `isPainted`). */
 export const DressedFigure = ({ picture, drawn, ...own }: Worn & Parameters<typeof Figure>[0]) =>
     picture ? (
-        <img class="look" crossOrigin="anonymous" src={picture} alt="" draggable={false} onLoad={() => drawn(picture)} />
+        <img class="look" crossOrigin="anonymous" src={picture} alt="" draggable={false} onLoad={() => drawn?.(picture)} />
     ) : (
         <Figure {...own} />
     );
