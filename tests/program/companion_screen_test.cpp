@@ -25,6 +25,15 @@ protected:
     Json invoke(std::string_view command, std::string_view arguments = "{}") {
         return program->invoke("main", command, parsed(arguments));
     }
+    // Once the game is there: the window manager has just taken it over.
+    Json windows() {
+        Json listed;
+        EXPECT_TRUE(eventually([&] {
+            listed = invoke("companion_window_catalog_refresh")["windowCatalog"]["windows"];
+            return listed[0]["isGameCandidate"] == Json(true);
+        }));
+        return listed;
+    }
     // Both sides of a JPEG, and its colour at a point of it, as the page sees it
     std::string seen_in(const Json& base64, int x, int y) {
         program->evaluate("main", fmt::format(R"(
@@ -56,14 +65,13 @@ protected:
 
 TEST_F(CompanionScreen, TheGameIsFirstAmongThePlayersWindows) {
     invoke("companion_open_native_window");
-    const Json windows = invoke("companion_window_catalog_refresh")["windowCatalog"]["windows"];
+    const Json listed = windows();
     std::vector<std::string> names;
-    for (const Json& window : windows.items()) names.emplace_back(*window["title"].as_text());
+    for (const Json& window : listed.items()) names.emplace_back(*window["title"].as_text());
     EXPECT_THAT(names,
                 testing::ElementsAre("League of Legends (TM) Client", "desktop_pet", "main_screen", "second_window"));
-    EXPECT_EQ(windows[0]["isGameCandidate"], Json(true));
 
-    const Json request = Json::object({{"windowId", windows[0]["windowId"]}});
+    const Json request = Json::object({{"windowId", listed[0]["windowId"]}});
     const Json taken = program->invoke("main", "companion_window_thumbnail_capture", request);
     EXPECT_EQ(seen_in(taken["thumbnail"]["imageBase64"], 700, 300), "1280 720 game");
     game.reset();
@@ -71,6 +79,31 @@ TEST_F(CompanionScreen, TheGameIsFirstAmongThePlayersWindows) {
         return program->invoke("main", "companion_window_thumbnail_capture", request)["error"] ==
                Json("window_thumbnail_target_changed");
     }));
+}
+
+TEST_F(CompanionScreen, ASecondWindowIsSeenUntilItCloses) {
+    const Json listed = windows();
+    program->invoke("main", "companion_second_window_configure",
+                    Json::object({{"windowId", listed[0]["windowId"]},
+                                  {"nativeHandle", listed[0]["nativeHandle"]},
+                                  {"roi", parsed(R"({"x": 0.25, "y": 0.25, "w": 0.5, "h": 0.5})")}}));
+    const auto look = [&] {
+        invoke("companion_second_window_set_running", R"({"running": true})");
+        return invoke("companion_second_window_capture_tick")["secondWindowCapture"];
+    };
+    Json batch;
+    EXPECT_TRUE(eventually([&] {
+        look();
+        batch = invoke("companion_second_window_drain_batch")["batch"];
+        return !batch.is_null();
+    }));
+    EXPECT_EQ(seen_in(batch["images"][0], 100, 100), "640 360 game");
+
+    // The program that comes next may get the same handles from the display.
+    game.reset();
+    const ScriptedGameWindow other(Bounds{100, 50, 1280, 720}, {}, "mail");
+    EXPECT_TRUE(eventually([&] { return look()["requiresReselection"] == Json(true); }));
+    EXPECT_EQ(look()["lastLossReason"], Json("window_lost"));
 }
 
 TEST_F(CompanionScreen, ThePlayersScreenIsSeenUntilHeWantsQuiet) {

@@ -5,6 +5,7 @@
 #include "platform/capture/jpeg.hpp"
 #include "platform/system/process_snapshot.hpp"
 #include "platform/system/window_icon.hpp"
+#include "services/companion/surfaces.hpp"
 
 namespace tarnivel::companion {
 
@@ -53,6 +54,8 @@ Result<BgrFrame> frame_of_display(const ScreenTarget& target) {
 
 Result<JpegPicture> ScreenCamera::take(const ScreenTarget& target, const SecondWindowCapture::Region& region,
                                        int jpeg_quality, Clock& clock) const {
+    // Where the companion is switched off, nobody follows whether the desktop is locked.
+    if (!companion_native_window_switch()) return fail("companion_disabled");
     const BgrFrame frame = TRY(target.is_window() ? frame_of_window(target, region) : frame_of_display(target));
     if (frame.pixels.empty()) return fail("empty_frame");
     if (is_black_frame(frame)) return fail("black_frame");

@@ -49,14 +49,19 @@ private:
         return window_.process_id != 0 && camera_.process_of(window_.native_handle) == window_.process_id;
     }
 
-    // Quiet, a locked desktop and the like hold for these, too.
+    // Quiet, a locked desktop and the like hold for these, too, also when they come while a picture is taken.
     Result<JpegPicture> take(int quality) const {
-        const std::string why_not = store_.read([](const RuntimeRecord& record) {
-            return record.rails.is_blocked() ? std::string(record.rails.reason()) : std::string();
+        TRY(allowed());
+        JpegPicture picture = TRY(camera_.take({ScreenTarget::Kind::window, window_.native_handle, window_.process_id},
+                                               {}, quality, store_.clock()));
+        TRY(allowed());
+        return picture;
+    }
+    Result<> allowed() const {
+        return store_.read([](const RuntimeRecord& record) -> Result<> {
+            if (record.rails.is_blocked()) return fail(std::string(record.rails.reason()));
+            return {};
         });
-        if (!why_not.empty()) return fail(why_not);
-        return camera_.take({ScreenTarget::Kind::window, window_.native_handle, window_.process_id}, {}, quality,
-                            store_.clock());
     }
 
     Json changed() const {

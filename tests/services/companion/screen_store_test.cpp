@@ -282,8 +282,11 @@ TEST_F(CompanionScreen, AThumbnailIsOfTheWindowThatWasListed) {
     EXPECT_EQ(capture(), "window_minimized");
     EXPECT_EQ(store.to_json()["windowCatalog"]["windows"][0]["thumbnailState"], Json("unavailable"));
     camera.error.clear();
-    be_quiet(true);
+    camera.meanwhile = [&] { be_quiet(true); };
     EXPECT_EQ(capture(), "mute_suspended");
+    camera.seen.clear();
+    EXPECT_EQ(capture(), "mute_suspended");
+    EXPECT_EQ(camera.seen, "");
 }
 
 TEST_F(CompanionScreen, ThePageOfTheStreamTakesOneActionAfterTheOther) {
