@@ -158,8 +158,7 @@ Result<Json> AnchorWindow::reset() {
         parts_.has_appeared("native_window_bounds_reset");
         static_cast<void>(parts_.desktop.announce_showing(pet));
         parts_.panels.follow_figure("position sync failed after reset");
-        if (parts_.store.read([](const RuntimeRecord& record) { return record.shell.is_ready_for_typing(); }))
-            parts_.panels.keyboard().request_input_focus("native_window_bounds_reset");
+        parts_.panels.resume_typing("native_window_bounds_reset");
         answer = window_answer(true, *source);
         answer.set("reused", true);
         answer.set("anchorPresentation", presentation_json(mode));

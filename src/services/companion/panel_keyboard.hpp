@@ -26,7 +26,7 @@ public:
 
     Result<> give(std::string_view label);
 
-    // For typing. The last word counts: what was asked before ends.
+    // For typing, by whoever has the turn. The last word counts: what was asked before ends.
     void request_input_focus(std::string_view reason);
     void cancel_input_focus(std::string_view reason);
 

@@ -164,6 +164,12 @@ void PanelWindows::follow_figure_soon() {
     });
 }
 
+void PanelWindows::resume_typing(std::string_view reason) {
+    const auto turn = keyboard_.begin_turn();
+    if (parts_.store.read([](const RuntimeRecord& record) { return record.shell.is_ready_for_typing(); }))
+        keyboard_.request_input_focus(reason);
+}
+
 Result<> PanelWindows::follow_figure(const PanelWindow& panel) {
     if (parts_.desktop.visibility(panel.label) != Visibility::visible) return {};
     const PanelPlace place = place_of(panel, height_of(panel));

@@ -50,6 +50,7 @@ public:
     // The figure stands somewhere else. These take the turn themselves.
     void follow_figure(std::string_view failure);
     void follow_figure_soon();
+    void resume_typing(std::string_view reason);  // where the player was about to type
 
 private:
     Result<> create(const PanelWindow& panel, const LogicalRect& rect);

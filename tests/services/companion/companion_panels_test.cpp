@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <cmath>
 #include "services/companion/scripted_companion_desktop.hpp"
+#include "services/companion/window_layers.hpp"
 #include "support/parsed.hpp"
 #include "support/patience.hpp"
 #include "support/surroundings.hpp"
@@ -104,7 +105,12 @@ TEST_F(CompanionPanelsTest, TheTextBoxOpensBesideTheFigureWithTheKeyboard) {
     clock.advance(48ms);
     EXPECT_TRUE(test::eventually([&] { return tasks.running().empty(); }));
 
+    panels.windows.resume_typing("again");
+    rest();
+    EXPECT_EQ(focus()["generation"], Json(2));
     EXPECT_EQ(set("input_panel", false), "");
+    panels.windows.resume_typing("hidden");
+    EXPECT_EQ(focus()["generation"], Json(2));
     EXPECT_FALSE(is_seen("companion-input"));
     EXPECT_EQ(focus()["status"], Json("cancelled"));
     EXPECT_EQ(set("input_panel"), "");
@@ -198,6 +204,23 @@ TEST_F(CompanionPanelsTest, TheNoticeStandsAlone) {
 
     EXPECT_EQ(set("Input_Panel", true, {.layer = LayerMode::docked}), "") << "some window of somebody else";
     EXPECT_EQ(surface("Input_Panel")["layerMode"], Json("docked"));
+}
+
+TEST_F(CompanionPanelsTest, WhatThePlayerTypesLiesAboveTheGame) {
+    store.change([](RuntimeRecord& record, std::uint64_t now_ms) {
+        record.shell.follow_game("foreground_fullscreen", ShellState::Place::below_game, now_ms);
+    });
+    const auto is_on_top = [&](std::string_view label) {
+        apply_companion_window_layers(desktop, store, "a look at the game");
+        return desktop.at(label).on_top;
+    };
+    ASSERT_EQ(set("input_panel"), "");
+    EXPECT_FALSE(is_on_top(pet));
+    EXPECT_TRUE(is_on_top("companion-input")) << "it is about to get the keyboard";
+    report(true).value();
+    EXPECT_TRUE(is_on_top("companion-input"));
+    desktop.at("companion-input").focused = false;
+    EXPECT_FALSE(is_on_top("companion-input"));
 }
 
 TEST_F(CompanionPanelsTest, SixTimesItAsksForTheKeyboard) {
