@@ -1,5 +1,4 @@
 #include "commands/companion/presence_commands.hpp"
-#include "base/core/text.hpp"
 #include "services/companion/game_catalog_input.hpp"
 #include "services/companion/presence_worker.hpp"
 #include "services/companion/runtime_store.hpp"
@@ -13,8 +12,7 @@ using companion::PresenceWorker;
 using companion::RuntimeStore;
 
 std::string_view reason_of(const CommandCall& call, std::string_view usual) {
-    const std::string_view reason = trim(call.text("reason"));
-    return reason.empty() ? usual : reason;
+    return companion::trim_or(call.text("reason"), usual);
 }
 
 Json answer(const companion::PresenceWorkerState& worker, const RuntimeStore& store) {

@@ -9,11 +9,6 @@ namespace {
 
 using companion::RuntimeStore;
 
-std::string_view trimmed_or(std::string_view text, std::string_view otherwise) {
-    const std::string_view given = trim(text);
-    return given.empty() ? otherwise : given;
-}
-
 Json apply_downlink(RuntimeStore& store, const CommandCall& call) {
     const auto reply = companion::store_apply_reply_downlink(store, call["payload"]);
     std::string_view surface;
@@ -25,7 +20,8 @@ Json apply_downlink(RuntimeStore& store, const CommandCall& call) {
 
 Json interrupt_playback(RuntimeStore& store, const CommandCall& call) {
     const std::string_view item = first_characters(trim(call.text("itemId")), 120);
-    const std::string_view reason = first_characters(trimmed_or(call.text("reason"), "user_text_turn_started"), 80);
+    const std::string_view reason =
+        first_characters(companion::trim_or(call.text("reason"), "user_text_turn_started"), 80);
     const bool interrupted =
         companion::interrupt_reply_playback(call.application, store, item, {.turn = "", .reason = reason});
     return Json::object({{"schemaVersion", "tarnivel_companion_reply_playback_interrupt_apply_v1"},
