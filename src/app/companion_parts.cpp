@@ -1,6 +1,7 @@
 #include "app/companion_parts.hpp"
 #include "coach/voice/draft_summary_voice.hpp"
 #include "platform/web_view/application.hpp"
+#include "services/bridge/bridge.hpp"
 #include "services/companion/companion_panels.hpp"
 #include "services/companion/companion_windows.hpp"
 #include "services/companion/native_desktop.hpp"
@@ -26,12 +27,21 @@ void keep_from_listening(const Scope& scope, companion::RuntimeStore& store, voi
     while (store.wait_for_silence(scope)) voice.silence_companion();
 }
 
+void tell_windows(const Scope& scope, companion::RuntimeStore& store, Application& application) {
+    while (store.wait_for_new_appearance(scope))
+        for (const char* window : {"companion-pet", "companion-menu", "companion-blocking"})
+            bridge::emit_if_open(application, window, "companion-changed", {});
+}
+
 // Without the companion's windows nobody could let it speak again.
 void start_companion_followers(const bridge::ServiceContext& context) {
     if (!companion::companion_native_window_switch()) return;
     companion::RuntimeStore& store = companion::companion_runtime_store(context.bridge);
     auto& voice = context.application.managed().get<voice::VoiceInput>().game;
     context.tasks.start("companion silence", [&](Scope& scope) { keep_from_listening(scope, store, voice); });
+    context.tasks.start("companion windows", [&store, &application = context.application](Scope& scope) {
+        tell_windows(scope, store, application);
+    });
     context.tasks.start("desktop session", [&](Scope& scope) { companion::listen_to_session(scope, store); });
 }
 

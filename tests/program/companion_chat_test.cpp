@@ -36,6 +36,12 @@ protected:
         type(number);
         tap(enter);
     }
+    static bool has_keyboard(const ScriptedGameWindow& game) {
+        std::string last;
+        for (const std::string& event : game.seen())
+            if (event == "focused" || event == "unfocused") last = event;
+        return last == "focused";
+    }
     static std::optional<Bounds> place_of(std::string_view title) {
         const auto windows = list_windows().value_or(std::vector<DesktopWindow>());
         for (const DesktopWindow& window : windows)
@@ -70,7 +76,7 @@ TEST_F(CompanionChat, HeWritesAboveTheGameAndThenPlaysOn) {
     EXPECT_TRUE(eventually([&] { return display.colour_at(1700, 1000) != game_blue; }));
 
     tap(escape);
-    EXPECT_TRUE(window.wait_for("focused", 2));
+    EXPECT_TRUE(eventually([&] { return !place_of("Tarnivel Chat") && has_keyboard(window); }));
     tap('q');
     EXPECT_TRUE(window.wait_for("key q"));
 

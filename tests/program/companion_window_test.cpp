@@ -51,6 +51,9 @@ protected:
         }
         return names;
     }
+    bool comes_to_show(std::string_view window, std::string_view script) {
+        return eventually([&] { return program->evaluate_if_there(window, script) == Json(true); });
+    }
     static bool comes_to(const std::optional<Bounds>& place) {
         return eventually([&] { return figure() == place; });
     }
@@ -184,8 +187,20 @@ TEST_F(CompanionWindow, ItLeavesTheQueueForGood) {
     const auto waits = invoke("companion_session_patch_transport", R"({"payload": {"gatewayCode": "901"}})");
     EXPECT_EQ(waits["session"]["phase"], Json("queueing"));
     EXPECT_EQ(waits["railGovernor"]["blocked"], Json(true));
+    program->wait_until("companion-pet", "Boolean(document.querySelector('.figure.thinking'))");
+    display.click(1870, 990);
+    EXPECT_TRUE(comes_to_show("companion-blocking", "document.body.textContent.includes(\"I'm waiting in line\")"));
     const auto over = invoke("companion_session_apply_gateway_outcome", R"({"payload": {"outcome": "ready"}})");
     EXPECT_EQ(over["session"]["phase"], Json("idle"));
+    const auto shows_notice = [&] {
+        const Json known = invoke("companion_session_get_state");
+        return std::ranges::any_of(known["windowShell"]["surfaces"].items(), [](const Json& surface) {
+            return surface["key"] == Json("blocking_panel") && surface["visible"] == Json(true);
+        });
+    };
+    EXPECT_TRUE(eventually([&] { return !shows_notice(); }));
+    display.click(1870, 990);
+    EXPECT_TRUE(comes_to_show("companion-input", "document.hasFocus()"));
 
     const auto ticks = [&] {
         const Json known = invoke("companion_session_get_state")["session"];

@@ -69,6 +69,18 @@ RuntimeRecord::RuntimeRecord(std::uint64_t now_ms)
       created_at_ms(now_ms),
       updated_at_ms(now_ms) {}
 
+RuntimeRecord::Appearance RuntimeRecord::appearance() const {
+    return {.phase = session.phase,
+            .capture = audio.capture_phase,
+            .microphone = audio.preflight,
+            .is_quiet = audio.is_quiet(),
+            .listens = audio.listening,
+            .gates = rails.gates(),
+            .figure = shell.presentation().mode,
+            .above_games = shell.above_borderless_games(),
+            .shows_notice = shell.shows("blocking_panel")};
+}
+
 Json RuntimeRecord::to_json() const {
     return Json::object({{"schemaVersion", "tarnivel_companion_runtime_store_v1"},
                          {"bootstrap", bootstrap(created_at_ms)},

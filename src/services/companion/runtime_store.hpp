@@ -36,6 +36,18 @@ struct RuntimeRecord {
 
     // Whether it streams the main screen, and watches the second window: its conversation mirrors both
     std::pair<bool, bool> looks() const { return {main_screen.is_streaming(), second_window.is_running()}; }
+    // What its windows show of all this
+    struct Appearance {
+        SessionPhase phase;
+        AudioIngress::Phase capture;
+        AudioIngress::Preflight microphone;
+        bool is_quiet, listens;
+        RailGates gates;
+        AnchorPresentationMode figure;
+        bool above_games, shows_notice;
+        bool operator==(const Appearance&) const = default;
+    };
+    Appearance appearance() const;
     Json to_json() const;
 };
 
@@ -69,22 +81,26 @@ public:
 
     // Waits until the companion may hear less than its open microphone does.
     Result<> wait_for_silence(const Scope& scope) { return silence_.wait(scope); }
+    // Waits until its windows have something new to show.
+    Result<> wait_for_new_appearance(const Scope& scope) { return new_appearance_.wait(scope); }
 
 private:
     template <class F>
     auto change_locked(RuntimeRecord& record, F& apply) {
-        const AtExit checked([&, heard = record.audio.uses_microphone(), looked = record.looks()] {
+        const AtExit checked([&, heard = record.audio.uses_microphone(), looked = record.looks(),
+                              shown = record.appearance()] {
             if (record.looks() != looked)
                 std::tie(record.session.main_screen_streaming, record.session.second_window_active) = record.looks();
             const bool hears = record.audio.uses_microphone();
             if (hears ? record.rails.is_blocked() : heard) silence_.raise();
+            if (record.appearance() != shown) new_appearance_.raise();
         });
         record.updated_at_ms = clock_.unix_ms_u64();
         return apply(record, record.updated_at_ms);
     }
 
     Clock& clock_;
-    Signal silence_;
+    Signal silence_, new_appearance_;
     Guarded<RuntimeRecord> record_;
     PendingReply pending_reply_;
 };

@@ -27,6 +27,7 @@ protected:
         const auto reasons = store.read([](const RuntimeRecord& record) { return record.rails.to_json(); });
         return reasons["blockReasons"].to_text();
     }
+    bool looks_new() { return store.wait_for_new_appearance(Scope().within(0ms)).has_value(); }
     bool must_be_silent() { return store.wait_for_silence(Scope().within(0ms)).has_value(); }
 
     ManualClock clock;
@@ -165,6 +166,19 @@ TEST_F(CompanionGates, EachGateIsNamedAndTheWorkerLearnsOfIt) {
     store_shell_anchor_visibility(store, true);
     EXPECT_TRUE(store.read(presence_gate).presence) << "it sleeps on the screen, and makes room for a game";
     EXPECT_FALSE(store.read(presence_gate).tick);
+}
+
+TEST_F(CompanionGates, WindowsHearOfWhatTheyShowAndOfNothingElse) {
+    looks_new();
+    control(R"({"muted": true})");
+    EXPECT_TRUE(looks_new());
+    control(R"({"muted": true, "firstSayPending": true})");
+    store_presence_client_phase(store, "Lobby", "Lobby", false);
+    EXPECT_FALSE(looks_new());
+    store_session_set_phase(store, SessionPhase::suspended, "sleep");
+    update_companion_shell_surface(store, "blocking_panel", {.visible = true}, "");
+    EXPECT_TRUE(looks_new());
+    EXPECT_FALSE(looks_new()) << "told once for all";
 }
 
 TEST_F(CompanionGates, WhatItHearsEndsWithWhateverHoldsItBack) {

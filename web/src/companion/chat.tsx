@@ -6,7 +6,7 @@ import { voiceControl } from "../shared/speaker";
 import { useTexts } from "../shared/texts";
 import { ChatBox, type Said } from "./chat_box";
 import { showPanel, useFit } from "./panel_window";
-import { type Heard, type Runtime, tell, tellOfChange } from "./runtime";
+import { type Heard, type Runtime, tell } from "./runtime";
 import * as texts from "./texts";
 import { troubleIn } from "./trouble";
 
@@ -109,7 +109,6 @@ export const Chat = () => {
         setBusy(true);
         await act().catch((failure: Failure) => setSaid((now) => ({ own: now?.own, ...troubleIn(t, failure.code) })));
         setBusy(false);
-        void tellOfChange().catch(reportError);
     };
     const send = () => {
         const text = line.trim();

@@ -6,7 +6,7 @@ import { useSource } from "../shared/source";
 import { voiceControl } from "../shared/speaker";
 import { type Hearing, listen, type Ports, Talk } from "../shared/talk";
 import { currentLocale } from "../shared/texts";
-import { isAsleep, isQuiet, runtime, tell, tellOfChange } from "./runtime";
+import { isAsleep, isQuiet, runtime, tell } from "./runtime";
 
 /** Hears what the player says to the figure: while he holds it, or all the time. */
 export const useHearing = () => {
@@ -38,8 +38,8 @@ export const useHearing = () => {
     useLayoutEffect(() => {
         if (!listens) return;
         const stop = new AbortController();
-        void listen(ports, stop.signal).catch(reportError).then(tellOfChange);
+        void listen(ports, stop.signal).catch(reportError);
         return () => stop.abort();
     }, [listens]);
-    return { hearing, setListens, hold: (down: boolean, reason: string) => talk.hold({ down, reason }).then(tellOfChange) };
+    return { hearing, setListens, hold: (down: boolean, reason: string) => talk.hold({ down, reason }) };
 };

@@ -1,9 +1,9 @@
-import { useLayoutEffect } from "preact/hooks";
+import { useLayoutEffect, useState } from "preact/hooks";
 import { call } from "../shared/call";
 import { useSource } from "../shared/source";
 import { MenuList, type Wishes } from "./menu_list";
 import { showPanel } from "./panel_window";
-import { isAsleep, isQuiet, type Runtime, runtime, tell, tellOfChange } from "./runtime";
+import { isAsleep, isQuiet, type Runtime, runtime, tell } from "./runtime";
 
 const wishesIn = (now: Runtime): Wishes => ({
     quiet: isQuiet(now),
@@ -30,6 +30,7 @@ const fulfil: { [Name in keyof Wishes]: (on: boolean) => Promise<unknown> } = {
 
 export const Menu = () => {
     const { value } = useSource(runtime, wishesIn);
+    const [, draw] = useState(0);
     useLayoutEffect(() => {
         const press = ({ key }: KeyboardEvent) => key === "Escape" && void showPanel("menu_panel", false).catch(reportError);
         addEventListener("keydown", press);
@@ -38,7 +39,8 @@ export const Menu = () => {
     if (!value) return null;
     const change = (wish: Partial<Wishes>) => {
         const [[name, on]] = Object.entries(wish) as [[keyof Wishes, boolean]];
-        void fulfil[name](on).catch(reportError).then(tellOfChange);
+        const fulfilled = fulfil[name](on).catch(reportError).then(runtime.again);
+        void fulfilled.then(() => draw((times) => times + 1)); // a switch that couldn't be moved goes back
     };
     return <MenuList now={value} change={change} hide={() => void tell("tarn:companion-wish", { hide: true }).catch(reportError)} />;
 };

@@ -12,7 +12,7 @@ import { showPanel } from "./panel_window";
 import { useGestures } from "./pointer";
 import type { VisibleReply } from "./reply";
 import { endReply, ReplyCard } from "./reply_card";
-import { isAsleep, postureOf, type Runtime, runtime, showsNotice, tellOfChange, type Wish } from "./runtime";
+import { isAsleep, postureOf, type Runtime, runtime, showsNotice, type Wish } from "./runtime";
 
 const fail = (failure: Failure) => {
     if (failure.code !== "not_available") reportError(failure);
@@ -21,28 +21,31 @@ const fail = (failure: Failure) => {
 const isBlocked = ({ railGovernor }: Runtime) => blockedBy(railGovernor?.blockReasons ?? []) !== undefined;
 const closeNotice = () => showPanel("blocking_panel", false);
 
+const latest = async () => {
+    await runtime.again();
+    return runtime.known.value;
+};
+
 const click = async () => {
-    if (!runtime.known.value) await runtime.again(); // he may be quicker than the first answer
-    const now = runtime.known.value;
+    const now = await latest();
     if (!now) return;
     if (isAsleep(now)) await call("companion_session_route_shortcut", { intent: "wake" });
     else if (showsNotice(now)) await closeNotice();
     else await showPanel(isBlocked(now) ? "blocking_panel" : "input_panel");
-    await tellOfChange();
 };
 
 // While the notice is there, the program opens neither text box nor menu.
 const openMenu = async () => {
-    if (runtime.known.value && showsNotice(runtime.known.value)) await closeNotice();
+    const now = await latest();
+    if (now && showsNotice(now)) await closeNotice();
     await showPanel("menu_panel");
-    await tellOfChange();
 };
 
 /** The notice goes with what it tells of. */
 const useNoticeEnd = () => {
     const { value: isOver } = useSource(runtime, (now) => showsNotice(now) && !isBlocked(now));
     useLayoutEffect(() => {
-        if (isOver) void closeNotice().then(tellOfChange).catch(fail);
+        if (isOver) void closeNotice().catch(fail);
     }, [isOver]);
 };
 

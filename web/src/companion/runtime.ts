@@ -24,8 +24,7 @@ export interface Runtime {
     presence: { inGame: boolean };
 }
 
-/** The program doesn't tell of its changes: who makes one here says so, and for the others all look now and then. */
-export const runtime = source<Runtime>({ ask: "companion_session_get_state", event: "tarn:companion-changed", every: 3000 });
+export const runtime = source<Runtime>({ ask: "companion_session_get_state", event: "tarn:companion-changed" });
 
 export const isQuiet = ({ audioIngress: { muted, muteControlObserved } }: Runtime) => muted && muteControlObserved;
 export const isAsleep = ({ session: { phase } }: Runtime) => phase === "suspended";
@@ -63,10 +62,8 @@ export interface Heard {
 }
 interface Told {
     "tarn:companion-writing": boolean;
-    "tarn:companion-changed": null;
     "tarn:companion-wish": Wish;
     "tarn:companion-heard": Heard;
 }
 /** Tells the companion's other windows. */
 export const tell = <Event extends keyof Told>(event: Event, value: Told[Event]) => native.emit(event, [value]);
-export const tellOfChange = () => tell("tarn:companion-changed", null);
