@@ -35,6 +35,36 @@ export const Capsules = ({ locale }: { locale: string }) => {
     );
 };
 
+interface Objective {
+    id: string;
+    objective: keyof typeof texts.zh.objectives;
+    expiresAtMs: number;
+}
+
+const objectives = source<{ timers: Objective[] }>({
+    ask: "coach_voice_control",
+    args: { payload: { op: "objective_state" } },
+    event: "tarn:coach-objective-timers-update",
+    brings: "value",
+});
+
+/** What is about to spawn. The coach names it early enough to get there. */
+export const Objectives = () => {
+    const t = useTexts(texts);
+    const { value } = useSource(objectives, ({ timers }) => timers);
+    const { running, now } = useRunning(value ?? []);
+    if (!running.length) return null;
+    return (
+        <Panel list id="objective-timers" class="countdowns">
+            {running.map((each) => (
+                <li key={each.id}>
+                    {t.objectives[each.objective]} <b>{timeLeft(each, now)}</b>
+                </li>
+            ))}
+        </Panel>
+    );
+};
+
 const returns = source<{ timers: Returning[] }>({
     ask: "coach_voice_control",
     args: { payload: { op: "lane_return_state" } },

@@ -3,7 +3,7 @@ import { useEvent, useKept, useLocale } from "../shared/hooks";
 import { native } from "../shared/native";
 import { useVoice, voice } from "../shared/speaker";
 import { type Locale, useTexts } from "../shared/texts";
-import { Capsules, Returns } from "./capsules";
+import { Capsules, Objectives, Returns } from "./capsules";
 import { useCapture } from "./capture";
 import { useWriting } from "./companion";
 import type { ReminderLight, ReminderSound } from "./contract";
@@ -163,6 +163,9 @@ export const Overlay = ({ first }: { first: Locale }) => {
                 </Part>
             </LeftEdge>
             <div class="right-edge">
+                <Part name="objectives">
+                    <Objectives />
+                </Part>
                 <Part name="flashes">
                     <Flashes locale={locale} />
                 </Part>

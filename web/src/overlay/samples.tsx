@@ -28,6 +28,8 @@ const flashes = ["Ahri", "MonkeyKing", "MissFortune"].map((champion, i) => ({
     championNames: { "zh-CN": ["阿狸", "猴子", "女枪"][i]!, "en-US": ["Ahri", "Wukong", "Miss Fortune"][i]! },
 }));
 
+const spawning = ["elder", "baron"].map((objective, i) => ({ id: objective, objective, expiresAtMs: Date.now() + 25_000 * (i + 1) }));
+
 const returning = [
     { id: "1", role: "MID", championNames: { "zh-CN": "辛德拉", "en-US": "Syndra" }, expiresAtMs: Date.now() + 22_000 },
     { id: "2", role: "ADC", championNames: { "zh-CN": "龙王", "en-US": "Aurelion Sol" }, expiresAtMs: Date.now() + 64_000 },
@@ -318,6 +320,17 @@ export default {
         size: [1280, 720],
         events: { ...inMatch, "tarn:coach-reminder-timers-update": { timers: timers(5) }, "tarn:coach-flash-timers-update": { timers: flashes } },
         show: () => <Overlay first={currentLocale()} />,
+    },
+    "objectives are about to spawn": {
+        style: "overlay",
+        size: [1280, 720],
+        answers: {
+            coach_voice_control: ({ payload }: { payload: { op: string } }) =>
+                payload.op === "objective_state" ? { timers: spawning } : (voiceAnswers[payload.op] ?? []),
+        },
+        events: inMatch,
+        show: () => <Overlay first={currentLocale()} />,
+        after: () => find("[data-surface=objective-timers]"),
     },
     "opponents come back": {
         style: "overlay",
