@@ -27,10 +27,6 @@ std::vector<std::string_view> Pattern::match(std::string_view text) const {
     return groups(*expression_, text, re2::RE2::ANCHOR_BOTH);
 }
 
-std::vector<std::string_view> Pattern::search(std::string_view text) const {
-    return groups(*expression_, text, re2::RE2::UNANCHORED);
-}
-
 std::vector<std::string_view> Pattern::find_all(std::string_view text) const {
     std::vector<std::string_view> found;
     re2::StringPiece match;

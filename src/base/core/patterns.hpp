@@ -23,7 +23,6 @@ public:
 
     // What was matched, then its groups; a group that took no part is empty. Nothing at all without a match.
     std::vector<std::string_view> match(std::string_view text) const;
-    std::vector<std::string_view> search(std::string_view text) const;    // the first match in the text
     std::vector<std::string_view> find_all(std::string_view text) const;  // every match that isn't empty, no groups
 
 private:

@@ -88,9 +88,6 @@ std::optional<std::string> SqlRow::blob(int index) const {
     return found.getString();
 }
 
-bool SqlRow::is_null(int index) const { return column(statement_, index).isNull(); }
-int SqlRow::columns() const { return static_cast<SQLite::Statement*>(statement_)->getColumnCount(); }
-
 struct Database::State {
     SQLite::Database database;
     std::map<std::string, SQLite::Statement, std::less<>> statements;
@@ -141,8 +138,6 @@ Result<Database> Database::open(const std::filesystem::path& path, const Databas
         return Database(std::move(state));
     });
 }
-
-Result<Database> Database::in_memory() { return open(":memory:", {.make_folders = false, .wal = false}); }
 
 bool Database::is_damaged(const std::filesystem::path& path) {
     try {
@@ -204,8 +199,6 @@ Result<SqlValue> Database::value(std::string_view statement, std::initializer_li
     }));
     return found;
 }
-
-std::int64_t Database::last_insert_id() const { return state_->database.getLastInsertRowid(); }
 
 Result<> Database::transaction(const std::function<Result<>()>& body) {
     const int depth = state_->open_transactions;

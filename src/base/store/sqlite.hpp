@@ -27,8 +27,6 @@ public:
     std::optional<double> real(int column) const;
     std::optional<std::string> text(int column) const;
     std::optional<std::string> blob(int column) const;
-    bool is_null(int column) const;
-    int columns() const;
 
 private:
     friend class Database;
@@ -48,7 +46,6 @@ struct DatabaseOptions {
 class Database {
 public:
     static Result<Database> open(const std::filesystem::path& path, const DatabaseOptions& options = {});
-    static Result<Database> in_memory();
     // True for a file that is no database, or whose tables can't be told; never for one that is missing, locked or
     // can't be read at the moment.
     static bool is_damaged(const std::filesystem::path& path);
@@ -67,7 +64,6 @@ public:
                   const std::function<bool(const SqlRow&)>& row);
     // The first row's first column; null when there is no row.
     Result<SqlValue> value(std::string_view statement, std::initializer_list<SqlValue> values = {});
-    std::int64_t last_insert_id() const;
 
     // Commits when the body succeeds, rolls back when it fails or throws. Inside another one it is a savepoint.
     Result<> transaction(const std::function<Result<>()>& body);

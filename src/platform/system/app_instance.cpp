@@ -95,8 +95,6 @@ std::string normalize_exe_path(const fs::path& path) {
     return ascii_lower(trim(replace_all(text, "/", "\\")));
 }
 
-bool is_launcher_title(std::string_view title) { return slot_for(title) == &InstanceWindowSearch::launcher; }
-
 bool find_running_instance_window(const DesktopWindow& window,
                                   const std::function<std::optional<fs::path>(std::uint32_t pid)>& executable,
                                   InstanceWindowSearch& search) {

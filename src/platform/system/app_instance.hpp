@@ -35,7 +35,6 @@ struct InstanceWindowSearch {
     std::optional<WindowId> found() const;  // the one to bring to the front
 };
 std::string normalize_exe_path(const std::filesystem::path& path);
-bool is_launcher_title(std::string_view title);
 // Takes the next window, from the top down; false when no other can matter any more. `executable` tells whose it is.
 bool find_running_instance_window(
     const DesktopWindow& window,

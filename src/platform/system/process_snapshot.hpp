@@ -53,12 +53,6 @@ std::optional<std::filesystem::path> process_image_path(std::uint32_t pid);
 // Empty when the process has gone or hides them. The program itself comes first.
 std::vector<std::string> process_arguments(std::uint32_t pid);
 
-// As a Windows program expects an argument on its command line: in quotes where it needs them.
-std::string quote_argument(std::string_view argument);
-
-// One line that a Windows program would split into the same arguments.
-std::string command_line(const std::vector<std::string>& arguments);
-
 // Holds on to one process: a later one that gets the same id is never mistaken for it.
 class ProcessHandle {
 public:

@@ -20,7 +20,7 @@ TEST(Pattern, GivesGroups) {
     const Pattern tag(R"(([^# ]+)#(\w+)(!)?)");
     EXPECT_THAT(tag.match("召唤师#CN1"), ElementsAre("召唤师#CN1", "召唤师", "CN1", ""));
     EXPECT_THAT(tag.match("a#b c"), IsEmpty());
-    EXPECT_THAT(tag.search("by a#b! and c#d"), ElementsAre("a#b!", "a", "b", "!"));
+    EXPECT_THAT(tag.match("a#b!"), ElementsAre("a#b!", "a", "b", "!"));
     EXPECT_THAT(tag.find_all("by a#b! and c#d"), ElementsAre("a#b!", "c#d"));
     EXPECT_THAT(Pattern("x*").find_all("axxbx"), ElementsAre("xx", "x"));
     EXPECT_THAT(Pattern("^a|b$").find_all("aab"), ElementsAre("a", "b"));

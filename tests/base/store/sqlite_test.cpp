@@ -15,7 +15,7 @@ std::int64_t count(Database& database) {
 }
 
 Database with_table() {
-    Database database = Database::in_memory().value();
+    Database database = Database::open(":memory:", {.make_folders = false, .wal = false}).value();
     EXPECT_TRUE(database.run_script("CREATE TABLE t(a, b); CREATE INDEX i ON t(a);"));
     return database;
 }
@@ -24,11 +24,9 @@ TEST(Sqlite, ValuesComeBackAsTheyWere) {
     Database database = with_table();
     const std::string zeros("a\0b", 3);
     ASSERT_EQ(database.run("INSERT INTO t VALUES(?, ?), (?, ?)", {1ll << 40, 1.5, zeros, Blob{zeros}}), 2);
-    EXPECT_EQ(database.last_insert_id(), 2);
     int rows = 0;
     ASSERT_TRUE(database.each("SELECT a, b, NULL FROM t ORDER BY rowid", {}, [&](const SqlRow& row) {
-        EXPECT_EQ(row.columns(), 3);
-        EXPECT_TRUE(row.is_null(2));
+        EXPECT_EQ(row.text(2), std::nullopt);
         EXPECT_EQ(row.integer(0), rows == 0 ? std::optional(1ll << 40) : std::nullopt);
         EXPECT_EQ(row.real(1), rows == 0 ? std::optional(1.5) : std::nullopt);
         EXPECT_EQ(row.text(0), rows == 1 ? std::optional(zeros) : std::nullopt);

@@ -115,21 +115,6 @@ TEST(ProcessList, LeavesOutWhatHasEnded) {
     EXPECT_FALSE(listed(child->process().pid()));
 }
 
-TEST(CommandLine, IsSplitAgainAsItWas) {
-    struct Case {
-        std::vector<std::string> arguments;
-        const char* line;
-    };
-    const Case cases[] = {
-        {{"C:\\Games\\client.exe", "--port=1"}, R"(C:\Games\client.exe --port=1)"},
-        {{"C:\\Program Files\\client.exe", ""}, R"("C:\Program Files\client.exe" "")"},
-        {{"say \"hi\"", "a\\\"b"}, R"("say \"hi\"" "a\\\"b")"},
-        {{"ends in \\", "tab\there"}, "\"ends in \\\\\" \"tab\there\""},
-        {{"\\\\server\\share"}, R"(\\server\share)"},
-    };
-    for (const Case& c : cases) EXPECT_EQ(command_line(c.arguments), c.line);
-}
-
 TEST(ProcessHandles, TellOfTheEnd) {
     auto child = ChildProcess::start({.path = "cat"});
     ASSERT_TRUE(child);

@@ -180,29 +180,6 @@ std::vector<std::string> process_arguments(std::uint32_t pid) {
     return arguments;
 }
 
-std::string quote_argument(std::string_view argument) {
-    if (!argument.empty() && argument.find_first_of(" \t\"") == std::string_view::npos) return std::string(argument);
-    std::string quoted = "\"";
-    std::size_t backslashes = 0;
-    for (const char c : argument) {
-        // Backslashes stand for themselves, except in front of a quote.
-        if (c == '"') quoted.append(backslashes + 1, '\\');
-        backslashes = c == '\\' ? backslashes + 1 : 0;
-        quoted += c;
-    }
-    quoted.append(backslashes, '\\');
-    return quoted + '"';
-}
-
-std::string command_line(const std::vector<std::string>& arguments) {
-    std::string line;
-    for (const std::string& argument : arguments) {
-        if (!line.empty()) line += ' ';
-        line += quote_argument(argument);
-    }
-    return line;
-}
-
 ProcessHandle::ProcessHandle(std::uint32_t pid, OpenFile descriptor)
     : pid_(pid), descriptor_(std::make_shared<const OpenFile>(std::move(descriptor))) {}
 
