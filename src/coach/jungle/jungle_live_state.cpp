@@ -80,8 +80,6 @@ Json decision_trace(const Json& verdict) {
 
 }
 
-std::string_view tone_color(std::string_view tone) { return colour_of(tone).name; }
-
 Json evaluate_jungle_status(const Json& bubble, JungleStatusMoment moment) {
     constexpr double valid_sec = 15;
     constexpr std::uint64_t valid_ms = 15'000;

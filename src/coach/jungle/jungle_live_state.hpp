@@ -15,6 +15,4 @@ Json evaluate_jungle_status(const Json& bubble, JungleStatusMoment moment);
 // "jungle_live_state_v1": the verdict with its evidence. Null without a verdict.
 Json build_jungle_live_state(const Json& bubble, const Json& verdict, const Json& tracking, JungleStatusMoment moment);
 
-std::string_view tone_color(std::string_view tone);  // "green", "yellow", "blue", "red" or "unknown"
-
 }

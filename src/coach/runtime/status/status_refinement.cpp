@@ -168,7 +168,7 @@ void recheck_dependent_ally(Json& status, const TopStatusEvidence& frame, const 
     if (!bubble) return;
     Json& evidence = bubble->member("evidence");
     evidence.set("allyParticipation", participation);
-    const std::string state(json_first_string(*bubble, {"stateKey", "state_key"}));
+    const std::string state(status_state_key(status));
     if (std::as_const(*bubble)["tone"].as_text() != "go" || state.contains("rescue") || state.contains("counter"))
         return;
 

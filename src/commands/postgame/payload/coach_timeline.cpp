@@ -7,6 +7,7 @@
 #include "base/core/json_spellings.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/match_fields.hpp"
+#include "base/game/timeline/lcu_sgp_timeline.hpp"
 
 namespace tarnivel::commands {
 
@@ -265,12 +266,11 @@ Json coach_timeline(std::int64_t game_id, const Json& detail, const Json& timeli
     match.set("participants", std::move(participants));
     if (const auto surrendered = ended_in_surrender(detail)) match.set("gameEndedInSurrender", *surrendered);
 
-    std::size_t events_left = most_events, source_events = 0;
+    const std::size_t source_events = count_timeline_events(frames);
+    std::size_t events_left = most_events;
     Json records = Json::array();
-    for (const Json& frame : frames) {
-        source_events += frame["events"].items().size();
-        if (records.size() < most_frames) records.push(frame_record(frame, focus, events_left));
-    }
+    for (const Json& frame : frames.first(std::min(frames.size(), most_frames)))
+        records.push(frame_record(frame, focus, events_left));
     const bool frames_complete = are_frames_complete(frames, duration);
     const bool events_complete = frames_complete && most_events - events_left == source_events &&
                                  has_event(frames, "ITEM_PURCHASED") && has_event(frames, "GAME_END");
