@@ -52,10 +52,6 @@ void store_teambuilder_subset_champion_ids(BridgeState& state, std::vector<std::
     state.inner.lock()->teambuilder_subset_champion_ids = std::move(ids);
 }
 
-std::vector<std::int64_t> teambuilder_subset_champion_ids(const BridgeState& state) {
-    return state.inner.lock()->teambuilder_subset_champion_ids;
-}
-
 void store_pickable_champion_ids(BridgeState& state, std::vector<std::int64_t> ids) {
     state.inner.lock()->teambuilder_pickable_champion_ids = std::move(ids);
 }

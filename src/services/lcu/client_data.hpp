@@ -20,7 +20,6 @@ Json current_teambuilder_session(const BridgeState& state);
 void clear_teambuilder_session(BridgeState& state);
 void clear_teambuilder_and_mayhem_state(BridgeState& state);
 void store_teambuilder_subset_champion_ids(BridgeState& state, std::vector<std::int64_t> ids);
-std::vector<std::int64_t> teambuilder_subset_champion_ids(const BridgeState& state);
 void store_pickable_champion_ids(BridgeState& state, std::vector<std::int64_t> ids);
 std::uint32_t bump_champ_select_miss_count(BridgeState& state);  // the new count
 void reset_champ_select_miss_count(BridgeState& state);

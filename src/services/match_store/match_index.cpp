@@ -163,11 +163,6 @@ Result<std::optional<Json>> read_local_match_index(std::string_view account_key)
     return list_local_match_index(database, account_key);
 }
 
-Result<std::optional<Json>> read_local_match_index_read_only(std::string_view account_key) {
-    Database database = TRY(open_match_data_hub_read_only());
-    return list_local_match_index(database, account_key);
-}
-
 Result<std::optional<Json>> read_match_rows(std::string_view account_key,
                                             const std::function<void(const ListedRow&)>& visit) {
     Database database = TRY(open_match_data_hub_read_only());

@@ -38,7 +38,6 @@ Json merged_match_summary(Json known, const Json& more);  // null replaces nothi
 // The whole list of an account, newest first, as such a page; none without matches. Matches whose summary is damaged
 // are left out and logged.
 Result<std::optional<Json>> read_local_match_index(std::string_view account_key);
-Result<std::optional<Json>> read_local_match_index_read_only(std::string_view account_key);  // never creates a database
 
 Result<std::optional<Json>> read_match_summary(std::string_view account_key, std::int64_t game_id);
 Result<std::optional<Json>> read_match_summary_any_account(std::int64_t game_id);  // a real account's, if there is one

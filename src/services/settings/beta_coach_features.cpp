@@ -1,7 +1,6 @@
 #include "services/settings/beta_coach_features.hpp"
 #include <algorithm>
 #include <array>
-#include <atomic>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "services/settings/debug_tools.hpp"
@@ -87,13 +86,6 @@ std::optional<SettingsDocument> migrate_beta_coach_features(const SettingsDocume
     return migrated;
 }
 
-static std::atomic<bool> raw_capture = false;
-
-bool quest_debug_flags(const Settings& settings) {
-    raw_capture = read_debug_tools(settings).raw_capture;
-    return raw_capture;
-}
-
-bool raw_capture_enabled() { return raw_capture; }
+bool quest_debug_flags(const Settings& settings) { return read_debug_tools(settings).raw_capture; }
 
 }

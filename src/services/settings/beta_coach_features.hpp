@@ -23,7 +23,5 @@ std::optional<SettingsDocument> migrate_beta_coach_features(const SettingsDocume
 
 // Whether a developer has switched on the capture of raw events and answers.
 bool quest_debug_flags(const Settings& settings);
-// The same as it was last asked for, where the settings aren't at hand.
-bool raw_capture_enabled();
 
 }

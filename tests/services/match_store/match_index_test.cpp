@@ -22,13 +22,12 @@ std::string text_of_list(const Json& page) {
 
 TEST(MatchIndex, APageComesBackAsTheWholeList) {
     const test::MatchDataFolder data;
-    EXPECT_FALSE(read_local_match_index_read_only(account));
     EXPECT_FALSE(read_local_match_index(account).value());
     ASSERT_TRUE(
         store_match_history_page(account, parsed(R"({"source":" lcu ","lastSyncTime":-5,"rank":"gold","matches":[
         {"gameId":1,"gameCreation":10},{"game_id":"2","game_creation":"30"},{"gameId":3,"gameCreation":20}]})")));
     ASSERT_TRUE(store_match_history_page(account, parsed(R"({"rank":"silver","matches":[{"gameId":4}]})")));
-    Json list = read_local_match_index_read_only(account).value().value();
+    Json list = read_local_match_index(account).value().value();
     EXPECT_EQ(list["matches"].size(), 4u);
     EXPECT_EQ(list["matches"][0]["game_id"], "2");
     EXPECT_EQ(list["matches"][3]["gameId"], 4);
