@@ -49,8 +49,8 @@ void log_what_is_missing(const commands::CommandRegistry& commands) {
     auto texts = [](const std::vector<std::string_view>& names) {
         return std::vector<std::string>(names.begin(), names.end());
     };
-    log::debug(target, "not built yet",
-               {{"functions", texts(missing_functions())}, {"commands", texts(commands.without_body())}});
+    log::info(target, "not built yet",
+              {{"functions", texts(missing_functions())}, {"commands", texts(commands.without_body())}});
 }
 
 std::unique_ptr<settings::Settings> load_user_settings() {
