@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include "support/game_window/scripted_game_window.hpp"
 #include "support/net/match_story.hpp"
 #include "support/net/socket_listener.hpp"
 #include "support/parsed.hpp"
@@ -42,11 +43,14 @@ struct ToldInAMatch : CoachedMatch {
 
 TEST_F(ToldInAMatch, OfItemsWardsAndFeats) {
     StartedProgram program = start();
-    program.wait_for("main_ready");
+    program.wait_for_main_window();
+    const ScriptedGameWindow window({100, 50, 1280, 720}, display.name());
     SocketListener listener;
     has(syndra, 2055, 2);
     happens(
         R"({"EventID": 1, "EventName": "ChampionKill", "EventTime": 300, "KillerName": "Tester", "VictimName": "Syndra"})");
+    happens(
+        R"({"EventID": 2, "EventName": "DragonKill", "EventTime": 330, "KillerName": "Tester", "DragonType": "Fire", "Stolen": "False", "Assisters": []})");
     begin_match();
     play(600);
 
@@ -64,11 +68,13 @@ TEST_F(ToldInAMatch, OfItemsWardsAndFeats) {
     EXPECT_EQ(ward["wardNoticeDecision"]["eventKey"], Json("ward-use:syndra:1"));
 
     happens(
-        R"({"EventID": 2, "EventName": "ChampionKill", "EventTime": 603, "KillerName": "Tester", "VictimName": "Syndra"})");
-    happens(R"({"EventID": 3, "EventName": "Multikill", "EventTime": 603, "KillerName": "Tester", "KillStreak": 2})");
+        R"({"EventID": 3, "EventName": "ChampionKill", "EventTime": 603, "KillerName": "Tester", "VictimName": "Syndra"})");
+    happens(R"({"EventID": 4, "EventName": "Multikill", "EventTime": 603, "KillerName": "Tester", "KillStreak": 2})");
     play(603);
     EXPECT_EQ(next(listener, "companionVoiceDecision")["companionVoiceDecision"]["kind"], Json("double"))
         << "the first thing that the companion says: it was silent about the kill from before";
+    program.wait_until("overlay-main",
+                       "document.querySelector('[data-surface=objective-timers]')?.innerText.includes('Dragon')");
 }
 
 }
