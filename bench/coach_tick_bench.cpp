@@ -73,7 +73,7 @@ CoachLiveContext moment_of_question() {
     context.active_player = context.snapshot["allPlayers"][2];
     context.map_position_evidence = busy_frame(context.snapshot, 40);
     context.game_time = snapshot_game_time(context.snapshot).value();
-    context.lcu_cycle.role = "MID";
+    context.lcu_cycle.role = MatchRole::mid;
     return context;
 }
 
@@ -99,7 +99,7 @@ struct JudgedMoment {
     CoachLiveState live;
 };
 
-void judge_again(benchmark::State& state, int player_index, std::string_view role, JudgedMoment& moment) {
+void judge_again(benchmark::State& state, int player_index, MatchRole role, JudgedMoment& moment) {
     auto& [snapshot, icon_count, live] = moment;
     snapshot.member("gameData").set("gameTime", 600);
     for (Json& each : snapshot.member("allPlayers").items()) each.set("isDead", false);
@@ -118,7 +118,7 @@ void judge_again(benchmark::State& state, int player_index, std::string_view rol
     for (auto _ : state) benchmark::DoNotOptimize(judge_status(live, tick, conditions, inputs));
 }
 
-void status_judgement(benchmark::State& state, int player_index, std::string_view role) {
+void status_judgement(benchmark::State& state, int player_index, MatchRole role) {
     JudgedMoment moment;
     judge_again(state, player_index, role, moment);
 }
@@ -136,7 +136,7 @@ void dragon_judgement(benchmark::State& state) {
             {Json::object({{"gameTime", game_time}, {"side", "upper"}, {"source", "minimap"}, {"creepScore", 50 + i}}),
              "upper", game_time, 50 + i});
     }
-    judge_again(state, 1, "JUNGLE", moment);
+    judge_again(state, 1, MatchRole::jungle, moment);
 }
 
 void match_events(benchmark::State& state) {
@@ -286,8 +286,8 @@ BENCHMARK_CAPTURE(whole_tick, lesson_and_five_tasks, 5, true)->Unit(benchmark::k
 BENCHMARK(lane_picture)->Unit(benchmark::kMicrosecond);
 BENCHMARK(match_events)->Unit(benchmark::kMicrosecond);
 BENCHMARK(known_match_events)->Unit(benchmark::kMicrosecond);
-BENCHMARK_CAPTURE(status_judgement, top, 0, "TOP")->Unit(benchmark::kMicrosecond);
-BENCHMARK_CAPTURE(status_judgement, jungle, 1, "JUNGLE")->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(status_judgement, top, 0, MatchRole::top)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(status_judgement, jungle, 1, MatchRole::jungle)->Unit(benchmark::kMicrosecond);
 BENCHMARK(dragon_judgement)->Unit(benchmark::kMicrosecond);
 
 }

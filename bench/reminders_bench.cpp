@@ -118,7 +118,7 @@ void reminder_pass(benchmark::State& state) {
                                                      .evidence = cycle.context,
                                                      .objective_cycles = cycles,
                                                      .rules = rules,
-                                                     .role = "MID",
+                                                     .role = MatchRole::mid,
                                                      .game_id = "7",
                                                      .now_ms = now_ms,
                                                      .is_english = true,

@@ -12,7 +12,7 @@ inline const settings::AccountScope player{"tarnivel:1", "riot:p-1", "t"};
 
 inline LiveRecord live_record() {
     const Json snapshot = test::story_at(600);
-    return {.binding = {.assigned_role = GrowthRole::mid, .scope = player, .roles_by_puuid = {}},
+    return {.binding = {.assigned_role = MatchRole::mid, .scope = player, .roles_by_puuid = {}},
             .roster = live_binding_roster(snapshot).value(),
             .own_place =
                 live_player_by_name(live_binding_roster(snapshot).value(), player_name_keys(snapshot["activePlayer"]))

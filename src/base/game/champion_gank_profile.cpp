@@ -4,6 +4,7 @@
 #include <limits>
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
+#include "base/game/roles.hpp"
 
 namespace tarnivel {
 
@@ -25,13 +26,7 @@ std::string gank_champion_key(std::string_view champion) {
     return key;
 }
 
-std::string_view gank_role_key(std::string_view role) {
-    const std::string upper = to_upper(trim(role));
-    if (one_of(upper, {"TOP", "TOP_LANE"})) return "TOP";
-    if (one_of(upper, {"MID", "MIDDLE", "MID_LANE"})) return "MIDDLE";
-    if (one_of(upper, {"BOT", "ADC", "BOTTOM", "BOT_LANE"})) return "BOTTOM";
-    return one_of(upper, {"SUPP", "SUPPORT", "UTILITY"}) ? "UTILITY" : std::string_view();
-}
+std::string_view gank_role_key(std::string_view role) { return match_role_position(match_role_named(role)); }
 
 std::string_view gank_rank_band(std::string_view rank) {
     std::string word = to_lower(trim(rank));

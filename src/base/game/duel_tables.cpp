@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
 #include "base/game/player_champion.hpp"
+#include "base/game/roles.hpp"
 
 namespace tarnivel {
 
@@ -17,15 +18,12 @@ const Json& lane_duels() {
     return table;
 }
 
-std::string_view position_of(std::string_view role) {
-    return role == "SUPPORT" ? "UTILITY" : role == "MID" ? "MIDDLE" : role == "ADC" ? "BOTTOM" : role;
-}
-
 const Json& entry_of(const Json& table, std::string_view champion_key, std::string_view role) {
     static const Json none;
+    const std::string_view position = match_role_position(match_role_named(role));
     const auto entries = table["entries"].items();
     const auto found = std::ranges::find_if(entries, [&](const Json& entry) {
-        return entry["reviewed"].as_bool() == true && entry["role"].as_text() == position_of(role) &&
+        return entry["reviewed"].as_bool() == true && entry["role"].as_text() == position &&
                normalize_champion_key(text_of(entry["champion"])) == champion_key;
     });
     return found == entries.end() ? none : *found;

@@ -10,14 +10,6 @@ namespace {
 struct Spelling {
     std::string_view text, meaning;
 };
-constexpr Spelling role_spellings[] = {
-    {"TOP", "TOP"},    {"TOPLANE", "TOP"}, {"JUG", "JUNGLE"},      {"JUNGLE", "JUNGLE"},
-    {"MID", "MID"},    {"MIDDLE", "MID"},  {"ADC", "ADC"},         {"BOT", "ADC"},
-    {"BOTTOM", "ADC"}, {"SUP", "SUPPORT"}, {"SUPPORT", "SUPPORT"}, {"UTILITY", "SUPPORT"},
-};
-constexpr Spelling chinese_role_spellings[] = {
-    {"上路", "TOP"}, {"打野", "JUNGLE"}, {"野区", "JUNGLE"}, {"中路", "MID"}, {"下路", "ADC"}, {"辅助", "SUPPORT"},
-};
 constexpr Spelling lane_spellings[] = {
     {"top", "top"},    {"upper", "top"},   {"toplane", "top"}, {"上路", "top"}, {"mid", "mid"},
     {"middle", "mid"}, {"midlane", "mid"}, {"中路", "mid"},    {"bot", "bot"},  {"bottom", "bot"},
@@ -33,24 +25,33 @@ std::optional<std::string_view> meaning_of(std::string_view text, std::span<cons
 
 }
 
-std::optional<std::string_view> normalize_role_text(std::string_view text) {
-    return meaning_of(ascii_upper(trim(text)), role_spellings);
+std::optional<std::string_view> normalize_role(std::string_view text) {
+    const MatchRole role = match_role_named(text);
+    return role == MatchRole::unknown ? std::nullopt : std::optional(match_role_label(role));
 }
 
-std::optional<std::string_view> normalize_role(std::string_view text) {
-    const auto role = normalize_role_text(text);
-    return role ? role : meaning_of(trim(text), chinese_role_spellings);
+std::optional<std::string_view> normalize_role_text(std::string_view text) {
+    const bool is_ascii = std::ranges::all_of(text, [](char c) { return static_cast<unsigned char>(c) < 0x80; });
+    return is_ascii ? normalize_role(text) : std::nullopt;
 }
 
 std::optional<std::string_view> normalize_lane(std::string_view text) {
     return meaning_of(ascii_lower(trim(text)), lane_spellings);
 }
 
-std::optional<std::string_view> role_lane_word(std::string_view text) {
-    const auto role = normalize_role(text);
-    if (role == "TOP") return "top";
-    if (role == "MID") return "mid";
-    if (role == "ADC" || role == "SUPPORT") return "bot";
+std::optional<std::string_view> role_lane_word(MatchRole role) {
+    using enum MatchRole;
+    if (role == top) return "top";
+    if (role == mid) return "mid";
+    return one_of(role, {adc, support}) ? std::optional<std::string_view>("bot") : std::nullopt;
+}
+
+std::span<const MatchRole> roles_beside(MatchRole role) {
+    using enum MatchRole;
+    static constexpr MatchRole of_top[] = {top}, of_mid[] = {mid}, of_bottom[] = {adc, support};
+    if (role == top) return of_top;
+    if (role == mid) return of_mid;
+    if (one_of(role, {adc, support})) return of_bottom;
     return {};
 }
 

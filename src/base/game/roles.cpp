@@ -8,10 +8,50 @@ namespace tarnivel {
 namespace {
 
 struct RoleName {
-    std::string_view label, key;
+    std::string_view label, key, position;
 };
-constexpr RoleName role_names[] = {{"TOP", "top"}, {"JUNGLE", "jungle"},   {"MID", "mid"},
-                                   {"ADC", "adc"}, {"SUPPORT", "support"}, {"UNKNOWN", ""}};
+constexpr RoleName role_names[] = {
+    {"TOP", "top", "TOP"},    {"JUNGLE", "jungle", "JUNGLE"},    {"MID", "mid", "MIDDLE"},
+    {"ADC", "adc", "BOTTOM"}, {"SUPPORT", "support", "UTILITY"}, {"UNKNOWN", "", ""}};
+
+struct Spelling {
+    std::string_view text;
+    MatchRole role;
+};
+constexpr Spelling spellings[] = {
+    {"TOP", MatchRole::top},
+    {"TOPLANE", MatchRole::top},
+    {"TOP_LANE", MatchRole::top},
+    {"上路", MatchRole::top},
+    {"上单", MatchRole::top},
+    {"JUNGLE", MatchRole::jungle},
+    {"JUNGLER", MatchRole::jungle},
+    {"JUG", MatchRole::jungle},
+    {"JG", MatchRole::jungle},
+    {"JGL", MatchRole::jungle},
+    {"打野", MatchRole::jungle},
+    {"野区", MatchRole::jungle},
+    {"MID", MatchRole::mid},
+    {"MIDDLE", MatchRole::mid},
+    {"MIDLANE", MatchRole::mid},
+    {"MID_LANE", MatchRole::mid},
+    {"中路", MatchRole::mid},
+    {"中单", MatchRole::mid},
+    {"ADC", MatchRole::adc},
+    {"AD", MatchRole::adc},
+    {"BOT", MatchRole::adc},
+    {"BOTTOM", MatchRole::adc},
+    {"BOT_LANE", MatchRole::adc},
+    {"DUO_CARRY", MatchRole::adc},
+    {"下路", MatchRole::adc},
+    {"射手", MatchRole::adc},
+    {"SUPPORT", MatchRole::support},
+    {"SUP", MatchRole::support},
+    {"SUPP", MatchRole::support},
+    {"UTILITY", MatchRole::support},
+    {"DUO_SUPPORT", MatchRole::support},
+    {"辅助", MatchRole::support},
+};
 
 // Fields of a higher rank beat all lower ones, whatever their confidence.
 struct RoleField {
@@ -69,6 +109,8 @@ RoleCandidate support_or_first(std::vector<RoleCandidate> found) {
 
 std::string_view match_role_label(MatchRole role) { return role_names[static_cast<std::size_t>(role)].label; }
 
+std::string_view match_role_position(MatchRole role) { return role_names[static_cast<std::size_t>(role)].position; }
+
 bool is_match_role_label(std::string_view text) {
     return std::ranges::any_of(known_match_roles, [&](MatchRole role) { return match_role_label(role) == text; });
 }
@@ -76,6 +118,11 @@ bool is_match_role_label(std::string_view text) {
 std::optional<std::string_view> match_role_key(MatchRole role) {
     if (role == MatchRole::unknown) return {};
     return role_names[static_cast<std::size_t>(role)].key;
+}
+
+MatchRole match_role_named(std::string_view text) {
+    const auto* found = std::ranges::find(spellings, ascii_upper(trim(text)), &Spelling::text);
+    return found == std::end(spellings) ? MatchRole::unknown : found->role;
 }
 
 MatchRole match_role_from_text(std::string_view text) {

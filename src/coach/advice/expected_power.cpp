@@ -182,7 +182,7 @@ Json detect_expectation_deviation(const PlanExpectation& plan) {
     Json deviation = Json::object(
         {{"deviationKind", "expectation_vs_actual"},
          {"deviationDirection", direction->name},
-         {"role", normalize_role(plan.role).value_or(plan.role)},
+         {"role", match_role_label(plan.role)},
          {"expected", std::move(expected)},
          {"actual", actual_power(plan.power, actual, plan.game_time)},
          {"evidence", evidence_for(*direction, plan.power)},

@@ -1,11 +1,12 @@
 #pragma once
 #include <string_view>
 #include "base/core/json.hpp"
+#include "base/game/roles.hpp"
 
 namespace tarnivel::coach {
 
 struct PlanExpectation {
-    std::string_view role;
+    MatchRole role = MatchRole::unknown;
     double game_time = 0;
     const Json& power;  // how things stand: build_runtime_power_state()
     const Json &live_policy_context, &coach_plan, &coach_session_profile;

@@ -138,7 +138,7 @@ Json taskbar_of_current_fight(const FightTaskbar& taskbar, const Json& status, s
 Json ended_fight_taskbar(const TickView& tick, const std::string& game_key) {
     return Json::object({{"schemaVersion", taskbar_schema},
                          {"gameId", game_key},
-                         {"role", tick.role},
+                         {"role", match_role_label(tick.role)},
                          {"state", "unavailable"},
                          {"episodeId", ""},
                          {"activeTaskIds", Json::array()},

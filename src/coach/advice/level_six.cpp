@@ -80,9 +80,9 @@ bool is_about(const Source& source, const Champion& champion) {
 
 }
 
-Json level6_strategy_eligibility(std::string_view role, std::string_view champion_name, const LevelSixSources& plan) {
+Json level6_strategy_eligibility(MatchRole role, std::string_view champion_name, const LevelSixSources& plan) {
     const Champion champion{normalize_champion_key(champion_name), ascii_lower(trim(champion_name))};
-    const std::string_view known_role = normalize_role(role).value_or(role);
+    const std::string_view known_role = match_role_label(role);
     const Source all[] = {
         {"livePolicyContext.tacticalIdentity",
          first_present_key(plan.live_policy_context, {"tacticalIdentity", "tactical_identity"})},
@@ -112,12 +112,12 @@ Json level6_strategy_eligibility(std::string_view role, std::string_view champio
                          {"policy", "only_user_own_level_6_can_trigger_ai_strategy"}});
 }
 
-std::string strategy_focus_champion(std::string_view role, const Json& snapshot, const Json& client_context,
+std::string strategy_focus_champion(MatchRole role, const Json& snapshot, const Json& client_context,
                                     const Json& player) {
     std::string own = self_champion_key(player, snapshot);
     if (is_truthy_text(own)) return own;
-    if (const auto known_role = normalize_role(role)) {
-        const Json& assigned = client_context["myLaneAssignments"][*known_role];
+    if (role != MatchRole::unknown) {
+        const Json& assigned = client_context["myLaneAssignments"][match_role_label(role)];
         const std::string_view name =
             assigned.is_text() ? trim(text_of(assigned))
                                : json_first_string(assigned, {"championName", "championKey", "rawChampionName",

@@ -2,6 +2,7 @@
 #include <string>
 #include <string_view>
 #include "base/core/json.hpp"
+#include "base/game/roles.hpp"
 
 // Level 6 turns the match for some champions and is nothing special for others. Only then the backend is asked for a
 // strategy.
@@ -12,10 +13,10 @@ struct LevelSixSources {
 };
 // {enabled, role, champion, sources, whitelist, reason, policy}: by what is known of the champion, else by what the
 // plan says of this level
-Json level6_strategy_eligibility(std::string_view role, std::string_view champion, const LevelSixSources& plan);
+Json level6_strategy_eligibility(MatchRole role, std::string_view champion, const LevelSixSources& plan);
 
 // The champion that a strategy is about, by any name; empty when nobody knows it.
-std::string strategy_focus_champion(std::string_view role, const Json& snapshot, const Json& client_context,
+std::string strategy_focus_champion(MatchRole role, const Json& snapshot, const Json& client_context,
                                     const Json& player);
 
 }

@@ -47,7 +47,8 @@ std::string hero_of(const Json& line_up, std::string_view role, const Json& name
 }
 
 std::string own_hero(const TickView& tick, const Json& player) {
-    std::string hero = hero_of(tick.client_context["myLaneAssignments"], tick.role, tick.client_context["myHero"]);
+    std::string hero =
+        hero_of(tick.client_context["myLaneAssignments"], match_role_label(tick.role), tick.client_context["myHero"]);
     if (!hero.empty()) return hero;
     const auto played = player["championName"].as_text();
     return std::string(played ? *played : text_of(tick.snapshot["activePlayer"]["championName"]));
@@ -102,7 +103,7 @@ Json turning_point_policy(const TickView& tick, std::string_view phase) {
           "next "
           "stage."},
          {"write_as", "follow-up mainline after a turning point"},
-         {"role", tick.role},
+         {"role", match_role_label(tick.role)},
          {"role_isolation_policy",
           "Use the current role's turning-point policy only. Do not apply another lane's duties or a generic all-role "
           "template."},
@@ -130,9 +131,9 @@ Json build_strategic_context(const CoachServices& services, const TickView& tick
     return Json::object({{"mode", "team"},
                          {"myTeam", ordered_role_values(client["myTeam"], client["myLaneAssignments"])},
                          {"enemyTeam", ordered_role_values(client["enemyTeam"], client["enemyLaneAssignments"])},
-                         {"userRole", tick.role},
+                         {"userRole", match_role_label(tick.role)},
                          {"myHero", own_hero(tick, player)},
-                         {"enemyHero", enemy_hero(client, tick.role)},
+                         {"enemyHero", enemy_hero(client, match_role_label(tick.role))},
                          {"rank", rank ? *rank : "Platinum"},
                          {"myLaneAssignments", role_keyed_champions(client["myLaneAssignments"])},
                          {"enemyLaneAssignments", role_keyed_champions(client["enemyLaneAssignments"])},

@@ -29,24 +29,22 @@ const Json* find_named(const Json& value, std::string_view name, std::string_vie
 }
 
 struct RoleKnowledge {
-    std::string_view role;                 // empty: not known
+    MatchRole role;
     std::string_view opening_plan, slots;  // names, with blanks between them
 };
 constexpr RoleKnowledge knowledge[] = {
-    {"ADC", "adc_opening_plan adcOpeningPlan",
+    {MatchRole::adc, "adc_opening_plan adcOpeningPlan",
      "adc_opening_plan ahead_behind_policy farm_route_safety mid_lane_farm_assignment"},
-    {"MID", "mid_opening_plan midOpeningPlan", "mid_opening_plan ahead_behind_policy"},
-    {"TOP", "top_opening_plan topOpeningPlan", "top_opening_plan ahead_behind_policy"},
-    {"SUPPORT", "support_early_plan supportEarlyPlan",
+    {MatchRole::mid, "mid_opening_plan midOpeningPlan", "mid_opening_plan ahead_behind_policy"},
+    {MatchRole::top, "top_opening_plan topOpeningPlan", "top_opening_plan ahead_behind_policy"},
+    {MatchRole::support, "support_early_plan supportEarlyPlan",
      "support_early_plan vision_line_plan shadow_strong_teammate ahead_behind_policy peel_priority"},
-    {"JUNGLE", "jungle_opening_plan jungleOpeningPlan jungle_opening_gameplan lane_candidate_matrix",
+    {MatchRole::jungle, "jungle_opening_plan jungleOpeningPlan jungle_opening_gameplan lane_candidate_matrix",
      "jungle_opening_plan lane_candidate_matrix strong_side_cover counter_gank_policy cross_map_trade "
      "behind_stabilize"},
-    {"", "openingLaneGuide opening_lane_guide", "ahead_behind_policy"},
+    {MatchRole::unknown, "openingLaneGuide opening_lane_guide", "ahead_behind_policy"},
 };
-const RoleKnowledge& knowledge_of(std::string_view role) {
-    return *std::ranges::find(knowledge, normalize_role(role).value_or(""), &RoleKnowledge::role);
-}
+const RoleKnowledge& knowledge_of(MatchRole role) { return *std::ranges::find(knowledge, role, &RoleKnowledge::role); }
 
 struct SlotReason {
     std::string_view slot, text;
@@ -114,13 +112,13 @@ const Json* find_named_value(const Json& document, std::string_view name) {
     return find_named(document, name, ascii_lower(name), 0);
 }
 
-const Json* opening_lane_guide(std::string_view role, const Json& document) {
+const Json* opening_lane_guide(MatchRole role, const Json& document) {
     for (std::string_view name : split(knowledge_of(role).opening_plan, ' '))
         if (const Json* plan = find_named_value(document, name)) return plan;
     return nullptr;
 }
 
-Json role_knowledge_slots(std::string_view role, const Json& coach_plan, const Json& coach_session_profile) {
+Json role_knowledge_slots(MatchRole role, const Json& coach_plan, const Json& coach_session_profile) {
     constexpr int depth = 3;
     Json slots = Json::array();
     for (std::string_view slot : split(knowledge_of(role).slots, ' ')) {

@@ -1,14 +1,13 @@
 #include "coach/advice/role_policies.hpp"
 #include <algorithm>
 #include "base/core/text.hpp"
-#include "base/game/lane_roles.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
 
 struct RolePolicy {
-    std::string_view role;
+    MatchRole role;
     bool is_opening;
     std::string_view scope;
     std::string_view focus;  // words with blanks between them
@@ -16,40 +15,43 @@ struct RolePolicy {
 };
 
 constexpr RolePolicy policies[] = {
-    {"TOP", true, "top_opening_turning_point", "level_window wave_size recall_or_tp jungle_risk",
+    {MatchRole::top, true, "top_opening_turning_point", "level_window wave_size recall_or_tp jungle_risk",
      "weak lane becomes ahead: crash or recall only with wave and river information",
      "strong lane becomes behind: XP, thin wave, tower catch, bounce-back timing"},
-    {"JUNGLE", true, "jungle_opening_turning_point", "first_clear camp_loss scuttle_or_gank enemy_jungle_position",
+    {MatchRole::jungle, true, "jungle_opening_turning_point",
+     "first_clear camp_loss scuttle_or_gank enemy_jungle_position",
      "conservative route becomes ahead: upgrade only when camp cycle and lane movement allow",
      "proactive route becomes behind: protect camps and level; skip low-confidence scuttle or invade"},
-    {"MID", true, "mid_opening_turning_point", "first_three_waves mid_wave hp_mana jungle_sync",
+    {MatchRole::mid, true, "mid_opening_turning_point", "first_three_waves mid_wave hp_mana jungle_sync",
      "weak mid becomes ahead: handle mid wave first, then punish cooldowns or roam without losing XP",
      "strong mid becomes behind: protect HP and XP, thin or catch wave, delay river moves"},
-    {"ADC", true, "adc_opening_turning_point", "cs_safety support_sync level2_race recall_wave",
+    {MatchRole::adc, true, "adc_opening_turning_point", "cs_safety support_sync level2_race recall_wave",
      "ADC lane becomes ahead: require support sync, threat spacing, and minion support before plates or recall "
      "pressure",
      "ADC lane becomes behind: protect CS route and HP; give up forced level race or plates"},
-    {"SUPPORT", true, "support_opening_turning_point", "adc_follow_distance brush_permission trade_window recall_roam",
+    {MatchRole::support, true, "support_opening_turning_point",
+     "adc_follow_distance brush_permission trade_window recall_roam",
      "support lane becomes ahead: confirm ADC follow and wave support before brush pressure, entrance ward, or engage",
      "support lane becomes behind: protect ADC farm and HP, give brush, wait for cooldown, bounce, or jungle cover"},
-    {"TOP", false, "top_mid_late_turning_point", "side_lane tp resource_arrival teamfight_role",
+    {MatchRole::top, false, "top_mid_late_turning_point", "side_lane tp resource_arrival teamfight_role",
      "ahead top needs side-lane safety, TP or arrival timing, and river information before forcing",
      "behind top catches safe waves, avoids collapse, and arrives early for key resources"},
-    {"JUNGLE", false, "jungle_mid_late_turning_point",
+    {MatchRole::jungle, false, "jungle_mid_late_turning_point",
      "camp_cycle objective_permission enemy_jungle_tracking strong_side_cover",
      "ahead jungle needs lane priority, smite or level, entrance vision, and enemy jungle position",
      "behind jungle trades map, protects next camps, counterganks, and avoids low-evidence invade"},
-    {"MID", false, "mid_mid_late_turning_point", "mid_wave roam_permission river_objective teamfight_job",
+    {MatchRole::mid, false, "mid_mid_late_turning_point", "mid_wave roam_permission river_objective teamfight_job",
      "ahead mid pushes mid first, then moves through vision side or resource setup",
      "behind mid protects wave and tower, lowers roam commitment, waits for jungle or cooldown windows"},
-    {"ADC", false, "adc_mid_late_turning_point", "safe_farm support_sync objective_dps_permission death_cost",
+    {MatchRole::adc, false, "adc_mid_late_turning_point", "safe_farm support_sync objective_dps_permission death_cost",
      "ahead ADC needs cover, wave priority, and threat filtering before tower, mid move, or objective DPS",
      "behind ADC prioritizes safe XP/farm, peel coverage, and item timing before upgrading fights"},
-    {"SUPPORT", false, "support_mid_late_turning_point", "adc_safety entrance_vision roam_permission engage_or_peel",
+    {MatchRole::support, false, "support_mid_late_turning_point",
+     "adc_safety entrance_vision roam_permission engage_or_peel",
      "ahead support secures wave and carry safety, then enters with strong teammate for vision or pick",
      "behind support protects carry catch, uses shallow wards, avoids empty roams or solo facechecks"},
 };
-constexpr RolePolicy unknown_role{"",
+constexpr RolePolicy unknown_role{MatchRole::unknown,
                                   false,
                                   "unknown_role_turning_point",
                                   "current_role_required",
@@ -67,25 +69,20 @@ bool is_late_dragon(std::string_view objective) {
 
 }
 
-bool is_lane_role(std::string_view role) {
-    const auto known = normalize_role(role);
-    return known && *known != "JUNGLE";
-}
+bool is_lane_role(MatchRole role) { return !one_of(role, {MatchRole::jungle, MatchRole::unknown}); }
 
-bool objective_trigger_relevant(std::string_view role, std::string_view objective) {
-    const std::string_view known = normalize_role(role).value_or("");
-    if (known == "JUNGLE" || known == "SUPPORT") return true;
-    if (known != "TOP") return false;
+bool objective_trigger_relevant(MatchRole role, std::string_view objective) {
+    if (one_of(role, {MatchRole::jungle, MatchRole::support})) return true;
+    if (role != MatchRole::top) return false;
     for (const char* name : {"voidgrubs", "herald", "baron"})
         if (objective.starts_with(name)) return true;
     return objective.starts_with("dragon") && is_late_dragon(objective);
 }
 
-Json turning_point_role_policy(std::string_view role, std::string_view phase) {
+Json turning_point_role_policy(MatchRole role, std::string_view phase) {
     const bool is_opening = ascii_equal(trim(phase), "opening");
-    const std::string_view known = normalize_role(role).value_or("");
     const auto found = std::ranges::find_if(
-        policies, [&](const RolePolicy& policy) { return policy.role == known && policy.is_opening == is_opening; });
+        policies, [&](const RolePolicy& policy) { return policy.role == role && policy.is_opening == is_opening; });
     const RolePolicy& policy = found == std::end(policies) ? unknown_role : *found;
     return Json::object({{"scope", policy.scope},
                          {"focus", split(policy.focus, ' ')},

@@ -3,12 +3,14 @@
 #include <string>
 #include <string_view>
 #include "base/core/json.hpp"
+#include "base/game/roles.hpp"
 
 // How the player's side stands at this moment, and whether a turn of the match has held long enough to plan anew.
 namespace tarnivel::coach {
 
 struct PowerSigns {
-    std::string_view role, phase;
+    MatchRole role = MatchRole::unknown;
+    std::string_view phase;
     double gold_diff = 0;       // the player's team minus the other
     const Json& lane_pressure;  // the minions of each lane, by its name; null when they weren't counted
     double health = 0;          // a part of 1; 0 when unknown

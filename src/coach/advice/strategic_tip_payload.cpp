@@ -55,7 +55,7 @@ Json shown_status(const std::optional<StatusLightEntry>& status) {
 std::vector<CompanionEvent> companion_events(const TickView& tick, const Json& player) {
     std::vector<CompanionEvent> events;
     for (const Json& event : normalize_domain_events(tick.snapshot, player))
-        if (auto told = build_companion_event(tick.snapshot, event, tick.role, tick.game_time))
+        if (auto told = build_companion_event(tick.snapshot, event, match_role_label(tick.role), tick.game_time))
             events.push_back(*std::move(told));
     return events;
 }
@@ -92,7 +92,7 @@ public:
         const Json* rank = client_.find("rank");
         Json payload = Json::object(
             {{"surface", "overlay"},
-             {"role", tick_.role},
+             {"role", match_role_label(tick_.role)},
              {"lineup", Json::object({{"ally", first_ten_players(client_["myTeam"])},
                                       {"enemy", first_ten_players(client_["enemyTeam"])}})},
              {"assignments",
@@ -150,8 +150,9 @@ private:
              {"objectiveState", objectives},
              {"recentStatusBubble", status},
              {"objectiveStrategicEvidence", evidence},
-             {"jungleStrategicContext",
-              tick_.role == "JUNGLE" ? compose_jungle_strategic_context(trigger_, status, evidence, jungler) : Json()},
+             {"jungleStrategicContext", tick_.role == MatchRole::jungle
+                                            ? compose_jungle_strategic_context(trigger_, status, evidence, jungler)
+                                            : Json()},
              {"questBoundTask", bound_task()},
              {"lanePressureCompact", build_lane_pressure_summary(current_ostrel_frame(services_))},
              {"lanePressureRollingStats", current_ostrel_lane_priority(services_)},
@@ -169,7 +170,7 @@ private:
 
     Json bound_task() const {
         const bool is_about_task =
-            one_of(tick_.role, {"SUPPORT", "JUNGLE"}) && trigger_.trigger == "objective_strategy";
+            one_of(tick_.role, {MatchRole::support, MatchRole::jungle}) && trigger_.trigger == "objective_strategy";
         return is_about_task ? quest_bound_task_context(memory_.quest_state) : Json();
     }
 
@@ -179,7 +180,9 @@ private:
             {{"nodeKind", trigger_.node_kind},
              {"rolePolicy", trigger_.role_policy},
              {"timeHorizonSec", trigger_.time_horizon_sec},
-             {"currentUser", Json::object({{"role", tick_.role}, {"champion", champion}, {"level", trigger_.level}})},
+             {"currentUser",
+              Json::object(
+                  {{"role", match_role_label(tick_.role)}, {"champion", champion}, {"level", trigger_.level}})},
              {"mainline", mainline},
              {"tacticalIdentity", first_present_key(policy_, {"tacticalIdentity", "tactical_identity"})},
              {"teamPowerContext", first_present_key(policy_, {"teamPowerContext", "team_power_context"})},

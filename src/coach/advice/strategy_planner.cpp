@@ -42,7 +42,7 @@ public:
 
     std::optional<StrategicTrigger> plan() const {
         // The pilot for supports never asks about their own level 6, so that mustn't hide what it does ask about.
-        if (tick_.role != "SUPPORT")
+        if (tick_.role != MatchRole::support)
             if (auto trigger = level_six()) return trigger;
         if (level_ == 3 && is_lane_role(tick_.role)) return level_three();
         const auto objective =
@@ -77,7 +77,8 @@ private:
 
     // Those who prepare for the monster are advised only when one of their tasks is about it.
     std::optional<StrategicTrigger> before_objective(const std::string& objective) const {
-        if (one_of(tick_.role, {"SUPPORT", "JUNGLE"}) && quest_bound_task_context(grounds_.quest_state).is_null())
+        if (one_of(tick_.role, {MatchRole::support, MatchRole::jungle}) &&
+            quest_bound_task_context(grounds_.quest_state).is_null())
             return {};
         const std::string told = fmt::format("{}约 45 秒准备窗", monster_name(objective));
         return trigger(fmt::format("{}:{}", tick_.role, objective),
@@ -91,7 +92,7 @@ private:
     std::optional<StrategicTrigger> plan_deviation() const {
         const auto& status = grounds_.status;
         if (!status || !strategic_replan_allowed(*status, tick_.now_ms)) return {};
-        if (tick_.role == "SUPPORT" && !major_plan_change_allowed(*status)) return {};
+        if (tick_.role == MatchRole::support && !major_plan_change_allowed(*status)) return {};
         const std::string told =
             status->short_text.empty() ? status->label : fmt::format("{} / {}", status->label, status->short_text);
         return trigger(fmt::format("plan_deviation:{}:{}:{:.0f}", tick_.role, status->state_key, status->game_time),

@@ -23,7 +23,7 @@ bool is_told_by_reminders(const Json& queue, const Json& paragraph) {
 }
 
 bool role_wants_lessons(const NarrationMoment& moment, std::string_view role) {
-    return role_feature_enabled(moment.settings, role, "openingMainline");
+    return role_feature_enabled(moment.settings, match_role_named(role), "openingMainline");
 }
 
 bool is_same_card(const Json& a, const Json& b) { return a["cardId"] == b["cardId"] && a["revision"] == b["revision"]; }

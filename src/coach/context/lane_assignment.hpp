@@ -2,6 +2,7 @@
 #include <optional>
 #include <string_view>
 #include <vector>
+#include "base/game/roles.hpp"
 #include "services/bridge/bridge_state.hpp"
 
 // Which role a player of the match plays. The user's own corrections come first, then the position that the game gives,
@@ -19,6 +20,9 @@ LaneAssignment resolve_lane_assignment(const Json& player, const Json& drafted_l
 
 // The same from a document that carries both kinds of lane maps for both teams: a tick's evidence, for one
 std::optional<std::string_view> assigned_lane_label(const Json& player, bool is_ally, const Json& evidence);
+inline MatchRole assigned_role(const Json& player, bool is_ally, const Json& evidence) {
+    return match_role_named(assigned_lane_label(player, is_ally, evidence).value_or(""));
+}
 
 // The roles under which a lane map has the player's champion
 std::vector<std::string_view> matching_lanes(const Json& player, const Json& lanes);

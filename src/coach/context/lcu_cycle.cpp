@@ -1,5 +1,5 @@
 #include "coach/context/lcu_cycle.hpp"
-#include "base/core/text.hpp"
+#include "base/game/lane_roles.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_lookup.hpp"
 #include "base/game/roster_details.hpp"
@@ -13,13 +13,10 @@ namespace tarnivel::coach {
 
 namespace {
 
-constexpr std::string_view unknown_role = "UNKNOWN";
-
 // A correction by the user is final, even one that contradicts itself.
-std::string_view role_for(const LaneAssignment& assignment, const Json& context, const bridge::BridgeState& bridge) {
-    if (assignment.source == "manual" || assignment.source == "ambiguous")
-        return assignment.lane.value_or(unknown_role);
-    return resolve_user_role(context, bridge).value_or(unknown_role);
+MatchRole role_for(const LaneAssignment& assignment, const Json& context, const bridge::BridgeState& bridge) {
+    const bool is_corrected = assignment.source == "manual" || assignment.source == "ambiguous";
+    return match_role_named((is_corrected ? assignment.lane : resolve_user_role(context, bridge)).value_or(""));
 }
 
 }
@@ -33,8 +30,9 @@ LcuCycleResult run_lcu_cycle(const bridge::BridgeState& bridge, const Json& snap
     const Json& player = active_player_json(snapshot, context);
     const auto assignment =
         resolve_lane_assignment(player, read["myLaneAssignments"], read["laneCorrections"]["myLaneAssignments"]);
-    std::string_view role = role_for(assignment, context, bridge);
-    if (role == unknown_role && is_practice_like_game(snapshot) && player_has_smite(player)) role = "JUNGLE";
+    MatchRole role = role_for(assignment, context, bridge);
+    if (role == MatchRole::unknown && is_practice_like_game(snapshot) && player_has_smite(player))
+        role = MatchRole::jungle;
     return {role, std::move(context)};
 }
 

@@ -50,11 +50,9 @@ Json flags_by_role(IsOn is_on) {
 
 }
 
-bool role_feature_enabled(const settings::Settings& settings, std::string_view role, std::string_view feature) {
-    const std::string name = ascii_upper(trim(role));
-    if (std::ranges::find(roles, name) == std::end(roles) || std::ranges::find(features, feature) == std::end(features))
-        return true;
-    return read_switches(settings).on(name, feature);
+bool role_feature_enabled(const settings::Settings& settings, MatchRole role, std::string_view feature) {
+    if (role == MatchRole::unknown || std::ranges::find(features, feature) == std::end(features)) return true;
+    return read_switches(settings).on(match_role_label(role), feature);
 }
 
 Json load_runtime_features(const settings::Settings& settings) {

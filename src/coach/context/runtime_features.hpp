@@ -1,5 +1,6 @@
 #pragma once
 #include <string_view>
+#include "base/game/roles.hpp"
 #include "services/settings/settings.hpp"
 
 // The coach's features that can be switched for each role: "statusLights", "liveBubbles", "openingMainline" and
@@ -7,7 +8,7 @@
 namespace tarnivel::coach {
 
 // Only a switch that says so turns a feature off.
-bool role_feature_enabled(const settings::Settings& settings, std::string_view role, std::string_view feature);
+bool role_feature_enabled(const settings::Settings& settings, MatchRole role, std::string_view feature);
 
 // All of it in one document, with the quests' difficulty and display
 Json load_runtime_features(const settings::Settings& settings);

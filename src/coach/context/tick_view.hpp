@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 #include "base/core/shared_json.hpp"
+#include "base/game/roles.hpp"
 #include "services/bridge/service_context.hpp"
 
 namespace tarnivel::backend {
@@ -22,10 +23,10 @@ class CoachJobQueue;
 
 // What a tick reasons over, made once and read by every stage.
 struct TickView {
-    const Json& snapshot;        // the game's own data
-    const Json& client_context;  // the League client's view, completed with the live lineup
-    std::string_view role;       // the user's: "TOP", "JUNGLE", "MID", "ADC", "SUPPORT" or "UNKNOWN"
-    double game_time = 0;        // seconds
+    const Json& snapshot;                 // the game's own data
+    const Json& client_context;           // the League client's view, completed with the live lineup
+    MatchRole role = MatchRole::unknown;  // the user's
+    double game_time = 0;                 // seconds
     std::uint64_t now_ms = 0;
     std::string_view game_key;  // the game's id as text; empty when unknown
 

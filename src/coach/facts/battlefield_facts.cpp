@@ -164,7 +164,7 @@ private:
         constexpr std::uint64_t longest_age_ms = 6000;
         constexpr double behind = 0.109;
         const auto age = since_capture("observedAtMs", age_ms);
-        if (!age || *age > longest_age_ms || assigned_lane_label(player_, true, tick_.client_context) != "MID")
+        if (!age || *age > longest_age_ms || assigned_role(player_, true, tick_.client_context) != MatchRole::mid)
             return {};
         const Json* icons = evidence::minimap_positions_array(evidence_);
         const auto at = icons ? lane_player_map_position(tick_.snapshot["allPlayers"], *icons, team_, "MID",

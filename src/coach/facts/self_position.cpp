@@ -25,7 +25,7 @@ const ObservedTrack* track_of(const SightingsMemory& memory, const Json& player)
 
 }
 
-SelfPosition estimate_self_position(const Whereabouts& match, const Json* entry, std::string_view role) {
+SelfPosition estimate_self_position(const Whereabouts& match, const Json* entry, MatchRole role) {
     constexpr double recent = 15;
     if (!entry || (*entry)["isDead"].as_bool() == true) return {};
     const auto place = static_cast<std::size_t>(entry - snapshot_all_players(match.snapshot).data());
@@ -38,9 +38,8 @@ SelfPosition estimate_self_position(const Whereabouts& match, const Json* entry,
     const double age = track ? match.game_time - track->last.time : -1;
     if (age >= 0 && age <= recent) return {track->last.at, "recent", fmt::format("按你{:.0f}秒前的位置算", age)};
 
-    const std::string_view known_role = normalize_role(role).value_or("");
-    if (known_role != "JUNGLE") {
-        const std::string_view lane = role_lane_word(known_role).value_or("");
+    if (role != MatchRole::jungle) {
+        const std::string_view lane = role_lane_word(role).value_or("");
         if (const auto middle = lane_middle(lane))
             return {middle, "lane_midpoint", fmt::format("按你在{}算", lane_label_zh(lane))};
         return {};

@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include "base/game/roles.hpp"
 #include "coach/facts/arrivals.hpp"
 
 namespace tarnivel::coach {
@@ -14,8 +15,8 @@ struct SelfPosition {
     std::string_view source = "none";
     std::string assumption;  // in Chinese words, where it is no more than that: "按你12秒前的位置算"
 };
-// The entry is the player's among all players, or null; the role as a match plan writes it.
-SelfPosition estimate_self_position(const Whereabouts& match, const Json* entry, std::string_view role);
+// The entry is the player's among all players, or null.
+SelfPosition estimate_self_position(const Whereabouts& match, const Json* entry, MatchRole role);
 
 // Whole seconds for a way; none where it can't be told.
 std::optional<std::uint64_t> travel_seconds(const std::optional<MapPoint>& from, const std::optional<MapPoint>& to,

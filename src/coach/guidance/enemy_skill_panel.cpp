@@ -15,9 +15,8 @@ constexpr std::string_view schema = "enemy_skill_context_v1";
 
 bool is_usual_match(const TickView& tick) {
     const Json& game = tick.snapshot["gameData"];
-    return !tick.game_key.empty() && one_of(tick.role, {"SUPPORT", "JUNGLE", "TOP", "MID", "ADC"}) &&
-           game["mapNumber"].as_u64() == 11 && game["gameMode"].as_text() == "CLASSIC" &&
-           game["gameTime"].as_f64().value_or(-1) >= 0;
+    return !tick.game_key.empty() && tick.role != MatchRole::unknown && game["mapNumber"].as_u64() == 11 &&
+           game["gameMode"].as_text() == "CLASSIC" && game["gameTime"].as_f64().value_or(-1) >= 0;
 }
 
 // The one enemy with the player's role; null when there are several or none, or the match is of another kind.
@@ -29,7 +28,7 @@ const Json& lane_opponent(const TickView& tick) {
     const Json* found = nullptr;
     for (const Json& player : tick.snapshot["allPlayers"].items()) {
         const bool is_enemy = one_of(player["team"], {"ORDER", "CHAOS"}) && player["team"] != (*self)["team"];
-        if (!is_enemy || assigned_lane_label(player, false, tick.client_context) != tick.role) continue;
+        if (!is_enemy || assigned_role(player, false, tick.client_context) != tick.role) continue;
         if (found) return none;
         found = &player;
     }
@@ -75,7 +74,7 @@ Json build_enemy_skill_panel(const TickView& tick, std::optional<std::string_vie
     return Json::object({{"schemaVersion", schema},
                          {"available", true},
                          {"gameId", tick.game_key},
-                         {"role", tick.role},
+                         {"role", match_role_label(tick.role)},
                          {"championKey", champion},
                          {"championName", opponent["championName"]},
                          {"level", level},

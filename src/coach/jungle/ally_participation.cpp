@@ -26,8 +26,8 @@ const TeammateState* find_ally(const std::vector<TeammateState>& allies, const T
 }
 
 bool ally_trackable(const TeammateState& ally) {
-    return !ally.champion_key.empty() && !ally.lane.empty() && ally.alive == Answer::yes && ally.exact_distance &&
-           *ally.exact_distance >= 0 && *ally.exact_distance <= near_distance;
+    return !ally.champion_key.empty() && ally.lane != MatchRole::unknown && ally.alive == Answer::yes &&
+           ally.exact_distance && *ally.exact_distance >= 0 && *ally.exact_distance <= near_distance;
 }
 
 std::optional<double> ally_health_ratio(const TeammateState& ally) {
@@ -88,7 +88,7 @@ Json member_of(const TeammateState& ally, const TopStatusEvidence& evidence, con
     if (baseline.health) health_drop = std::round((*baseline.health - *ally.hp_ratio) * 1000) / 1000;
     if (baseline.distance) separated = std::round(*ally.exact_distance - *baseline.distance);
     return Json::object({{"champion", ally.champion_key},
-                         {"role", ally.lane},
+                         {"role", match_role_label(ally.lane)},
                          {"alive", ally.alive == Answer::unknown ? Json() : Json(ally.alive == Answer::yes)},
                          {"distance", ally.exact_distance},
                          {"localObserved", found != nullptr},

@@ -7,6 +7,7 @@
 #include <string_view>
 #include <tuple>
 #include "base/core/json.hpp"
+#include "base/game/roles.hpp"
 
 // The short instruction that a jungler gets for the next seconds.
 namespace tarnivel::coach {
@@ -58,7 +59,7 @@ struct JungleCallState {
     std::uint64_t sequence = 0;
 
     std::optional<std::int64_t> game_id;
-    std::string role;
+    MatchRole role = MatchRole::unknown;
     std::optional<double> last_game_time;
     std::optional<JungleCall> active_call;         // of the last tick
     std::optional<JungleCallEvent> pending_event;  // the last one that wasn't held back, until a reminder takes it
@@ -87,7 +88,7 @@ bool match_jungle_call_event(const JungleCallState& state, const Json& call, std
 
 struct JungleCallMoment {
     std::optional<std::int64_t> game_id;
-    std::string_view role;
+    MatchRole role = MatchRole::unknown;
     double game_time = 0;
     std::uint64_t now_ms = 0;
     Json jungler_sighting;  // when and on which side the enemy jungler was last seen; null when that isn't known

@@ -193,7 +193,7 @@ bool find_target(JungleCall& call, const Json& evidence) {
 
 std::optional<JungleCall> read_jungle_call(const JungleCallMoment& moment, const Json& status) {
     constexpr std::uint64_t holds_ms = 3000;
-    if (moment.role != "JUNGLE") return {};
+    if (moment.role != MatchRole::jungle) return {};
     const Json& bubble = status_bubble_of(status);
     const auto copy = bubble["copyId"].as_text();
     const Json* evidence = bubble.find("evidence");

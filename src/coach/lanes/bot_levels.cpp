@@ -42,18 +42,18 @@ bool take_player(BotLevelsSample& sample, std::size_t slot, const Json& player) 
 std::optional<BotLevelsSample> sample_bot_levels(const TickView& tick) {
     const Json& snapshot = tick.snapshot;
     const auto time = game_time_of(snapshot);
-    if (!one_of(tick.role, {"ADC", "SUPPORT"}) || snapshot["gameData"]["gameMode"].as_text() != "CLASSIC" ||
-        time.value_or(laning_ends) >= laning_ends)
+    if (!one_of(tick.role, {MatchRole::adc, MatchRole::support}) ||
+        snapshot["gameData"]["gameMode"].as_text() != "CLASSIC" || time.value_or(laning_ends) >= laning_ends)
         return {};
     const Json* self = active_player_roster_entry_by(snapshot, tick.client_context);
     if (!self || !is_side(text_of((*self)["team"]))) return {};
 
     BotLevelsSample sample{
-        .game_time = *time, .own_index = tick.role == "ADC" ? 0u : 1u, .observed_at_ms = tick.now_ms};
+        .game_time = *time, .own_index = tick.role == MatchRole::adc ? 0u : 1u, .observed_at_ms = tick.now_ms};
     const auto players = assigned_players(snapshot, text_of((*self)["team"]), tick.client_context);
     std::size_t slot = 0;
     for (const OfTeam team : {OfTeam::same, OfTeam::other})
-        for (std::string_view role : {"ADC", "SUPPORT"}) {
+        for (const MatchRole role : {MatchRole::adc, MatchRole::support}) {
             const Json* player = only_player(players, team, role);
             if (!player || (slot == sample.own_index && player != self) || !take_player(sample, slot, *player))
                 return {};

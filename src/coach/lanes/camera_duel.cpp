@@ -58,10 +58,10 @@ public:
 private:
     // Both in the player's own lane, and the opponent plays there
     std::optional<std::string_view> shared_lane() const {
-        const std::string_view role = scene_.tick.role;
+        const MatchRole role = scene_.tick.role;
         const double time = scene_.tick.game_time;
-        if (!one_of(role, {"TOP", "MID"}) || !(time >= 0 && time < 840) || text_of((*opponent_.icon)["role"]) != role ||
-            assigned_lane_label(*opponent_.player, false, scene_.tick.client_context) != role)
+        if (!one_of(role, {MatchRole::top, MatchRole::mid}) || !(time >= 0 && time < 840) || opponent_.role() != role ||
+            assigned_role(*opponent_.player, false, scene_.tick.client_context) != role)
             return {};
         const auto lane = evidence::evidence_lane_region(*scene_.own.icon);
         return lane && evidence::evidence_lane_region(*opponent_.icon) == lane ? lane : std::nullopt;

@@ -70,7 +70,7 @@ JunglerThreat jungler_threat(EnemyJungler state, const std::optional<JunglerProj
 
 JunglerThreat trade_risk_reasons(const TopStatusEvidence& evidence) {
     const bool covered = std::ranges::any_of(evidence.teammates, [](const TeammateState& ally) {
-        return ally.lane == "JUNGLE" && ally.alive == Answer::yes && is_near(ally);
+        return ally.lane == MatchRole::jungle && ally.alive == Answer::yes && is_near(ally);
     });
     JunglerThreat found = jungler_threat(evidence.enemy_jungler, evidence.enemy_jungler_projection,
                                          {evidence.self_position, evidence.self_lane_region, covered});

@@ -22,7 +22,7 @@ std::string_view opponent_of(const TopStatusEvidence& evidence) {
 }
 
 OpponentEquipmentNotice equipment_notice(bool is_completed, const TopStatusEvidence& evidence) {
-    const int variant = evidence.role == "JUNGLE" ? 2 : evidence.role == "SUPPORT" ? 1 : 0;
+    const int variant = evidence.role == MatchRole::jungle ? 2 : evidence.role == MatchRole::support ? 1 : 0;
     return {.kind = is_completed ? "opponent_completed_item" : "opponent_equipment_updated",
             .key = lookup_status_label(is_completed ? "opponent_update.opponent_completed_item.{role}.{lane}"
                                                     : "opponent_update.opponent_equipment_updated.{role}.{lane}",

@@ -117,7 +117,7 @@ private:
         if (!player) return {};
         Lane lane{.name = name, .team = text_of((*player)["team"])};
         if (!is_side(lane.team) || (*player)["isDead"].as_bool() != false ||
-            assigned_lane_label(*player, true, tick_.client_context) != tick_.role ||
+            assigned_role(*player, true, tick_.client_context) != tick_.role ||
             (measured_ && is_at_fountain(*measured_, lane.team)))
             return {};
         lane.players = assigned_players(tick_.snapshot, lane.team, tick_.client_context);
@@ -148,7 +148,7 @@ private:
         Json evidence = Json::object(
             {{"schemaVersion", "lane_opportunity_v1"},
              {"kind", "opponent_dead"},
-             {"role", tick_.role},
+             {"role", match_role_label(tick_.role)},
              {"lane", lane.name},
              {"gameTime", game_time_},
              {"counterparts", counterparts_json(lane.opponents)},
@@ -196,7 +196,7 @@ private:
 
     JunglerThreat threat_to(const Lane& lane, bool is_measured) const {
         const bool is_dead = std::ranges::any_of(lane.players, [](const LanePlayer& each) {
-            return !each.is_ally && each.role == "JUNGLE" && (*each.player)["isDead"].as_bool() == true;
+            return !each.is_ally && each.role == MatchRole::jungle && (*each.player)["isDead"].as_bool() == true;
         });
         const auto projection = read_enemy_jungler_projection(view_.enemy_jungle_tracking, game_time_, tick_.now_ms);
         const EnemyJungler known = is_dead       ? EnemyJungler::dead
@@ -212,7 +212,7 @@ private:
     // Asked only where two can stand against one; none when nobody knows who the partner is.
     std::optional<bool> is_partner_absent(const Lane& lane, bool is_measured) const {
         if (lane.name != "bot" || std::ranges::count(lane.opponents, true, &LaneRespawnFacts::is_dead) != 1) return {};
-        const std::string_view role = tick_.role == "ADC" ? "SUPPORT" : "ADC";
+        const MatchRole role = tick_.role == MatchRole::adc ? MatchRole::support : MatchRole::adc;
         const Json* partner = only_player(lane.players, OfTeam::same, role);
         if (!partner) return {};
         return (*partner)["isDead"].as_bool() == true ||
@@ -290,7 +290,7 @@ LaneOpportunity evaluate_lane_opportunity(LaneOpportunityState& state, const Rol
     const auto lane = role_lane_word(view.tick.role);
     if (!lane) return {};
     if (const ReturnEvent* event = recent_return(state.own_lane, view.tick.now_ms))
-        return returning_opponent(*event, view.tick.role, *lane);
+        return returning_opponent(*event, match_role_label(view.tick.role), *lane);
     return DeadOpponent(state, view).judge(*lane, match_key);
 }
 

@@ -32,12 +32,12 @@ std::vector<LanePlayer> assigned_players(const Json& snapshot, std::string_view 
         const bool is_ally = *team == own_team;
         const char* lanes = is_ally ? "myLaneAssignments" : "enemyLaneAssignments";
         const auto [role, source] = resolve_lane_assignment(player, context[lanes], context["laneCorrections"][lanes]);
-        if (role) players.push_back({*role, &player, is_ally, source == "assignment_fallback"});
+        if (role) players.push_back({match_role_named(*role), &player, is_ally, source == "assignment_fallback"});
     }
     return players;
 }
 
-const Json* only_player(const std::vector<LanePlayer>& players, OfTeam team, std::string_view role) {
+const Json* only_player(const std::vector<LanePlayer>& players, OfTeam team, MatchRole role) {
     const Json* found = nullptr;
     for (const LanePlayer& each : players) {
         if (each.role != role || each.is_ally != (team == OfTeam::same)) continue;
@@ -47,9 +47,9 @@ const Json* only_player(const std::vector<LanePlayer>& players, OfTeam team, std
     return found;
 }
 
-std::vector<const Json*> enemy_laners_for_role(std::string_view role, const std::vector<LanePlayer>& players) {
+std::vector<const Json*> enemy_laners_for_role(MatchRole role, const std::vector<LanePlayer>& players) {
     std::vector<const Json*> laners;
-    for (std::string_view wanted : lane_role_codes(role_lane_word(role).value_or(""))) {
+    for (const MatchRole wanted : roles_beside(role)) {
         const Json* laner = only_player(players, OfTeam::other, wanted);
         if (!laner) return {};
         laners.push_back(laner);

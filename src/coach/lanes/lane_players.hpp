@@ -6,6 +6,7 @@
 #include <vector>
 #include "base/core/json.hpp"
 #include "base/game/player_lookup.hpp"
+#include "base/game/roles.hpp"
 
 // Who plays which lane in this match, and what the game tells of the opponents' deaths.
 namespace tarnivel::coach {
@@ -13,7 +14,7 @@ namespace tarnivel::coach {
 inline constexpr double laning_ends = 840;  // game time
 
 struct LanePlayer {
-    std::string_view role;  // "TOP" … "SUPPORT"
+    MatchRole role = MatchRole::unknown;
     const Json* player = nullptr;
     bool is_ally = false;
     bool is_drafted = false;  // only the draft says so: they may have swapped since
@@ -22,9 +23,9 @@ struct LanePlayer {
 std::vector<LanePlayer> assigned_players(const Json& snapshot, std::string_view own_team, const Json& context);
 
 // None when it isn't known, or two are said to play it.
-const Json* only_player(const std::vector<LanePlayer>& players, OfTeam team, std::string_view role);
+const Json* only_player(const std::vector<LanePlayer>& players, OfTeam team, MatchRole role);
 // The one opponent of the player's lane, or the two at the bottom. Empty unless each of them is known for sure.
-std::vector<const Json*> enemy_laners_for_role(std::string_view role, const std::vector<LanePlayer>& players);
+std::vector<const Json*> enemy_laners_for_role(MatchRole role, const std::vector<LanePlayer>& players);
 
 struct LaneRespawnFacts {
     std::string champion;  // as the game writes it

@@ -21,7 +21,7 @@ struct LaneMatchupPair {
     }
 };
 
-std::vector<LaneMatchupPair> read_pairs(const Json& prior, std::string_view role) {
+std::vector<LaneMatchupPair> read_pairs(const Json& prior, MatchRole role) {
     const auto roles = lane_role_codes(role_lane_word(role).value_or(""));
     std::vector<LaneMatchupPair> pairs;
     for (const Json& pair : prior["pairs"].items()) {
@@ -46,9 +46,9 @@ std::optional<double> adjusted_kill_rate(const std::vector<LaneMatchupPair>& pai
 
 }
 
-Json evaluate_lane_trade(std::string_view role, const Json& matchup_prior) {
-    const bool applies =
-        matchup_prior["schemaVersion"].as_text() == "lane_matchup_prior_v1" && matchup_prior["role"].as_text() == role;
+Json evaluate_lane_trade(MatchRole role, const Json& matchup_prior) {
+    const bool applies = matchup_prior["schemaVersion"].as_text() == "lane_matchup_prior_v1" &&
+                         matchup_prior["role"].as_text() == match_role_label(role);
     const Json none;
     const Json& prior = applies ? matchup_prior : none;
     const auto pairs = read_pairs(prior, role);

@@ -20,7 +20,7 @@ bool share_a_name(const RosterPlayer& a, const RosterPlayer& b) {
 }
 
 // A player's icon that was seen in the bottom lane, in his own role
-const StatusPosition* seen_at_bottom(const Json* player, std::string_view role, const StatusScene& scene) {
+const StatusPosition* seen_at_bottom(const Json* player, MatchRole role, const StatusScene& scene) {
     const StatusPosition* position = player ? scene.position_of(player) : nullptr;
     const bool is_seen = position && !position->is_estimated() && position->role() == role &&
                          evidence::evidence_lane_region(*position->icon) == "bot";
@@ -48,7 +48,7 @@ EnemyRoster see_enemies(const StatusScene& scene) {
 }
 
 EnemyJungler enemy_jungler_state(const StatusScene& scene) {
-    const Json* jungler = only_player(scene.lanes, OfTeam::other, "JUNGLE");
+    const Json* jungler = only_player(scene.lanes, OfTeam::other, MatchRole::jungle);
     if (!jungler) return EnemyJungler::unknown;
     if ((*jungler)["isDead"].as_bool() == true) return EnemyJungler::dead;
     const StatusPosition* position = scene.position_of(jungler);
@@ -61,7 +61,8 @@ bool fresh_enemy_jungler_sighting_near(const Json& tracking, const StatusScene& 
     const std::string champion =
         normalize_champion_key(json_first_string(tracking, {"enemyChampion", "enemy_champion"}));
     const RosterPlayer* jungler = scene.player_called(champion);
-    if (!jungler || text_of(jungler->record["team"]) == scene.team || scene.role_of(&jungler->record) != "JUNGLE")
+    if (!jungler || text_of(jungler->record["team"]) == scene.team ||
+        scene.role_of(&jungler->record) != MatchRole::jungle)
         return false;
     const StatusPosition* position = scene.position_of(&jungler->record);
     return position && is_near(*position, scene.own);
@@ -69,7 +70,7 @@ bool fresh_enemy_jungler_sighting_near(const Json& tracking, const StatusScene& 
 
 bool enemy_jungler_near_self(const Json& tracking, const StatusScene& scene, double game_time) {
     const auto jungler = std::ranges::find_if(
-        scene.positions, [](const StatusPosition& each) { return !each.is_ally && each.role() == "JUNGLE"; });
+        scene.positions, [](const StatusPosition& each) { return !each.is_ally && each.role() == MatchRole::jungle; });
     if (jungler != scene.positions.end()) return is_near(*jungler, scene.own);
     const auto projection = read_enemy_jungler_projection(tracking, game_time, scene.tick.now_ms);
     return projection && projection->confidence >= sure_side && side_threatens(projection->side, scene.own.at, "");
@@ -100,7 +101,7 @@ std::optional<MapPoint> objective_pit(std::string_view objective_key) {
     return {};
 }
 
-bool enemy_laner_respawning_soon(std::string_view role, const std::vector<LanePlayer>& players) {
+bool enemy_laner_respawning_soon(MatchRole role, const std::vector<LanePlayer>& players) {
     constexpr double soon = 5;
     return std::ranges::any_of(enemy_laners_for_role(role, players), [](const Json* laner) {
         const double left = (*laner)["respawnTimer"].as_f64().value_or(0);
@@ -108,7 +109,7 @@ bool enemy_laner_respawning_soon(std::string_view role, const std::vector<LanePl
     });
 }
 
-std::vector<std::uint64_t> enemy_laner_levels(std::string_view role, const std::vector<LanePlayer>& players) {
+std::vector<std::uint64_t> enemy_laner_levels(MatchRole role, const std::vector<LanePlayer>& players) {
     std::vector<std::uint64_t> levels;
     for (const Json* laner : enemy_laners_for_role(role, players)) {
         const auto level = player_level(*laner);
@@ -126,17 +127,17 @@ std::optional<double> attack_reach(const Json& snapshot) {
 
 std::optional<BottomLaneContact> bottom_lane_contact(const StatusScene& scene) {
     constexpr double farthest = 1200;
-    const std::string_view role = scene.tick.role;
-    if (!one_of(role, {"ADC", "SUPPORT"}) || !seen_at_bottom(scene.self, role, scene)) return {};
+    const MatchRole role = scene.tick.role;
+    if (!one_of(role, {MatchRole::adc, MatchRole::support}) || !seen_at_bottom(scene.self, role, scene)) return {};
     const Json* players[4];
     std::size_t count = 0;
     for (const OfTeam team : {OfTeam::same, OfTeam::other})
-        for (std::string_view each : {"ADC", "SUPPORT"}) {
+        for (const MatchRole each : {MatchRole::adc, MatchRole::support}) {
             players[count] = only_player(scene.lanes, team, each);
             if (!players[count++]) return {};
         }
-    const StatusPosition* enemy_adc = seen_at_bottom(players[2], "ADC", scene);
-    const StatusPosition* enemy_support = seen_at_bottom(players[3], "SUPPORT", scene);
+    const StatusPosition* enemy_adc = seen_at_bottom(players[2], MatchRole::adc, scene);
+    const StatusPosition* enemy_support = seen_at_bottom(players[3], MatchRole::support, scene);
     const auto reach = attack_reach(scene.tick.snapshot);
     for (const Json* enemy : {players[2], players[3]})
         if ((*enemy)["isDead"].as_bool() != false) return {};
@@ -147,7 +148,7 @@ std::optional<BottomLaneContact> bottom_lane_contact(const StatusScene& scene) {
                               .reach = *reach};
     const auto [nearer, further] = std::minmax(contact.enemy_adc_distance, contact.enemy_support_distance);
     if (further > farthest || nearer > *reach) return {};
-    const StatusPosition* partner = scene.position_of(players[role == "ADC" ? 1 : 0]);
+    const StatusPosition* partner = scene.position_of(players[role == MatchRole::adc ? 1 : 0]);
     if (partner && !partner->is_estimated()) contact.partner_distance = position_distance_bound(scene.own, *partner);
     for (std::size_t i = 0; i < std::size(players); ++i)
         contact.champion_keys[i] = champion_name_from_json(*players[i]);

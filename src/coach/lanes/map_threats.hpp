@@ -25,8 +25,8 @@ bool unidentified_marker_near(const StatusScene& scene);
 
 std::optional<MapPoint> objective_pit(std::string_view objective_key);  // "dragon:300"
 
-bool enemy_laner_respawning_soon(std::string_view role, const std::vector<LanePlayer>& players);
-std::vector<std::uint64_t> enemy_laner_levels(std::string_view role, const std::vector<LanePlayer>& players);
+bool enemy_laner_respawning_soon(MatchRole role, const std::vector<LanePlayer>& players);
+std::vector<std::uint64_t> enemy_laner_levels(MatchRole role, const std::vector<LanePlayer>& players);
 
 // None unless all four players of the bottom lane are in it, and the enemies within reach.
 std::optional<BottomLaneContact> bottom_lane_contact(const StatusScene& scene);

@@ -19,7 +19,7 @@ constexpr std::uint64_t display_lasts_ms = 3000;
 // The opponents that are followed in one lane, with the role of each
 struct Followed {
     std::vector<LaneRespawnFacts> facts;
-    std::vector<std::string_view> roles;
+    std::vector<MatchRole> roles;
 
     void add(const LanePlayer& enemy, LaneRespawnFacts known) {
         facts.push_back(std::move(known));
@@ -27,7 +27,7 @@ struct Followed {
     }
     std::string_view role_of(std::string_view champion) const {
         const auto found = std::ranges::find(facts, champion, &LaneRespawnFacts::champion);
-        return found == facts.end() ? "" : roles[static_cast<std::size_t>(found - facts.begin())];
+        return found == facts.end() ? "" : match_role_label(roles[static_cast<std::size_t>(found - facts.begin())]);
     }
 };
 
@@ -97,7 +97,7 @@ private:
         const std::uint64_t expires = tick_.now_ms + static_cast<std::uint64_t>(left * 1000);
         return Json::object({{"schemaVersion", "lane_return_decision_v1"},
                              {"gameId", tick_.game_key},
-                             {"role", tick_.role},
+                             {"role", match_role_label(tick_.role)},
                              {"eventKey", return_event_key(lane, event.champion, event.deaths)},
                              {"targetChampion", event.champion},
                              {"targetRole", role},
@@ -160,7 +160,7 @@ Json lane_return_display(const LaneOpportunityState& state, std::uint64_t now_ms
 
 std::vector<Json> run_lane_return_runtime(LaneOpportunityState& state, const TickView& tick,
                                           std::string_view match_key) {
-    const bool is_jungler = tick.role == "JUNGLE";
+    const bool is_jungler = tick.role == MatchRole::jungle;
     const auto lane = role_lane_word(tick.role);
     const auto game_time = snapshot_game_time(tick.snapshot);
     const Json* player = active_player_roster_entry_by(tick.snapshot, tick.client_context);

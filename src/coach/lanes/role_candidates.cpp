@@ -35,8 +35,11 @@ struct Partner {
 class RoleActions : ActionProposals {
 public:
     RoleActions(const TopStatusEvidence& evidence, const TradeBalance& balance)
-        : ActionProposals(evidence, balance), is_mid_(evidence.role == "MID"), is_adc_(evidence.role == "ADC") {
-        const auto partner = std::ranges::find(evidence.teammates, is_adc_ ? "SUPPORT" : "ADC", &TeammateState::lane);
+        : ActionProposals(evidence, balance),
+          is_mid_(evidence.role == MatchRole::mid),
+          is_adc_(evidence.role == MatchRole::adc) {
+        const auto partner =
+            std::ranges::find(evidence.teammates, is_adc_ ? MatchRole::support : MatchRole::adc, &TeammateState::lane);
         if (!is_mid_ && partner != evidence.teammates.end()) partner_.state = &*partner;
     }
 

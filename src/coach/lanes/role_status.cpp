@@ -25,7 +25,7 @@ void hold_back_trade(std::optional<BotLevelsState::TradeHold>& hold, std::vector
     if (observed_at_ms - hold->since_ms < least_ms) candidates.erase(trade);
 }
 
-void rank(std::string_view role, std::vector<RoleStatusCandidate>& candidates) {
+void rank(MatchRole role, std::vector<RoleStatusCandidate>& candidates) {
     std::erase_if(candidates, std::not_fn(keeps_status_notice));
     for (RoleStatusCandidate& candidate : candidates) conclude_role_candidate(role, candidate);
     std::ranges::stable_sort(candidates, std::greater(), &RoleStatusCandidate::rank);
@@ -42,7 +42,8 @@ Json named_target(const RoleDecision& decision) {
 
 Json space_policy(const RoleDecision& decision) {
     if (decision.is_opportunity()) return {};
-    const bool is_mid_trade = decision.evidence.role == "MID" && decision.selected.candidate_action == "short_trade";
+    const bool is_mid_trade =
+        decision.evidence.role == MatchRole::mid && decision.selected.candidate_action == "short_trade";
     return is_mid_trade ? "shared_lane_veto_v1" : "action_specific";
 }
 
@@ -71,7 +72,7 @@ Json role_decision_record(const RoleDecision& decision, const BotLevelsSample* l
 
 Json role_status_signal(const RoleDecision& decision, const BotLevelsSample* levels) {
     const RoleStatusCandidate& selected = decision.selected;
-    const std::string& role = decision.evidence.role;
+    const std::string_view role = match_role_label(decision.evidence.role);
     const std::string_view lane = decision.target_lane();
     const std::string state_key = fmt::format("{}_{}_{}_{}", ascii_lower(role), selected.action, selected.verdict,
                                               lane.empty() ? "unknown" : lane);
@@ -94,7 +95,7 @@ Json role_status_signal(const RoleDecision& decision, const BotLevelsSample* lev
 Json evaluate_bot_levels_status(BotLevelsState& state, const RoleView& view, const LaneOpportunity& opportunity,
                                 const Json& lane_trade) {
     const TickView& tick = view.tick;
-    if (!one_of(tick.role, {"MID", "ADC", "SUPPORT"})) {
+    if (!one_of(tick.role, {MatchRole::mid, MatchRole::adc, MatchRole::support})) {
         state = {};
         return {};
     }
@@ -131,29 +132,30 @@ Json evaluate_bot_levels_status(BotLevelsState& state, const RoleView& view, con
                               levels);
 }
 
-Json decide_lane_role_status(std::string_view role, const LaneOpportunity& opportunity, double game_time) {
+Json decide_lane_role_status(MatchRole own_role, const LaneOpportunity& opportunity, double game_time) {
     if (!opportunity.decision) return {};
+    const std::string_view role = match_role_label(own_role);
     const LaneOpportunityDecision& decision = *opportunity.decision;
     const std::string state_key =
         fmt::format("{}_{}_{}_{}", ascii_lower(role), decision.action, decision.verdict, decision.lane);
     const Json gates = decision.gates.missing;
-    Json record =
-        Json::object({{"schemaVersion", role == "TOP" ? "top_status_decision_v1" : "role_status_decision_v1"},
-                      {"role", role},
-                      {"action", decision.action},
-                      {"candidateAction", decision.candidate_action},
-                      {"candidateState", decision.verdict == "go" ? "ready" : "missing_evidence"},
-                      {"limitingCause", gates[0]},
-                      {"targetLane", decision.lane},
-                      {"targetChampion", decision.target_champion.empty() ? Json() : Json(decision.target_champion)},
-                      {"verdict", decision.verdict},
-                      {"passedGates", decision.gates.passed},
-                      {"missingGates", gates},
-                      {"blockedGates", Json::array()},
-                      {"evidenceRefs", Json::array({"liveclientdata.allgamedata:official_lane_opportunity"})},
-                      {"gameTime", game_time},
-                      {"laneOpportunity", opportunity.evidence},
-                      {"taskProgressEligible", false}});
+    Json record = Json::object(
+        {{"schemaVersion", own_role == MatchRole::top ? "top_status_decision_v1" : "role_status_decision_v1"},
+         {"role", role},
+         {"action", decision.action},
+         {"candidateAction", decision.candidate_action},
+         {"candidateState", decision.verdict == "go" ? "ready" : "missing_evidence"},
+         {"limitingCause", gates[0]},
+         {"targetLane", decision.lane},
+         {"targetChampion", decision.target_champion.empty() ? Json() : Json(decision.target_champion)},
+         {"verdict", decision.verdict},
+         {"passedGates", decision.gates.passed},
+         {"missingGates", gates},
+         {"blockedGates", Json::array()},
+         {"evidenceRefs", Json::array({"liveclientdata.allgamedata:official_lane_opportunity"})},
+         {"gameTime", game_time},
+         {"laneOpportunity", opportunity.evidence},
+         {"taskProgressEligible", false}});
     Json status = status_signal(
         {.role = role,
          .verdict = decision.verdict,

@@ -30,6 +30,6 @@ struct LanesState {
 Json evaluate_bot_levels_status(BotLevelsState& state, const RoleView& view, const LaneOpportunity& opportunity,
                                 const Json& lane_trade);
 // The status of a chance alone
-Json decide_lane_role_status(std::string_view role, const LaneOpportunity& opportunity, double game_time);
+Json decide_lane_role_status(MatchRole role, const LaneOpportunity& opportunity, double game_time);
 
 }

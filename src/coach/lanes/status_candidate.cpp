@@ -70,9 +70,9 @@ const Conclusion& conclusion_for(std::span<const Conclusion> conclusions, std::s
     return found == conclusions.end() ? conclusions.back() : *found;
 }
 
-void take_key(RoleStatusCandidate& candidate, const Conclusion& conclusion, std::string_view role) {
+void take_key(RoleStatusCandidate& candidate, const Conclusion& conclusion, MatchRole role) {
     candidate.key =
-        role == "SUPPORT" && !conclusion.key_of_support.empty() ? conclusion.key_of_support : conclusion.key;
+        role == MatchRole::support && !conclusion.key_of_support.empty() ? conclusion.key_of_support : conclusion.key;
     if (!conclusion.action.empty()) candidate.action = conclusion.action;
 }
 
@@ -90,7 +90,7 @@ void conclude_mid_trade(RoleStatusCandidate& candidate) {
     }
 }
 
-void conclude_at_bottom(std::string_view role, RoleStatusCandidate& candidate) {
+void conclude_at_bottom(MatchRole role, RoleStatusCandidate& candidate) {
     const std::uint16_t priority = candidate.priority;
     if (candidate.verdict == "danger") {
         candidate.rank = priority + 300;
@@ -141,14 +141,14 @@ std::string_view limiting_gate(const std::vector<std::string_view>& gates) {
     return found != gate_precedence.end() ? *found : gates.empty() ? std::string_view() : gates.front();
 }
 
-void conclude_role_candidate(std::string_view role, RoleStatusCandidate& candidate) {
+void conclude_role_candidate(MatchRole role, RoleStatusCandidate& candidate) {
     const GateLists& gates = candidate.gates;
     candidate.state = !gates.blocked.empty()   ? CandidateState::blocked
                       : !gates.missing.empty() ? CandidateState::missing_evidence
                                                : CandidateState::ready;
     candidate.limiting_cause = limiting_gate(gates.blocked.empty() ? gates.missing : gates.blocked);
     candidate.rank = candidate.priority;
-    const bool is_at_bottom = one_of(role, {"ADC", "SUPPORT"});
+    const bool is_at_bottom = one_of(role, {MatchRole::adc, MatchRole::support});
     if (is_push_opportunity_key(candidate.candidate_action)) {
         const bool is_sure = candidate.verdict == "go" && candidate.state == CandidateState::ready;
         if (is_at_bottom) candidate.rank = is_sure ? 280 : 265;
@@ -156,7 +156,7 @@ void conclude_role_candidate(std::string_view role, RoleStatusCandidate& candida
         candidate.rank = 251;
     } else if (is_at_bottom) {
         conclude_at_bottom(role, candidate);
-    } else if (role == "MID" && candidate.action == "short_trade") {
+    } else if (role == MatchRole::mid && candidate.action == "short_trade") {
         conclude_mid_trade(candidate);
     }
 }

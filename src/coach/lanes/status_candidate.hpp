@@ -36,7 +36,7 @@ bool keeps_status_notice(const RoleStatusCandidate& candidate);
 
 // What becomes of a candidate once its gates are known: an ADC or support whose action has to wait is told what to do
 // instead.
-void conclude_role_candidate(std::string_view role, RoleStatusCandidate& candidate);
+void conclude_role_candidate(MatchRole role, RoleStatusCandidate& candidate);
 
 Json role_candidate_json(const RoleStatusCandidate& candidate);
 

@@ -82,7 +82,7 @@ private:
         known_.self_item_mechanics = player_item_mechanics(self);
         known_.self_completed_items = std::as_const(known_.self_item_mechanics)["completedCount"].as_u64();
         known_.self_has_teleport = has_teleport_spell(self);
-        known_.recall_local_ok = recall_local_state(view_.tick.role, view_.tick.snapshot, self);
+        known_.recall_local_ok = recall_local_state(match_role_label(view_.tick.role), view_.tick.snapshot, self);
         known_.self_position = scene_.own.at;
         known_.self_lane_region = evidence::evidence_lane_region(*scene_.own.icon).value_or("");
         known_.off_lane_zone = known_.self_lane_region.empty() && is_off_lane(*scene_.own.icon);
@@ -105,7 +105,8 @@ private:
         if (near_enemies_.size() == 1) return near_enemies_.front()->player;
         const Json* found = nullptr;
         for (const StatusPosition* enemy : near_enemies_) {
-            if (!one_of(view_.tick.role, {"ADC", "SUPPORT"}) || scene_.role_of(enemy->player) != view_.tick.role)
+            if (!one_of(view_.tick.role, {MatchRole::adc, MatchRole::support}) ||
+                scene_.role_of(enemy->player) != view_.tick.role)
                 continue;
             if (std::exchange(found, enemy->player)) return nullptr;
         }
@@ -163,8 +164,10 @@ private:
     }
 
     void tell_enemies() {
-        const std::string_view role = view_.tick.role;
-        const auto is_jungler = [&](const StatusPosition* enemy) { return scene_.role_of(enemy->player) == "JUNGLE"; };
+        const MatchRole role = view_.tick.role;
+        const auto is_jungler = [&](const StatusPosition* enemy) {
+            return scene_.role_of(enemy->player) == MatchRole::jungle;
+        };
         jungler_seen_ = fresh_enemy_jungler_sighting_near(view_.enemy_jungle_tracking, scene_, known_.game_time);
         known_.local_threat =
             near_enemies_.size() >= 2 || std::ranges::any_of(near_enemies_, is_jungler) || jungler_seen_;
@@ -242,10 +245,10 @@ private:
 public:
     // The two carries at the bottom, whom both who play there are judged by
     static void add_carry_mechanics(TopStatusEvidence& known, const std::vector<LanePlayer>& lanes) {
-        if (!one_of(known.role, {"ADC", "SUPPORT"})) return;
-        if (const Json* carry = only_player(lanes, OfTeam::same, "ADC"))
+        if (!one_of(known.role, {MatchRole::adc, MatchRole::support})) return;
+        if (const Json* carry = only_player(lanes, OfTeam::same, MatchRole::adc))
             known.ally_adc_item_mechanics = player_item_mechanics(*carry);
-        if (const Json* carry = only_player(lanes, OfTeam::other, "ADC"))
+        if (const Json* carry = only_player(lanes, OfTeam::other, MatchRole::adc))
             known.enemy_adc_item_mechanics = player_item_mechanics(*carry);
     }
 
@@ -274,17 +277,18 @@ std::optional<TopStatusEvidence> build_top_status_evidence(const RoleView& view)
 std::optional<TopStatusEvidence> build_official_status_evidence(const TickView& tick) {
     const Json* self = active_player_roster_entry_by(tick.snapshot, tick.client_context);
     const auto game_time = snapshot_game_time(tick.snapshot);
-    if (tick.game_key.empty() || !one_of(tick.role, {"TOP", "MID", "ADC", "SUPPORT"}) || !self || !game_time ||
-        *game_time < 0 || (*self)["isDead"].as_bool() != false ||
-        assigned_lane_label(*self, true, tick.client_context) != tick.role ||
-        !recall_local_state(tick.role, tick.snapshot, *self))
+    if (tick.game_key.empty() ||
+        !one_of(tick.role, {MatchRole::top, MatchRole::mid, MatchRole::adc, MatchRole::support}) || !self ||
+        !game_time || *game_time < 0 || (*self)["isDead"].as_bool() != false ||
+        assigned_role(*self, true, tick.client_context) != tick.role ||
+        !recall_local_state(match_role_label(tick.role), tick.snapshot, *self))
         return {};
     const SelfReadiness readiness = active_player_mana(tick.snapshot, *self);
     if (readiness.hp_ratio == 0.0) return {};
 
     const Json& active = tick.snapshot["activePlayer"];
     const auto lanes = assigned_players(tick.snapshot, text_of((*self)["team"]), tick.client_context);
-    TopStatusEvidence known{.role = std::string(tick.role),
+    TopStatusEvidence known{.role = tick.role,
                             .game_key = std::string(tick.game_key),
                             .source_frame_id = fmt::format("official:{}", *game_time),
                             .observed_at_ms = tick.now_ms,

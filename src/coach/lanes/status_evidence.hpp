@@ -24,7 +24,7 @@ struct TeammateState {
     std::optional<double> estimated_distance;
     std::optional<double> hp_ratio;
     std::string champion_key;
-    std::string lane;  // "TOP" … "SUPPORT"
+    MatchRole lane = MatchRole::unknown;
     Answer alive = Answer::unknown;
     Answer mana_ok = Answer::unknown;
     Answer ultimate_ready = Answer::unknown;
@@ -63,7 +63,7 @@ inline constexpr double near_distance = 2200;  // map units; who is nearer takes
 // What is known of the player's surroundings in one frame, or by the game's own word alone. The role evaluators judge
 // by it alone. Champions are named as the game names them.
 struct TopStatusEvidence {
-    std::string role;
+    MatchRole role = MatchRole::unknown;
     std::string game_key;
     std::string source_frame_id;
     std::uint64_t observed_at_ms = 0, fresh_for_ms = 0;

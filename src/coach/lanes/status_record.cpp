@@ -23,7 +23,7 @@ Json decision_record(const RoleDecision& decision) {
     const RoleStatusCandidate& selected = decision.selected;
     const TopStatusEvidence& evidence = decision.evidence;
     return Json::object(
-        {{"role", evidence.role},
+        {{"role", match_role_label(evidence.role)},
          {"action", selected.action},
          {"candidateAction", selected.candidate_action},
          {"verdict", selected.verdict},

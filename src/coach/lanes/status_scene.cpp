@@ -43,7 +43,7 @@ std::vector<StatusPosition> build_status_positions(const StatusScene& scene) {
 
 }
 
-std::string_view StatusPosition::role() const { return json_first_string(*icon, {"role"}); }
+MatchRole StatusPosition::role() const { return match_role_named(json_first_string(*icon, {"role"})); }
 
 double position_distance_bound(const StatusPosition& a, const StatusPosition& b) {
     return distance(a.at, b.at) + a.radius + b.radius;
@@ -64,9 +64,9 @@ const StatusPosition* StatusScene::position_of(const Json* player) const {
     return found == positions.end() ? nullptr : &*found;
 }
 
-std::string_view StatusScene::role_of(const Json* player) const {
+MatchRole StatusScene::role_of(const Json* player) const {
     const auto found = std::ranges::find(lanes, player, &LanePlayer::player);
-    return found == lanes.end() ? std::string_view() : found->role;
+    return found == lanes.end() ? MatchRole::unknown : found->role;
 }
 
 std::optional<StatusScene> see_status_scene(const RoleView& view) {
@@ -82,7 +82,7 @@ std::optional<StatusScene> see_status_scene(const RoleView& view) {
                       .team = text_of((*self)["team"]),
                       .icons = presence_positions_array(view.visual_evidence)};
     scene.lanes = assigned_players(tick.snapshot, scene.team, tick.client_context);
-    if (!scene.icons || scene.role_of(self) != tick.role) return {};
+    if (!scene.icons || tick.role == MatchRole::unknown || scene.role_of(self) != tick.role) return {};
     scene.roster = roster_players(tick.snapshot);
     scene.positions = build_status_positions(scene);
     const StatusPosition* own = scene.position_of(self);

@@ -20,7 +20,7 @@ struct StatusPosition {
     bool is_ally = false;
 
     bool is_estimated() const { return (*icon)["estimated"].as_bool() == true; }
-    std::string_view role() const;
+    MatchRole role() const;
 };
 // The most that can lie between two players
 double position_distance_bound(const StatusPosition& a, const StatusPosition& b);
@@ -41,7 +41,7 @@ struct StatusScene {
     const RosterPlayer* player_called(std::string_view champion) const;
     const StatusPosition* position_of(const Json* player) const;
     bool is_fresh(const Json& entry) const { return evidence::evidence_entry_is_fresh(entry, frame, tick.now_ms); }
-    std::string_view role_of(const Json* player) const;  // by the lanes; empty when it isn't known
+    MatchRole role_of(const Json* player) const;  // by the lanes
 };
 // None without a fresh frame that shows the living player in his role.
 std::optional<StatusScene> see_status_scene(const RoleView& view);

@@ -2,7 +2,6 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/game/player_champion.hpp"
-#include "coach/context/lane_authority.hpp"
 #include "coach/facts/presence_readers.hpp"
 #include "coach/lanes/player_condition.hpp"
 
@@ -20,21 +19,22 @@ std::optional<double> first_share(const Json& portrait, Keys keys) {
 }
 
 // The portraits of the team stand in the order of their roles, without the player's own.
-std::uint64_t slot_of(std::string_view role, std::string_view own_role) {
+std::uint64_t slot_of(MatchRole role, MatchRole own_role) {
     std::uint64_t slot = 0;
-    for (std::string_view each : CANONICAL_ROLES) {
+    for (const MatchRole each : known_match_roles) {
         if (each == role) break;
         slot += each != own_role;
     }
     return slot;
 }
 
-bool stands_in_his_slot(const Json& portrait, const Json& state, std::string_view role, std::string_view own_role) {
+bool stands_in_his_slot(const Json& portrait, const Json& state, MatchRole role, MatchRole own_role) {
     const Json* slot = first_member(portrait, {"slotIndex", "slot_index"});
     return json_first_string(state, {"schemaVersion", "schema_version"}) == "ostrel_teammate_hud_champion_state_v1" &&
            json_first_string(state, {"source"}) == "ostrel_teammate_hud" &&
            json_first_string(portrait, {"source"}) == "ostrel_teammate_hud" &&
-           json_first_string(portrait, {"role"}) == role && slot && slot->as_u64() == slot_of(role, own_role);
+           json_first_string(portrait, {"role"}) == match_role_label(role) && slot &&
+           slot->as_u64() == slot_of(role, own_role);
 }
 
 Answer resource_of(const Json& player, std::string_view champion, const Json& portrait) {
@@ -46,11 +46,11 @@ Answer resource_of(const Json& player, std::string_view champion, const Json& po
 
 }
 
-const Json& teammate_hud_champion_state(const Json& player, std::string_view role, const TeamPortraits& portraits) {
+const Json& teammate_hud_champion_state(const Json& player, MatchRole role, const TeamPortraits& portraits) {
     static const Json none;
     const Json* state = first_member(portraits.visual, {"champion_state", "championState"});
     if (!state) return none;
-    const Json& portrait = (*state)["ally"][role];
+    const Json& portrait = (*state)["ally"][match_role_label(role)];
     const std::string champion = icon_champion_key(portrait);
     const bool is_his = champion.empty() ? stands_in_his_slot(portrait, *state, role, portraits.own_role)
                                          : player_matches_champion_key(player, champion);
@@ -61,8 +61,8 @@ const Json& teammate_hud_champion_state(const Json& player, std::string_view rol
 }
 
 std::optional<TeammateState> build_teammate_state(const Json& player, const StatusScene& scene) {
-    const std::string_view role = scene.role_of(&player);
-    if (role.empty() || only_player(scene.lanes, OfTeam::same, role) != &player) return {};
+    const MatchRole role = scene.role_of(&player);
+    if (role == MatchRole::unknown || only_player(scene.lanes, OfTeam::same, role) != &player) return {};
     const Json& portrait =
         teammate_hud_champion_state(player, role, {scene.visual, scene.frame, scene.tick.role, scene.tick.now_ms});
     const std::string_view champion = champion_name_from_json(player);
@@ -70,7 +70,7 @@ std::optional<TeammateState> build_teammate_state(const Json& player, const Stat
     const auto dead = player["isDead"].as_bool();
     TeammateState state{.hp_ratio = live_health_ratio(player),
                         .champion_key = std::string(champion),
-                        .lane = std::string(role),
+                        .lane = role,
                         .alive = answer_of(dead ? std::optional(!*dead) : std::nullopt),
                         .mana_ok = resource_of(player, champion, portrait),
                         .ultimate_ready = answer_of(ultimate ? ultimate->as_bool() : std::nullopt)};
@@ -95,7 +95,7 @@ Json companion_status_rows(std::span<const TeammateState> teammates) {
     Json rows = Json::array();
     for (const TeammateState& each : teammates)
         rows.push(Json::object({{"champion", each.champion_key},
-                                {"role", each.lane},
+                                {"role", match_role_label(each.lane)},
                                 {"distance", each.exact_distance},
                                 {"overlapDistanceUpper", each.estimated_distance},
                                 {"alive", answer_json(each.alive)},

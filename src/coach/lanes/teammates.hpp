@@ -8,11 +8,11 @@ namespace tarnivel::coach {
 struct TeamPortraits {
     const Json& visual;
     evidence::EvidenceFrame frame;
-    std::string_view own_role;
+    MatchRole own_role = MatchRole::unknown;
     std::uint64_t now_ms = 0;
 };
 // What the player's portrait says; null when it can't be his, or says nothing sure.
-const Json& teammate_hud_champion_state(const Json& player, std::string_view role, const TeamPortraits& portraits);
+const Json& teammate_hud_champion_state(const Json& player, MatchRole role, const TeamPortraits& portraits);
 
 // None when nobody can say which role he plays.
 std::optional<TeammateState> build_teammate_state(const Json& player, const StatusScene& scene);

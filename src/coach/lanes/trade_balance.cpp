@@ -34,7 +34,7 @@ TradeBalance::TradeBalance(const TopStatusEvidence& evidence, const Json& matchu
     : evidence_(evidence),
       matchup_(matchup),
       tier_(text_of(matchup["tier"])),
-      is_bottom_(one_of(evidence.role, {"ADC", "SUPPORT"})),
+      is_bottom_(one_of(evidence.role, {MatchRole::adc, MatchRole::support})),
       inventories_(compare_inventory()) {
     std::optional<std::uint64_t> opponent;
     if (!is_bottom_ && evidence.opponent) opponent = evidence.opponent->level;

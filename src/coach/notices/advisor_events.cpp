@@ -108,7 +108,7 @@ public:
 
     std::vector<Json> run() {
         if (!can_be_judged()) return {};
-        state_.role = tick_.role;
+        state_.role = match_role_label(tick_.role);
         state_.available = true;
         state_.last_game_time = now_;
         state_.observed_at_ms = tick_.now_ms;
@@ -127,8 +127,7 @@ public:
 
 private:
     bool can_be_judged() const {
-        const bool has_role =
-            is_match_role_label(tick_.role) || (tick_.role == "UNKNOWN" && is_practice_like_game(tick_.snapshot));
+        const bool has_role = tick_.role != MatchRole::unknown || is_practice_like_game(tick_.snapshot);
         return has_role && advisor_game_supported(tick_.snapshot) && std::isfinite(now_) && now_ >= 0 &&
                tick_.snapshot["events"]["Events"].is_array() &&
                !(state_.initialized && state_.last_game_time > now_ + clock_slack);

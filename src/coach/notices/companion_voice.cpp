@@ -205,7 +205,7 @@ Json event_of(const Line& line, const TickView& tick, const CompanionFlavour& fl
                                {"kind", line.kind},
                                {"eventKey", fmt::format("companion-event:{}:{}", line.kind, line.about)},
                                {"gameId", tick.game_key},
-                               {"role", tick.role},
+                               {"role", match_role_label(tick.role)},
                                {"observedAtMs", tick.now_ms},
                                {"expiresAtMs", tick.now_ms + holds_ms},
                                {"startBeforeMs", tick.now_ms + begins_within_ms},
@@ -240,12 +240,11 @@ std::vector<Json> evaluate_companion_voice(CompanionVoiceMemory& memory, const T
     if (memory.game_id != tick.game_key) begin_game(memory, tick.game_key);
     const auto now = snapshot_game_time(tick.snapshot);
     const Player player(tick.snapshot);
-    if (tick.role.empty() || !now || !std::isfinite(*now) || *now < 0 ||
-        !tick.snapshot["events"]["Events"].is_array() || !player ||
+    if (!now || !std::isfinite(*now) || *now < 0 || !tick.snapshot["events"]["Events"].is_array() || !player ||
         (memory.initialised && memory.last_game_time > *now + clock_slack))
         return {};
 
-    memory.role = tick.role;
+    memory.role = match_role_label(tick.role);
     memory.is_bound = true;
     memory.last_game_time = *now;
     memory.last_tick_at_ms = tick.now_ms;

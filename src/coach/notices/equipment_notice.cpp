@@ -20,7 +20,7 @@ Json notice_of(const Purchase& bought, const OpponentItems& by, std::string even
     const bool can_be_said = !name.empty() && count_characters(name) <= longest_name;
     return Json::object({{"schemaVersion", "equipment_notice_v1"},
                          {"gameId", tick.game_key},
-                         {"role", tick.role},
+                         {"role", match_role_label(tick.role)},
                          {"eventKey", std::move(event_key)},
                          {"targetChampion", by.champion},
                          {"targetRole", by.lane},
@@ -63,7 +63,7 @@ std::vector<Json> evaluate_equipment_notice(EquipmentNoticeState& state, const T
     const double game_time = *snapshot_game_time(tick.snapshot);
     const bool went_back = state.last_game_time && *state.last_game_time > game_time + clock_slack;
     if (state.game_id != tick.game_key || went_back) state = {.game_id = std::string(tick.game_key)};
-    state.role = tick.role;
+    state.role = match_role_label(tick.role);
     state.last_game_time = game_time;
     drop_expired_notices(state.active, tick.now_ms);
 
@@ -74,7 +74,7 @@ std::vector<Json> evaluate_equipment_notice(EquipmentNoticeState& state, const T
     std::vector<Json> notices;
     for (const OpponentItems& opponent : *opponents) {
         if (const auto had = before.find(opponent.champion); had != before.end())
-            for (const Purchase& bought : purchases(opponent, had->second, tick.role)) {
+            for (const Purchase& bought : purchases(opponent, had->second, state.role)) {
                 std::string key = fmt::format("item-purchase:{}:{}", opponent.champion, bought.item);
                 if (!state.announced.insert(key).second) continue;
                 notices.push_back(notice_of(bought, opponent, key, tick));

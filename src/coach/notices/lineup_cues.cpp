@@ -129,7 +129,8 @@ private:
         const Json& roles = cue["to"];
         const bool is_for_me =
             roles.is_array() &&
-            (roles.size() == 0 || std::ranges::find(roles.items(), Json(tick_.role)) != roles.items().end());
+            (roles.size() == 0 ||
+             std::ranges::find(roles.items(), Json(match_role_label(tick_.role))) != roles.items().end());
         if (!is_for_me) return retire(id);
         if (const auto window = window_of(cue, id))
             state_.pending_cues.insert_or_assign(

@@ -82,7 +82,7 @@ std::optional<std::vector<OpponentItems>> opponents_with_items(const TickView& t
 bool opponents_can_be_followed(const TickView& tick) {
     const auto time = snapshot_game_time(tick.snapshot);
     const std::string_view mode = text_of(tick.snapshot["gameData"]["gameMode"]);
-    return time && std::isfinite(*time) && *time >= 0 && !tick.game_key.empty() && is_match_role_label(tick.role) &&
+    return time && std::isfinite(*time) && *time >= 0 && !tick.game_key.empty() && tick.role != MatchRole::unknown &&
            !mode.empty() && !one_of(mode, {"ARAM", "KIWI", "TFT"});
 }
 

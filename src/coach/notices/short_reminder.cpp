@@ -63,11 +63,11 @@ private:
     bool can_be_judged() {
         if (is_resting_now()) state_.is_supply_time = false;
         return is_on_the_rift() && !is_resting_now() && !tick_.game_key.empty() && game_time_ &&
-               std::isfinite(*game_time_) && is_match_role_label(tick_.role);
+               std::isfinite(*game_time_) && tick_.role != MatchRole::unknown;
     }
 
     Json supply_reason() {
-        Json reason = evaluate_recall_opportunity(tick_.role, tick_.snapshot, player_);
+        Json reason = evaluate_recall_opportunity(match_role_label(tick_.role), tick_.snapshot, player_);
         const bool is_time = !reason.is_null();
         state_.supply_episodes += is_time && !state_.is_supply_time;
         state_.is_supply_time = is_time;
@@ -115,7 +115,7 @@ private:
                                         {"reminderId", std::move(reminder.id)},
                                         {"kind", std::move(reminder.kind)},
                                         {"gameId", tick_.game_key},
-                                        {"role", tick_.role},
+                                        {"role", match_role_label(tick_.role)},
                                         {"planId", is_of_plan ? state_.plan_id : ""},
                                         {"taskId", std::move(reminder.task_id)},
                                         {"observedAtGameTime", *game_time_},

@@ -10,8 +10,9 @@ namespace {
 
 // After one of the two outer turrets has fallen, nobody wards that lane as before.
 bool lane_has_opened(const TickView& tick) {
-    if (tick.role == "JUNGLE") return false;
-    const std::string_view lane = tick.role == "TOP" || tick.role == "MID" ? tick.role : "BOT";
+    if (tick.role == MatchRole::jungle) return false;
+    const std::string_view lane =
+        one_of(tick.role, {MatchRole::top, MatchRole::mid}) ? match_role_label(tick.role) : "BOT";
     return std::ranges::any_of(snapshot_events(tick.snapshot), [&](const Json& event) {
         if (text_of(event["EventName"]) != "TurretKilled") return false;
         const auto turret = parse_structure_name(text_of(event["TurretKilled"]), false);
@@ -24,7 +25,7 @@ Json notice_of(const OpponentItems& opponent, std::uint64_t before, std::uint64_
     constexpr std::uint64_t holds_ms = 15'000, shown_ms = 5000;
     return Json::object({{"schemaVersion", "ward_notice_v1"},
                          {"gameId", tick.game_key},
-                         {"role", tick.role},
+                         {"role", match_role_label(tick.role)},
                          {"eventKey", std::move(event_key)},
                          {"kind", "control_ward_inventory_decrease"},
                          {"itemId", control_ward},
@@ -70,7 +71,9 @@ public:
     }
 
 private:
-    bool concerns(const OpponentItems& opponent) const { return !lane_is_open_ && opponent.lane == tick_.role; }
+    bool concerns(const OpponentItems& opponent) const {
+        return !lane_is_open_ && opponent.lane == match_role_label(tick_.role);
+    }
 
     Json tell(const OpponentItems& opponent, std::uint64_t before, std::uint64_t now) {
         constexpr std::uint64_t pause_ms = 8000;
@@ -102,8 +105,8 @@ std::vector<Json> evaluate_ward_notice(WardNoticeState& state, const TickView& t
         state.observed_at_ms.reset();
         return {};
     }
-    if (state.role != tick.role) state.active.clear();
-    state.role = tick.role;
+    if (state.role != match_role_label(tick.role)) state.active.clear();
+    state.role = match_role_label(tick.role);
     state.observed_at_ms = tick.now_ms;
     drop_expired_notices(state.active, tick.now_ms);
     return WardPass(state, tick).run(*opponents);

@@ -72,7 +72,7 @@ public:
         Json facts = Json::object({{"matchStatic", Json::object({{"roster", std::move(roster)}})},
                                    {"gameTimeSec", rounded_i64(context_.game_time)},
                                    {"capturedAtMs", captured_at_ms},
-                                   {"role", context_.lcu_cycle.role},
+                                   {"role", match_role_label(context_.lcu_cycle.role)},
                                    {"objectives", objectives()},
                                    {"waves", std::move(waves)},
                                    {"selfPosition", self_position()},

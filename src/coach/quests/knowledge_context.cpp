@@ -37,8 +37,10 @@ public:
 
     Json fight_context(std::string_view source, double game_time, double gold_lead) const {
         const LivingPlayers living = count_team_players_by_death(tick_.snapshot, player_);
-        Json fight = Json::object(
-            {{"source", source}, {"champion", own_champion_}, {"userChampion", own_champion_}, {"role", tick_.role}});
+        Json fight = Json::object({{"source", source},
+                                   {"champion", own_champion_},
+                                   {"userChampion", own_champion_},
+                                   {"role", match_role_label(tick_.role)}});
         set_both(fight, "gameTimeSec", "game_time_sec", game_time);
         set_both(fight, "localState", "local_state", self_resource_frame(tick_.snapshot, player_));
         set_both(fight, "teamState", "team_state",
@@ -50,7 +52,7 @@ public:
     Json match_up() const {
         return Json::object(
             {{"gameId", game_id_},
-             {"role", tick_.role},
+             {"role", match_role_label(tick_.role)},
              {"champion", own_champion_},
              {"assignments",
               Json::object(
@@ -66,7 +68,7 @@ public:
         Json record = match_up();
         record.set("lineup",
                    Json::object({{"ally", line_up({"myTeam"})}, {"enemy", line_up({"enemyTeam", "theirTeam"})}}));
-        for (const char* key : {"userRole", "user_role"}) record.set(key, tick_.role);
+        for (const char* key : {"userRole", "user_role"}) record.set(key, match_role_label(tick_.role));
         for (const char* key : {"userChampion", "user_champion", "myHero", "my_hero"}) record.set(key, own_champion_);
         record.set("game_id", game_id_);
         set_both(record, "enemyHero", "enemy_hero",
@@ -84,7 +86,8 @@ public:
 
 private:
     std::string champion_in(std::string_view lanes, std::string_view lanes_too, std::string_view hero) const {
-        std::string name = payload_champion_name(first_present_key(context_, {lanes, lanes_too})[tick_.role]);
+        std::string name =
+            payload_champion_name(first_present_key(context_, {lanes, lanes_too})[match_role_label(tick_.role)]);
         return name.empty() ? payload_champion_name(context_[hero]) : name;
     }
 

@@ -49,7 +49,7 @@ Json build_quest_plan_context(const QuestPlanInputs& inputs) {
 
     const Json difficulty = inputs.difficulty;
     Json context = Json::object({
-        {"role", tick.role},
+        {"role", match_role_label(tick.role)},
         {"map", "SUMMONERS_RIFT"},
         {"phase", inputs.phase},
         {"difficulty", difficulty},

@@ -55,7 +55,7 @@ private:
     void judge(std::uint64_t game_ms, const Json& status) {
         const auto change = evaluate_jungle_call(state_,
                                                  {.game_id = game_id_,
-                                                  .role = "JUNGLE",
+                                                  .role = MatchRole::jungle,
                                                   .game_time = static_cast<double>(game_ms) / 1000,
                                                   .now_ms = game_ms + first_ms},
                                                  status);

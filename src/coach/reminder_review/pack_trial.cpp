@@ -58,7 +58,7 @@ Result<Json> try_packs_on_match(const ReminderLibrary& library, const ReviewedMa
         return match_without_replay(match.game_id, match.rows ? "recording_inputs_unavailable" : "no_recording");
     const ReviewFrame& first = match.frames.front();
     const ReminderBookContext players =
-        build_reminder_book_context(match.game_id, first.snapshot, first.client_context, first.role);
+        build_reminder_book_context(match.game_id, first.snapshot, first.client_context, match_role_label(first.role));
     std::vector<TriedRules> tried;
     for (const char* density : densities)
         tried.push_back(rules_for_match(library, players, density, first.observed_at_ms));

@@ -24,12 +24,12 @@ std::optional<std::uint64_t> time_of_fresh_sight(const Json& row) {
     return is_fresh ? made : std::nullopt;
 }
 
-std::string_view role_of(const Json& row) {
+MatchRole role_of(const Json& row) {
     for (const std::string_view place :
          {"/questRuntimeState/role", "/runtimeEvidence/questRuntimeState/role", "/replayContext/settings/userRole"})
         if (const std::string_view role = text_of(row.at_pointer(place)); is_match_role_label(role))
-            return match_role_label(match_role_from_text(role));
-    return match_role_label(match_role_from_text(text_of(active_player_json(row["allGameData"])["position"])));
+            return match_role_from_text(role);
+    return match_role_from_text(text_of(active_player_json(row["allGameData"])["position"]));
 }
 
 // No reminder asks for these, and they are the larger part.

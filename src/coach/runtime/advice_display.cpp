@@ -29,7 +29,8 @@ bool admit_tip(CoachRuntime& coach, Json& tip, std::string_view trigger) {
     const Json reminder = std::as_const(tip)["reminderDecision"];
     const bool is_reminder = trigger.ends_with("_reminder");
     const bool has_status =
-        action.is_object() && role_feature_enabled(coach.services.settings, text_of(action["role"]), "statusLights");
+        action.is_object() &&
+        role_feature_enabled(coach.services.settings, match_role_named(text_of(action["role"])), "statusLights");
     const auto state = coach.live.lock();
     if (reminder.is_object() ? !short_reminder_holds(state->short_reminder, reminder, now) : is_reminder) return false;
     if (!action.is_null() && !status_authority_revision(state->status_authority, tip, now)) return false;

@@ -71,7 +71,7 @@ void run_advisor_notices_tick(const CoachServices& services, GuardedLiveState& l
                                                                        {"displayMode", "voice_only"},
                                                                        {"trigger", "objective_spawn_notice"},
                                                                        {"advisorNoticeDecision", std::move(notice)}}));
-        finalize_decision_speech(card, tick.game_key, tick.role, tick.now_ms);
+        finalize_decision_speech(card, tick.game_key, match_role_label(tick.role), tick.now_ms);
         services.jobs.add(
             [services, &live, card = std::move(card)](const Scope&) { deliver_advisor_notice(services, live, card); });
     }

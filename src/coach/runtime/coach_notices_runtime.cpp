@@ -89,7 +89,7 @@ private:
     Json tell_opening() {
         Json facts = live_.lock()->tick.mainline.opening_facts;
         const bool is_current = !tick_.game_key.empty() && facts["nativeGameId"].as_text() == tick_.game_key &&
-                                facts["nativeRole"].as_text() == tick_.role;
+                                facts["nativeRole"].as_text() == match_role_label(tick_.role);
         if (!is_current) facts = {};
         bridge::emit_to_all(services_.application, "coach-opening-update", facts);
         return facts;
@@ -101,7 +101,8 @@ private:
         facts.set("resourceReadings", objective_call_readings(services_, live_, tick_, *rules_));
         facts.set("reportedFlash", flash_timers_for_game(tick_.game_key, tick_.now_ms));
         facts.set("disabledSystemReminders", preferences_.disabled_system_reminders);
-        facts.set("buildPurchase", draft::build_purchase_context_for(services_, tick_.game_key, tick_.role));
+        facts.set("buildPurchase",
+                  draft::build_purchase_context_for(services_, tick_.game_key, match_role_label(tick_.role)));
         return facts;
     }
 
@@ -167,9 +168,9 @@ private:
         ReminderLightState& lights = state.notices.lights;
         if (preferences_.lights)
             for (const Json& notice : fired)
-                reminder_light_from_rule(lights, tick_.role, notice, is_english_, tick_.now_ms);
+                reminder_light_from_rule(lights, match_role_label(tick_.role), notice, is_english_, tick_.now_ms);
         LightMoment moment{.game_id = tick_.game_key,
-                           .role = tick_.role,
+                           .role = match_role_label(tick_.role),
                            .enabled = preferences_.lights && preferences_.lane_recall_lights,
                            .now_ms = tick_.now_ms};
         update_lane_recall_light(lights, moment,

@@ -228,7 +228,7 @@ private:
         draft::build_plan_runtime_tick(services_, snapshot, tick.client_context);
         telemetry::update_growth_observations(services_, snapshot);
         run_match_value_display(services_, coach_.match_value, coach_.live, tick);
-        if (calibrated_) calibration_->observe_frame(*calibrated_, snapshot_, tick.role);
+        if (calibrated_) calibration_->observe_frame(*calibrated_, snapshot_, match_role_label(tick.role));
 
         mark("economy_overlay_emit", tick);
         emit_economy_overlay(coach_, tick);
@@ -312,7 +312,7 @@ private:
     void tell_voice(const TickView& tick) const {
         std::optional<MayhemIdentity> mayhem;
         const MayhemVoice voice = voice_permission_for_game(services_, coach_.live, tick.game_key);
-        if (voice.applies && voice.generation) mayhem = {tick.role, *voice.generation};
+        if (voice.applies && voice.generation) mayhem = {match_role_label(tick.role), *voice.generation};
         publish_coach_voice_tick(VoiceWindows::of(services_.application), tick, game_window_in_foreground(bridge_),
                                  mayhem);
         if (auto* const input = services_.application.managed().find<voice::VoiceInput>())
@@ -325,7 +325,7 @@ private:
                                                                                .taken_at_ms = tick.now_ms,
                                                                                .game_time = tick.game_time,
                                                                                .game_key = std::string(tick.game_key),
-                                                                               .role = std::string(tick.role)});
+                                                                               .role = tick.role});
         const auto state = coach_.live.lock();
         SightingForwarding& forwarding = state->forwarding;
         if (forwarding.pending &&
@@ -336,7 +336,7 @@ private:
             forwarding.evidence_updates = forwarding.minimap_updates = 0;
         }
         std::swap(forwarding.context, context);  // the old one is freed after the lock
-        state->voice_plan.role = tick.role;
+        state->voice_plan.role = match_role_label(tick.role);
     }
 
     void plan_strategies(const TickView& tick) {

@@ -56,7 +56,7 @@ void run_companion_voice_runtime(const CoachServices& services, GuardedLiveState
                                                                        {"displayMode", "voice_only"},
                                                                        {"trigger", "companion_voice_event"},
                                                                        {"companionVoiceDecision", std::move(event)}}));
-        finalize_decision_speech(card, tick.game_key, tick.role, tick.now_ms);
+        finalize_decision_speech(card, tick.game_key, match_role_label(tick.role), tick.now_ms);
         queue_live_guidance_job(services, live, std::move(card));
     }
 }

@@ -91,7 +91,7 @@ Json fired_reminder_record(const TickView& tick, const RulesInForce& in_force, c
     return Json::object({{"schemaVersion", "coach_reminder_fired_v1"},
                          {"eventKind", "reminder_fired"},
                          {"gameId", parse_u64(tick.game_key)},
-                         {"role", tick.role},
+                         {"role", match_role_label(tick.role)},
                          {"gameTimeMs", rounded_i64(tick.game_time * 1000)},
                          {"capturedAtUnixMs", tick.now_ms},
                          {"ruleId", notice["ruleId"]},

@@ -15,7 +15,8 @@ namespace {
 // The match and role that a notice was made for
 struct NoticeJob {
     NoticeCard notice;
-    std::string game_key, role;
+    std::string game_key;
+    MatchRole role = MatchRole::unknown;
 };
 
 LiveGuidanceGate voice_gate(const CoachServices& services, GuardedLiveState& live) {
@@ -63,9 +64,8 @@ void queue_notice_job(const CoachServices& services, GuardedLiveState& live, con
         return services.jobs.add([services, &live, card = std::move(notice.card)](const Scope&) {
             publish_live_guidance_gated(services, voice_gate(services, live), card);
         });
-    services.jobs.add(
-        [services, &live, job = NoticeJob{std::move(notice), std::string(tick.game_key), std::string(tick.role)}](
-            const Scope&) { deliver_notice(services, live, job); });
+    services.jobs.add([services, &live, job = NoticeJob{std::move(notice), std::string(tick.game_key), tick.role}](
+                          const Scope&) { deliver_notice(services, live, job); });
 }
 
 }

@@ -74,7 +74,7 @@ Json card_for(const CoachServices& services, const TickView& tick, DueCue cue) {
                                                                    {"primaryTip", text},
                                                                    {"displayDurationMs", shown_ms},
                                                                    {"coachNoticeDecision", std::move(cue.notice)}}));
-    finalize_decision_speech(card, tick.game_key, tick.role, tick.now_ms);
+    finalize_decision_speech(card, tick.game_key, match_role_label(tick.role), tick.now_ms);
     if (cue.start_before_ms) limit_speech_start(card, *cue.start_before_ms);
     return card;
 }

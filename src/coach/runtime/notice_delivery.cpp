@@ -43,7 +43,7 @@ Json display_card(const CoachServices& services, const TickView& tick, const Jso
                                                            {"primaryTip", notice["text"]},
                                                            {"displayDurationMs", shown_ms},
                                                            {"coachNoticeDecision", notice}}));
-    finalize_decision_speech(card, tick.game_key, tick.role, tick.now_ms);
+    finalize_decision_speech(card, tick.game_key, match_role_label(tick.role), tick.now_ms);
     return card;
 }
 

@@ -54,7 +54,7 @@ Json next_trip_value(const CoachServices& services, GuardedLiveState& live, cons
 
 Json objective_call_readings(const CoachServices& services, GuardedLiveState& live, const TickView& tick,
                              const Json& rules) {
-    const auto wanted = resource_call_objectives(rules, tick.role);
+    const auto wanted = resource_call_objectives(rules, match_role_label(tick.role));
     std::vector<std::string_view> watched;
     for (const std::string_view monster : great_monsters)
         if (std::ranges::any_of(wanted, [&](const WantedResourceCall& call) {

@@ -18,7 +18,7 @@ namespace {
 // The rules are read before the live state is locked, because reading them locks it.
 bool may_be_heard(const CoachServices& services, const Json& notice) {
     return notice["speak"].as_bool() != false && notice_still_stands(services, notice) &&
-           role_feature_enabled(services.settings, text_of(notice["role"]), "liveBubbles");
+           role_feature_enabled(services.settings, match_role_named(text_of(notice["role"])), "liveBubbles");
 }
 
 bool is_short_enough(const Json& notice) {

@@ -70,7 +70,7 @@ void light_up(const CoachServices& services, GuardedLiveState& live, const Phase
 // The main window speaks them, where it may.
 void offer_to_speak(const CoachServices& services, GuardedLiveState& live, const PhaseMoment& moment, Json notice) {
     if (notice["speak"].as_bool() == false ||
-        !role_feature_enabled(services.settings, text_of(notice["role"]), "liveBubbles"))
+        !role_feature_enabled(services.settings, match_role_named(text_of(notice["role"])), "liveBubbles"))
         return;
     notice.set("locale", moment.is_english ? "en-US" : "zh-CN");
     remember_notice(*live.lock()->reminders, notice);

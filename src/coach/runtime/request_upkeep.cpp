@@ -102,7 +102,7 @@ void sync_mainline_request_context(CoachRuntime& coach, const TickView& tick) {
         const auto requests = coach.mainline_requests.lock();
         return ContextChange(*requests, requests->update_mainline_request_context(std::move(context)));
     }();
-    carry_out(coach, change, tick.role, tick.game_time);
+    carry_out(coach, change, match_role_label(tick.role), tick.game_time);
 }
 
 void sync_mainline_request_state(CoachRuntime& coach) {
@@ -134,8 +134,10 @@ void apply_coach_memory_updates(CoachRuntime& coach, const std::vector<MemoryUpd
 
 void display_status_reason(CoachRuntime& coach, std::string_view reason, std::string_view role, double game_time) {
     const Json nothing;
-    const TickView tick{nothing, nothing, role, game_time, coach.now_ms(), {}};
-    queue_status_clear(coach.services, coach.live, update_status_display(*coach.live.lock(), tick, reason));
+    const TickView tick{nothing, nothing, match_role_named(role), game_time, coach.now_ms(), {}};
+    StatusClear clear = update_status_display(*coach.live.lock(), tick, reason);
+    clear.role = role;
+    queue_status_clear(coach.services, coach.live, std::move(clear));
 }
 
 }

@@ -14,12 +14,14 @@ struct SightingContext {
     std::shared_ptr<const Json> snapshot, client_context;  // the tick's own
     std::uint64_t taken_at_ms = 0;
     double game_time = 0;
-    std::string game_key, role;
+    std::string game_key;
+    MatchRole role = MatchRole::unknown;
 };
 
 // What was learned, for the sighting pass that follows.
 struct PendingSighting {
-    std::string game_key, role;
+    std::string game_key;
+    MatchRole role = MatchRole::unknown;
     Json evidence;
     bool from_minimap = false;
 };

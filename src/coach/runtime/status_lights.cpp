@@ -41,7 +41,7 @@ void mark_note_displayed(Json& status) {
 void display_status_lights(const CoachServices& services, GuardedLiveState& live, Json status) {
     const std::uint64_t now = services.bridge.clock().unix_ms_u64();
     const std::string role(text_of(status_action_decision(status)["role"]));
-    if (!role_feature_enabled(services.settings, role, "statusLights")) return;
+    if (!role_feature_enabled(services.settings, match_role_named(role), "statusLights")) return;
     const double game_time =
         json_first_number({std::as_const(status)["gameTime"], std::as_const(status)["game_time"]}).value_or(0);
     const Admission admission = admit_status(*live.lock(), status, game_time, now);

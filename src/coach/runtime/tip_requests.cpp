@@ -30,7 +30,7 @@ Json tip_payload_for(const CoachServices& services, const TickView& tick, std::s
     Json tasks = Json::array();
     for (std::string& id : quest_task_ids(quest_state)) tasks.push(std::move(id));
     return Json::object({
-        {"role", tick.role},
+        {"role", match_role_label(tick.role)},
         {"trigger", trigger},
         {"game_time", tick.game_time},
         {"reminderDecision", std::move(decision)},

@@ -50,7 +50,7 @@ bool voice_setting_allows_decision(const CoachServices& services, const GuardedL
 
 bool role_voice_feature_enabled(const CoachServices& services, const Json& envelope) {
     const bool is_opening = text_of(envelope["coachNoticeDecision"]["ruleId"]).starts_with("opening-book-");
-    return role_feature_enabled(services.settings, trim(text_of(envelope["voiceContext"]["role"])),
+    return role_feature_enabled(services.settings, match_role_named(text_of(envelope["voiceContext"]["role"])),
                                 is_opening ? "openingMainline" : "liveBubbles");
 }
 

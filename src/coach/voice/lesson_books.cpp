@@ -31,7 +31,7 @@ Result<Json> fetch_teaching_books(const VoiceCall& call, backend::Service& backe
     const settings::Settings& settings = call.context.settings;
     const auto token = settings::runtime_auth_token(settings);
     if (!token) return Json::object();
-    const bool has_openings = role_feature_enabled(settings, "MID", "openingMainline");
+    const bool has_openings = role_feature_enabled(settings, MatchRole::mid, "openingMainline");
     backend::Question question{.endpoint = backend::endpoint::lesson_books,
                                .query = {{"locale", std::string(settings::client_locale_from_settings(settings))},
                                          {"opening", has_openings ? "true" : "false"}},

@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
 #include "base/core/text.hpp"
+#include "base/game/lane_roles.hpp"
 #include "base/game/match_fields.hpp"
 #include "services/backend/service.hpp"
 
@@ -12,19 +13,8 @@ namespace {
 
 constexpr log::Target target{"tarnivel_app_lib::commands::ranked"};
 
-struct Spelling {
-    std::string_view text, role;
-};
-constexpr Spelling role_spellings[] = {
-    {"TOP", "TOP"},       {"BARON", "TOP"},     {"TOPLANE", "TOP"},     {"JG", "JUNGLE"},
-    {"JGL", "JUNGLE"},    {"JUNGLE", "JUNGLE"}, {"MID", "MID"},         {"MIDDLE", "MID"},
-    {"MIDLANE", "MID"},   {"ADC", "ADC"},       {"BOT", "ADC"},         {"BOTTOM", "ADC"},
-    {"DUO_CARRY", "ADC"}, {"SUP", "SUPPORT"},   {"SUPPORT", "SUPPORT"}, {"UTILITY", "SUPPORT"},
-};
-
 std::string_view ranked_build_role(std::string_view text) {
-    const auto* const found = std::ranges::find(role_spellings, ascii_upper(trim(text)), &Spelling::text);
-    return found == std::end(role_spellings) ? "" : found->role;
+    return ascii_equal(text, "BARON") ? "TOP" : normalize_role(text).value_or("");
 }
 
 struct BuildRequest {

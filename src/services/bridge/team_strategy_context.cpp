@@ -4,6 +4,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/game/champion_identity.hpp"
+#include "base/game/lane_roles.hpp"
 #include "base/game/roles.hpp"
 #include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/champ_select.hpp"
@@ -21,10 +22,9 @@ constexpr double mid_game_from = 1500, late_game_from = 2100;  // seconds
 
 bool is_blank(const Json& value) { return trim(text_of(value)).empty(); }
 
+// In lower case it is no role.
 std::string_view canonical_role(std::string_view role) {
-    if (role == "BOT" || role == "BOTTOM") return "ADC";
-    if (role == "UTILITY") return "SUPPORT";
-    return role == "MIDDLE" ? "MID" : role;
+    return role == ascii_upper(role) ? normalize_role(role).value_or(role) : role;
 }
 
 const Json& first_present(const Json& first, const Json& second) { return first.is_null() ? second : first; }

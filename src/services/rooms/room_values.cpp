@@ -1,6 +1,7 @@
 #include "services/rooms/room_values.hpp"
 #include <cmath>
 #include "base/core/numbers.hpp"
+#include "base/game/lane_roles.hpp"
 
 namespace tarnivel::rooms {
 
@@ -49,13 +50,7 @@ Json::Items text_list(const Json& list, ListLimits limits) {
     return texts;
 }
 
-std::string_view room_role(std::string_view name) {
-    const std::string role = ascii_upper(trim(name));
-    if (one_of(role, {"SUPPORT", "UTILITY"})) return "SUPPORT";
-    if (one_of(role, {"MID", "MIDDLE"})) return "MID";
-    if (one_of(role, {"ADC", "BOT", "BOTTOM"})) return "ADC";
-    return role == "TOP" ? "TOP" : role == "JUNGLE" ? "JUNGLE" : "";
-}
+std::string_view room_role(std::string_view name) { return normalize_role(name).value_or(""); }
 
 Json hero_summary(const Json& value) {
     constexpr std::int64_t last_id = 10000;

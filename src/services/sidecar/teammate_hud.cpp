@@ -7,6 +7,7 @@
 #include "base/core/json_spellings.hpp"
 #include "base/core/spellings.hpp"
 #include "base/core/words.hpp"
+#include "base/game/lane_roles.hpp"
 #include "base/game/player_champion.hpp"
 #include "services/sidecar/observation_values.hpp"
 
@@ -18,40 +19,18 @@ constexpr std::string_view roles[] = {"TOP", "JUNGLE", "MID", "ADC", "SUPPORT"};
 constexpr std::size_t teammates = 4;
 constexpr std::string_view state_schema = "ostrel_teammate_hud_champion_state_v1";
 
-struct RoleNames {
-    std::string_view role;
-    Words names, parts;  // the whole text, or a part of a longer one
-};
-const RoleNames role_names[] = {
-    {"JUNGLE", {"JUNGLE", "JUNGLER"}, {"JUNGLE"}},
-    {"SUPPORT", {"SUPPORT", "UTILITY", "DUO_SUPPORT"}, {"SUPPORT", "UTILITY"}},
-    {"ADC", {"ADC", "BOT", "BOTTOM", "CARRY", "DUO_CARRY", "BOTTOM_LANE"}, {"BOT", "ADC", "DUO_CARRY"}},
-    {"MID", {"MID", "MIDDLE", "MID_LANE", "MIDDLE_LANE"}, {"MID"}},
-    {"TOP", {"TOP", "TOP_LANE", "SOLO_TOP"}, {"TOP"}},
-};
-
-std::string_view normalize_assignment_role(std::string_view text) {
-    const std::string name = ascii_upper(trim(text));
-    for (const RoleNames& each : role_names)
-        if (one_of(name, each.names)) return each.role;
-    return {};
-}
-
+// The whole text, or a part of a longer one
 std::string_view role_in(std::string_view text) {
-    const std::string_view whole = normalize_assignment_role(text);
-    if (!whole.empty()) return whole;
-    const std::string name = ascii_upper(text);
-    for (const RoleNames& each : role_names)
-        if (std::ranges::any_of(each.parts, [&](auto part) { return name.find(part) != std::string::npos; }))
-            return each.role;
-    return {};
+    if (const auto whole = normalize_role(text)) return *whole;
+    const MatchRole role = match_role_from_text(text);
+    return role == MatchRole::unknown ? "" : match_role_label(role);
 }
 
 using Assignments = std::map<std::string_view, std::string_view>;  // champions by role
 
 void collect_lane_assignments(Assignments& assignments, const Json& lanes) {
     for (const auto& [name, player] : lanes.members()) {
-        const std::string_view role = normalize_assignment_role(name);
+        const std::string_view role = normalize_role(name).value_or("");
         if (role.empty()) continue;
         assignments.emplace(
             role, player.is_text() ? trim(text_of(player))

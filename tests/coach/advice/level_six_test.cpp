@@ -26,7 +26,7 @@ TEST(LevelSix, ThePlanOrTheChampionAsksForAStrategy) {
     const Json none;
     for (const Case& c : cases) {
         const Json plan = parsed(c.plan);
-        const Json answer = level6_strategy_eligibility(c.role, c.champion, {none, plan, none, none});
+        const Json answer = level6_strategy_eligibility(match_role_named(c.role), c.champion, {none, plan, none, none});
         EXPECT_EQ(answer["sources"], parsed(c.sources)) << c.champion << c.plan;
         EXPECT_EQ(answer["reason"], Json(c.reason)) << c.champion << c.plan;
         EXPECT_EQ(answer["enabled"], Json(std::string_view(c.reason) != "no_strong6_source"));
@@ -45,7 +45,7 @@ TEST(LevelSix, AStrategyIsAboutThePlayersOwnChampion) {
         {"{}", "{}", ""},
     };
     for (const Case& c : cases)
-        EXPECT_EQ(strategy_focus_champion("utility", {}, parsed(c.context), parsed(c.player)), c.champion);
+        EXPECT_EQ(strategy_focus_champion(MatchRole::support, {}, parsed(c.context), parsed(c.player)), c.champion);
 }
 
 }

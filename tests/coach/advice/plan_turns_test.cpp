@@ -11,10 +11,11 @@ namespace tarnivel::coach {
 namespace {
 
 TEST(RolePolicies, BelongToARoleAndAPhase) {
-    EXPECT_EQ(turning_point_role_policy("support", " Opening ")["scope"].as_text(), "support_opening_turning_point");
-    EXPECT_EQ(turning_point_role_policy("MID", "opening2")["scope"].as_text(), "mid_mid_late_turning_point");
-    EXPECT_EQ(turning_point_role_policy("MID", "late")["focus"].size(), 4u);
-    EXPECT_EQ(turning_point_role_policy("", "opening"),
+    EXPECT_EQ(turning_point_role_policy(MatchRole::support, " Opening ")["scope"].as_text(),
+              "support_opening_turning_point");
+    EXPECT_EQ(turning_point_role_policy(MatchRole::mid, "opening2")["scope"].as_text(), "mid_mid_late_turning_point");
+    EXPECT_EQ(turning_point_role_policy(MatchRole::mid, "late")["focus"].size(), 4u);
+    EXPECT_EQ(turning_point_role_policy(MatchRole::unknown, "opening"),
               parsed(R"({"scope": "unknown_role_turning_point", "focus": ["current_role_required"],
         "ahead_gate": "resolve current role before writing a turning-point plan",
         "behind_repair": "if role is unknown, keep advice conservative and avoid lane-specific claims"})"));
@@ -27,10 +28,10 @@ TEST(RolePolicies, BelongToARoleAndAPhase) {
                           {"TOP", "dragon: 900", false},  {"TOP", "herald:840", true},  {"TOP", "Baron:1200", false},
                           {"MID", "baron:1200", false},   {"jungle", "whatever", true}, {"", "baron:1200", false}};
     for (const Case& c : cases)
-        EXPECT_EQ(objective_trigger_relevant(c.role, c.objective), c.is_relevant) << c.objective;
-    EXPECT_TRUE(is_lane_role("support"));
-    EXPECT_FALSE(is_lane_role("JUNGLE"));
-    EXPECT_FALSE(is_lane_role(""));
+        EXPECT_EQ(objective_trigger_relevant(match_role_named(c.role), c.objective), c.is_relevant) << c.objective;
+    EXPECT_TRUE(is_lane_role(MatchRole::support));
+    EXPECT_FALSE(is_lane_role(MatchRole::jungle));
+    EXPECT_FALSE(is_lane_role(MatchRole::unknown));
 }
 
 TEST(RuntimePower, TheClearestSignDecides) {
@@ -59,7 +60,7 @@ TEST(RuntimePower, TheClearestSignDecides) {
     };
     for (const Case& c : cases) {
         const Json lanes = parsed(c.lanes), economy_swing = parsed(c.swing);
-        const Json power = build_runtime_power_state({.role = c.role,
+        const Json power = build_runtime_power_state({.role = match_role_named(c.role),
                                                       .phase = c.phase,
                                                       .gold_diff = c.gold,
                                                       .lane_pressure = lanes,
@@ -88,7 +89,7 @@ std::string deviation(const char* policy, const char* plan, const char* state, c
                       double time = 900) {
     const Json power = Json::object({{"state", state}, {"economySwing", parsed(swing)}});
     const Json live_policy = parsed(policy), coach_plan = parsed(plan), none;
-    const Json found = detect_expectation_deviation({.role = "mid",
+    const Json found = detect_expectation_deviation({.role = MatchRole::mid,
                                                      .game_time = time,
                                                      .power = power,
                                                      .live_policy_context = live_policy,
@@ -162,12 +163,12 @@ TEST(PlanDeviation, AStatusAsksForAnotherPlan) {
         EXPECT_EQ(major_plan_change_allowed(status(c.bubble)), c.is_major) << c.bubble;
         EXPECT_FALSE(strategic_replan_allowed(status(c.bubble), 13'001)) << c.bubble;
     }
-    const Json forced = build_rule_forced_plan_deviation("utility", status(R"({"stateKey": "x"})"));
+    const Json forced = build_rule_forced_plan_deviation(MatchRole::support, status(R"({"stateKey": "x"})"));
     EXPECT_EQ(forced["role"].as_text(), "SUPPORT");
     EXPECT_EQ(forced["target"].as_text(), "转折后辅助重规划");
     EXPECT_EQ(forced["actual"]["statusBubble"]["stateKey"].as_text(), "x");
-    EXPECT_EQ(plan_change_target_title("?", "economy_swing_to_ahead"), "经济反转后的优势兑现");
-    EXPECT_EQ(plan_change_target_title("?", "weak_plan_now_ahead"), "转折后战略重规划");
+    EXPECT_EQ(plan_change_target_title(MatchRole::unknown, "economy_swing_to_ahead"), "经济反转后的优势兑现");
+    EXPECT_EQ(plan_change_target_title(MatchRole::unknown, "weak_plan_now_ahead"), "转折后战略重规划");
 }
 
 TEST(PlanKnowledge, IsFoundByNameWhereverItStands) {
@@ -182,9 +183,10 @@ TEST(PlanKnowledge, IsFoundByNameWhereverItStands) {
     const Json plan = parsed(R"({"slots": [{"use_as": "other"}, {"use_as": "Ahead_Behind_Policy-v2", "plan": "press",
         "secret": 1}], "a": {"cross_map_trade": {"text": "no"}}})");
     const Json profile = parsed(R"({"ahead_behind_policy": 1, "jungle_opening_plan": "clear"})");
-    EXPECT_EQ(role_knowledge_slots("", plan, profile), parsed(R"([{"slot": "ahead_behind_policy", "source": "coachPlan",
+    EXPECT_EQ(role_knowledge_slots(MatchRole::unknown, plan, profile),
+              parsed(R"([{"slot": "ahead_behind_policy", "source": "coachPlan",
         "reason": "优势/劣势切换时的角色通用视频知识槽", "value": {"plan": "press", "use_as": "Ahead_Behind_Policy-v2"}}])"));
-    const Json slots = role_knowledge_slots("jungle", plan, profile);
+    const Json slots = role_knowledge_slots(MatchRole::jungle, plan, profile);
     ASSERT_EQ(slots.size(), 2u);
     EXPECT_EQ(slots[0]["source"].as_text(), "coachSessionProfile");
     EXPECT_EQ(slots[1]["value"]["text"].as_text(), "no");

@@ -18,7 +18,7 @@ struct Support {
 
     explicit Support(int level) { snapshot.set("activePlayer", Json::object({{"level", level}})); }
     std::string_view role = "SUPPORT";
-    TickView tick() const { return {snapshot, client_context, role, game_time, 50'000, "7"}; }
+    TickView tick() const { return {snapshot, client_context, match_role_named(role), game_time, 50'000, "7"}; }
     std::optional<StrategicTrigger> planned() const {
         return plan_strategic_trigger(tick(), {policy, plan, none, quest_state, status});
     }

@@ -122,19 +122,19 @@ TEST(MatchContext, NamesTheChampionsThatTheClientsSessionNumbers) {
 
 TEST(LcuCycle, TheUsersCorrectionDecidesTheRole) {
     bridge::BridgeState bridge;
-    EXPECT_EQ(run_lcu_cycle(bridge, {}).role, "UNKNOWN");
-    EXPECT_EQ(run_lcu_cycle(bridge, full_match()).role, "MID");
+    EXPECT_EQ(run_lcu_cycle(bridge, {}).role, MatchRole::unknown);
+    EXPECT_EQ(run_lcu_cycle(bridge, full_match()).role, MatchRole::mid);
 
     bridge.area<bridge::DraftChoices>().lock()->lane_correction =
         parsed(R"({"myLaneAssignments": {"SUPPORT": "Ahri"}})");
     const LcuCycleResult corrected = run_lcu_cycle(bridge, full_match());
-    EXPECT_EQ(corrected.role, "SUPPORT");
+    EXPECT_EQ(corrected.role, MatchRole::support);
     EXPECT_EQ(corrected.context["laneCorrectionsSource"], Json("user_corrections"));
     EXPECT_EQ(corrected.context["laneCorrections"]["myLaneAssignments"]["SUPPORT"], Json("Ahri"));
 
     bridge.area<bridge::DraftChoices>().lock()->lane_correction =
         parsed(R"({"myLaneAssignments": {"SUPPORT": "Ahri", "TOP": "Ahri"}})");
-    EXPECT_EQ(run_lcu_cycle(bridge, full_match()).role, "UNKNOWN");
+    EXPECT_EQ(run_lcu_cycle(bridge, full_match()).role, MatchRole::unknown);
 }
 
 TEST(LcuCycle, InPracticeSmiteMakesAJungler) {
@@ -146,10 +146,10 @@ TEST(LcuCycle, InPracticeSmiteMakesAJungler) {
                              {"allPlayers", Json::array({player})},
                              {"gameData", Json::object({{"gameMode", mode}, {"mapNumber", 11}})}});
     };
-    EXPECT_EQ(run_lcu_cycle(bridge, practice("SMITE", "PRACTICETOOL")).role, "JUNGLE");
-    EXPECT_EQ(run_lcu_cycle(bridge, practice("惩戒", "CLASSIC")).role, "JUNGLE");
-    EXPECT_EQ(run_lcu_cycle(bridge, practice("Flash", "PRACTICETOOL")).role, "UNKNOWN");
-    EXPECT_EQ(run_lcu_cycle(bridge, practice("Smite", "ARAM")).role, "UNKNOWN");
+    EXPECT_EQ(run_lcu_cycle(bridge, practice("SMITE", "PRACTICETOOL")).role, MatchRole::jungle);
+    EXPECT_EQ(run_lcu_cycle(bridge, practice("惩戒", "CLASSIC")).role, MatchRole::jungle);
+    EXPECT_EQ(run_lcu_cycle(bridge, practice("Flash", "PRACTICETOOL")).role, MatchRole::unknown);
+    EXPECT_EQ(run_lcu_cycle(bridge, practice("Smite", "ARAM")).role, MatchRole::unknown);
 }
 
 }

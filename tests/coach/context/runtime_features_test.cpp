@@ -28,7 +28,8 @@ TEST(RuntimeFeatures, OnlyASwitchThatSaysSoTurnsAFeatureOff) {
     };
     for (const Case& c : cases) {
         const settings::Settings settings = settings_with(c.settings);
-        EXPECT_EQ(role_feature_enabled(settings, c.role, c.feature), c.expected) << c.settings << c.role;
+        EXPECT_EQ(role_feature_enabled(settings, match_role_named(c.role), c.feature), c.expected)
+            << c.settings << c.role;
     }
 }
 

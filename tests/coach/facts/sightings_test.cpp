@@ -47,7 +47,7 @@ struct Sightings : testing::Test {
 
     Json facts() {
         const Json lanes = parsed(R"({"myLaneAssignments": {"MID": "Ahri", "JUNGLE": "Vi"}})");
-        return build_battlefield_facts(memory, {snapshot, lanes, "MID", game_time, now_ms(), "7"},
+        return build_battlefield_facts(memory, {snapshot, lanes, MatchRole::mid, game_time, now_ms(), "7"},
                                        snapshot["allPlayers"][0], evidence);
     }
     Json enemy(int place) { return facts()["battlefield"]["enemies"][place]; }

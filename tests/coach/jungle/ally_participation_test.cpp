@@ -9,11 +9,11 @@ struct AllyParticipation : testing::Test {
     TopStatusEvidence frame{.game_key = "7001", .fresh_for_ms = 3000, .sources = {"minimap"}, .visual_source = true};
 
     AllyParticipation() { frame.teammates = {ally("Jinx", "ADC"), ally("Lulu", "SUPPORT")}; }
-    static TeammateState ally(std::string champion, std::string lane) {
+    static TeammateState ally(std::string champion, std::string_view lane) {
         return {.exact_distance = 900,
                 .hp_ratio = 0.8,
                 .champion_key = std::move(champion),
-                .lane = std::move(lane),
+                .lane = match_role_named(lane),
                 .alive = Answer::yes};
     }
     TeammateState& jinx() { return frame.teammates[0]; }

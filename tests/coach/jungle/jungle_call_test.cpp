@@ -25,9 +25,12 @@ Json dragon_status(std::string_view verdict, std::string_view cycle = "dragon:3"
 }
 
 std::optional<JungleCall> read(const Json& judged, const Json& jungler_sighting = {}) {
-    return read_jungle_call(
-        {.game_id = 7001, .role = "JUNGLE", .game_time = 600, .now_ms = start_ms, .jungler_sighting = jungler_sighting},
-        judged);
+    return read_jungle_call({.game_id = 7001,
+                             .role = MatchRole::jungle,
+                             .game_time = 600,
+                             .now_ms = start_ms,
+                             .jungler_sighting = jungler_sighting},
+                            judged);
 }
 
 TEST(JungleCallReading, KnowsEachCallByItsWording) {
@@ -64,7 +67,7 @@ TEST(JungleCallReading, KnowsEachCallByItsWording) {
             c.expected)
             << c.copy;
     }
-    EXPECT_FALSE(read_jungle_call({.role = "MID", .now_ms = start_ms}, gank_status("top", "w")));
+    EXPECT_FALSE(read_jungle_call({.role = MatchRole::mid, .now_ms = start_ms}, gank_status("top", "w")));
     EXPECT_FALSE(read(Json()));
 }
 
@@ -132,7 +135,7 @@ struct JungleCalls : testing::Test {
     }
     JungleCallMoment moment(double seconds) const {
         return {game,
-                role,
+                match_role_named(role),
                 600 + seconds,
                 start_ms + static_cast<std::uint64_t>(static_cast<std::int64_t>(seconds * 1000)),
                 {}};

@@ -80,7 +80,7 @@ TEST(LaneOpportunity, WhatTheScreenShowsGoesFirst) {
     match.kill(match.enemy("ADC"), 40);
     match.evidence = TopStatusEvidence{.visual_source = true, .enemy_jungler = EnemyJungler::far};
     EXPECT_EQ(match.verdict(), "go bot_numbers_press 80 -");
-    match.evidence->teammates = {{.exact_distance = 1201, .lane = "SUPPORT"}};
+    match.evidence->teammates = {{.exact_distance = 1201, .lane = MatchRole::support}};
     EXPECT_EQ(match.verdict(), "go opponent_dead_push 80 -");
     EXPECT_EQ(match.judge().evidence["veto"]["positionPolicy"], "measured_local");
     match.evidence->enemy_jungler = EnemyJungler::near;
@@ -110,7 +110,7 @@ TEST(LaneOpportunity, TheWayIsCountedFromWhereThePlayerIs) {
 TEST(LaneOpportunity, AChanceIsAStatusOfItsOwn) {
     Judge match("TOP");
     match.kill(match.enemy("TOP"), 40);
-    const Json status = decide_lane_role_status("TOP", match.judge(), 500);
+    const Json status = decide_lane_role_status(MatchRole::top, match.judge(), 500);
     const Json& bubble = status["statusBubble"];
     EXPECT_EQ(bubble["stateKey"], "top_push_lane_prepare_top");
     EXPECT_EQ(bubble["copyId"], "lane_opportunity.opponent_dead_push.jungle_caution.top.top");
@@ -119,7 +119,7 @@ TEST(LaneOpportunity, AChanceIsAStatusOfItsOwn) {
     EXPECT_EQ(decision["limitingCause"], "enemy_jungle_side_unconfirmed");
     EXPECT_EQ(decision["targetChampion"], "game_character_displayname_CHAOSTOP");
     EXPECT_EQ(decision["laneOpportunity"]["kind"], "opponent_dead");
-    EXPECT_TRUE(decide_lane_role_status("TOP", {}, 500).is_null());
+    EXPECT_TRUE(decide_lane_role_status(MatchRole::top, {}, 500).is_null());
 }
 
 TEST(LaneOpportunity, AFrozenClockTellsNothing) {

@@ -27,11 +27,11 @@ TEST(LaneTrade, FewGamesSayLittleOfAMatchUp) {
     for (const Case& c : cases) {
         const Json prior = Json::object(
             {{"schemaVersion", "lane_matchup_prior_v1"}, {"role", c.role}, {"pairs", parsed(c.pairs)}, {"scope", 7}});
-        const Json trade = evaluate_lane_trade(c.role, prior);
+        const Json trade = evaluate_lane_trade(match_role_named(c.role), prior);
         EXPECT_EQ(trade["tier"], c.tier) << c.pairs;
         EXPECT_EQ(trade["adjustedLaneKillRate"], c.rate) << c.pairs;
         EXPECT_EQ(trade["scope"], 7);
-        EXPECT_EQ(evaluate_lane_trade("JUNGLE", prior)["pairs"], Json::array()) << "of another role";
+        EXPECT_EQ(evaluate_lane_trade(MatchRole::jungle, prior)["pairs"], Json::array()) << "of another role";
     }
 }
 

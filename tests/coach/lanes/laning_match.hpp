@@ -57,7 +57,7 @@ struct LaningMatch {
         }
     }
 
-    TickView tick() const { return {snapshot, context, role, time, now, "7"}; }
+    TickView tick() const { return {snapshot, context, match_role_named(role), time, now, "7"}; }
 
     std::string role;
     Json snapshot = Json::object(), context = Json::object();

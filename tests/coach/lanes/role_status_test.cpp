@@ -32,7 +32,7 @@ struct OtherLane : Screen {
     std::string judge(const TopStatusEvidence* evidence) {
         const TickView seen = tick();
         status = evaluate_bot_levels_status(state, {seen, active_player, visual, tracking, objective, evidence},
-                                            opportunity, evaluate_lane_trade(role, {}));
+                                            opportunity, evaluate_lane_trade(match_role_named(role), {}));
         return std::string(text_of(std::as_const(status)["statusBubble"]["stateKey"]));
     }
     const Json& decision() const { return status["statusBubble"]["evidence"]["roleDecision"]; }
@@ -168,7 +168,7 @@ TEST(RoleStatus, TheMostPressingActionWins) {
              e.lane_minions_seen = true;
              e.overextended = Answer::no;
              e.self_hp_ratio = 0.45;
-             e.teammates = {{.exact_distance = 1200, .lane = "ADC", .alive = Answer::yes}};
+             e.teammates = {{.exact_distance = 1200, .lane = MatchRole::adc, .alive = Answer::yes}};
          },
          "support_protect_carry_go_bot", "support.protected_lane.go.lane.bot"},
         {"a carry whose support is far", "ADC",
@@ -176,7 +176,7 @@ TEST(RoleStatus, TheMostPressingActionWins) {
              e.lane_minions_seen = true;
              e.overextended = Answer::no;
              e.self_hp_ratio = 1;
-             e.teammates = {{.exact_distance = 1201, .hp_ratio = 1, .lane = "SUPPORT", .alive = Answer::yes}};
+             e.teammates = {{.exact_distance = 1201, .hp_ratio = 1, .lane = MatchRole::support, .alive = Answer::yes}};
          },
          "adc_farm_with_cover_prepare_bot", "role_conclusion.blocked.partner_near.adc.adc.bot"},
         {"only the game's word", "ADC",
@@ -188,7 +188,7 @@ TEST(RoleStatus, TheMostPressingActionWins) {
     };
     for (const Case& c : cases) {
         OtherLane lane(c.role);
-        TopStatusEvidence evidence{.role = c.role,
+        TopStatusEvidence evidence{.role = match_role_named(c.role),
                                    .source_frame_id = "f1",
                                    .observed_at_ms = lane.now,
                                    .game_time = 500,
@@ -203,7 +203,7 @@ TEST(RoleStatus, TheMostPressingActionWins) {
 TEST(RoleStatus, ATradeAtTheBottomMustOfferItselfForASecond) {
     OtherLane lane("ADC");
     const Json items = parsed(R"({"available": true, "nominalValue": 2000, "completedCount": 0})");
-    TopStatusEvidence evidence{.role = "ADC",
+    TopStatusEvidence evidence{.role = MatchRole::adc,
                                .source_frame_id = "f1",
                                .observed_at_ms = lane.now,
                                .game_time = 500,

@@ -64,7 +64,7 @@ TEST(StatusCandidate, WhoHasToWaitIsToldWhatToDoInstead) {
                                       .verdict = c.verdict,
                                       .key = "k",
                                       .priority = c.priority};
-        conclude_role_candidate(c.role, candidate);
+        conclude_role_candidate(match_role_named(c.role), candidate);
         EXPECT_EQ(fmt::format("{} {} {} {}", candidate.action, candidate.verdict, candidate.rank, candidate.key),
                   c.expected);
     }
@@ -72,7 +72,7 @@ TEST(StatusCandidate, WhoHasToWaitIsToldWhatToDoInstead) {
 
 TEST(StatusCandidate, ItsRecordHasTheTextsOfItsKey) {
     RoleStatusCandidate candidate{.gates = {{}, {}, {"wave_can_leave", "self_resource"}}, .action = "farm"};
-    conclude_role_candidate("ADC", candidate);
+    conclude_role_candidate(MatchRole::adc, candidate);
     const Json record = role_candidate_json(candidate);
     EXPECT_EQ(record["limitingCause"], "self_resource");
     EXPECT_EQ(record["candidateState"], "blocked");

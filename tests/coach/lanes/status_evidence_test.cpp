@@ -101,7 +101,7 @@ TEST(StatusEvidence, AlliesAreReadyOrNot) {
         "slotIndex": 0, "confidence": 0.65, "resourcePct": 0.3, "ultimateReady": true}}})"));
     EXPECT_TRUE(is_ready(R"({"currentHealth": 90, "maxHealth": 100, "resourceType": "MANA"})"));
     const auto seen = screen.build();
-    const auto found = std::ranges::find(seen->teammates, "JUNGLE", &TeammateState::lane);
+    const auto found = std::ranges::find(seen->teammates, MatchRole::jungle, &TeammateState::lane);
     EXPECT_EQ(found->ultimate_ready, Answer::yes);
     EXPECT_EQ(found->exact_distance, 1000.0);
     screen.visual.member("championState").member("ally").member("JUNGLE").set("slotIndex", 1);

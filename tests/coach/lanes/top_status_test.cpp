@@ -37,7 +37,7 @@ struct TopLane : Screen {
     std::string judge(const TopStatusEvidence* evidence) {
         const TickView seen = tick();
         status = evaluate_top_status(state, {seen, active_player, visual, tracking, objective, evidence}, opportunity,
-                                     evaluate_lane_trade("TOP", {}));
+                                     evaluate_lane_trade(MatchRole::top, {}));
         return std::string(text_of(std::as_const(status)["statusBubble"]["stateKey"]));
     }
     const Json& decision() const { return status["statusBubble"]["evidence"]["topDecision"]; }
@@ -217,7 +217,7 @@ TEST(TopStatus, TheMostPressingActionWins) {
     };
     for (const Case& c : cases) {
         TopLane lane;
-        TopStatusEvidence evidence{.role = "TOP",
+        TopStatusEvidence evidence{.role = MatchRole::top,
                                    .source_frame_id = "f1",
                                    .observed_at_ms = lane.now,
                                    .game_time = 500,

@@ -12,7 +12,7 @@ Json inventory(std::int64_t gold, std::uint64_t completed = 0) {
 
 // A top laner beside his opponent
 TopStatusEvidence duel(double game_time, std::int64_t lead) {
-    return {.role = "TOP",
+    return {.role = MatchRole::top,
             .game_time = game_time,
             .self_item_mechanics = inventory(3000 + lead),
             .opponent = OpponentSummary{.champion_key = "Opponent"},

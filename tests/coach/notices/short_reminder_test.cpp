@@ -15,7 +15,8 @@ struct ShortReminder : testing::Test {
             {{"activePlayer", Json::object({{"needShop", should_shop}, {"isDead", is_dead}, {"team", "ORDER"}})},
              {"gameData", Json::object({{"gameMode", "CLASSIC"}, {"gameTime", time}})}});
         const Json context;
-        return run_short_reminders(state, {snapshot, context, role, time, now(time), "7"}, "p1", objective_task);
+        const MatchRole own = is_match_role_label(role) ? match_role_named(role) : MatchRole::unknown;
+        return run_short_reminders(state, {snapshot, context, own, time, now(time), "7"}, "p1", objective_task);
     }
     static std::uint64_t now(double time) { return 1'000'000 + static_cast<std::uint64_t>(time * 1000); }
 };

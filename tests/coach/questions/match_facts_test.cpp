@@ -11,7 +11,7 @@ constexpr std::uint64_t now_ms = 600'000;
 // Ahri in the middle lane, with Vi, against Lee Sin and Syndra, at 10:00. The minimap shows her and Syndra.
 struct MatchFacts : testing::Test {
     MatchFacts() {
-        context.lcu_cycle.role = "MID";
+        context.lcu_cycle.role = MatchRole::mid;
         context.game_time = 600;
         context.snapshot = parsed(R"({
             "activePlayer": {"riotId": "Me#1", "level": 6, "currentGold": 512.5,
@@ -115,7 +115,7 @@ TEST_F(MatchFacts, SayHowAPlaceIsKnown) {
 
     context.sightings = {};
     EXPECT_EQ(facts()["selfPosition"]["assumption"], Json("按你在中路算"));
-    context.lcu_cycle.role = "JUNGLE";
+    context.lcu_cycle.role = MatchRole::jungle;
     EXPECT_EQ(facts()["selfPosition"]["positionSource"], Json("none"));
     EXPECT_EQ(facts()["travelFromSelf"]["seconds"]["top"], Json());
 }

@@ -22,7 +22,7 @@ TEST_F(Pushes, UseThatTheOpponentIsDead) {
 }
 
 TEST_F(Pushes, AskForTheLaneOfAJungler) {
-    context.lcu_cycle.role = "JUNGLE";
+    context.lcu_cycle.role = MatchRole::jungle;
     EXPECT_EQ(ask().copy_id, "live_question.push.lane_missing");
     EXPECT_EQ(ask("top").evidence["lane"], Json("top"));
     EXPECT_EQ(ask("bottom lane").evidence["lane"], Json("bot"));

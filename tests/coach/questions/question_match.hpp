@@ -38,7 +38,7 @@ struct QuestionMatch {
                                   "armorPenetrationFlat": 0.0}},
             "events": {"Events": []}, "gameData": {"gameMode": "CLASSIC", "mapNumber": 11}})");
         context.snapshot.set("allPlayers", std::move(players));
-        context.lcu_cycle.role = "MID";
+        context.lcu_cycle.role = MatchRole::mid;
         context.sightings.game_key = "7";
         at(700);
     }

@@ -56,7 +56,8 @@ TEST(CoachNotices, TellEachCallToTheJungler) {
         const TickView tick = coach.tick();
         static_cast<void>(evaluate_jungle_call(
             coach.live.lock()->jungle.call,
-            {.game_id = 7, .role = role, .game_time = tick.game_time, .now_ms = tick.now_ms}, status));
+            {.game_id = 7, .role = match_role_named(role), .game_time = tick.game_time, .now_ms = tick.now_ms},
+            status));
         coach.clock.advance(1s);
         run_coach_notices_tick(coach.services, coach.live, coach.tick());
         return coach.news();

@@ -20,7 +20,8 @@ struct Panel {
         state.display.history.push_back({usable, 0.61, game_time, now - age_ms});
     }
     Json show(std::int64_t game_id = 7) {
-        return update_match_value_panel(state, {snapshot, context, "MID", game_time, now, "7"}, {.game_id = game_id});
+        return update_match_value_panel(state, {snapshot, context, MatchRole::mid, game_time, now, "7"},
+                                        {.game_id = game_id});
     }
     PanelReceipt report(std::string_view text, bool scoreboard_is_open = true) {
         return take_match_value_receipt(state, parsed(text), scoreboard_is_open, now);

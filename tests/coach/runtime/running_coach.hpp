@@ -23,7 +23,9 @@ public:
     explicit RunningCoach(std::string_view settings_document = "{}");
     ~RunningCoach() { finish(); }
 
-    TickView tick() const { return {snapshot, client_context, role, game_time, clock.unix_ms_u64(), game_key}; }
+    TickView tick() const {
+        return {snapshot, client_context, match_role_named(role), game_time, clock.unix_ms_u64(), game_key};
+    }
 
     // What all windows and local clients were told since the last time, after all jobs and tasks have ended:
     // "live-guidance-update {…}" and "LIVE_GUIDANCE_UPDATE {…}".

@@ -61,7 +61,7 @@ TEST(SightingForwarder, NothingIsLearnedWhereNothingWasSeen) {
                                                           .client_context = std::make_shared<const Json>(),
                                                           .taken_at_ms = coach.clock.unix_ms_u64(),
                                                           .game_key = "7",
-                                                          .role = "MID"});
+                                                          .role = MatchRole::mid});
     EXPECT_FALSE(forward_sidecar_sightings(coach.services, coach.live)) << "nothing was seen";
     EXPECT_FALSE(coach.live.lock()->forwarding.pending);
 }

@@ -16,9 +16,9 @@ struct SightingPass : testing::Test, RunningCoach {
         http.answer(game_data, snapshot);
         const auto state = live.lock();
         state->tick.watches_enemy_jungler = true;
-        state->forwarding.context = std::make_shared<const SightingContext>(
-            SightingContext{.taken_at_ms = clock.unix_ms_u64(), .game_time = 600, .game_key = "7", .role = "MID"});
-        state->forwarding.pending = PendingSighting{.game_key = "7", .role = "MID"};
+        state->forwarding.context = std::make_shared<const SightingContext>(SightingContext{
+            .taken_at_ms = clock.unix_ms_u64(), .game_time = 600, .game_key = "7", .role = MatchRole::mid});
+        state->forwarding.pending = PendingSighting{.game_key = "7", .role = MatchRole::mid};
     }
     int readings_of_game() {
         run_sighting_pass(services, live, Scope(clock));
@@ -53,7 +53,7 @@ TEST_F(SightingPass, TakesInWhatWasSeenSinceTheTick) {
     seen.set("observedAtMs", clock.unix_ms_u64());
     const auto takes = [&](std::string_view match) {
         live.lock()->forwarding.pending =
-            PendingSighting{.game_key = std::string(match), .role = "MID", .evidence = seen};
+            PendingSighting{.game_key = std::string(match), .role = MatchRole::mid, .evidence = seen};
         return update_panel_sightings(services, live, tick());
     };
     EXPECT_FALSE(takes("8")) << "another match";

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include "base/game/match_fields.hpp"
+#include "base/game/roles.hpp"
 
 namespace tarnivel::match_impact {
 
@@ -42,13 +43,8 @@ private:
 };
 
 std::optional<std::size_t> role_of(const Json& value) {
-    const std::string text = ascii_upper(json_trimmed_string(value));
-    if (one_of(text, {"TOP", "TOP_LANE"})) return 0;
-    if (one_of(text, {"JUNGLE", "JG"})) return 1;
-    if (one_of(text, {"MIDDLE", "MID", "MID_LANE"})) return 2;
-    if (one_of(text, {"BOTTOM", "BOT", "ADC", "DUO_CARRY"})) return 3;
-    if (one_of(text, {"UTILITY", "SUPPORT", "DUO_SUPPORT"})) return 4;
-    return {};
+    const MatchRole role = match_role_named(json_trimmed_string(value));
+    return role == MatchRole::unknown ? std::nullopt : std::optional(static_cast<std::size_t>(role));
 }
 
 std::optional<std::size_t> role_of(const Statistics& stats, const Json& timeline) {

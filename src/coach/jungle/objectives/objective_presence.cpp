@@ -28,9 +28,7 @@ std::optional<double> share(JsonValues values) {
     return part && *part >= 0 && *part <= 1 ? part : std::nullopt;
 }
 
-std::string_view role_of(const Json& player) {
-    return normalize_role(json_first_string(player, {"position", "role"})).value_or("");
-}
+MatchRole role_of(const Json& player) { return match_role_named(json_first_string(player, {"position", "role"})); }
 
 std::optional<bool> own_readiness(const ObjectiveView& view) {
     const SelfReadiness self = active_player_mana(view.snapshot, view.active_player);
@@ -101,9 +99,9 @@ private:
     }
 
     // What the screen shows of a teammate; null when nothing does.
-    const Json& portrait_of(const Json& player, std::string_view role) const {
+    const Json& portrait_of(const Json& player, MatchRole role) const {
         static const Json none;
-        const Json* told = view_.champions["ally"].find(role);
+        const Json* told = view_.champions["ally"].find(match_role_label(role));
         if (!told) return none;
         const Json* portrait = first_member(*told, {"visualHud", "visual_hud"});
         const Json& record = portrait ? *portrait : *told;
@@ -129,8 +127,8 @@ private:
     }
 
     std::optional<bool> readiness(const Json& player) const {
-        const std::string_view role = role_of(player);
-        if (role.empty() || role_of(view_.active_player).empty()) return {};
+        const MatchRole role = role_of(player);
+        if (role == MatchRole::unknown || role_of(view_.active_player) == MatchRole::unknown) return {};
         const Json& portrait = portrait_of(player, role);
         const auto health = share({portrait["healthPct"], portrait["health_pct"], portrait["hp_ratio"]});
         const auto resource_type = champion_resource_type(champion_key_from_json(player));

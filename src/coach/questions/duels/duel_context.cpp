@@ -44,7 +44,7 @@ public:
           target_(target),
           own_key_(player_champion_key(own)),
           target_key_(player_champion_key(target)),
-          role_(context.lcu_cycle.role),
+          role_(match_role_label(context.lcu_cycle.role)),
           target_role_(role_of(reference)),
           is_lane_opponent_(facts["laneOpponent"].as_text() == reference),
           lesson_(facts["matchStatic"]["duelTeachingMetadata"]) {}
@@ -55,7 +55,7 @@ public:
                                   {"enemyHealthRatio", nullptr},
                                   {"teachingApplies", has_lesson()}});
         if (is_lane_opponent_) {
-            duel.set("matchupPrior", evaluate_lane_trade(role_, context_.lane_matchup_prior));
+            duel.set("matchupPrior", evaluate_lane_trade(context_.lcu_cycle.role, context_.lane_matchup_prior));
             add_lane_bands(duel);
         }
         if (has_lesson())

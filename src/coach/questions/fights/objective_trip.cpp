@@ -188,9 +188,10 @@ private:
     }
 
     std::string_view find_role() {
-        const auto role = normalize_role(context_.lcu_cycle.role);
-        trip_.role = role.value_or("");
-        return role ? "" : "role_unknown";
+        const MatchRole role = context_.lcu_cycle.role;
+        if (role == MatchRole::unknown) return "role_unknown";
+        trip_.role = match_role_label(role);
+        return "";
     }
 
     void describe_situation() {

@@ -2,17 +2,14 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
+#include "base/game/lane_roles.hpp"
 #include "base/game/map_regions.hpp"
 
 namespace tarnivel::coach {
 
 std::optional<std::string_view> gank_lane(const Json& text) {
-    const std::string word = to_upper(trim(text_of(text)));
-    if (one_of(word, {"JG", "JUNGLE", "JUNGLER", "打野"})) return "jungle";
-    if (one_of(word, {"TOP", "TOP_LANE", "上路", "上单"})) return "top";
-    if (one_of(word, {"MID", "MIDDLE", "MID_LANE", "中路", "中单"})) return "mid";
-    if (one_of(word, {"BOT", "ADC", "BOTTOM", "BOT_LANE", "SUPPORT", "UTILITY", "下路", "辅助"})) return "bot";
-    return {};
+    const MatchRole role = match_role_named(text_of(text));
+    return role == MatchRole::jungle ? "jungle" : role_lane_word(role);
 }
 
 bool plays_jungle(const Json& player) { return gank_lane(player["role"]) == "jungle"; }

@@ -5,6 +5,7 @@
 #include "base/core/numbers.hpp"
 #include "base/game/champion_gank_profile.hpp"
 #include "base/game/champion_identity.hpp"
+#include "base/game/roles.hpp"
 #include "coach/questions/ganks/gank_sightings.hpp"
 
 namespace tarnivel::coach {
@@ -51,20 +52,14 @@ std::optional<std::string> share_of_jungler(const Json& facts, std::string_view 
                        fmt::arg("lane", native_text(locale, fmt::format("gank.share.{}", *lane))));
 }
 
-std::string_view position_word(const std::string& role) {
-    if (one_of(role, {"TOP", "TOP_LANE"})) return "TOP";
-    if (one_of(role, {"MID", "MIDDLE", "MID_LANE"})) return "MIDDLE";
-    if (one_of(role, {"ADC", "BOT", "BOTTOM"})) return "BOTTOM";
-    return one_of(role, {"SUPPORT", "UTILITY"}) ? "UTILITY" : std::string_view();
-}
-
 std::optional<std::string> how_often_ganked(const Json& facts, std::string_view locale) {
     constexpr double worth_saying = 1.2;
     const Json& own = only_player(facts, [](const Json& player) {
         return player["self"].as_bool() == true && player["side"].as_text() == "ally";
     });
-    const std::string_view role = text_of(own["role"]);
-    const std::string_view position = position_word(to_upper(role.empty() ? text_of(facts["role"]) : role));
+    const std::string_view told = text_of(own["role"]);
+    const MatchRole role = match_role_named(told.empty() ? text_of(facts["role"]) : told);
+    const std::string_view position = role == MatchRole::jungle ? "" : match_role_position(role);
     const auto name = champion_name(own, locale);
     if (position.empty() || !name) return {};
     const auto ratio = known(

@@ -247,7 +247,7 @@ LiveAnswer answer_push_wave(const CoachLiveContext& context, std::string_view la
             LiveAnswer answer =
                 cannot_judge(kind, "live_question.push.lane_missing", std::string(native_text(locale, "push.no_lane")),
                              {"lane_not_named"}, locale);
-            answer.evidence.set("role", context.lcu_cycle.role);
+            answer.evidence.set("role", match_role_label(context.lcu_cycle.role));
             return answer;
         }
         lane = *own;

@@ -54,15 +54,6 @@ std::optional<Json> checked_entry(const Json& entry, std::string_view sentence, 
     return Json::object({{"target", target}, {"index", *index}, {"span", span}, {"occurrence", occurrence}});
 }
 
-std::optional<std::string_view> role_of_word(std::string_view word) {
-    constexpr PhraseWord roles[] = {{"上单", "TOP"},     {"上路", "TOP"},       {"打野", "JUNGLE"}, {"野区", "JUNGLE"},
-                                    {"中单", "MID"},     {"中路", "MID"},       {"AD", "ADC"},      {"ADC", "ADC"},
-                                    {"BOT", "ADC"},      {"BOTTOM", "ADC"},     {"射手", "ADC"},    {"下路", "ADC"},
-                                    {"辅助", "SUPPORT"}, {"SUPPORT", "SUPPORT"}};
-    const auto role = meaning_of(roles, word);
-    return role ? role : normalize_role(word);
-}
-
 }
 
 std::optional<LocalReminderRequest> parse_rule_reading(const Json& reading) {
@@ -147,16 +138,16 @@ std::optional<std::string_view> addressed_role_from_prefix(std::string_view text
     if (prefix.empty() || count_characters(prefix) > longest ||
         std::ranges::any_of(Words{"。", "！", "？", ".", "!", "?", "\n"}, is_in_prefix))
         return {};
-    if (const auto role = role_of_word(prefix)) return role;
+    if (const auto role = normalize_role(prefix)) return role;
     for (std::string_view label : labels) {
         std::string_view champion = prefix;
         if (!take_start(champion, label)) continue;
         for (std::string_view end : {"对", "｜", "|"}) champion = champion.substr(0, champion.find(end));
-        if (!champion_key_from_alias(trim(champion)).empty()) return role_of_word(label);
+        if (!champion_key_from_alias(trim(champion)).empty()) return normalize_role(label);
     }
     for (std::string_view label : {"上单", "打野", "中单", "下路", "射手", "AD", "ADC", "辅助"})
         if (is_in_prefix(fmt::format("({})", label)) || is_in_prefix(fmt::format("（{}）", label)))
-            return role_of_word(label);
+            return normalize_role(label);
     return {};
 }
 

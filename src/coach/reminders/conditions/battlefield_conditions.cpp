@@ -132,7 +132,7 @@ std::size_t place_of(const Json& player, const ConditionContext& context) {
 
 ConditionAnswer duel_odds(const Json& condition, const ConditionContext& context) {
     const bool is_jungler = text_of(condition["target"]) == "enemy_jungler";
-    const Json* opponent = find_enemy_at(is_jungler ? "JUNGLE" : context.pass.role, context);
+    const Json* opponent = find_enemy_at(is_jungler ? "JUNGLE" : match_role_label(context.pass.role), context);
     if (!opponent || context.player.entry["isDead"].as_bool() == true || (*opponent)["isDead"].as_bool() == true ||
         (*opponent)["observed"]["items"].as_bool() == false)
         return {};
@@ -192,7 +192,7 @@ ConditionAnswer enemy_unseen_count(const Json& condition, const ConditionContext
 
 std::string_view position_of(const Json& condition, const ConditionContext& context) {
     const std::string_view position = text_of(condition["position"]);
-    return position == "self" ? context.pass.role : position;
+    return position == "self" ? match_role_label(context.pass.role) : position;
 }
 
 ConditionAnswer enemy_role_unseen(const Json& condition, const ConditionContext& context) {

@@ -68,7 +68,7 @@ ConditionEvaluation::ConditionEvaluation(ConditionMemory& memory, const Conditio
       joins_all_(has_logic_ || rule["op"].as_text() == "and"),
       is_new_(memory.value_memory.emplace(fmt::format("{}:seen", text_of(rule["id"])), true).second),
       proves_calls_(has_logic_ || rule["_logicalRuleId"].is_text()),
-      aim_(aim_of(rule, pass_.role)) {}
+      aim_(aim_of(rule, match_role_label(pass_.role))) {}
 
 ConditionOutcome ConditionEvaluation::run(const Json& condition, std::size_t index) {
     key_ = fmt::format("{}:{}", text_of(rule_["id"]), index);
@@ -172,7 +172,7 @@ Truth ConditionEvaluation::clearly_over(Truth now, std::optional<double> value, 
 
 ConditionOutcome ConditionEvaluation::resource_call(const Json& condition) const {
     ConditionOutcome outcome{.is_level = proves_calls_};
-    if (pass_.role == "JUNGLE") return outcome;
+    if (pass_.role == MatchRole::jungle) return outcome;
     ResourceCallOutcome found = evaluate_resource_call_condition(
         condition, context_.reading(proves_calls_ ? "resourceCallState" : "resourceCall"),
         proves_calls_ ? ResourceProof::wanted : ResourceProof::none);
@@ -257,7 +257,8 @@ Truth ConditionEvaluation::opening_once() const {
 
 // Once true, it takes a clear step back to become false: figures near the limit go up and down.
 Truth ConditionEvaluation::team_diff(const Json& condition) {
-    const auto difference = team_diff_value(condition, pass_.snapshot, player_.entry, pass_.role, pass_.evidence);
+    const auto difference =
+        team_diff_value(condition, pass_.snapshot, player_.entry, match_role_label(pass_.role), pass_.evidence);
     if (!difference) return Truth::unknown;
     const std::string_view metric = text_of(condition["metric"]), compare = text_of(condition["compare"]);
     const double unit = metric == "cs" ? 3 : metric == "level" ? 1 : 100;
@@ -309,7 +310,7 @@ bool ConditionEvaluation::is_subject(const Json& player, const Json& condition) 
     if (position == "any") return true;
     if (position == "self") {
         if (is_ally) return &player == &player_.entry;
-        position = pass_.role;
+        position = match_role_label(pass_.role);
     }
     return assigned_lane_label(player, is_ally, pass_.evidence) == position;
 }

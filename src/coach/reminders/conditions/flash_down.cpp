@@ -18,7 +18,7 @@ std::optional<double> remaining_seconds(const Json& timer, const ConditionContex
 
 ConditionAnswer evaluate_flash_down(const Json& condition, const ConditionContext& context) {
     const std::string_view position = text_of(condition["position"]);
-    const std::string_view role = position == "self" ? context.pass.role : position;
+    const std::string_view role = position == "self" ? match_role_label(context.pass.role) : position;
     for (const Json& timer : context.reading("reportedFlash")["timers"].items()) {
         if (role != "any" && text_of(timer["role"]) != role) continue;
         const auto remaining = remaining_seconds(timer, context);

@@ -28,7 +28,7 @@ bool is_valid_until(const Json& record, std::uint64_t now_ms) {
 bool asks_any(const Json& value) { return text_of(value) == "any"; }
 
 ConditionAnswer jungle_call(const Json& condition, const ConditionContext& context) {
-    if (context.pass.role != "JUNGLE") return {};
+    if (context.pass.role != MatchRole::jungle) return {};
     const Json& event = context.reading("callEvent");
     auto fits = [&](const char* key) { return asks_any(condition[key]) || condition[key] == event[key]; };
     if (condition["call"] != event["call"] || !fits("lane") || !fits("objective")) return {Truth::no};
@@ -252,7 +252,7 @@ ConditionAnswer evaluate_jungle_condition(const Json& condition, const Condition
 std::optional<std::string_view> enemy_jungler_area(const Json& condition, const ConditionContext& context) {
     const std::string_view area = text_of(condition["area"]);
     if (!is_ally_jungler_relation(area)) return area;
-    const bool by_lane = (area == "my_side" || area == "other_side") && context.pass.role != "JUNGLE";
+    const bool by_lane = (area == "my_side" || area == "other_side") && context.pass.role != MatchRole::jungle;
     const auto half =
         by_lane ? lane_half(role_lane_word(context.pass.role).value_or("")) : allied_jungler_half(context);
     if (!half || area == "my_side" || area == "ally_jungler_side") return half;

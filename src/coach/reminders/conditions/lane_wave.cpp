@@ -42,7 +42,7 @@ Truth has_position(const Json& wave, std::string_view state) {
                     text_of(wave["waveAt"]) == (state == "our_turret" ? "ally_turret" : "enemy_turret"));
 }
 
-std::vector<std::string_view> lanes_of(const Json& condition, std::string_view role) {
+std::vector<std::string_view> lanes_of(const Json& condition, MatchRole role) {
     const std::string_view lane = text_of(condition["lane"]);
     if (lane == "any") return {std::begin(lanes), std::end(lanes)};
     if (lane != "self") return {lane};

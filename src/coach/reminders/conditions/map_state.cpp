@@ -20,7 +20,7 @@ namespace {
 // Whether the player is one of the two richest of his team. Whoever can't be valued may be richer.
 ConditionAnswer self_carry(const ConditionContext& context) {
     constexpr int carries = 2, teammates = 4;
-    if (context.pass.role != "ADC" && context.pass.role != "MID") return {Truth::no};
+    if (context.pass.role != MatchRole::adc && context.pass.role != MatchRole::mid) return {Truth::no};
     const auto own = player_item_gold(context.player.entry, context.pass.evidence);
     if (!own) return {};
     int known = 0, unpriced = 0, rank = 1;
@@ -82,7 +82,8 @@ ConditionAnswer stakes(const ConditionContext& context) {
 ConditionAnswer evaluate_map_state_condition(const Json& condition, const ConditionContext& context) {
     const std::string_view kind = text_of(condition["kind"]);
     if (kind == "self_area" || kind == "ally_area") {
-        const std::string_view position = kind == "self_area" ? context.pass.role : text_of(condition["position"]);
+        const std::string_view position =
+            kind == "self_area" ? match_role_label(context.pass.role) : text_of(condition["position"]);
         return {ally_is_in_area(position, text_of(condition["area"]), context)};
     }
     if (kind == "self_carry") return self_carry(context);

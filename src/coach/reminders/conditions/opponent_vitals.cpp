@@ -50,7 +50,7 @@ std::optional<double> only_health(const Json& estimates) {
 
 OpponentVitals opponent_vitals_evidence(const ConditionContext& context) {
     const Json& receipt = context.pass.receipt;
-    const Json* opponent = find_enemy_at(context.pass.role, context);
+    const Json* opponent = find_enemy_at(match_role_label(context.pass.role), context);
     const Json* positions = evidence::minimap_positions_array(receipt);
     if (!is_trusted(receipt, context.pass.now_ms) || context.player.entry["isDead"].as_bool() != false || !opponent ||
         (*opponent)["isDead"].as_bool() != false || !positions)

@@ -51,14 +51,15 @@ Truth is_in_area(MapPoint point, std::string_view area, std::string_view team) {
 }
 
 Truth ally_is_in_area(std::string_view position, std::string_view area, const ConditionContext& context) {
-    const bool is_self = position == context.pass.role;
+    const bool is_self = position == match_role_label(context.pass.role);
     if (!is_self && context.reading("allyPositions")[position]["dead"].as_bool() == true) return Truth::no;
     const auto point = is_self ? self_map_position(context) : ally_point(position, context);
     return point ? is_in_area(*point, area, context.player.team) : Truth::unknown;
 }
 
 std::optional<std::string_view> allied_jungler_half(const ConditionContext& context) {
-    const auto point = context.pass.role == "JUNGLE" ? self_map_position(context) : ally_point("JUNGLE", context);
+    const auto point =
+        context.pass.role == MatchRole::jungle ? self_map_position(context) : ally_point("JUNGLE", context);
     const Truth is_lower = point ? is_in_area(*point, "lower_half", "") : Truth::unknown;
     if (is_lower == Truth::unknown) return {};
     return is_lower == Truth::yes ? "lower" : "upper";

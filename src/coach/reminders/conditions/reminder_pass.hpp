@@ -3,6 +3,7 @@
 #include <span>
 #include <string_view>
 #include "base/core/json.hpp"
+#include "base/game/roles.hpp"
 #include "coach/facts/champion_tracker/estimate.hpp"
 
 namespace tarnivel::coach {
@@ -13,7 +14,8 @@ struct ReminderPass {
     const Json& evidence;  // the tick's: whose lane is whose, among others
     const Json& objective_cycles;
     const Json& rules;
-    std::string_view role, game_id;
+    MatchRole role = MatchRole::unknown;
+    std::string_view game_id;
     std::uint64_t now_ms = 0;
     bool is_english = false;
 

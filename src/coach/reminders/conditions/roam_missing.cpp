@@ -101,7 +101,7 @@ private:
     bool stands_forward() const {
         constexpr double river = 1500, mid_lane = 900;
         if (is_in_area(self_, "enemy_half", context_.player.team) == Truth::yes) return true;
-        const bool is_in_own_lane = context_.pass.role == "MID" && lane_distance("MID", self_) <= mid_lane;
+        const bool is_in_own_lane = context_.pass.role == MatchRole::mid && lane_distance("MID", self_) <= mid_lane;
         return !is_in_own_lane && std::abs(self_.x + self_.y - map_extent) < river;
     }
 
@@ -152,8 +152,8 @@ private:
         const Json &roamer = missing_.roamer.player, &self = context_.player.entry;
         const double now = context_.player.game_time;
         const int level = sign_of_difference(observed_level(roamer), observed_level(self));
-        const int strength =
-            sign_of_difference(strength_of(roamer, position_, now), strength_of(self, context_.pass.role, now));
+        const int strength = sign_of_difference(strength_of(roamer, position_, now),
+                                                strength_of(self, match_role_label(context_.pass.role), now));
         const bool has_kit = has_reach_ || std::ranges::any_of(std::array{"mobile", "catch", "engage"}, [&](auto tag) {
                                  return player_has_lineup_tag(roamer, tag) == Truth::yes;
                              });

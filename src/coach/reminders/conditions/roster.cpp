@@ -67,7 +67,7 @@ ConditionAnswer evaluate_roster(const Json& condition, const ConditionContext& c
     std::vector<const Json*> team;
     for (const Json& player : snapshot_all_players(context.pass.snapshot))
         if ((text_of(player["team"]) == context.player.team) == is_ally &&
-            (!is_opponent || assigned_lane_label(player, false, evidence) == context.pass.role))
+            (!is_opponent || assigned_lane_label(player, false, evidence) == match_role_label(context.pass.role)))
             team.push_back(&player);
     if (has_lineup_fields(condition)) return evaluate_lineup_roster(condition, team, evidence);
     if (is_opponent && team.size() > 1) return {};

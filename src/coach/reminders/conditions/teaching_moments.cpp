@@ -101,7 +101,7 @@ bool is_followed(const Json& opponent) {
 }
 
 std::optional<TeachingMemory::Inventory> opponent_inventory(const ConditionContext& context) {
-    const Json* opponent = find_enemy_at(context.pass.role, context);
+    const Json* opponent = find_enemy_at(match_role_label(context.pass.role), context);
     if (!opponent || !is_followed(*opponent) || !(*opponent)["items"].is_array()) return {};
     const Json* name = first_member(*opponent, {"riotId", "summonerName"});
     TeachingMemory::Inventory inventory{.owner = std::string(name ? trim(text_of(*name)) : ""),

@@ -89,14 +89,14 @@ private:
     }
 
     void choose_candidates() {
-        const std::string_view key = pass_.role == "UNKNOWN" ? any_role : pass_.role;
+        const std::string_view key = pass_.role == MatchRole::unknown ? any_role : match_role_label(pass_.role);
         if (state_.role_key == key) return;
         state_.role_key = key;
         state_.candidates.clear();
         const auto rules = pass_.rules.items();
         for (std::size_t index = 0; index < rules.size(); ++index)
             if (rules[index]["enabled"].as_bool() == true &&
-                (key == any_role || rule_applies_to_role(rules[index], pass_.role)))
+                (key == any_role || rule_applies_to_role(rules[index], match_role_label(pass_.role))))
                 state_.candidates.push_back(index);
         std::ranges::stable_sort(state_.candidates, {},
                                  [&](std::size_t index) { return candidate_order_key(rules[index]); });
@@ -106,7 +106,9 @@ private:
     bool is_in_scope(const Json& rule) {
         const Json* scope = rule.find("matchScope");
         if (!scope) return true;
-        if (!book_) book_ = build_reminder_book_context(pass_.game_id, pass_.snapshot, pass_.evidence, pass_.role);
+        if (!book_)
+            book_ = build_reminder_book_context(pass_.game_id, pass_.snapshot, pass_.evidence,
+                                                match_role_label(pass_.role));
         return match_reminder_book_condition(*book_, *scope).verdict == BookVerdict::matches;
     }
 
@@ -120,7 +122,7 @@ private:
 
         const bool has_text = rule["speak"].as_bool() != false || rule["showText"].as_bool() == true;
         const auto values = has_text ? rule_value_sources(state_, rule, pass_.snapshot, firing_.player.entry,
-                                                          pass_.role, pass_.evidence)
+                                                          match_role_label(pass_.role), pass_.evidence)
                                      : std::nullopt;
         const ReminderPass pass = with_readings(pass_, has_waited ? readings_with_call_ : *pass_.readings);
         const RuleOutcome outcome = evaluate_rule_conditions(state_, pass, firing_.player, rule);
@@ -203,7 +205,7 @@ private:
 bool is_watched_match(const ReminderPass& pass) {
     const bool is_mode = one_of(pass.snapshot["gameData"]["gameMode"], {"CLASSIC", "PRACTICETOOL"});
     return is_mode && !pass.game_id.empty() &&
-           (is_match_role_label(pass.role) || (pass.role == "UNKNOWN" && is_practice_like_game(pass.snapshot)));
+           (pass.role != MatchRole::unknown || is_practice_like_game(pass.snapshot));
 }
 
 }

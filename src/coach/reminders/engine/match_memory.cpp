@@ -41,7 +41,7 @@ void follow_match(ReminderEngineState& state, const ReminderPass& pass, double g
     const bool went_back = state.last_game_time && *state.last_game_time > game_time + longest_step_back;
     if (state.game_id != pass.game_id || went_back) begin_match(state, pass.game_id);
     if (clock_went_back(state.last_now_ms, pass.now_ms)) turn_back(state, pass.now_ms);
-    state.last_role = pass.role;
+    state.last_role = match_role_label(pass.role);
     state.last_game_time = game_time;
     state.last_now_ms = pass.now_ms;
 }

@@ -19,7 +19,7 @@ constexpr OpeningStep steps[] = {
     {"starter", 0, 30}, {"matchup", 30, 15, true}, {"skills", 35, 15}, {"warding", 140, 15, true}};
 
 bool is_over(const OpeningStep& step, const ReminderPass& pass, double game_time) {
-    const bool is_for_others = step.name == "warding" && !is_laner(pass.role);
+    const bool is_for_others = step.name == "warding" && !is_laner(match_role_label(pass.role));
     return game_time >= step.starts_at + step.late_after || is_for_others;
 }
 

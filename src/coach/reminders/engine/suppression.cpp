@@ -27,8 +27,8 @@ bool is_announced_item(const Json& item_id) {
 
 // Of an enemy in any position, only the one in the player's own lane is announced.
 bool is_announced_buyer(const Json& position, const RuleOutcome& outcome, const ReminderPass& pass) {
-    if (text_of(position) != "any") return is_own_or(position, pass.role);
-    return outcome.player && assigned_lane_label(*outcome.player, false, pass.evidence) == pass.role;
+    if (text_of(position) != "any") return is_own_or(position, match_role_label(pass.role));
+    return outcome.player && assigned_lane_label(*outcome.player, false, pass.evidence) == match_role_label(pass.role);
 }
 
 bool is_any_enemys_item(const Json& rule) {
@@ -40,7 +40,7 @@ bool is_any_enemys_item(const Json& rule) {
 
 bool family_speaks(std::string_view family, const Json& condition, const RuleOutcome& outcome,
                    const ReminderPass& pass) {
-    const std::string_view role = pass.role;
+    const std::string_view role = match_role_label(pass.role);
     if (family == "opening") return is_laner(role);
     if (family == "returns") return is_own_or(condition["position"], role);
     if (family == "resources")

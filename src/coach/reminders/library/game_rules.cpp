@@ -107,7 +107,8 @@ std::vector<const Json*> official_lessons(const bridge::ServiceContext& context,
     const bool shows_openings = context.application.managed().get<ReminderRuntime>().shows_lessons;
     const auto& off = library.disabled_builtin_teaching_cards;
     std::vector<const Json*> told;
-    if (!role_feature_enabled(settings, match.role == "JUNGLE" ? "JUNGLE" : "MID", "openingMainline")) return told;
+    if (!role_feature_enabled(settings, match.role == "JUNGLE" ? MatchRole::jungle : MatchRole::mid, "openingMainline"))
+        return told;
     for (const Json& lesson : lessons.books)
         if (std::ranges::find(off, text_of(lesson["id"])) == off.end() && (shows_openings || !is_opening_card(lesson)))
             told.push_back(&lesson);
@@ -161,7 +162,7 @@ SharedRules with_lessons(const bridge::ServiceContext& context, const ReminderBo
 
 void remember_match_context(const bridge::ServiceContext& context, const TickView& tick) {
     *context.application.managed().get<ReminderRuntime>().match.lock() =
-        build_reminder_book_context(tick.game_key, tick.snapshot, tick.client_context, tick.role);
+        build_reminder_book_context(tick.game_key, tick.snapshot, tick.client_context, match_role_label(tick.role));
 }
 
 SharedRules load_game_reminder_rules(const bridge::ServiceContext& context) {

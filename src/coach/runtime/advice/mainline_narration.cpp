@@ -35,9 +35,10 @@ auto of_current_lesson(const CoachServices& services, const GuardedLiveState& li
     using Card = std::invoke_result_t<Use, const Json&, const Json&>;
     const Json signal = teaching_signal_for_snapshot(snapshot, game_time);
     return in_this_moment(services, live, [&](const TeachingState& teaching, auto&, const NarrationMoment& moment) {
-        const bool is_taught = !signal.is_null() && teaching.narration_session_key == moment.session_key &&
-                               teaching.has_signal() && teaching.signal_is_fresh(moment.now_ms) &&
-                               role_feature_enabled(services.settings, moment.role, "openingMainline");
+        const bool is_taught =
+            !signal.is_null() && teaching.narration_session_key == moment.session_key && teaching.has_signal() &&
+            teaching.signal_is_fresh(moment.now_ms) &&
+            role_feature_enabled(services.settings, match_role_named(moment.role), "openingMainline");
         return is_taught ? use(teaching.signal_queue, signal) : Card();
     });
 }

@@ -21,9 +21,10 @@ constexpr log::Target target{"tarnivel_app_lib::realtime_coach"};
 
 // Of the player and of his opponent: `ally` and `enemy`
 Json live_keystones(const TickView& tick) {
+    const std::string_view role = match_role_label(tick.role);
     const Json runes = build_live_rune_context(tick.snapshot, active_player_json(tick.snapshot, tick.client_context));
-    return Json::object({{"ally", runes["allyRunes"][tick.role]["keystoneId"]},
-                         {"enemy", runes["enemyRunes"][tick.role]["keystoneId"]}});
+    return Json::object(
+        {{"ally", runes["allyRunes"][role]["keystoneId"]}, {"enemy", runes["enemyRunes"][role]["keystoneId"]}});
 }
 
 void make_opening_payload(Json& payload, bool is_loading) {
@@ -115,12 +116,13 @@ void run_mainline_update_stage(CoachRuntime& coach, const TickView& seen, std::s
     if (step.kind != PlanStep::Kind::ask) return;
 
     log::info(target, "mainline update request queued",
-              {{"phase", phase}, {"role", tick.role}, {"game_time", tick.game_time}});
+              {{"phase", phase}, {"role", match_role_label(tick.role)}, {"game_time", tick.game_time}});
     Json payload = mainline_payload(coach, tick, phase);
     if (is_opening) make_opening_payload(payload, tick.snapshot.is_null());
     start_plan_request(
         coach,
-        {.plan = {std::string(phase), session->role, tick.game_time, session->number}, .is_forced = step.is_forced},
+        {.plan = {std::string(phase), std::string(match_role_label(session->role)), tick.game_time, session->number},
+         .is_forced = step.is_forced},
         std::move(payload));
 }
 

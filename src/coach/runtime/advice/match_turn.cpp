@@ -57,12 +57,16 @@ void look_for_turn(CoachRuntime& coach, const TickView& tick, std::string_view p
             return;
     }
     log::info(target, "turning point mainline update request queued",
-              {{"phase", phase}, {"role", tick.role}, {"direction", direction}, {"game_time", tick.game_time}});
+              {{"phase", phase},
+               {"role", match_role_label(tick.role)},
+               {"direction", direction},
+               {"game_time", tick.game_time}});
     Json payload = mainline_payload(coach, tick, phase);
     tell_of_turning_point(payload, tick, phase, deviation);
-    start_plan_request(
-        coach, {.plan = {std::string(phase), std::string(tick.role), tick.game_time, session}, .turn = std::move(turn)},
-        std::move(payload));
+    start_plan_request(coach,
+                       {.plan = {std::string(phase), std::string(match_role_label(tick.role)), tick.game_time, session},
+                        .turn = std::move(turn)},
+                       std::move(payload));
 }
 
 }

@@ -24,7 +24,7 @@ constexpr log::Target target{"tarnivel_app_lib::realtime_coach"};
 
 // In what situation a lesson was asked for. Its answer is used only if that still holds.
 struct Asked {
-    Asked(const CoachServices& services, std::uint64_t asked_in, std::string_view asked_role)
+    Asked(const CoachServices& services, std::uint64_t asked_in, MatchRole asked_role)
         : session(asked_in),
           role(asked_role),
           account(settings::current_scope_account_key()),
@@ -32,7 +32,8 @@ struct Asked {
           at_ms(services.bridge.clock().unix_ms_u64()) {}
 
     std::uint64_t session;
-    std::string role, account;
+    MatchRole role;
+    std::string account;
     TeachingAsker by;
     std::uint64_t at_ms;
 };
@@ -79,7 +80,8 @@ Result<> ask_for_lesson(CoachRuntime& coach, const Scope& scope, const Json& pay
             delivered = build_teaching_delivery_queue(services, *state, std::move(lesson));
             mainline.teaching.delivered_teaching_queue = delivered;
             mainline.teaching.pending_opening_brief = {};
-            mainline.opening_facts = opening_facts_of(reply.response, mainline.opening_facts, game_key, asked.role);
+            mainline.opening_facts =
+                opening_facts_of(reply.response, mainline.opening_facts, game_key, match_role_label(asked.role));
         }
     }
     if (!refused.empty()) {

@@ -25,7 +25,7 @@ bool is_plan_wanted(const CoachServices& services, const PlanPhase& plan) {
     const std::string phase = bridge::current_gameflow_phase(services.bridge);
     return settings::is_runtime_authenticated(services.settings) &&
            (phase == "GameStart" || bridge::is_in_game_phase(phase)) &&
-           role_feature_enabled(services.settings, plan.role, mainline_feature_key(plan.phase));
+           role_feature_enabled(services.settings, match_role_named(plan.role), mainline_feature_key(plan.phase));
 }
 
 // The first matchup that a plan tells of stays.

@@ -53,14 +53,14 @@ std::optional<MainlineSession> mainline_session_gate(CoachRuntime& coach, const 
                                                      std::string_view phase, double game_time) {
     const CoachServices& services = coach.services;
     if (phase != "opening" && phase != "mid" && phase != "late") return {};
-    const std::string role(resolve_user_role(client_context, services.bridge).value_or("UNKNOWN"));
+    const MatchRole role = match_role_named(resolve_user_role(client_context, services.bridge).value_or(""));
     const LaneAuthorityCheck lanes = resolve_lane_authority(client_context);
     const std::string_view feature = mainline_feature_key(phase);
     if (lanes.reason || !role_feature_enabled(services.settings, role, feature)) {
         const bool is_unknown = lanes.reason.has_value();
         mainline_update_gate(coach,
                              {.phase = phase,
-                              .role = role,
+                              .role = match_role_label(role),
                               .reason = is_unknown ? *lanes.reason : "feature_disabled",
                               .feature = is_unknown ? "" : feature,
                               .game_time = game_time},

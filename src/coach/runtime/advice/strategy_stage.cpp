@@ -55,7 +55,7 @@ void run_strategic_tip_stage(CoachRuntime& coach, const TickView& tick) {
     constexpr double first_tip = 30;  // seconds
     const CoachServices& services = coach.services;
     const std::uint64_t now = coach.now_ms();
-    if (tick.game_time < first_tip || tick.role != "SUPPORT") return;
+    if (tick.game_time < first_tip || tick.role != MatchRole::support) return;
     if (now >= coach.live.lock()->support_pilot.enabled_until_ms || !has_lane_authority(tick.client_context)) return;
     const bridge::MatchPlan plan = bridge::current_match_plan(services.bridge);
     const auto game_id = bridge::current_game_id(services.bridge);

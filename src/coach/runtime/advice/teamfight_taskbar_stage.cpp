@@ -25,7 +25,7 @@ namespace {
 constexpr log::Target target{"tarnivel_app_lib::realtime_coach"};
 
 bool wants_fight_advice(const CoachServices& services, const TickView& tick) {
-    return is_known_role(tick.role) && role_feature_enabled(services.settings, tick.role, "liveBubbles");
+    return tick.role != MatchRole::unknown && role_feature_enabled(services.settings, tick.role, "liveBubbles");
 }
 
 // The status on show, while its call to act holds; else null.
@@ -99,8 +99,8 @@ public:
             if (is_enabled) {
                 build_teamfight_roster(state->teamfight, game_key_, tick_.snapshot, tick_.client_context, version,
                                        tick_.now_ms);
-                reference = build_coach_reference(state->teamfight, game_key_, tick_.role, tick_.now_ms,
-                                                  state->tick.mainline.opening_facts);
+                reference = build_coach_reference(state->teamfight, game_key_, match_role_label(tick_.role),
+                                                  tick_.now_ms, state->tick.mainline.opening_facts);
             } else {
                 state->teamfight = {};
                 fights.fights = {};
@@ -176,7 +176,8 @@ void run_teamfight_profile_stage(const CoachServices& services, GuardedLiveState
         !services.backend.may_answer(backend::endpoint::teamfight_profile, services.bridge.clock()))
         return;
     if (const auto reason = resolve_lane_authority(tick.client_context).reason) {
-        log::debug(target, "teamfight profile request blocked", {{"role", tick.role}, {"reason", *reason}});
+        log::debug(target, "teamfight profile request blocked",
+                   {{"role", match_role_label(tick.role)}, {"reason", *reason}});
         return;
     }
     const auto game_id = bridge::current_game_id(services.bridge);

@@ -74,7 +74,7 @@ public:
             const CoachLiveContext context = build_coach_live_context(services_, live_, (*match)->document);
             mark("gather");
             found = work_out(context);
-            role = context.lcu_cycle.role;
+            role = match_role_label(context.lcu_cycle.role);
         }
         mark("compute");
         if (!moment_.is_same_game(services_)) return fail(std::string(question_stale));

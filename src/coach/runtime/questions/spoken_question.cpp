@@ -193,7 +193,7 @@ private:
         return Json::object({{"schemaVersion", "live_question_answer_v2"},
                              {"eventKey", fmt::format("live-question:{}", request_id_)},
                              {"gameId", moment_.game_key},
-                             {"role", context_.lcu_cycle.role},
+                             {"role", match_role_label(context_.lcu_cycle.role)},
                              {"kind", plan["family"]},
                              {"target", plan["targetRef"]},
                              {"text", text_of(answer["voiceLine"])},

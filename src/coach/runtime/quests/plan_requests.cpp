@@ -24,7 +24,7 @@ constexpr log::Target target{"tarnivel_app_lib::realtime_coach"};
 
 Json post_laning_signals(const CoachServices& services, GuardedLiveState& live, const TickView& tick,
                          std::string_view phase) {
-    if (tick.role != "JUNGLE" || phase != post_laning_plan) return {};
+    if (tick.role != MatchRole::jungle || phase != post_laning_plan) return {};
     return build_post_laning_signals(current_ostrel_lane_priority(services), quest_jungle_context(live, tick).state,
                                      build_enemy_jungler_hypothesis(bridge::fresh_runtime_evidence(services.bridge)));
 }

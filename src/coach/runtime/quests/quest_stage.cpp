@@ -44,7 +44,7 @@ public:
 
     void run() {
         complete_snapshot();
-        Json state = is_known_role(tick_.role) ? state_of_plan() : unavailable("unsupported_role");
+        Json state = tick_.role != MatchRole::unknown ? state_of_plan() : unavailable("unsupported_role");
         name_game(state);
         publish(std::move(state), train(state));
     }
@@ -68,8 +68,8 @@ private:
     }
 
     Json unavailable(std::string_view code) const {
-        return quest_planner_status(tick_.role, tick_.game_time, code, live_.lock()->quests.current_quest_plan,
-                                    tick_.now_ms);
+        return quest_planner_status(match_role_label(tick_.role), tick_.game_time, code,
+                                    live_.lock()->quests.current_quest_plan, tick_.now_ms);
     }
 
     Json state_of_plan() {
@@ -81,12 +81,13 @@ private:
             const auto state = live_.lock();
             QuestsState& quests = state->quests;
             if (const std::string code = why_unavailable(quests); !code.empty())
-                return quest_planner_status(tick_.role, tick_.game_time, code, quests.current_quest_plan, tick_.now_ms);
+                return quest_planner_status(match_role_label(tick_.role), tick_.game_time, code,
+                                            quests.current_quest_plan, tick_.now_ms);
             plan = quests.current_quest_plan;
             previous = quests.last_quest_state;
             events = quests.countable_events.of(quests.domain_events.read(snapshot(), player_));
         }
-        const bool is_jungler = tick_.role == "JUNGLE";
+        const bool is_jungler = tick_.role == MatchRole::jungle;
         const auto jungle = is_jungler ? quest_jungle_context(live_, tick_) : QuestJungleContext();
         const Json pressure = is_jungler ? current_ostrel_lane_priority(services_) : Json();
         return build_quest_runtime_state({.snapshot = snapshot(),
@@ -109,7 +110,7 @@ private:
         const std::string_view phase = quest_plan_phase_id(plan);
         if (is_usable && phase != phase_)
             return phase_ == post_laning_plan && phase == early_plan ? "phase_expired" : "insufficient_runtime_data";
-        if (is_usable && quest_plan_role(plan) == tick_.role) return {};
+        if (is_usable && quest_plan_role(plan) == match_role_label(tick_.role)) return {};
         const std::string_view reason = trim(text_of(plan["unavailable"]["reason"]));
         if (!reason.empty()) return std::string(reason);
         if (services_.backend.lacks(backend::endpoint::quest_plan)) return std::string(backend::not_offered);
@@ -126,7 +127,7 @@ private:
     // What the player trains in this match, if he has taken it on; the toast when he has got further
     Json train(Json& state) {
         if (!training_challenges_offered()) return {};
-        const TrainingChallenge* accepted = accepted_training(services_.bridge, tick_.role);
+        const TrainingChallenge* accepted = accepted_training(services_.bridge, match_role_label(tick_.role));
         if (accepted && !std::exchange(live_.lock()->quests.training_begun, true)) {
             auto training = begin_training_match(services_.bridge, *accepted);
             live_.lock()->quests.training = std::move(training);
@@ -197,7 +198,7 @@ private:
         auto game_of = [](const Json& record) { return first_meaningful_text({record["gameId"], record["game_id"]}); };
         const std::string game = game_of(state);
         if (is_usable_teamfight_profile(profile) && names_a_game(game) && game == game_of(profile) &&
-            is_known_role(tick_.role) && json_first_string(profile, {"role"}) == tick_.role)
+            tick_.role != MatchRole::unknown && json_first_string(profile, {"role"}) == match_role_label(tick_.role))
             return profile;
         return {};
     }

@@ -15,10 +15,11 @@ namespace tarnivel::coach {
 
 namespace {
 
-bool is_gank_call_status(std::string_view role, const Json& status) {
+bool is_gank_call_status(MatchRole role, const Json& status) {
     const std::string_view copy = status_bubble_of(status)["copyId"].as_text().value_or("");
-    return role == "JUNGLE" && (copy.starts_with("gank_window_go.") || copy.starts_with("gank_window_map_go.") ||
-                                copy.starts_with("gank_window_counter."));
+    return role == MatchRole::jungle &&
+           (copy.starts_with("gank_window_go.") || copy.starts_with("gank_window_map_go.") ||
+            copy.starts_with("gank_window_counter."));
 }
 
 // The player's own icon; none when it isn't there, or there are two.
@@ -100,15 +101,17 @@ void run_jungle_call_tick(CoachLiveState& state, const TickView& tick, const Jso
     }
 
     const Json light = reminder_light_from_jungle_call(calls, tick.game_key, tick.now_ms);
-    outcome.reminder_lights = evaluate_reminder_light(
-        state.notices.lights,
-        {.game_id = tick.game_key, .role = tick.role, .enabled = reminder_lights_enabled, .now_ms = tick.now_ms},
-        light);
+    outcome.reminder_lights = evaluate_reminder_light(state.notices.lights,
+                                                      {.game_id = tick.game_key,
+                                                       .role = match_role_label(tick.role),
+                                                       .enabled = reminder_lights_enabled,
+                                                       .now_ms = tick.now_ms},
+                                                      light);
     outcome.jungle_call = jungle_call_json(calls, tick.now_ms);
 
     const Json event = change ? build_jungle_call_event(*change) : Json();
     add_event(outcome, event);
-    if (tick.role == "JUNGLE" && game_id) add_event(outcome, tick_record(tick, outcome.jungle_call, event));
+    if (tick.role == MatchRole::jungle && game_id) add_event(outcome, tick_record(tick, outcome.jungle_call, event));
     add_event(outcome, std::move(ended));
 }
 

@@ -15,7 +15,7 @@ constexpr int shown_ms = 5000;
 NoticeCard finished(NoticeCard::Kind kind, Json card, const TickView& tick, const StatusConditions& conditions) {
     card.set("show", true);
     card.set("locale", conditions.locale);
-    finalize_decision_speech(card, tick.game_key, tick.role, tick.now_ms);
+    finalize_decision_speech(card, tick.game_key, match_role_label(tick.role), tick.now_ms);
     return {kind, std::move(card)};
 }
 

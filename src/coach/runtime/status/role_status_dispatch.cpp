@@ -12,19 +12,20 @@ namespace {
 Json top_status(LanesState& state, const RoleView& view, const LaneOpportunity& opportunity, const Json& trade) {
     const bool is_fresh = evidence::evidence_hp_ratio_fresh(view.visual_evidence, view.tick.now_ms);
     Json status = is_fresh ? evaluate_top_status(state.top, view, opportunity, trade) : Json();
-    if (status.is_null()) status = decide_lane_role_status("TOP", opportunity, view.tick.game_time);
+    if (status.is_null()) status = decide_lane_role_status(MatchRole::top, opportunity, view.tick.game_time);
     return status.is_null() && !is_fresh ? build_supply_check_status(view.tick, view.active_player) : status;
 }
 
-int supply_check_variant(std::string_view role) { return role == "JUNGLE" ? 2 : role == "SUPPORT" ? 1 : 0; }
+int supply_check_variant(MatchRole role) { return role == MatchRole::jungle ? 2 : role == MatchRole::support ? 1 : 0; }
 
 }
 
 Json dispatch_role_status(LanesState& state, const RoleView& view, std::string_view lane_key) {
     const LaneOpportunity opportunity = evaluate_lane_opportunity(state.opportunity, view, lane_key);
     const Json trade = evaluate_lane_trade(view.tick.role, view.quest_plan["laneMatchupPrior"]);
-    Json status = view.tick.role == "TOP" ? top_status(state, view, opportunity, trade)
-                                          : evaluate_bot_levels_status(state.bot_levels, view, opportunity, trade);
+    Json status = view.tick.role == MatchRole::top
+                      ? top_status(state, view, opportunity, trade)
+                      : evaluate_bot_levels_status(state.bot_levels, view, opportunity, trade);
     const bool has_evidence = std::as_const(status)["statusBubble"]["evidence"].is_object();
     if (has_evidence && !opportunity.decision && !opportunity.evidence.is_null())
         status.member("statusBubble").member("evidence").set("laneOpportunity", opportunity.evidence);
@@ -32,9 +33,10 @@ Json dispatch_role_status(LanesState& state, const RoleView& view, std::string_v
 }
 
 Json build_supply_check_status(const TickView& tick, const Json& active_player) {
-    if (!recall_local_state(tick.role, tick.snapshot, active_player)) return {};
-    const std::string role = ascii_lower(tick.role);
-    const Json decision = Json::object({{"role", tick.role},
+    const std::string_view role = match_role_label(tick.role);
+    if (!recall_local_state(role, tick.snapshot, active_player)) return {};
+    const std::string key = ascii_lower(role);
+    const Json decision = Json::object({{"role", role},
                                         {"action", "supply_check"},
                                         {"targetLane", nullptr},
                                         {"passedGates", Json::array({"official_recall_value"})},
@@ -43,15 +45,15 @@ Json build_supply_check_status(const TickView& tick, const Json& active_player) 
                                         {"evidenceRefs", Json::array({"liveclientdata.activePlayer"})},
                                         {"observedAtMs", tick.now_ms}});
     Json bubble = Json::object({{"schemaVersion", "tarnivel_status_bubble_v1"},
-                                {"source", "native_" + role + "_status"},
+                                {"source", "native_" + key + "_status"},
                                 {"tone", "prepare"},
-                                {"stateKey", role + "_supply_check"},
+                                {"stateKey", key + "_supply_check"},
                                 {"evidence", Json::object({{"roleDecision", decision}})},
                                 {"gameTime", tick.game_time}});
     Json status = Json::object({{"trigger", "status_signal"}, {"statusBubble", std::move(bubble)}});
     return compose_status_bubble_copy(
         std::move(status), lookup_status_label("{role}.supply_check.official", supply_check_variant(tick.role)),
-        {.role = tick.role});
+        {.role = role});
 }
 
 }

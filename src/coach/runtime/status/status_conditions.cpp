@@ -19,23 +19,24 @@ std::string_view jungle_call_light_colour(std::string_view call) {
     return {};
 }
 
-bool jungle_call_lights_in_rules(std::string_view role, const Json& rules) {
+bool jungle_call_lights_in_rules(MatchRole role, const Json& rules) {
     auto lights_for_call = [](const Json& condition) {
         return condition["kind"].as_text() == "jungle_call" &&
                !jungle_call_light_colour(condition["call"].as_text().value_or("")).empty();
     };
-    return role == "JUNGLE" && std::ranges::any_of(rules.items(), [&](const Json& rule) {
+    return role == MatchRole::jungle && std::ranges::any_of(rules.items(), [&](const Json& rule) {
                return rule["enabled"].as_bool() == true && rule["light"].is_object() &&
-                      rule_applies_to_role(rule, role) &&
+                      rule_applies_to_role(rule, match_role_label(role)) &&
                       std::ranges::any_of(rule["conditions"].items(), lights_for_call);
            });
 }
 
-StatusConditions read_status_conditions(const CoachServices& services, std::string_view role, bool requests_are_ready) {
+StatusConditions read_status_conditions(const CoachServices& services, MatchRole role, bool requests_are_ready) {
     const settings::Settings& settings = services.settings;
     const bool live_bubbles = role_feature_enabled(settings, role, "liveBubbles");
     const bool is_spoken = settings::coach_voice_enabled(settings);
-    const bool in_rules = role == "JUNGLE" && jungle_call_lights_in_rules(role, *load_game_reminder_rules(services));
+    const bool in_rules =
+        role == MatchRole::jungle && jungle_call_lights_in_rules(role, *load_game_reminder_rules(services));
     StatusConditions conditions{
         .in_game = bridge::is_in_game_phase(bridge::current_gameflow_phase(services.bridge)),
         .smooth_mode = settings::smooth_mode_enabled(settings),
@@ -50,7 +51,7 @@ StatusConditions read_status_conditions(const CoachServices& services, std::stri
         .transport_generation = bridge::lcu_transport_status(services.bridge).generation,
         .map_id = bridge::current_map_id(services.bridge)};
     if (!conditions.smooth_mode) conditions.bridge_context = bridge::fresh_runtime_evidence(services.bridge);
-    if (role == "JUNGLE") conditions.coach_plan = bridge::current_match_plan(services.bridge).coach_plan;
+    if (role == MatchRole::jungle) conditions.coach_plan = bridge::current_match_plan(services.bridge).coach_plan;
     return conditions;
 }
 

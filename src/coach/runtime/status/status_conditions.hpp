@@ -24,10 +24,10 @@ struct StatusConditions {
     SharedJson coach_plan;  // for a jungler
 };
 
-StatusConditions read_status_conditions(const CoachServices& services, std::string_view role, bool requests_are_ready);
+StatusConditions read_status_conditions(const CoachServices& services, MatchRole role, bool requests_are_ready);
 
 // Whether one of the user's reminders already lights up for a jungle call
-bool jungle_call_lights_in_rules(std::string_view role, const Json& rules);
+bool jungle_call_lights_in_rules(MatchRole role, const Json& rules);
 std::string_view jungle_call_light_colour(std::string_view call);  // empty for calls without a light
 
 }

@@ -9,6 +9,11 @@ namespace tarnivel::coach {
 
 namespace {
 
+// Whoever hears of it takes no role for any.
+std::string known_role(const TickView& tick) {
+    return tick.role == MatchRole::unknown ? std::string() : std::string(match_role_label(tick.role));
+}
+
 bool is_gank_status(const Json& status) {
     const Json& bubble = status_bubble_of(status);
     for (const char* key : {"stateKey", "copyId"}) {
@@ -19,7 +24,7 @@ bool is_gank_status(const Json& status) {
 }
 
 void record_evaluation(const Json& decision, const TickView& tick, bool is_unconfirmed, StatusOutcome& outcome) {
-    Json event = build_status_bubble_runtime_event(decision, tick.role, tick.game_time, "evaluated");
+    Json event = build_status_bubble_runtime_event(decision, match_role_label(tick.role), tick.game_time, "evaluated");
     if (is_unconfirmed) event.set("displaySuppressed", "unconfirmed_copy");
     outcome.events.push_back(std::move(event));
 }
@@ -32,7 +37,7 @@ void keep_unshown(CoachLiveState& state, const TickView& tick, const StatusCondi
     state.jungle.live.reset();
     state.status.last_occlusion = conditions.status_lights ? chosen.occlusion : Json();
     if (conditions.lights_in_rules) return;
-    outcome.clears.push_back({.role = std::string(tick.role),
+    outcome.clears.push_back({.role = known_role(tick),
                               .game_time = tick.game_time,
                               .reason = "no_status_candidate",
                               .status_version = status_authority_epoch_json(state.status_authority),
@@ -95,7 +100,7 @@ StatusClear update_status_display(CoachLiveState& state, const TickView& tick, s
         ++authority.revision;
         authority.issued_at_ms = tick.now_ms;
     }
-    return {.role = std::string(tick.role),
+    return {.role = known_role(tick),
             .game_time = tick.game_time,
             .reason = reason,
             .status_version = status_authority_epoch_json(authority)};
@@ -111,7 +116,7 @@ void deliver_status(CoachLiveState& state, const TickView& tick, const StatusCon
                          conditions.reminder_lights, outcome);
     if (is_unconfirmed)
         keep_unshown(state, tick, conditions, chosen, outcome);
-    else if (!decision.is_null() && tick.role == "JUNGLE")
+    else if (!decision.is_null() && tick.role == MatchRole::jungle)
         show_jungle(state, tick, conditions, chosen.decision, outcome);
     else if (!decision.is_null() && conditions.status_lights)
         show_now_and_then(state, tick, decision, outcome);

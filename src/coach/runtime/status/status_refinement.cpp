@@ -20,8 +20,9 @@ constexpr double separated_distance = 1200;
 
 bool is_current(const TopStatusEvidence& frame, const Json& visual_evidence, std::uint64_t now_ms) {
     const std::uint64_t span = std::min(frame.fresh_for_ms, longest_frame_ms);
-    return frame.role == "JUNGLE" && frame.visual_source && !frame.local_threat && now_ms >= frame.observed_at_ms &&
-           now_ms - frame.observed_at_ms <= span && evidence::evidence_hp_ratio_fresh(visual_evidence, now_ms) &&
+    return frame.role == MatchRole::jungle && frame.visual_source && !frame.local_threat &&
+           now_ms >= frame.observed_at_ms && now_ms - frame.observed_at_ms <= span &&
+           evidence::evidence_hp_ratio_fresh(visual_evidence, now_ms) &&
            visual_evidence["sourceFrameId"].as_text() == frame.source_frame_id;
 }
 
@@ -71,14 +72,14 @@ bool vision_check_is_due(const TopStatusEvidence& frame) {
 
 struct Dependency {
     bool exists = false;
-    std::string_view role;  // empty when any ally will do
+    MatchRole role = MatchRole::unknown;  // when any ally will do
 };
 
-Dependency dependency_of(std::string_view key, std::string_view action, std::string_view own_role) {
-    if (key == "bot_short_trade") return {true, own_role == "ADC" ? "SUPPORT" : "ADC"};
-    if (action == "teamfight" || action == "follow_fight" || action == "resource_support") return {true, ""};
-    if (action == "protect_carry") return {true, "ADC"};
-    if (action == "farm_with_cover") return {true, "SUPPORT"};
+Dependency dependency_of(std::string_view key, std::string_view action, MatchRole own_role) {
+    if (key == "bot_short_trade") return {true, own_role == MatchRole::adc ? MatchRole::support : MatchRole::adc};
+    if (action == "teamfight" || action == "follow_fight" || action == "resource_support") return {true};
+    if (action == "protect_carry") return {true, MatchRole::adc};
+    if (action == "farm_with_cover") return {true, MatchRole::support};
     return {};
 }
 
@@ -86,13 +87,14 @@ bool stands_near(const TeammateState& ally) {
     return ally.alive == Answer::yes && ally.exact_distance.value_or(near_distance + 1) <= near_distance;
 }
 
-bool ally_needs_recheck(const Json& member, const TopStatusEvidence& frame, std::string_view role) {
-    const auto champion = member["champion"].as_text(), lane = member["role"].as_text();
+bool ally_needs_recheck(const Json& member, const TopStatusEvidence& frame, MatchRole role) {
+    const auto champion = member["champion"].as_text();
+    const MatchRole lane = match_role_named(text_of(member["role"]));
     const bool is_near = std::ranges::any_of(frame.teammates, [&](const TeammateState& ally) {
         return ally.champion_key == champion && ally.lane == lane && stands_near(ally);
     });
     if (!is_near || member["localObserved"].as_bool() != true || member["alive"].as_bool() != true ||
-        (!role.empty() && lane != role))
+        (role != MatchRole::unknown && lane != role))
         return false;
     return member["recentDamage"].as_bool() == true ||
            (member["separating"].as_bool() == true && member["distance"].as_f64().value_or(0) > separated_distance);
@@ -113,7 +115,7 @@ void note_ally_change(Json& evidence, const TopStatusEvidence& frame, const Json
     Json& decision = evidence.member(evidence.contains("topDecision") ? "topDecision" : "roleDecision");
     if (!decision.is_object())
         decision = Json::object({{"action", "resource_support"},
-                                 {"role", frame.role},
+                                 {"role", match_role_label(frame.role)},
                                  {"passedGates", Json::array({"actual_resource_window"})},
                                  {"missingGates", Json::array()},
                                  {"blockedGates", Json::array()},
@@ -180,7 +182,7 @@ void recheck_dependent_ally(Json& status, const TopStatusEvidence& frame, const 
     const bool allies_count = !frame.local_threat && !frame.outnumbered_near_allies && frame.any_ready_near_ally;
     const bool depends = dependency.exists && allies_count;
     if (!depends && !state.starts_with("objective_resource")) return;
-    const std::string_view role = depends ? dependency.role : "";
+    const MatchRole role = depends ? dependency.role : MatchRole::unknown;
 
     const auto members = participation["members"].items();
     const auto changed =
@@ -190,8 +192,8 @@ void recheck_dependent_ally(Json& status, const TopStatusEvidence& frame, const 
     bubble->set("tone", "prepare");
     apply_status_copy(*bubble,
                       fmt::format("{{state_key}}.ally_recheck.{}.{}", was_hit ? "damage" : "separating",
-                                  role == "ADC" ? "adc_dependency" : "other_dependency"),
-                      {.role = frame.role});
+                                  role == MatchRole::adc ? "adc_dependency" : "other_dependency"),
+                      {.role = match_role_label(frame.role)});
     add_state_suffix(*bubble, "_ally_recheck");
     note_ally_change(bubble->member("evidence"), frame, participation);
 }

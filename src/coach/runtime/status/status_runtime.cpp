@@ -73,7 +73,7 @@ private:
 
         const bool is_dead = std::as_const(inputs.active_player)["isDead"].as_bool() == true;
         if (is_dead) mark_player_dead(state_.lanes.opportunity);
-        const bool has_role = std::ranges::find(CANONICAL_ROLES, tick_.role) != CANONICAL_ROLES.end();
+        const bool has_role = tick_.role != MatchRole::unknown;
         const bool is_wanted = conditions_.status_lights || conditions_.live_bubbles || is_jungler();
         if (!conditions_.requests_are_ready || is_dead || !has_role || !is_wanted) {
             forget_jungle();
@@ -161,7 +161,8 @@ private:
             verify_jungle_self_state(status, active_player_mana(tick_.snapshot, inputs.active_player));
         }
         if (evidence && !participation.is_null()) recheck_dependent_ally(status, *evidence, participation);
-        if (status.is_null() || !passive_supply_allows(status, tick_.snapshot, inputs.active_player, tick_.role))
+        if (status.is_null() ||
+            !passive_supply_allows(status, tick_.snapshot, inputs.active_player, match_role_label(tick_.role)))
             return {};
         if (!std::as_const(status)["runtimeAuthority"].is_object()) add_authority(status, inputs);
         take_observation(status, inputs.visual_evidence);
@@ -189,7 +190,7 @@ private:
     void add_authority(Json& status, const StatusInputs& inputs) const {
         const Json& visual = inputs.visual_evidence;
         const Json frame = evidence::build_runtime_authority_summary(
-            {.role = tick_.role,
+            {.role = match_role_label(tick_.role),
              .champion = champion_name_of_player(inputs.active_player),
              .team = text_of(inputs.active_player["team"]),
              .game_time = tick_.game_time,
@@ -216,12 +217,12 @@ private:
         else
             observation_ = {"official:" + std::to_string(tick_.now_ms), tick_.now_ms, usual_fresh_ms};
         skips_stabilization_ =
-            is_jungler() ? is_long_gank_window_status(status) : tick_.role == "TOP" && publication->is_null();
+            is_jungler() ? is_long_gank_window_status(status) : tick_.role == MatchRole::top && publication->is_null();
     }
 
     Json decide(Json status) {
         return decide_status_authority(state_.status_authority, std::move(status),
-                                       {.role = tick_.role,
+                                       {.role = match_role_label(tick_.role),
                                         .epoch = state_.status.epoch_key,
                                         .observation_key = observation_.key,
                                         .observed_at_ms = observation_.observed_at_ms,
@@ -233,7 +234,7 @@ private:
 
     // What several steps need
 
-    bool is_jungler() const { return tick_.role == "JUNGLE"; }
+    bool is_jungler() const { return tick_.role == MatchRole::jungle; }
     std::string lane_key(std::string_view champion) const {
         return fmt::format("{}:{}:{}", tick_.game_key, tick_.role, champion);
     }
@@ -270,7 +271,7 @@ StatusOutcome judge_status(CoachLiveState& state, const TickView& tick, const St
 
 void run_status_pipeline(const CoachServices& services, GuardedLiveState& live, const TickView& tick,
                          std::optional<StatusInputs> inputs, bool requests_are_ready) {
-    const std::string_view role = resolve_user_role(tick.client_context, services.bridge).value_or("");
+    const MatchRole role = match_role_named(resolve_user_role(tick.client_context, services.bridge).value_or(""));
     const TickView own{tick.snapshot, tick.client_context, role, tick.game_time, tick.now_ms, tick.game_key};
     const StatusConditions conditions = read_status_conditions(services, role, requests_are_ready);
     if (!inputs && !conditions.smooth_mode) inputs = prepare_status_inputs(services, live, own);

@@ -3,6 +3,7 @@
 #include <set>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
+#include "base/game/lane_roles.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/patch_version.hpp"
 #include "base/game/player_champion.hpp"
@@ -37,13 +38,7 @@ std::optional<std::int64_t> player_champion_id(const bridge::BridgeState& state,
     return within(id, 1, last_champion);
 }
 
-Json normalize_build_role(const Json& value) {
-    const std::string role = ascii_upper(trim(text_of(value)));
-    if (role == "MIDDLE") return "MID";
-    if (role == "BOTTOM") return "ADC";
-    if (role == "UTILITY") return "SUPPORT";
-    return one_of(role, {"TOP", "JUNGLE", "MID", "ADC", "SUPPORT"}) ? Json(role) : Json();
-}
+Json normalize_build_role(const Json& value) { return normalize_role(text_of(value)); }
 
 // The game's own word, else the League client's, where that is official.
 Json role_of(const Json& player, std::int64_t champion, std::string_view side, const Json& client,

@@ -5,6 +5,7 @@
 #include "base/core/sorted_lists.hpp"
 #include "base/game/champion_aliases.hpp"
 #include "base/game/champion_identity.hpp"
+#include "base/game/lane_roles.hpp"
 #include "base/game/player_champion.hpp"
 #include "base/game/player_flash.hpp"
 #include "base/game/player_lookup.hpp"
@@ -16,15 +17,7 @@ namespace {
 
 using Roster = std::vector<ScoreboardRosterEntry>;
 
-std::string_view position_of(const Json& player) {
-    constexpr std::pair<std::string_view, std::string_view> names[] = {
-        {"TOP", "TOP"},    {"JG", "JUNGLE"},   {"JUG", "JUNGLE"},      {"JUNGLE", "JUNGLE"},
-        {"MID", "MID"},    {"MIDDLE", "MID"},  {"ADC", "ADC"},         {"BOT", "ADC"},
-        {"BOTTOM", "ADC"}, {"SUP", "SUPPORT"}, {"SUPPORT", "SUPPORT"}, {"UTILITY", "SUPPORT"}};
-    const std::string name = to_upper(trim(text_of(player["position"])));
-    const auto* found = std::ranges::find(names, name, &std::pair<std::string_view, std::string_view>::first);
-    return found == std::end(names) ? std::string_view() : found->second;
-}
+std::string_view position_of(const Json& player) { return normalize_role(text_of(player["position"])).value_or(""); }
 
 std::string assigned_champion(const Json& lane) {
     const std::string_view name = trim(

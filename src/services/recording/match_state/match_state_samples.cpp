@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <set>
 #include "base/core/json_fields.hpp"
+#include "base/game/lane_roles.hpp"
 #include "base/game/participant_match.hpp"
 #include "services/recording/match_state/player_bindings.hpp"
 #include "services/recording/match_state/sample_readers.hpp"
@@ -14,10 +15,7 @@ std::string_view lane_of_focus(const MatchStateSource& source) {
     const auto entry = std::ranges::find_if(
         source.roster, [&](const Json& each) { return source.focus && sample_participant_id(each) == source.focus; });
     if (entry == source.roster.end()) return {};
-    const std::string role = ascii_upper(trim(text_of(first_present_key(*entry, {"role", "teamPosition"}))));
-    if (role == "TOP") return "top";
-    if (one_of(role, {"MID", "MIDDLE"})) return "mid";
-    return one_of(role, {"ADC", "BOT", "BOTTOM", "SUP", "SUPPORT", "UTILITY"}) ? "bot" : "";
+    return role_lane_word(text_of(first_present_key(*entry, {"role", "teamPosition"}))).value_or("");
 }
 
 Json items_of(const Json& player) {

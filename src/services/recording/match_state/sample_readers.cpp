@@ -3,6 +3,7 @@
 #include "base/core/json_conversions.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
+#include "base/game/roles.hpp"
 
 namespace tarnivel::recording {
 
@@ -54,11 +55,8 @@ std::optional<std::string> recording_sample_ref(const Json& record) {
 }
 
 std::string_view canonical_team_position(std::string_view text) {
-    constexpr std::pair<std::string_view, std::string_view> words[] = {
-        {"TOP", "TOP"},    {"JUG", "JUNGLE"},    {"JUNGLE", "JUNGLE"},   {"MID", "MIDDLE"},     {"MIDDLE", "MIDDLE"},
-        {"ADC", "BOTTOM"}, {"BOTTOM", "BOTTOM"}, {"SUPPORT", "UTILITY"}, {"UTILITY", "UTILITY"}};
-    const auto found = std::ranges::find_if(words, [&](const auto& word) { return ascii_equal(word.first, text); });
-    return found == std::end(words) ? std::string_view() : found->second;
+    const bool has_blanks = trim(text).size() != text.size();  // then it is no recorder's word
+    return has_blanks ? "" : match_role_position(match_role_named(text));
 }
 
 }

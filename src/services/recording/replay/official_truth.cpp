@@ -3,6 +3,7 @@
 #include <cmath>
 #include <limits>
 #include "base/core/json_fields.hpp"
+#include "base/game/roles.hpp"
 #include "services/recording/lookup/recorded_sessions.hpp"
 #include "services/recording/replay/focus_participant.hpp"
 #include "services/recording/replay/replay_archive.hpp"
@@ -77,13 +78,11 @@ std::string_view position_of(const Json& participant) {
                                                                     {&participant["stats"], "individualPosition"},
                                                                     {&participant["timeline"], "lane"}})
         if (!told) told = holder->find(key);
-    const std::string position = told ? ascii_upper(trim(text_of(*told))) : "";
-    if (one_of(position, {"UTILITY", "SUPPORT"})) return "SUPPORT";
-    if (one_of(position, {"MIDDLE", "MID"})) return "MID";
-    if (position == "JUNGLE") return "JUNGLE";
-    if (position == "TOP") return "TOP";
-    if (!one_of(position, {"BOTTOM", "BOT", "ADC"})) return "";
-    return ascii_upper(text_of(participant["timeline"]["role"])).contains("SUPPORT") ? "SUPPORT" : "ADC";
+    const MatchRole role = match_role_named(told ? text_of(*told) : "");
+    if (role == MatchRole::unknown) return "";
+    const bool is_support =
+        role == MatchRole::adc && ascii_upper(text_of(participant["timeline"]["role"])).contains("SUPPORT");
+    return match_role_label(is_support ? MatchRole::support : role);
 }
 
 std::optional<Json> participant_record(const Json& participant, std::uint64_t place) {

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include "base/core/numbers.hpp"
+#include "base/game/lane_roles.hpp"
 
 namespace tarnivel::rooms {
 
@@ -83,12 +84,8 @@ bool is_yes(const Json& value) {
 }
 
 std::string_view draft_role(const Json& name) {
-    const std::string role = ascii_upper(lenient_text(name));
-    if (one_of(role, {"TOP", "BARON", "TOPLANE"})) return "TOP";
-    if (one_of(role, {"JG", "JGL", "JUNGLE"})) return "JUNGLE";
-    if (one_of(role, {"MID", "MIDDLE", "MIDLANE"})) return "MID";
-    if (one_of(role, {"ADC", "BOT", "BOTTOM", "DUO_CARRY"})) return "ADC";
-    return one_of(role, {"SUP", "SUPPORT", "UTILITY"}) ? "SUPPORT" : "";
+    const std::string text = lenient_text(name);
+    return ascii_equal(text, "BARON") ? "TOP" : normalize_role(text).value_or("");
 }
 
 std::int64_t clamped(const Json& value, std::int64_t most) {

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
+#include "base/game/lane_roles.hpp"
 #include "base/game/player_champion.hpp"
 #include "services/telemetry/growth/match_facts.hpp"
 
@@ -22,16 +23,13 @@ int objective_code(std::string_view text) {
     return found == std::end(names) ? 0 : static_cast<int>(found - std::begin(names)) + 1;
 }
 
-int lane_of(GrowthRole role) {
-    constexpr int lanes[] = {0, 1, 0, 2, 3, 3};
-    return lanes[static_cast<std::size_t>(role)];
-}
+int lane_of(MatchRole role) { return lane_code(role_lane_word(role).value_or("")); }
 
-GrowthRole own_role(const LiveRecord& record) {
+MatchRole own_role(const LiveRecord& record) {
     const LivePlayer& own = record.roster[record.own_place];
-    const GrowthRole assigned = record.binding.assigned_role;
-    if (own.contradicts(assigned)) return GrowthRole::unknown;
-    return own.role == GrowthRole::unknown ? assigned : own.role;
+    const MatchRole assigned = record.binding.assigned_role;
+    if (own.contradicts(assigned)) return MatchRole::unknown;
+    return own.role == MatchRole::unknown ? assigned : own.role;
 }
 
 int challenge_value(std::string_view decision, bool is_for_role) {
@@ -65,7 +63,7 @@ std::vector<Seen> seen_on_map(const Json& map, std::string_view champion_key) {
 
 class ChanceStep {
 public:
-    ChanceStep(LiveRecord& record, const ChanceView& view, GrowthRole role)
+    ChanceStep(LiveRecord& record, const ChanceView& view, MatchRole role)
         : record_(record),
           tracker_(record.opportunities),
           sample_(record.samples.back()),
@@ -73,7 +71,7 @@ public:
           role_(role),
           seen_(seen_on_map(view.map, view.champion_key)),
           challenge_(challenge_value(text_of(view.challenge["decision"]),
-                                     growth_role(text_of(view.challenge["role"])) == role)) {
+                                     match_role_named(text_of(view.challenge["role"])) == role)) {
         const auto is_self = [](const Seen& each) { return each.is_self; };
         if (std::ranges::count_if(seen_, is_self) == 1) own_ = std::ranges::find_if(seen_, is_self)->at;
         own_lane_ = own_ ? lane_at(*own_) : 0;
@@ -95,8 +93,8 @@ public:
     }
 
 private:
-    bool is_jungler() const { return role_ == GrowthRole::jungle; }
-    bool is_roamer() const { return role_ == GrowthRole::mid || role_ == GrowthRole::support; }
+    bool is_jungler() const { return role_ == MatchRole::jungle; }
+    bool is_roamer() const { return role_ == MatchRole::mid || role_ == MatchRole::support; }
     Chance roaming() const { return is_jungler() ? Chance::gank : Chance::roam; }
     bool is_own_name(const Json& name) const { return event_player(record_.roster, name) == record_.own_place; }
 
@@ -194,7 +192,7 @@ private:
     OpportunityTracker& tracker_;
     const LiveSample& sample_;
     const std::int64_t now_;
-    const GrowthRole role_;
+    const MatchRole role_;
     const std::vector<Seen> seen_;
     const int challenge_;
     std::optional<MapPoint> own_;
@@ -221,8 +219,8 @@ std::optional<std::size_t> event_player(const std::vector<LivePlayer>& roster, c
 }
 
 void advance_chances(LiveRecord& record, const ChanceView& view) {
-    const GrowthRole role = own_role(record);
-    if (role == GrowthRole::unknown || record.samples.empty() ||
+    const MatchRole role = own_role(record);
+    if (role == MatchRole::unknown || record.samples.empty() ||
         record.samples.back().at_ms <= record.opportunities.processed_ms)
         return;
     ChanceStep(record, view, role).advance(view.snapshot["events"]["Events"]);
@@ -235,7 +233,7 @@ void note_coach_call(LiveRecord& record, const Json& call, double game_time, std
     const int target = is_objective                    ? objective_code(text_of(call["objective"]))
                        : call["call"] == "countergank" ? lane_code(text_of(call["lane"]))
                                                        : 0;
-    if (!target || own_role(record) != GrowthRole::jungle || record.samples.empty()) return;
+    if (!target || own_role(record) != MatchRole::jungle || record.samples.empty()) return;
     const LiveSample& sample = record.samples.back();
     const std::int64_t at_ms = game_ms(game_time), processed_ms = record.opportunities.processed_ms;
     if (sample.is_dead != false || !sample.health || at_ms < processed_ms || at_ms > processed_ms + late_ms) return;

@@ -8,7 +8,7 @@ namespace tarnivel::telemetry {
 
 namespace {
 
-using enum GrowthRole;
+using enum MatchRole;
 
 // What a champion is there for. Only for the versions that this was compared with.
 std::string champion_class(const MatchFacts& match) {

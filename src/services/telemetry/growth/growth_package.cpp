@@ -36,7 +36,7 @@ Json assembled(const Game& game, const MatchFacts& match, const Json& chances) {
                                  {"g", game.id},
                                  {"q", game.queue},
                                  {"m", summoners_rift},
-                                 {"r", static_cast<int>(match.role)},
+                                 {"r", role_code(match.role)},
                                  {"p", Json::array({match.patch->first, match.patch->second})},
                                  {"i", match.own_id},
                                  {"b", match.opponent ? 2 : 1},
@@ -67,7 +67,7 @@ std::optional<std::vector<Participant>> stored_roster(const Json& stored) {
                            role = entry[2].as_i64().value_or(-1);
         if (entry.size() != 3 || id < 1 || id > 10 || (team != 100 && team != 200) || role < 0 || role > 5) return {};
         ids.insert(id);
-        roster.push_back({id, team, static_cast<GrowthRole>(role)});
+        roster.push_back({id, team, role_with_code(role)});
     }
     return roster.size() == 10 && ids.size() == 10 ? std::optional(std::move(roster)) : std::nullopt;
 }
@@ -76,13 +76,11 @@ std::optional<MatchBinding> stored_binding(const Json& entry) {
     const std::int64_t own = entry["own"].as_i64().value_or(0), role = entry["role"].as_i64().value_or(0);
     auto roster = stored_roster(entry["roster"]);
     if (!roster || role < 1 || role > 5) return {};
-    const auto is_own = [&](const Participant& each) {
-        return each.id == own && each.role == static_cast<GrowthRole>(role);
-    };
+    const auto is_own = [&](const Participant& each) { return each.id == own && each.role == role_with_code(role); };
     if (std::ranges::none_of(*roster, is_own)) return {};
     return MatchBinding{.roster = *std::move(roster),
                         .own_id = own,
-                        .own_role = static_cast<GrowthRole>(role),
+                        .own_role = role_with_code(role),
                         .audit = stored_audit(entry["binding_audit"]),
                         .live_places = {}};
 }
@@ -116,14 +114,13 @@ Json growth_pending_entry(const LiveRecord& record, const Json& detail, std::int
     const auto who = bind_growth_match(detail, record);
     if (!who) return {};
     Json roster = Json::array();
-    for (const Participant& each : who->roster)
-        roster.push(Json::array({each.id, each.team, static_cast<int>(each.role)}));
+    for (const Participant& each : who->roster) roster.push(Json::array({each.id, each.team, role_code(each.role)}));
     return Json::object({{"scope", growth_scope_key(record.binding.scope)},
                          {"game", record.game_id},
                          {"queue", record.queue_id},
                          {"at", now_s},
                          {"own", who->own_id},
-                         {"role", static_cast<int>(who->own_role)},
+                         {"role", role_code(who->own_role)},
                          {"roster", std::move(roster)},
                          {"opportunities", record.opportunities.wire_form()},
                          {"binding_audit", std::vector<int>(who->audit->begin(), who->audit->end())}});

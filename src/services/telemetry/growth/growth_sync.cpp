@@ -44,9 +44,9 @@ std::optional<DraftBinding> GrowthSync::binding_of_draft() const {
     bool found_own = false;
     for (const char* team : {"myTeam", "theirTeam"})
         for (const Json& member : draft[team].items()) {
-            const GrowthRole role = growth_role(text_of(member["assignedPosition"]));
+            const MatchRole role = match_role_named(text_of(member["assignedPosition"]));
             const std::string_view own = text_of(member["puuid"]);
-            if (!own.empty() && role != GrowthRole::unknown) binding.roles_by_puuid.emplace(own, role);
+            if (!own.empty() && role != MatchRole::unknown) binding.roles_by_puuid.emplace(own, role);
             if (own != puuid || team != std::string_view("myTeam") || member["cellId"] != draft["localPlayerCellId"])
                 continue;
             found_own = true;

@@ -7,7 +7,7 @@ namespace tarnivel::telemetry {
 
 namespace {
 
-using enum GrowthRole;
+using enum MatchRole;
 
 bool is_in_lane(const MatchEvent& event) {
     const auto point = event.place();

@@ -7,7 +7,7 @@ namespace tarnivel::telemetry {
 
 namespace {
 
-using enum GrowthRole;
+using enum MatchRole;
 
 void measure_farm(const MatchFacts& match, Measurements& out) {
     constexpr std::int64_t ten_ms = 600'000, most = 200, fewest = 20;
@@ -55,7 +55,7 @@ void measure_trades(const MatchFacts& match, Measurements& out) {
     const std::int64_t from_ms = is_duo ? 150'000 : 180'000, until_ms = is_duo ? 600'000 : 840'000;
     std::set<std::int64_t> ours = {match.own_id}, theirs = {*match.opponent};
     if (is_duo) {
-        const GrowthRole partner = match.role == adc ? support : adc;
+        const MatchRole partner = match.role == adc ? support : adc;
         const auto own = match.who.participant_with(match.own_team, partner),
                    other = match.who.participant_with(match.other_team, partner);
         if (!own || !other) return out.missing("trade", NotMeasured::nobody_opposite);
@@ -130,20 +130,20 @@ void measure_roaming(const MatchFacts& match, Measurements& out) {
 }
 
 void measure_lane(const MatchFacts& match, Measurements& out) {
-    if (is_one_of(match.role, {top, mid, adc})) {
+    if (one_of(match.role, {top, mid, adc})) {
         measure_farm(match, out);
         measure_late_farm(match, out);
     }
     if (match.opponent) {
         if (match.role != jungle) measure_trades(match, out);
         measure_experience(match, out);
-        if (is_one_of(match.role, {top, mid, support})) measure_levels(match, out);
+        if (one_of(match.role, {top, mid, support})) measure_levels(match, out);
         if (match.role == jungle) measure_jungler(match, out);
     } else {
         for (const char* item : {"trade", "xp10", "level_race", "jungle_route"})
             out.missing(item, NotMeasured::nobody_opposite);
     }
-    if (is_one_of(match.role, {mid, support}) && match.is_complete) measure_roaming(match, out);
+    if (one_of(match.role, {mid, support}) && match.is_complete) measure_roaming(match, out);
 }
 
 }

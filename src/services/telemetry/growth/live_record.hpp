@@ -12,20 +12,20 @@
 namespace tarnivel::telemetry {
 
 struct DraftBinding {
-    GrowthRole assigned_role = GrowthRole::unknown;
+    MatchRole assigned_role = MatchRole::unknown;
     settings::AccountScope scope;
-    std::map<std::string, GrowthRole, std::less<>> roles_by_puuid;
+    std::map<std::string, MatchRole, std::less<>> roles_by_puuid;
 };
 
 struct LivePlayer {
     std::set<std::string> names;  // in lower case
     std::int64_t team = 0;        // 100 or 200
     std::int64_t champion = 0;    // 0: not known
-    GrowthRole role = GrowthRole::unknown;
+    MatchRole role = MatchRole::unknown;
     bool role_conflict = false;  // the game has named two
 
-    void observe_role(GrowthRole seen);
-    bool contradicts(GrowthRole assigned) const;
+    void observe_role(MatchRole seen);
+    bool contradicts(MatchRole assigned) const;
 };
 
 // What the player's own game told at one moment

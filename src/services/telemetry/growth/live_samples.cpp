@@ -37,7 +37,7 @@ bool read_players(LiveRecord& record, const Json& players, LiveSample& sample) {
         const std::int64_t team = live_team_id(player);
         const auto place = team ? live_player_by_name(record.roster, player_name_keys(player), team) : std::nullopt;
         if (!place) continue;
-        record.roster[*place].observe_role(growth_role(text_of(player["position"])));
+        record.roster[*place].observe_role(match_role_named(text_of(player["position"])));
         const Json& scores = player["scores"];
         if (const auto minions = json_integer(scores["creepScore"]); minions && *minions <= most_minions)
             sample.minions[*place] = *minions;

@@ -13,7 +13,7 @@ constexpr std::size_t players_in_match = 10;
 
 struct FinishedPlayer {
     std::int64_t id = 0, team = 0, champion = 0;
-    GrowthRole role = GrowthRole::unknown;
+    MatchRole role = MatchRole::unknown;
     std::string puuid;
     std::set<std::string> names;
     std::optional<std::size_t> live_place;
@@ -38,7 +38,7 @@ std::optional<std::vector<FinishedPlayer>> finished_players(const Json& match) {
         players.push_back({.id = id,
                            .team = team,
                            .champion = std::max<std::int64_t>(json_integer(told["championId"]).value_or(0), 0),
-                           .role = growth_role(text_of(participant_stat(told, "teamPosition"))),
+                           .role = match_role_named(text_of(participant_stat(told, "teamPosition"))),
                            .puuid = std::string(puuid.empty() ? json_trimmed_string(told["puuid"]) : puuid),
                            .names = player_name_keys(identity)});
     }
@@ -60,9 +60,9 @@ public:
         match_champions();
         MatchBinding binding;
         for (const FinishedPlayer& player : players_) {
-            const GrowthRole role = settled_role(player);
+            const MatchRole role = settled_role(player);
             if (player.puuid == own_puuid) {
-                if (player.live_place != record_.own_place || binding.own_id || role == GrowthRole::unknown) return {};
+                if (player.live_place != record_.own_place || binding.own_id || role == MatchRole::unknown) return {};
                 binding.own_id = player.id;
                 binding.own_role = role;
             }
@@ -113,17 +113,17 @@ private:
     }
 
     // One wrong role would falsify every measurement, so sources that disagree give none.
-    GrowthRole settled_role(const FinishedPlayer& player) {
+    MatchRole settled_role(const FinishedPlayer& player) {
         const auto drafted = record_.binding.roles_by_puuid.find(player.puuid);
         const bool was_drafted = !player.puuid.empty() && drafted != record_.binding.roles_by_puuid.end();
-        const GrowthRole assigned = was_drafted ? drafted->second : GrowthRole::unknown;
+        const MatchRole assigned = was_drafted ? drafted->second : MatchRole::unknown;
         if (player.live_place) {
             const LivePlayer& live = record_.roster[*player.live_place];
-            if (live.contradicts(assigned)) return ++conflicts_, GrowthRole::unknown;
-            if (live.role != GrowthRole::unknown) return live.role;
+            if (live.contradicts(assigned)) return ++conflicts_, MatchRole::unknown;
+            if (live.role != MatchRole::unknown) return live.role;
         }
-        if (player.role == GrowthRole::unknown) return ++unknown_, GrowthRole::unknown;
-        if (assigned != GrowthRole::unknown && assigned != player.role) return ++conflicts_, GrowthRole::unknown;
+        if (player.role == MatchRole::unknown) return ++unknown_, MatchRole::unknown;
+        if (assigned != MatchRole::unknown && assigned != player.role) return ++conflicts_, MatchRole::unknown;
         return ++roles_from_match_, player.role;
     }
 
@@ -135,14 +135,14 @@ private:
 
 }
 
-void LivePlayer::observe_role(GrowthRole seen) {
-    if (seen == GrowthRole::unknown) return;
-    if (role == GrowthRole::unknown) role = seen;
+void LivePlayer::observe_role(MatchRole seen) {
+    if (seen == MatchRole::unknown) return;
+    if (role == MatchRole::unknown) role = seen;
     role_conflict |= role != seen;
 }
 
-bool LivePlayer::contradicts(GrowthRole assigned) const {
-    return role_conflict || (role != GrowthRole::unknown && assigned != GrowthRole::unknown && role != assigned);
+bool LivePlayer::contradicts(MatchRole assigned) const {
+    return role_conflict || (role != MatchRole::unknown && assigned != MatchRole::unknown && role != assigned);
 }
 
 std::optional<std::int64_t> MatchBinding::team_of(std::int64_t participant) const {
@@ -150,7 +150,7 @@ std::optional<std::int64_t> MatchBinding::team_of(std::int64_t participant) cons
     return found == roster.end() ? std::nullopt : std::optional(found->team);
 }
 
-std::optional<std::int64_t> MatchBinding::participant_with(std::int64_t team, GrowthRole role) const {
+std::optional<std::int64_t> MatchBinding::participant_with(std::int64_t team, MatchRole role) const {
     std::optional<std::int64_t> found;
     for (const Participant& each : roster) {
         if (each.team != team || each.role != role) continue;
@@ -190,7 +190,7 @@ std::optional<std::vector<LivePlayer>> live_binding_roster(const Json& snapshot)
         roster.push_back({.names = player_name_keys(player),
                           .team = team,
                           .champion = champion.id.value_or(0),
-                          .role = growth_role(text_of(player["position"]))});
+                          .role = match_role_named(text_of(player["position"]))});
     }
     return roster.size() == players_in_match ? std::optional(std::move(roster)) : std::nullopt;
 }

@@ -10,20 +10,20 @@ namespace tarnivel::telemetry {
 
 struct Participant {
     std::int64_t id = 0, team = 0;
-    GrowthRole role = GrowthRole::unknown;
+    MatchRole role = MatchRole::unknown;
 };
 
 struct MatchBinding {
     std::vector<Participant> roster;
     std::int64_t own_id = 0;
-    GrowthRole own_role = GrowthRole::unknown;
+    MatchRole own_role = MatchRole::unknown;
     // How many were found by name and by champion; and how many roles the match alone told, were told differently, and
     // are not known
     std::optional<std::array<int, 5>> audit;
     std::map<std::int64_t, std::size_t> live_places;  // of the participants in the live roster
 
     std::optional<std::int64_t> team_of(std::int64_t participant) const;
-    std::optional<std::int64_t> participant_with(std::int64_t team, GrowthRole role) const;  // the only one
+    std::optional<std::int64_t> participant_with(std::int64_t team, MatchRole role) const;  // the only one
     std::optional<std::int64_t> opponent() const;
 };
 

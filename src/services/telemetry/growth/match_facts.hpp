@@ -29,7 +29,7 @@ struct MatchFacts {
     const MatchBinding& who;
     std::span<const LiveSample> samples;
     std::int64_t own_id, own_team, other_team;
-    GrowthRole role;
+    MatchRole role;
     std::optional<std::int64_t> opponent;
     const Json& own;    // the player's record; null when there is none
     const Json& stats;  // his figures

@@ -1,7 +1,5 @@
 #include "services/telemetry/growth/measurements.hpp"
 #include <algorithm>
-#include <array>
-#include "base/game/lane_roles.hpp"
 
 namespace tarnivel::telemetry {
 
@@ -22,18 +20,20 @@ constexpr Item items[] = {
     {"ward_control", 47, "S"},   {"vision_alt", 48, "S"},    {"pre_ward", 49, "S"},
 };
 constexpr std::string_view letters = " TJMBS";
+constexpr MatchRole roles_by_code[] = {MatchRole::unknown, MatchRole::top, MatchRole::jungle,
+                                       MatchRole::mid,     MatchRole::adc, MatchRole::support};
 
 }
 
-GrowthRole growth_role(std::string_view position) {
-    constexpr std::array<std::string_view, 6> names = {"", "TOP", "JUNGLE", "MID", "ADC", "SUPPORT"};
-    const auto found = std::ranges::find(names, normalize_role_text(position).value_or(""));
-    return static_cast<GrowthRole>(found - names.begin());
+int role_code(MatchRole role) { return static_cast<int>(std::ranges::find(roles_by_code, role) - roles_by_code); }
+
+MatchRole role_with_code(std::int64_t code) {
+    return code > 0 && code < std::ssize(roles_by_code) ? roles_by_code[code] : MatchRole::unknown;
 }
 
 std::optional<int> Measurements::code(std::string_view item) const {
     const auto found = std::ranges::find(items, item, &Item::name);
-    const char letter = letters[static_cast<std::size_t>(role_)];
+    const char letter = letters[static_cast<std::size_t>(role_code(role_))];
     return found != std::end(items) && found->roles.contains(letter) ? std::optional(found->code) : std::nullopt;
 }
 

@@ -3,15 +3,14 @@
 #include <optional>
 #include <string_view>
 #include "base/core/json.hpp"
+#include "base/game/roles.hpp"
 
 // What was measured of a match, in the short form in which the service takes it
 namespace tarnivel::telemetry {
 
-enum class GrowthRole : std::uint8_t { unknown, top, jungle, mid, adc, support };
-GrowthRole growth_role(std::string_view position);  // as the game and the client write it
-inline bool is_one_of(GrowthRole role, std::initializer_list<GrowthRole> roles) {
-    return std::ranges::find(roles, role) != roles.end();
-}
+// How the service and stored packages count roles: from 1 on, and 0 for an unknown one
+int role_code(MatchRole role);
+MatchRole role_with_code(std::int64_t code);
 
 // Why something wasn't measured
 enum class NotMeasured : std::uint8_t {
@@ -24,7 +23,7 @@ enum class NotMeasured : std::uint8_t {
 
 class Measurements {
 public:
-    explicit Measurements(GrowthRole role) : role_(role) {}
+    explicit Measurements(MatchRole role) : role_(role) {}
 
     struct Value {
         Json value;
@@ -46,7 +45,7 @@ public:
 
 private:
     std::optional<int> code(std::string_view item) const;
-    GrowthRole role_;
+    MatchRole role_;
 };
 
 }

@@ -8,7 +8,7 @@ namespace tarnivel::telemetry {
 
 namespace {
 
-using enum GrowthRole;
+using enum MatchRole;
 
 struct SeenMinions {
     std::int64_t at_ms = 0, count = 0;

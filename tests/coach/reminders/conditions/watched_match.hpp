@@ -48,7 +48,7 @@ struct WatchedMatch {
                                 .evidence = evidence,
                                 .objective_cycles = cycles,
                                 .rules = rules,
-                                .role = role,
+                                .role = match_role_named(role),
                                 .game_id = "7001",
                                 .now_ms = now_ms,
                                 .is_english = true,

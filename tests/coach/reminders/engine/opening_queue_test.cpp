@@ -39,7 +39,7 @@ TEST(OpeningQueue, SaysEachThingOnceAtItsTime) {
                                     .evidence = none,
                                     .objective_cycles = none,
                                     .rules = none,
-                                    .role = c.role,
+                                    .role = match_role_named(c.role),
                                     .game_id = "1",
                                     .now_ms = 1000,
                                     .is_english = true,

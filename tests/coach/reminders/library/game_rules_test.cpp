@@ -72,7 +72,7 @@ struct GameRulesTest : testing::Test {
         const Json snapshot = parsed(R"({"activePlayer": {"summonerName": "Me"}, "gameData": {"gameTime": 300.0},
             "allPlayers": [{"summonerName": "Me", "team": "ORDER", "championName": "Ahri", "level": 3}]})");
         const Json evidence = Json::object();
-        remember_match_context(context, {snapshot, evidence, role, 300, 1'000'000, "7001"});
+        remember_match_context(context, {snapshot, evidence, match_role_named(role), 300, 1'000'000, "7001"});
     }
 };
 

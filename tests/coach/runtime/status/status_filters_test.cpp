@@ -42,8 +42,11 @@ TEST(PassiveSupply, DropsWhatOnlyConcernsThePlayerHimself) {
 
 // A jungler's frame that is fresh at 1000 ms, and the picture that it was made from
 TopStatusEvidence frame() {
-    return {
-        .role = "JUNGLE", .source_frame_id = "f1", .observed_at_ms = 1000, .fresh_for_ms = 5000, .visual_source = true};
+    return {.role = MatchRole::jungle,
+            .source_frame_id = "f1",
+            .observed_at_ms = 1000,
+            .fresh_for_ms = 5000,
+            .visual_source = true};
 }
 Json picture() {
     return parsed(
@@ -107,13 +110,13 @@ TEST(JungleSelfState, MustBeReadyForAGo) {
 
 TEST(DependentAlly, ChangesAGoWhenHeIsHitOrGoesAway) {
     TopStatusEvidence seen = frame();
-    seen.role = "MID";
+    seen.role = MatchRole::mid;
     seen.any_ready_near_ally = true;
-    seen.teammates = {{.exact_distance = 1500, .champion_key = "Vi", .lane = "JUNGLE", .alive = Answer::yes},
+    seen.teammates = {{.exact_distance = 1500, .champion_key = "Vi", .lane = MatchRole::jungle, .alive = Answer::yes},
                       {.exact_distance = 900,
                        .hp_ratio = 0.9,
                        .champion_key = "Jinx",
-                       .lane = "ADC",
+                       .lane = MatchRole::adc,
                        .alive = Answer::yes,
                        .mana_ok = Answer::yes}};
     struct Case {

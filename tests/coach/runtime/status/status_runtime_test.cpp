@@ -28,7 +28,7 @@ struct Match {
     std::string_view role = "JUNGLE";
     std::uint64_t now = 1'000'000;
 
-    TickView tick() const { return {snapshot, context, role, 600, now, "7"}; }
+    TickView tick() const { return {snapshot, context, match_role_named(role), 600, now, "7"}; }
 
     StatusOutcome judge(std::string_view player = "{}") {
         return judge_status(state, tick(), conditions, StatusInputs{.active_player = parsed(player)});
@@ -160,14 +160,14 @@ TEST(StatusDelivery, AJunglersTicksAreRecorded) {
 TEST(StatusConditions, AReminderMayOwnTheLightsOfJungleCalls) {
     auto rules = [](std::string_view rule) { return Json::array({parsed(rule)}); };
     const char* owning = R"({"enabled": true, "light": {}, "conditions": [{"kind": "jungle_call", "call": "gank"}]})";
-    EXPECT_TRUE(jungle_call_lights_in_rules("JUNGLE", rules(owning)));
-    EXPECT_FALSE(jungle_call_lights_in_rules("TOP", rules(owning)));
+    EXPECT_TRUE(jungle_call_lights_in_rules(MatchRole::jungle, rules(owning)));
+    EXPECT_FALSE(jungle_call_lights_in_rules(MatchRole::top, rules(owning)));
     for (const char* other :
          {R"({"enabled": false, "light": {}, "conditions": [{"kind": "jungle_call", "call": "gank"}]})",
           R"({"enabled": true, "conditions": [{"kind": "jungle_call", "call": "gank"}]})",
           R"({"enabled": true, "light": {}, "roles": [], "conditions": [{"kind": "jungle_call", "call": "gank"}]})",
           R"({"enabled": true, "light": {}, "conditions": [{"kind": "jungle_call", "call": "objective_go"}]})"})
-        EXPECT_FALSE(jungle_call_lights_in_rules("JUNGLE", rules(other))) << other;
+        EXPECT_FALSE(jungle_call_lights_in_rules(MatchRole::jungle, rules(other))) << other;
 }
 
 TEST(StatusRuntime, TheStageRunsOnARealMatch) {
@@ -190,7 +190,7 @@ TEST(StatusRuntime, TheStageRunsOnARealMatch) {
     const Json snapshot = parsed(
         R"({"activePlayer": {"summonerName": "Me"}, "allPlayers": [{"summonerName": "Me", "team": "ORDER", "championName": "Vi"}]})");
     const Json client_context = Json::object();
-    run_status_pipeline(services, live, {snapshot, client_context, "UNKNOWN", 600, 1'000'000, "7"}, {}, true);
+    run_status_pipeline(services, live, {snapshot, client_context, MatchRole::unknown, 600, 1'000'000, "7"}, {}, true);
     tasks.stop_all();  // the jobs end before their queue
 
     const auto state = live.lock();

@@ -57,19 +57,19 @@ TEST(MatchBinding, SettlesAMatchCompletelyOrNotAtAll) {
         {"another champion", [&](LiveRecord&, Json& match) { participant(match, 7).set("championId", 1); }, ""},
         {"the player is missing", [&](LiveRecord&, Json& match) { identity(match, 2).set("puuid", "x"); }, ""},
         {"somebody else has his id", [&](LiveRecord&, Json& match) { identity(match, 3).set("puuid", "p-1"); }, ""},
-        {"only the match tells a role", [](LiveRecord& record, Json&) { record.roster[7].role = GrowthRole::unknown; },
+        {"only the match tells a role", [](LiveRecord& record, Json&) { record.roster[7].role = MatchRole::unknown; },
          "10 0 1 0 0"},
         {"nobody tells it",
          [&](LiveRecord& record, Json& match) {
-             record.roster[7].role = GrowthRole::unknown;
+             record.roster[7].role = MatchRole::unknown;
              participant(match, 7).member("stats").erase("teamPosition");
          },
          "10 0 0 0 1"},
-        {"it changed", [](LiveRecord& record, Json&) { record.roster[7].observe_role(GrowthRole::top); }, "10 0 0 1 0"},
-        {"the player's changed", [](LiveRecord& record, Json&) { record.roster[2].observe_role(GrowthRole::top); }, ""},
+        {"it changed", [](LiveRecord& record, Json&) { record.roster[7].observe_role(MatchRole::top); }, "10 0 0 1 0"},
+        {"the player's changed", [](LiveRecord& record, Json&) { record.roster[2].observe_role(MatchRole::top); }, ""},
         {"he was drafted for another",
          [](LiveRecord& record, Json&) {
-             record.binding.roles_by_puuid = {{"p-1", GrowthRole::top}};
+             record.binding.roles_by_puuid = {{"p-1", MatchRole::top}};
          },
          ""},
     };

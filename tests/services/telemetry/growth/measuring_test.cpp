@@ -10,11 +10,11 @@ using namespace measured;
 MatchBinding playing(int own_id) {
     MatchBinding who;
     for (int id = 1; id <= 10; ++id) {
-        who.roster.push_back({id, id <= 5 ? 100 : 200, static_cast<GrowthRole>((id - 1) % 5 + 1)});
+        who.roster.push_back({id, id <= 5 ? 100 : 200, role_with_code((id - 1) % 5 + 1)});
         who.live_places.emplace(id, id - 1);
     }
     who.own_id = own_id;
-    who.own_role = static_cast<GrowthRole>((own_id - 1) % 5 + 1);
+    who.own_role = role_with_code((own_id - 1) % 5 + 1);
     return who;
 }
 
