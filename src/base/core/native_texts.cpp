@@ -34,4 +34,11 @@ std::string_view native_text(std::string_view locale, std::string_view key) {
     return *text;
 }
 
+std::string_view native_text_in_english(std::string_view area, std::string_view chinese) {
+    const Texts& texts = native_texts();
+    for (auto text = texts.lower_bound(area); text != texts.end() && text->first.starts_with(area); ++text)
+        if (text->second["zh"].as_text() == chinese) return *text->second["en"].as_text();
+    return {};
+}
+
 }

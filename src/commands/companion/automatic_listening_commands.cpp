@@ -41,7 +41,7 @@ Result<Json> start_companion_listening(const CommandCall& call, const CompanionR
     });
     if (!record.read().listening) {
         input.listening.stop_voice_activity();
-        return fail("安静陪伴时不会自动听");
+        return fail(voice::voice_text("quiet_hears_nothing"));
     }
     return Json::object({{"success", true}, {"status", *std::move(status)}, {"snapshot", record.snapshot()}});
 }
@@ -105,7 +105,8 @@ Result<Json> next_companion_transcript(const CommandCall& call, const CompanionR
         input.listening.take_voice_activity_speech_start(session) && record.is_replying() &&
         record.interrupt_reply(call.application, {.turn = session, .reason = "realtime_voice_barge_in"});
     auto next = TRY(input.listening.take_voice_activity_segment(session));
-    if (!next && !record.read().listening) return fail("这次自动听已经结束");  // it was held back meanwhile
+    if (!next && !record.read().listening)
+        return fail(voice::voice_text("session_over"));  // it was held back meanwhile
     if (!next)
         return transcript(voice::voice_id(session), interrupted ? "barge_in_interrupted" : "no_segment", false, true,
                           {{"bargeInInterrupted", interrupted}});

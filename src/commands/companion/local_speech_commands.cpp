@@ -13,19 +13,19 @@ voice::SpeechToRead speech_of(CommandCall& call, std::string language) {
 }
 
 Result<Json> transcribe_companion_turn(CommandCall& call, const CompanionRecord& record) {
-    constexpr const char* over = "这次录音已经结束";
     const std::string language = TRY(voice::speech_language(call["language"]));
     voice::VoiceInput& input = voice_input(call);
     const bool is_main = call.window.label() == "main";
     if (is_main) TRY(input.game.check_outside_game());
     const std::string turn = voice::voice_id(call.text("turnId"));
-    if (turn.empty()) return fail("缺少语音回合标识");
+    if (turn.empty()) return fail(voice::voice_text("turn_without_id"));
     const AudioIngress before = record.read();
-    if (before.voice_turn_id != turn || before.capture_phase != AudioIngress::Phase::transcribing) return fail(over);
+    if (before.voice_turn_id != turn || before.capture_phase != AudioIngress::Phase::transcribing)
+        return fail(voice::voice_text("turn_over"));
     Json result = TRY(input.speech.transcribe_local_speech(call.scope, speech_of(call, language)));
     if (is_main) {
         TRY(input.game.check_outside_game());
-        if (!record.read().awaits_transcription(turn)) return fail(over);
+        if (!record.read().awaits_transcription(turn)) return fail(voice::voice_text("turn_over"));
     }
     return result;
 }

@@ -44,7 +44,7 @@ Result<Json> recheck_microphone(const CommandCall& call, const CompanionRecord& 
     Json notice = Json::object({{"schemaVersion", "tarnivel_companion_voice_input_recheck_v1"}});
     for (const char* key : {"status", "canAttemptCapture", "checkedAtMs"}) notice.set(key, check[key]);
     if (!bridge::send_event(call.application, "companion-pet", "companion-voice-input-recheck", notice))
-        return fail("麦克风重新检测结果没有送达");
+        return fail(voice::voice_text("recheck_not_delivered"));
     return Json::object({{"success", true}, {"preflight", check}});
 }
 

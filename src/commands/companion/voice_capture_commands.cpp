@@ -10,7 +10,7 @@ using Phase = AudioIngress::Phase;
 Result<Json> start_companion_turn(const CommandCall& call, const CompanionRecord& record) {
     voice::VoiceInput& input = voice_input(call);
     const std::string turn = voice::voice_id(call.text("turnId"));
-    if (turn.empty()) return fail("缺少语音回合标识");
+    if (turn.empty()) return fail(voice::voice_text("turn_without_id"));
     const auto held = TRY(input.game.acquire_for_companion(call.window.label(), voice::MicrophoneUse::one_turn));
     const auto devices = voice::read_voice_input_devices(input.source);
     record.change("voice_capture_device_preflight", [&](AudioIngress& audio, auto why) {
@@ -64,7 +64,7 @@ Result<Json> complete_companion_turn(const CommandCall& call, const CompanionRec
     const auto success = call["success"].as_bool();
     if (call.window.label() == "main" && !success) {
         TRY(voice_input(call).game.check_outside_game());
-        if (!record.read().awaits_transcription(turn)) return fail("这次录音已经结束");
+        if (!record.read().awaits_transcription(turn)) return fail(voice::voice_text("turn_over"));
     }
     const std::string_view reason = !success   ? "voice_capture_submitting"
                                     : *success ? "voice_capture_submitted"

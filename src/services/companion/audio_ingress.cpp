@@ -107,18 +107,21 @@ void AudioIngress::set_preflight(Preflight status, std::string_view text, Change
     note(change, "audio_preflight_updated");
 }
 
-void AudioIngress::mark_microphone_ready(Change change) { set_preflight(Preflight::ready, "麦克风已准备好", change); }
+void AudioIngress::mark_microphone_ready(Change change) {
+    set_preflight(Preflight::ready, voice::voice_text("microphone_ready"), change);
+}
 
 void AudioIngress::mark_capture_failed(std::string_view error, Change change) {
-    set_preflight(Preflight::capture_initialization_failed, clip_text_or_default(error, "麦克风没有成功开始录音"),
-                  change);
+    set_preflight(Preflight::capture_initialization_failed,
+                  clip_text_or_default(error, voice::voice_text("not_recording")), change);
 }
 
 void AudioIngress::observe_microphones(bool any, std::string_view error, Change change) {
     if (!any)
-        return set_preflight(Preflight::no_input_device, clip_text_or_default(error, "没有找到可用的麦克风"), change);
+        return set_preflight(Preflight::no_input_device,
+                             clip_text_or_default(error, voice::voice_text("no_microphone")), change);
     if (preflight == Preflight::unknown || preflight == Preflight::no_input_device)
-        return set_preflight(Preflight::device_available, "已找到麦克风，首次录音时会确认采集链", change);
+        return set_preflight(Preflight::device_available, voice::voice_text("microphone_found"), change);
     preflight_checked_at_ms = change.now_ms;
     note(change, "voice_input_devices_observed");
 }

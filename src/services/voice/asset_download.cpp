@@ -3,6 +3,7 @@
 #include <limits>
 #include "base/core/hashing.hpp"
 #include "base/core/text.hpp"
+#include "services/voice/voice_texts.hpp"
 
 namespace tarnivel::voice {
 
@@ -11,7 +12,7 @@ namespace {
 Result<> remove_asr_partial_file(const std::filesystem::path& file) {
     std::error_code error;
     std::filesystem::remove(file, error);
-    if (error) return fail("无法清理旧的语音组件下载文件");
+    if (error) return fail(voice_text("speech_part_not_cleared"));
     return {};
 }
 
@@ -49,30 +50,28 @@ public:
         static_cast<void>(http.send(scope, std::move(request)));
         if (out_.is_open()) {
             out_.close();
-            if (!out_ && outcome) return fail(cannot_save);
+            if (!out_ && outcome) return fail(voice_text("speech_not_saved"));
         }
         return outcome;
     }
 
 private:
-    static constexpr const char* cannot_save = "无法保存本地语音组件";
-    static constexpr const char* wrong_size = "本地语音组件大小异常，已停止下载";
-
     Result<> begin(const HttpResponse& head) {
         constexpr int partial = 206;
         const bool goes_on = downloaded_ > 0 && head.status == partial;
         if (!goes_on) downloaded_ = 0;
         const auto announced = parse_u64(head.header("content-length").value_or(""));
-        if (announced && *announced > job_.file.bytes - downloaded_) return fail(wrong_size);
+        if (announced && *announced > job_.file.bytes - downloaded_) return fail(voice_text("speech_of_other_size"));
         out_.clear();
         out_.open(job_.target, std::ios::binary | (goes_on ? std::ios::app : std::ios::trunc));
-        if (!out_) return fail(cannot_save);
+        if (!out_) return fail(voice_text("speech_not_saved"));
         return {};
     }
 
     Result<> append(std::string_view piece) {
-        if (piece.size() > job_.file.bytes - downloaded_) return fail(wrong_size);
-        if (!out_.write(piece.data(), static_cast<std::streamsize>(piece.size()))) return fail(cannot_save);
+        if (piece.size() > job_.file.bytes - downloaded_) return fail(voice_text("speech_of_other_size"));
+        if (!out_.write(piece.data(), static_cast<std::streamsize>(piece.size())))
+            return fail(voice_text("speech_not_saved"));
         downloaded_ += piece.size();
         job_.report(downloaded_);
         return {};
@@ -93,12 +92,12 @@ Result<> download_asr_asset(const Scope& scope, HttpClient& http, const AssetDow
         TRY(scope.sleep(attempt * 400ms));
         TRY(file.fetch_rest(scope, http));
     }
-    if (!file.is_complete()) return fail("本地语音组件下载中断，请检查网络后重试");
+    if (!file.is_complete()) return fail(voice_text("speech_interrupted"));
     const auto digest = file_sha256_hex(job.target);
-    if (!digest) return fail("无法读取本地语音组件校验文件");
+    if (!digest) return fail(voice_text("speech_unreadable"));
     if (*digest == job.file.sha256) return {};
     TRY(remove_asr_partial_file(job.target));
-    return fail("本地语音组件校验失败，请重新下载");
+    return fail(voice_text("speech_damaged"));
 }
 
 }

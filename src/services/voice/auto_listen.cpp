@@ -2,6 +2,7 @@
 #include <atomic>
 #include <deque>
 #include "base/core/log.hpp"
+#include "services/voice/voice_texts.hpp"
 
 namespace tarnivel::voice {
 
@@ -54,7 +55,7 @@ public:
         const MicrophoneListener listener{.heard = [this](SoundSamples samples) { gather(samples); },
                                           .lost =
                                               [this] {
-                                                  *heard_.last_error.lock() = "麦克风连接中断，正在尝试恢复";
+                                                  *heard_.last_error.lock() = voice_text("microphone_lost");
                                                   is_lost_ = true;
                                               }};
         stream_ = TRY(open_voice_input_stream(source, device_key, listener));
@@ -135,7 +136,7 @@ AutoListen::~AutoListen() = default;
 
 Result<std::unique_ptr<AutoListen::Capture>> AutoListen::open(Session& session) const {
     auto detector = parts_.make_detector();
-    if (!detector) return fail("自动听组件启动失败");
+    if (!detector) return fail(voice_text("detector_not_started"));
     auto capture = std::make_unique<Capture>(session.heard, *std::move(detector));
     TRY(capture->open(parts_.source, session.device_key));
     return capture;
@@ -143,7 +144,7 @@ Result<std::unique_ptr<AutoListen::Capture>> AutoListen::open(Session& session) 
 
 Result<Json> AutoListen::start_voice_activity_session(std::string_view session_id, std::string_view device_key) {
     const std::string id = voice_id(session_id);
-    if (id.empty()) return fail("缺少自动听会话标识");
+    if (id.empty()) return fail(voice_text("session_without_id"));
     TRY(parts_.check_model());
     const auto current = session_.lock();
     *current = {};
@@ -164,11 +165,11 @@ Json AutoListen::voice_activity_status() const { return status_of(session_.lock(
 
 Result<std::optional<SpeechSegment>> AutoListen::take_voice_activity_segment(std::string_view session_id) {
     const std::string id = voice_id(session_id);
-    if (id.empty()) return fail("缺少自动听会话标识");
+    if (id.empty()) return fail(voice_text("session_without_id"));
     const auto current = session_.lock();
     if (!*current) return std::nullopt;
     Session& session = **current;
-    if (session.id() != id) return fail("这次自动听已经结束");
+    if (session.id() != id) return fail(voice_text("session_over"));
     keep_microphone(session);
     const auto segments = session.heard.segments.lock();
     if (segments->empty()) return std::nullopt;
@@ -191,7 +192,7 @@ void AutoListen::keep_microphone(Session& session) const {
         return set_error("");
     }
     auto fresh = open(session);
-    if (!fresh) return set_error("麦克风恢复失败：" + fresh.error().text());
+    if (!fresh) return set_error(voice_text("microphone_not_recovered", fmt::arg("failure", fresh.error().text())));
     session.capture = *std::move(fresh);  // and only now the old one ends
     session.heard.speech_started = false;
     set_error("");
@@ -224,9 +225,9 @@ Json AutoListen::status_of(const Session* session) const {
                          {"captureBackend", session ? "pulseaudio" : ""},
                          {"echoCancellationActive", capture.device.cancels_echo},
                          {"lastError", session ? session->heard.last_error.copy() : ""},
-                         {"message", listening   ? "正在听你说话"
-                                     : installed ? "自动听已经准备好"
-                                                 : "首次使用需下载约 0.7MB 的自动听组件"}});
+                         {"message", listening   ? voice_text("listening")
+                                     : installed ? voice_text("listening_ready")
+                                                 : voice_text("listening_needs_download")}});
 }
 
 }

@@ -1,6 +1,7 @@
 #include "services/voice/capture_turns.hpp"
 #include <algorithm>
 #include "base/core/log.hpp"
+#include "services/voice/voice_texts.hpp"
 
 namespace tarnivel::voice {
 
@@ -46,7 +47,7 @@ CaptureTurns::~CaptureTurns() = default;
 
 Result<> CaptureTurns::start_voice_capture(std::string_view turn_id, std::string_view device_key) {
     const std::string id = voice_id(turn_id);
-    if (id.empty()) return fail("缺少语音回合标识");
+    if (id.empty()) return fail(voice_text("turn_without_id"));
     const auto current = turn_.lock();
     *current = {};
     const auto turn = std::make_shared<Turn>(id);
@@ -70,12 +71,12 @@ Result<> CaptureTurns::start_voice_capture(std::string_view turn_id, std::string
 
 Result<CaptureResult> CaptureTurns::complete_voice_capture(std::string_view turn_id) {
     const std::string id = voice_id(turn_id);
-    if (id.empty()) return fail("缺少语音回合标识");
+    if (id.empty()) return fail(voice_text("turn_without_id"));
     std::shared_ptr<Turn> turn;
     {
         const auto current = turn_.lock();
-        if (!*current) return fail("当前没有正在录音");
-        if ((*current)->id != id) return fail("这次录音已经结束");
+        if (!*current) return fail(voice_text("no_turn"));
+        if ((*current)->id != id) return fail(voice_text("turn_over"));
         turn = std::exchange(*current, {});
     }
     turn->close();

@@ -2,6 +2,7 @@
 #include "base/core/log.hpp"
 #include "base/core/text.hpp"
 #include "services/bridge/gameflow_phases.hpp"
+#include "services/voice/voice_texts.hpp"
 
 namespace tarnivel::voice {
 
@@ -149,13 +150,14 @@ Result<GameVoice::Hold> GameVoice::acquire_for_companion(std::string_view window
         TRY(refuse_if(listens, "voice_surface_unavailable"));
         TRY(refuse_if(runs, "game_voice_active"));
         TRY(refuse_if(companion.is_capturing, "voice_input_busy"));
-        TRY(refuse_if(companion.is_muted, "麦克风已静音，请先开启语音输入"));
+        TRY(refuse_if(companion.is_muted, voice_text("muted")));
     } else if (one_of(window, {"companion-pet", "companion-input"})) {
         TRY(refuse_if(listens && companion.is_capturing, "voice_input_busy"));
         TRY(refuse_if(runs && is_overlay_ready(), "game_voice_active"));
-        TRY(refuse_if(companion.is_muted, listens ? "安静陪伴时不会自动听" : "安静陪伴时不会录音"));
+        TRY(refuse_if(companion.is_muted,
+                      listens ? voice_text("quiet_hears_nothing") : voice_text("quiet_records_nothing")));
         TRY(refuse_if(companion.is_blocked || (listens && companion.holds_back),
-                      listens ? "当前陪伴状态暂时不能自动听" : "当前陪伴状态暂时不能录音"));
+                      listens ? voice_text("hears_nothing_now") : voice_text("records_nothing_now")));
     } else {
         return fail("voice_surface_unavailable");
     }
@@ -165,7 +167,7 @@ Result<GameVoice::Hold> GameVoice::acquire_for_companion(std::string_view window
 
 Result<Json> GameVoice::begin_game_voice_turn(std::string_view turn_id, std::string_view device_key) {
     const std::string id = voice_id(turn_id);
-    if (id.empty()) return fail("缺少语音回合标识");
+    if (id.empty()) return fail(voice_text("turn_without_id"));
     const Hold state = TRY(acquire_game_voice_input());
     TRY(read_voice_input_devices(parts_.source).check_available());
     take_microphone(*state);

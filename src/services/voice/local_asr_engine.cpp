@@ -3,6 +3,7 @@
 #include "services/voice/asset_download.hpp"
 #include "services/voice/transcription.hpp"
 #include "services/voice/voice_latency.hpp"
+#include "services/voice/voice_texts.hpp"
 
 namespace tarnivel::voice {
 
@@ -14,7 +15,7 @@ LocalAsrEngine::LocalAsrEngine(const std::filesystem::path& data_folder, std::ve
       loaders_(std::move(loaders)) {}
 
 Result<> LocalAsrEngine::check_folder() const {
-    if (!has_folder_) return fail("无法定位本地语音组件目录");
+    if (!has_folder_) return fail(voice_text("speech_without_place"));
     return {};
 }
 
@@ -45,24 +46,24 @@ Result<Json> LocalAsrEngine::local_asr_status(std::string_view language) {
 
 Json LocalAsrEngine::build_local_asr_status(const InstallStatus& status, std::string_view language) const {
     using enum LocalAsrInstallState;
-    std::string_view state, message;
+    std::string_view state;
+    std::string message;
     switch (status.state) {
         case missing:
             state = "missing";
-            message = language == "zh" ? "下载约 1GB 的本地中文识别，不消耗积分、次数不限"
-                                       : "下载约 2GB 的本地语音识别，不消耗积分、次数不限";
+            message = language == "zh" ? voice_text("speech_needs_chinese") : voice_text("speech_needs_download");
             break;
         case downloading:
             state = "downloading";
-            message = "正在下载本地语音组件";
+            message = voice_text("speech_downloading");
             break;
         case ready:
             state = "ready";
-            message = "可以按住说话，录音只在本机识别";
+            message = voice_text("speech_ready");
             break;
         case failed:
             state = "failed";
-            message = status.message.empty() ? "本地语音组件安装失败，可以重试" : std::string_view(status.message);
+            message = status.message.empty() ? voice_text("speech_failed") : status.message;
             break;
     }
     return Json::object({{"schemaVersion", "tarnivel_companion_local_asr_status_v1"},
@@ -77,7 +78,7 @@ Json LocalAsrEngine::build_local_asr_status(const InstallStatus& status, std::st
 
 Result<> LocalAsrEngine::check_local_speech(std::string_view language) {
     const auto status = local_asr_status(language);
-    if (!status || (*status)["available"].as_bool() != true) return fail("请先准备本地语音组件");
+    if (!status || (*status)["available"].as_bool() != true) return fail(voice_text("speech_not_prepared"));
     return {};
 }
 
@@ -88,7 +89,7 @@ Result<Json> LocalAsrEngine::install(const Scope& scope, HttpClient& http, const
     if (component_.verify_asr_files(component_.asr_model_dir(language), language)) return local_asr_status(language);
     std::error_code error;
     std::filesystem::create_directories(component_.asr_root_dir(), error);
-    if (error) return fail("无法创建本地语音组件目录");
+    if (error) return fail(voice_text("speech_without_folder"));
     *status_.lock() = {
         .language = language, .total_bytes = component_.asr_manifest_total_bytes(language), .state = downloading};
     const auto fetched = fetch_component(scope, http, language);
@@ -117,11 +118,11 @@ Result<> LocalAsrEngine::fetch_component(const Scope& scope, HttpClient& http, c
     TRY(component_.verify_asr_files(work, language));
     std::error_code error;
     std::filesystem::remove_all(installed, error);
-    if (error) return fail("无法清理旧的语音组件目录");
+    if (error) return fail(voice_text("speech_folder_not_cleared"));
     std::filesystem::rename(work, installed, error);
-    if (error) return fail("本地语音组件安装失败");
+    if (error) return fail(voice_text("speech_not_installed"));
     std::filesystem::remove_all(staging, error);
-    if (error) return fail("无法清理旧的语音组件目录");
+    if (error) return fail(voice_text("speech_folder_not_cleared"));
     return {};
 }
 
@@ -131,7 +132,7 @@ Result<> LocalAsrEngine::fetch(const Scope& scope, HttpClient& http, const Asset
     const auto target = folder / asset.path;
     std::error_code error;
     std::filesystem::create_directories(target.parent_path(), error);
-    if (error) return fail("无法准备本地语音组件目录");
+    if (error) return fail(voice_text("speech_folder_not_made"));
     const auto fetch_from = [&](const std::string& url) {
         return download_asr_asset(
             scope, http, {.file = asset, .url = url, .target = target, .report = [&](std::uint64_t downloaded) {
@@ -174,7 +175,7 @@ Result<Json> LocalAsrEngine::transcribe_local_speech(const Scope& scope, const S
         return component_.verify_asr_contents(recognizers.key().model_dir, "en").has_value();
     }));
     const std::string text = clean_transcript(transcript.text);
-    if (text.empty()) return fail("没有听到清晰的话，请再说一次");
+    if (text.empty()) return fail(voice_text("nothing_heard"));
     return Json::object(
         {{"schemaVersion", "tarnivel_companion_asr_response_v1"},
          {"text", text},

@@ -3,6 +3,7 @@
 #include <vector>
 #include "base/core/text.hpp"
 #include "services/voice/transcript_choice.hpp"
+#include "services/voice/voice_texts.hpp"
 
 namespace tarnivel::voice {
 
@@ -10,7 +11,7 @@ namespace {
 
 Result<std::string> decode_piece(SpeechRecognizer& recognizer, SoundSamples piece) {
     const auto text = recognizer.read(piece);
-    if (!text) return fail("本地语音识别任务异常结束");
+    if (!text) return fail(voice_text("recognition_ended"));
     return std::string(trim(*text));
 }
 
@@ -33,7 +34,7 @@ struct Spoken {
 Result<LocalRecognizerSet> LocalRecognizerSet::load_local_recognizers(Key key, const RecognizerLoaders& loaders) {
     LocalRecognizerSet set(std::move(key));
     auto funasr = loaders.funasr(set.key_.model_dir, set.key_.hot_words);
-    if (!funasr) return fail("本地语音识别启动失败");
+    if (!funasr) return fail(voice_text("recognition_not_started"));
     set.funasr_ = *std::move(funasr);
     if (set.is_english_only()) TRY(set.load_whisper(loaders));
     return set;
@@ -42,7 +43,7 @@ Result<LocalRecognizerSet> LocalRecognizerSet::load_local_recognizers(Key key, c
 Result<> LocalRecognizerSet::load_whisper(const RecognizerLoaders& loaders) {
     if (whisper_) return {};
     auto whisper = loaders.whisper(key_.model_dir, is_english_only() ? "en" : "");
-    if (!whisper) return fail("本地英语识别启动失败");
+    if (!whisper) return fail(voice_text("english_not_started"));
     whisper_ = *std::move(whisper);
     return {};
 }

@@ -2,6 +2,7 @@
 #include <numeric>
 #include "base/core/hashing.hpp"
 #include "base/core/log.hpp"
+#include "services/voice/voice_texts.hpp"
 
 namespace tarnivel::voice {
 
@@ -57,7 +58,7 @@ Result<> SpeechComponent::verify_asr_files(const std::filesystem::path& folder, 
         std::error_code error;
         if (!std::filesystem::is_regular_file(file, error) || std::filesystem::file_size(file, error) != asset->bytes ||
             known_content(file) == false)
-            return fail("本地语音组件尚未安装");
+            return fail(voice_text("speech_missing"));
     }
     return {};
 }

@@ -1,6 +1,7 @@
 #include "services/voice/voice_activity_model.hpp"
 #include <fstream>
 #include "base/core/hashing.hpp"
+#include "services/voice/voice_texts.hpp"
 
 namespace tarnivel::voice {
 
@@ -11,10 +12,10 @@ Result<> VoiceActivityModel::verify() const { return verify(path_); }
 
 Result<> VoiceActivityModel::verify(const std::filesystem::path& path) const {
     std::error_code error;
-    if (std::filesystem::file_size(path, error) != file_.bytes || error) return fail("自动听组件尚未安装");
+    if (std::filesystem::file_size(path, error) != file_.bytes || error) return fail(voice_text("detector_missing"));
     const auto digest = file_sha256_hex(path);
-    if (!digest) return fail("无法读取自动听组件");
-    if (*digest != file_.sha256) return fail("自动听组件校验失败");
+    if (!digest) return fail(voice_text("detector_unreadable"));
+    if (*digest != file_.sha256) return fail(voice_text("detector_damaged"));
     return {};
 }
 
@@ -23,7 +24,7 @@ Result<> VoiceActivityModel::install(const Scope& scope, HttpClient& http) {
     if (verify()) return {};
     std::error_code error;
     std::filesystem::create_directories(path_.parent_path(), error);
-    if (error) return fail("无法创建自动听组件目录");
+    if (error) return fail(voice_text("detector_without_folder"));
     std::filesystem::path part = path_;
     part += ".part";
     const AtExit clean_up([&] {
@@ -31,16 +32,16 @@ Result<> VoiceActivityModel::install(const Scope& scope, HttpClient& http) {
         std::filesystem::remove(part, ignored);
     });
     TRY(download(scope, http, part));
-    if (!verify(part)) return fail("自动听组件校验失败");
+    if (!verify(part)) return fail(voice_text("detector_damaged"));
     std::filesystem::rename(part, path_, error);
-    if (error) return fail("自动听组件安装失败");
+    if (error) return fail(voice_text("detector_not_installed"));
     return {};
 }
 
 Result<> VoiceActivityModel::download(const Scope& scope, HttpClient& http, const std::filesystem::path& to) const {
     constexpr std::size_t largest = 1 << 20;
     std::ofstream file(to, std::ios::binary | std::ios::trunc);
-    if (!file) return fail("无法保存自动听组件");
+    if (!file) return fail(voice_text("detector_not_saved"));
     bool has_begun = false;
     HttpRequest request{.url = file_.url,
                         .headers = {{"User-Agent", "Tarnivel-Desktop/2 voice-activity-model-installer"}},
@@ -49,28 +50,30 @@ Result<> VoiceActivityModel::download(const Scope& scope, HttpClient& http, cons
                         .redirects = 5};
     // What these two refuse with is the answer for the user; all other errors are the network's.
     std::string refusal;
-    const auto refuse = [&](const char* why) {
-        refusal = why;
-        return fail(why);
+    const auto refuse = [&](std::string why) {
+        refusal = std::move(why);
+        return fail(refusal);
     };
     request.answered = [&](const HttpResponse& head) -> Result<> {
         const auto size = head.header("content-length");
-        if (head.ok() && size && *size != std::to_string(file_.bytes)) return refuse("自动听组件大小校验失败");
+        if (head.ok() && size && *size != std::to_string(file_.bytes))
+            return refuse(voice_text("detector_of_other_size"));
         return {};
     };
     request.receive = [&](std::string_view piece) -> Result<> {
         has_begun = true;
-        if (!file.write(piece.data(), static_cast<std::streamsize>(piece.size()))) return refuse("无法保存自动听组件");
+        if (!file.write(piece.data(), static_cast<std::streamsize>(piece.size())))
+            return refuse(voice_text("detector_not_saved"));
         return {};
     };
     const auto response = http.send(scope, std::move(request));
     if (!refusal.empty()) return fail(refusal);
     if (!response)
-        return fail(response.error().cause() == http_failure::too_large ? "自动听组件大小异常"
-                    : has_begun                                         ? "自动听组件下载中断"
-                                                                        : "自动听组件下载失败");
-    if (!response->ok()) return fail("自动听组件下载失败");
-    if (!file.flush()) return fail("无法保存自动听组件");
+        return fail(response.error().cause() == http_failure::too_large ? voice_text("detector_too_large")
+                    : has_begun                                         ? voice_text("detector_interrupted")
+                                                                        : voice_text("detector_not_fetched"));
+    if (!response->ok()) return fail(voice_text("detector_not_fetched"));
+    if (!file.flush()) return fail(voice_text("detector_not_saved"));
     return {};
 }
 

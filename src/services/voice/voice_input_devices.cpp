@@ -15,7 +15,7 @@ std::string short_digest(std::string_view data) { return to_hex(digest(Digest::s
 std::string label_of(std::string_view name, std::size_t number) {
     constexpr std::size_t longest = 120;
     const auto words = split_white_space(name);
-    if (words.empty()) return fmt::format("麦克风 {}", number);
+    if (words.empty()) return voice_text("microphone_by_number", fmt::arg("number", number));
     return std::string(first_characters(fmt::format("{}", fmt::join(words, " ")), longest));
 }
 
@@ -48,9 +48,9 @@ VoiceInputDevices read_voice_input_devices(const SoundSource& source) {
                                      .id = microphone.id,
                                      .cancels_echo = microphone.cancels_echo});
         }
-        if (found.devices.empty()) found.error = no_microphone;
+        if (found.devices.empty()) found.error = no_microphone();
     } else {
-        found.error = list.error().cause() == "no_sound_server" ? no_microphone : "无法读取麦克风列表";
+        found.error = list.error().cause() == "no_sound_server" ? no_microphone() : voice_text("list_unreadable");
     }
     std::ranges::sort(found.devices, {}, [&](const VoiceInputDevice& device) {
         return std::tuple(device.key != found.default_key, std::string_view(device.label),
@@ -61,7 +61,8 @@ VoiceInputDevices read_voice_input_devices(const SoundSource& source) {
 }
 
 Json VoiceInputDevices::to_json() const {
-    Json list = Json::array({descriptor(default_device_key, "系统默认", true, !default_key.empty())});
+    Json list =
+        Json::array({descriptor(default_device_key, voice_text("default_microphone"), true, !default_key.empty())});
     for (const VoiceInputDevice& device : devices)
         list.push(descriptor(device.key, device.label, device.key == default_key, true));
     return Json::object({{"schemaVersion", "tarnivel_companion_voice_input_device_catalog_v1"},
@@ -84,7 +85,7 @@ Result<CaptureTarget> resolve_capture_target(const SoundSource& source, std::str
     auto device = takes_default ? found.devices.end() : std::ranges::find(found.devices, asked, &VoiceInputDevice::key);
     const bool is_missing = device == found.devices.end();
     if (is_missing) device = std::ranges::find(found.devices, found.default_key, &VoiceInputDevice::key);
-    if (device == found.devices.end()) return fail(found.error.empty() ? std::string(no_microphone) : found.error);
+    if (device == found.devices.end()) return fail(found.error.empty() ? no_microphone() : found.error);
     return CaptureTarget{*device, found.fingerprint, is_missing && !takes_default};
 }
 
@@ -92,7 +93,7 @@ Result<VoiceInputStream> open_voice_input_stream(const SoundSource& source, std:
                                                  MicrophoneListener listener) {
     CaptureTarget target = TRY(resolve_capture_target(source, key));
     auto recording = source.record(target.device.id, std::move(listener));
-    if (!recording) return fail("麦克风无法开始采集");
+    if (!recording) return fail(voice_text("not_capturing"));
     return VoiceInputStream{std::move(target), *std::move(recording)};
 }
 

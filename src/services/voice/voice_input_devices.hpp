@@ -6,6 +6,7 @@
 #include <vector>
 #include "base/core/json.hpp"
 #include "platform/system/microphones.hpp"
+#include "services/voice/voice_texts.hpp"
 
 namespace tarnivel::voice {
 
@@ -16,7 +17,7 @@ struct SoundSource {
         record = record_microphone;
 };
 
-inline constexpr std::string_view no_microphone = "没有找到可用的麦克风";
+inline std::string no_microphone() { return voice_text("no_microphone"); }
 
 // Stands for the system's default microphone, whichever that is at the time.
 inline constexpr std::string_view default_device_key = "system_default";
