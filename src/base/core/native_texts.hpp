@@ -9,6 +9,8 @@ namespace tarnivel {
 // unknown key is a defect and throws std::logic_error.
 std::string_view native_text(std::string_view locale, std::string_view key);
 
+constexpr std::string_view locale_for(bool is_english) { return is_english ? "en-US" : "zh-CN"; }
+
 // The English of a text that was made in Chinese, whole and before its reader was known, such as an error's. The area
 // is what its key begins with ("hearing."). Empty for what isn't one of these texts.
 std::string_view native_text_in_english(std::string_view area, std::string_view chinese);

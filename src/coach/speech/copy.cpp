@@ -4,8 +4,10 @@
 #include <unordered_map>
 #include "base/core/failures.hpp"
 #include "base/core/json_fields.hpp"
+#include "base/core/native_texts.hpp"
 #include "base/core/resources.hpp"
 #include "base/core/text.hpp"
+#include "base/game/roles.hpp"
 
 namespace tarnivel::coach {
 
@@ -44,14 +46,10 @@ const FixedLines& fixed_voice_line_index() {
     return index;
 }
 
-struct RoleNames {
-    std::string_view role, zh, en;
-};
-constexpr std::array<RoleNames, 5> enemies{{{"TOP", "对面上单", "The enemy top laner"},
-                                            {"JUNGLE", "对面打野", "The enemy jungler"},
-                                            {"MID", "对面中单", "The enemy mid laner"},
-                                            {"ADC", "对面AD", "The enemy AD carry"},
-                                            {"SUPPORT", "对面辅助", "The enemy support"}}};
+// "notice.enemy.TOP"; without a role that is known, the text for any enemy
+std::string text_of_role(std::string_view text, std::string_view role) {
+    return fmt::format("{}.{}", text, is_match_role_label(role) ? role : "");
+}
 
 struct Objective {
     std::string_view key, en;
@@ -123,22 +121,9 @@ std::string resource_copy_text(std::string_view objective, bool english) {
     return fmt::format("{} will spawn in {} seconds.", known->en, lead);
 }
 
-std::string_view lane_return_status_line(std::string_view role, bool english) {
-    struct Line {
-        std::string_view role, zh, en;
-    };
-    constexpr Line lines[] = {{"TOP", "对面上单可能快回来了。", "The enemy top laner may be returning."},
-                              {"MID", "对面中单可能快回来了。", "The enemy mid laner may be returning."},
-                              {"ADC", "对面AD可能快回来了。", "The enemy AD carry may be returning."},
-                              {"SUPPORT", "对面辅助可能快回来了。", "The enemy support may be returning."}};
-    for (const Line& line : lines)
-        if (line.role == role) return english ? line.en : line.zh;
-    return english ? "Your opponent may be returning." : "对手可能快回来了。";
-}
-
 std::string return_copy_text(std::string_view role, std::string_view locale) {
-    return std::string(locale == en ? lane_return_status_line(role, true)
-                                    : lookup_copy_text(fmt::format("return:{}", role), zh));
+    if (locale != en) return std::string(lookup_copy_text(fmt::format("return:{}", role), zh));
+    return std::string(native_text(en, text_of_role("notice.returning", role == "JUNGLE" ? "" : role)));
 }
 
 std::string_view supply_copy_text(std::string_view cause, bool english) {
@@ -161,15 +146,14 @@ std::string ward_notice_speech_text(const Json& notice, bool english) {
     const std::string_view line =
         lookup_copy_text(fmt::format("ward:{}", text_of(notice["targetRole"])), english ? en : zh);
     if (!line.empty()) return std::string(line);
-    return english ? "An enemy may have placed a Control Ward." : "对手可能插了真眼。";
+    return std::string(native_text(locale_for(english), "notice.ward"));
 }
 
 std::string equipment_notice_speech_text(const Json& notice, bool english) {
-    const auto enemy = std::ranges::find(enemies, text_of(notice["targetRole"]), &RoleNames::role);
-    const bool is_known = enemy != enemies.end();
-    if (english) return fmt::format("{} just bought a key item.", is_known ? enemy->en : "An enemy");
-    return fmt::format("{}新出了「{}」。", is_known ? enemy->zh : "对手",
-                       notice["itemName"].as_text().value_or("一件关键装备"));
+    const std::string_view locale = locale_for(english), role = text_of(notice["targetRole"]);
+    return native_text(
+        locale, "notice.equipment", fmt::arg("enemy", native_text(locale, text_of_role("notice.enemy", role))),
+        fmt::arg("item", notice["itemName"].as_text().value_or(native_text(locale, "notice.some_item"))));
 }
 
 bool is_custom_sentence_notice(const Json& decision) {

@@ -14,7 +14,6 @@ std::string_view lookup_copy_text(std::string_view id, std::string_view locale);
 std::string resource_copy_text(std::string_view objective, bool english);     // a great monster appears soon
 std::optional<int> objective_advisory_lead_secs(std::string_view objective);  // how soon, as that line says
 std::string return_copy_text(std::string_view role, std::string_view locale);
-std::string_view lane_return_status_line(std::string_view role, bool english);
 std::string_view supply_copy_text(std::string_view cause, bool english);
 
 // Of notices

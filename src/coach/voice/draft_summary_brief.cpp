@@ -1,6 +1,7 @@
 #include "coach/voice/draft_summary_brief.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/core/native_texts.hpp"
 #include "base/core/resources.hpp"
 
 namespace tarnivel::coach {
@@ -86,9 +87,9 @@ Json build_draft_summary_brief(const DraftOutlook& draft) {
     const auto champions = key_champions(draft, overview["key_scores"]["core"], is_english);
     if (!roster || composition.is_null() || champions.empty()) return {};
 
-    const std::string summary = is_english ? fmt::format("Our team has a {}. The key champions are {}.",
-                                                         text_of(composition["enName"]), join(champions, " and "))
-                                           : fmt::format("这局我方是{}，核心英雄是{}。", name, join(champions, "和"));
+    const std::string summary = native_text(
+        draft.locale, "line_up.summary", fmt::arg("composition", is_english ? text_of(composition["enName"]) : name),
+        fmt::arg("champions", join(champions, native_text(draft.locale, "line_up.and"))));
     const Json advice = Json::object(
         {{"text", composition[draft.locale]}, {"fixedLineId", fmt::format("draft:{}", text_of(composition["id"]))}});
     return Json::object({{"schemaVersion", "draft_summary_brief_v1"},

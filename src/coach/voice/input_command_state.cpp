@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/hashing.hpp"
 #include "base/core/json_fields.hpp"
+#include "base/core/native_texts.hpp"
 #include "base/core/numbers.hpp"
 
 namespace tarnivel::coach {
@@ -74,17 +75,14 @@ Json InputCommandState::command_state_for(std::string_view owner, std::uint64_t 
 Json input_delivery_result(std::string_view heard_text, std::string_view failure, std::uint64_t now_ms,
                            bool in_english) {
     const bool is_no_command = failure == "companion_disabled";
-    const std::string_view no_command = in_english ? R"(That isn't an in-game command. Try "enemy mid no Flash".)"
-                                                   : "这句不是局内指令，可以说'对面中单没闪'。";
-    const std::string_view again =
-        in_english ? "That didn't go through. Please say it again." : "没发出去，请再说一次。";
-    return Json::object({{"handled", true},
-                         {"success", false},
-                         {"category", "voice"},
-                         {"kind", "delivery_failed"},
-                         {"heardText", heard_text},
-                         {"message", is_no_command ? no_command : again},
-                         {"expiresAtMs", now_ms + (is_no_command ? 6000 : 4000)}});
+    return Json::object(
+        {{"handled", true},
+         {"success", false},
+         {"category", "voice"},
+         {"kind", "delivery_failed"},
+         {"heardText", heard_text},
+         {"message", native_text(locale_for(in_english), is_no_command ? "command.none" : "command.not_delivered")},
+         {"expiresAtMs", now_ms + (is_no_command ? 6000 : 4000)}});
 }
 
 }

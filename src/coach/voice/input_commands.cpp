@@ -1,6 +1,7 @@
 #include "coach/voice/input_commands.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/json_size.hpp"
+#include "base/core/native_texts.hpp"
 #include "base/core/numbers.hpp"
 #include "coach/reminders/authoring/reminder_voice.hpp"
 #include "coach/speech/reminder_surface_guard.hpp"
@@ -123,7 +124,7 @@ private:
                                    {"kind", "dispatched"},
                                    {"action", action},
                                    {"requestId", id},
-                                   {"message", in_english_ ? "Working on that…" : "正在处理主线操作…"}});
+                                   {"message", native_text(locale_for(in_english_), "lesson.asked")}});
             state->store_command_result(owner_, result, now);
             record = state->command_state_record(now);
         }
@@ -144,8 +145,7 @@ private:
     Json light_refusal() const {
         return Json::object({{"handled", true},
                              {"kind", "unsupported"},
-                             {"message", in_english_ ? "Set up light reminders on the Reminders page in the client."
-                                                     : "亮灯的提醒请在客户端提醒页设置"}});
+                             {"message", native_text(locale_for(in_english_), "command.lights_elsewhere")}});
     }
 
     std::optional<Json> edited_elsewhere() const {

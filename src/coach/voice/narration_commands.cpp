@@ -1,6 +1,7 @@
 #include "coach/voice/narration_commands.hpp"
 #include <algorithm>
 #include <string>
+#include "base/core/native_texts.hpp"
 #include "base/core/text.hpp"
 
 namespace tarnivel::coach {
@@ -16,15 +17,6 @@ constexpr Phrase phrases[] = {
     {"暂停主线", "pause"},       {"暂停讲解", "pause"},           {"pausemainline", "pause"},
     {"pausenarration", "pause"}, {"继续主线", "resume"},          {"继续讲解", "resume"},
     {"续讲主线", "resume"},      {"resumemainline", "resume"},    {"continuenarration", "resume"}};
-
-struct Reply {
-    std::string_view action, chinese, english;
-};
-constexpr Reply replies[] = {{"previous", "已切换主线段落。", "Switched section."},
-                             {"next", "已切换主线段落。", "Switched section."},
-                             {"skip", "已跳过本段。", "Skipped this section."},
-                             {"pause", "主线已暂停。", "Teaching paused."},
-                             {"resume", "已恢复主线讲解。", "Teaching resumed."}};
 
 // Without the marks at the end, spaces and one "please"
 std::string compared(std::string_view line) {
@@ -47,10 +39,9 @@ std::optional<std::string_view> parse_mainline_command(std::string_view line) {
 }
 
 std::string_view mainline_command_reply(std::string_view action, bool was_done, bool in_english) {
-    const auto* const reply = std::ranges::find(replies, action, &Reply::action);
-    if (!was_done || reply == std::end(replies))
-        return in_english ? "Can't do that right now." : "当前主线无法执行这个操作。";
-    return in_english ? reply->english : reply->chinese;
+    const bool is_known = std::ranges::find(phrases, action, &Phrase::action) != std::end(phrases);
+    return native_text(locale_for(in_english),
+                       was_done && is_known ? fmt::format("lesson.{}", action) : "lesson.refused");
 }
 
 }

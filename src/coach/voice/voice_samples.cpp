@@ -1,6 +1,7 @@
 #include "coach/voice/voice_samples.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/core/native_texts.hpp"
 #include "base/core/numbers.hpp"
 #include "coach/speech/coach_voice.hpp"
 #include "coach/speech/line_source.hpp"
@@ -77,13 +78,12 @@ private:
         const std::uint64_t expires_at = now_ + offered_ms;
         state_->voice_samples.insert_or_assign(
             std::string(call_.window), VoiceSample{.token = token, .match = match_, .expires_at_ms = expires_at});
-        const bool is_english = call_.payload["locale"].as_text() == "en-US";
-        return Json::object(
-            {{"token", token},
-             {"expiresAtMs", expires_at},
-             {"voiceId", voice},
-             {"locale", is_english ? "en-US" : "zh-CN"},
-             {"text", is_english ? "This is the coach voice preview." : "这是教练语音试听。提醒会简短播报。"}});
+        const std::string_view locale = locale_for(call_.payload["locale"].as_text() == "en-US");
+        return Json::object({{"token", token},
+                             {"expiresAtMs", expires_at},
+                             {"voiceId", voice},
+                             {"locale", locale},
+                             {"text", native_text(locale, "voice_sample")}});
     }
 
     Json claim(VoiceSample& sample) {

@@ -12,36 +12,24 @@ namespace tarnivel::coach {
 
 namespace {
 
-// What isn't counted, in a player's words; the first row that fits. The model tells it in codes.
-struct Caveat {
-    std::string_view code_begins, text;
-};
-constexpr Caveat caveats[] = {
-    {"reference:alternate_scenario", "本套命中条件与参考情景不同"},
-    {"ezreal:", "伊泽瑞尔Q的装备触发时序未确认"},
-    {"jinx:", "金克丝当前武器与切换时序未知"},
-    {"lulu:", "璐璐皮克斯的位置和弹道未确认"},
-    {"sylas:", "塞拉斯被动层数和装备触发未确认"},
-    {"jhin:", "烬R命中和生命增伤条件未确认"},
-    {"lucian:", "卢锡安额外弹数和被动触发未确认"},
-    {"kaisa:", "卡莎等离子层数和引爆顺序未确认"},
-    {"aphelios:", "厄斐琉斯武器和弹药未知"},
-    {"windbrothers:", "暴击和命中特效未完整计算"},
-    {"item:", "部分装备机制待核验"},
-    {"rune:", "部分符文增伤待核验"},
-    {"", "部分技能机制待核验"},
-};
-std::vector<std::string> caveats_of(const ComboCoverage& coverage) {
+// The key of what isn't counted, in a player's words. The model tells it in codes.
+std::string caveat_of(std::string_view code) {
+    if (code.starts_with("reference:alternate_scenario")) return "caveat.other_case";
+    const std::string_view whose = code.substr(0, code.find(':'));
+    const bool has_own = one_of(whose, {"ezreal", "jinx", "lulu", "sylas", "jhin", "lucian", "kaisa", "aphelios",
+                                        "windbrothers", "item", "rune"});
+    return fmt::format("caveat.{}", has_own ? whose : "skill");
+}
+std::vector<std::string> caveats_of(const ComboCoverage& coverage, std::string_view locale) {
     std::vector<std::string> told;
     const auto tell = [&](std::string_view text) {
         if (std::ranges::find(told, text) == told.end()) told.emplace_back(text);
     };
     for (const std::string& text : coverage.left_out)
-        tell(text.starts_with("装备")                                ? "部分装备效果"
-             : text.starts_with("符文") || text.contains("符文资料") ? "部分符文效果"
+        tell(text.starts_with("装备")                                ? native_text(locale, "caveat.items_left_out")
+             : text.starts_with("符文") || text.contains("符文资料") ? native_text(locale, "caveat.runes_left_out")
                                                                      : std::string_view(text));
-    for (const std::string& code : coverage.unverified)
-        tell(std::ranges::find_if(caveats, [&](const Caveat& c) { return code.starts_with(c.code_begins); })->text);
+    for (const std::string& code : coverage.unverified) tell(native_text(locale, caveat_of(code)));
     return told;
 }
 
@@ -50,7 +38,7 @@ std::vector<std::string> told_assumptions(const ComboCombat& combat) {
     std::vector<std::string> told;
     for (std::string_view text : combat.assumptions) {
         if (text.contains("对手当前生命") || text.contains("目标当前生命"))
-            text = "相关技能按情景内假设生命计算，未读取敌方当前生命";
+            text = native_text("zh-CN", "caveat.assumed_health");
         const bool is_about_ranges =
             text.contains("上限") || text.contains("下限") || text.contains("给范围") || text.starts_with("高值");
         if (!is_about_ranges && std::ranges::find(told, text) == told.end()) told.emplace_back(text);
@@ -101,7 +89,7 @@ public:
         tell_variants();
         if (const std::string note = combo_.written_note(); !note.empty()) told_.details += " " + note;
         if (const auto assumptions = told_assumptions(analysis_.base); !assumptions.empty() && !is_english(locale_))
-            told_.details += fmt::format(" 计算前提：{}。", join(assumptions, "；"));
+            say("combos.conditions", fmt::arg("conditions", join(assumptions, "；")));
         tell_champion();
         tell_stats();
         tell_ignite();
@@ -209,7 +197,7 @@ private:
     void tell_caveats() {
         const ComboCoverage& coverage = analysis_.coverage;
         if (!coverage.left_out.empty() || !coverage.unverified.empty())
-            say("combos.left_out", fmt::arg("what", join(caveats_of(coverage), "、")));
+            say("combos.left_out", fmt::arg("what", join(caveats_of(coverage, locale_), "、")));
         if (question_.is_data_current) return;
         told_.kept.emplace_back(native_text(locale_, "combos.of_version", fmt::arg("version", combo_data_version())));
         told_.details += " " + told_.kept.back();

@@ -8,21 +8,6 @@ namespace tarnivel::coach {
 
 namespace {
 
-// The model's own notes are Chinese; those that an English answer has words for
-constexpr std::pair<std::string_view, std::string_view> notes_in_english[] = {
-    {"假设人形", "starting in human form"},
-    {"假设人形起手", "starting in human form"},
-    {"Q剑锋命中", "Q edge must hit"},
-    {"W牵引命中", "W pull must hit"},
-    {"通碧Q命中", "Calibrum Q must hit"},
-    {"R只算初段", "only R's first hit is counted"},
-    {"W蓄满后引爆", "W must fully charge before triggering"},
-    {"踩夹后接普攻", "attack after the trap triggers"},
-    {"重复施法需冷却", "repeat casts require cooldown"},
-    {"R随对方血量变化", "R varies with hypothetical health"},
-    {"W蓄满，R随血量变化", "W fully charged; R varies with health"},
-};
-
 // Whether a rule of combo_notes.json holds, with all of its parts. An action by its name is in the combo ("Q|W": one of
 // them, "Q>1": at least twice, "E>Q": before the first Q), "<Q" was left out at least once. Behind "+" stands what has
 // dealt damage, behind "!" what hasn't ("R第*" is any that begins so, "Q>1" at least two); behind "^" what has changed
@@ -97,11 +82,12 @@ std::string_view champion_note(const char* kind, const ComboQuestion& question, 
     return {};
 }
 
+// The model's own notes are Chinese; an English answer has words for some.
 std::string model_note(const ComboCombat& combat, bool in_english) {
     for (const std::string_view note : combat.conditions) {
         if (!in_english) return std::string(note);
-        for (const auto& [chinese, english] : notes_in_english)
-            if (note == chinese) return std::string(english);
+        if (const auto english = native_text_in_english("required.", note); !english.empty())
+            return std::string(english);
     }
     return {};
 }

@@ -74,7 +74,7 @@ private:
     // A kill line is for a health that is given, so that damage depends on it is no news.
     std::string note() const {
         const std::string note = combo_.scenario_note();
-        if (!note.empty() && note != "R随对方血量变化" && note != "R varies with hypothetical health") return note;
+        if (!note.empty() && note != say("required.r_by_health")) return note;
         if (const std::string own = combo_.defenses.short_note(locale_); !own.empty()) return own;
         return combo_.defenses.kinds.empty() ? std::string() : say("kill.defenses");
     }

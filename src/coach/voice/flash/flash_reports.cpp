@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include "base/core/json_fields.hpp"
+#include "base/core/native_texts.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/champion_identity.hpp"
 #include "base/game/player_flash.hpp"
@@ -11,27 +12,6 @@
 namespace tarnivel::coach {
 
 namespace {
-
-struct RoleNames {
-    std::string_view chinese, english, english_noun;
-};
-constexpr RoleNames role_names[] = {{"上单", "Enemy Top", "top laner"},
-                                    {"打野", "Enemy Jungle", "jungler"},
-                                    {"中单", "Enemy Mid", "mid laner"},
-                                    {"射手", "Enemy ADC", "AD carry"},
-                                    {"辅助", "Enemy Support", "support"}};
-const RoleNames& names_of(MatchRole role) { return role_names[static_cast<std::size_t>(role)]; }
-
-constexpr std::string_view which_role_zh = "请说清敌方哪一路交了闪现，例如：对面中单没闪。",
-                           which_role_en = "Say which enemy role used Flash, for example: enemy mid no Flash.";
-constexpr std::string_view unknown_role_zh = "当前还不能确认这个位置，暂未开始计时。",
-                           unknown_role_en = "I can't confirm that role yet, so no timer started.";
-constexpr std::string_view unknown_enemy_zh = "当前还不能确认这个目标，暂未开始计时。",
-                           unknown_enemy_en = "I can't confirm that enemy yet, so no timer started.";
-constexpr std::string_view known_already_zh = "这条闪现计时已经记下了。",
-                           known_already_en = "That Flash timer is already logged.";
-constexpr std::string_view has_none_zh = "该敌方英雄未携带闪现，暂不计时。",
-                           has_none_en = "That enemy does not have Flash, so no timer started.";
 
 Json answer(bool handled, bool recorded) { return Json::object({{"handled", handled}, {"recorded", recorded}}); }
 
@@ -81,9 +61,14 @@ struct FlashReporter::Enemy {
     MatchRole rune_role = MatchRole::unknown;  // whose usual runes are his
 };
 
-Json FlashReporter::refusal(std::string_view chinese, std::string_view english) const {
+template <class... A>
+std::string FlashReporter::say(std::string_view key, const A&... values) const {
+    return std::string(native_text(locale_for(in_english), key, values...));
+}
+
+Json FlashReporter::refusal(std::string_view why) const {
     Json refused = answer(true, false);
-    refused.set("message", in_english ? english : chinese);
+    refused.set("message", say(why));
     return refused;
 }
 
@@ -94,25 +79,24 @@ Json FlashReporter::report_flash_from_text(std::string_view line, Heard heard) c
     const FlashTarget target = find_target(line, heard, state.match);
     if (target.kind == FlashTarget::not_enemy) return answer(false, false);
     const MatchRole role = target.kind == FlashTarget::unnamed_enemy ? state.match.own_lane_role() : target.role;
-    return role == MatchRole::unknown ? refusal(which_role_zh, which_role_en) : record_line(role);
+    return role == MatchRole::unknown ? refusal("flash.which_role") : record_line(role);
 }
 
 Json FlashReporter::record_line(MatchRole role) const {
     constexpr std::uint64_t same_report = 1500;
     const auto enemy = enemy_in_role(role);
-    if (!enemy) return refusal(unknown_role_zh, unknown_role_en);
+    if (!enemy) return refusal("flash.unknown_role");
     const auto running = state.timers.find(state.match.flash_slot_key(role, enemy->champion));
     if (running != state.timers.end()) {
         const auto reported = running->second["reportedAtMs"].as_u64();
-        if (reported && !has_passed(*reported, now_ms, same_report)) return refusal(known_already_zh, known_already_en);
+        if (reported && !has_passed(*reported, now_ms, same_report)) return refusal("flash.known_already");
     }
     Json recorded = start_timer(
         *enemy, 0, Json::object({{"id", fmt::format("{}:{}:{}", state.game_id, match_role_label(role), now_ms)}}));
     const std::uint64_t cooldown = recorded["timer"]["cooldownSeconds"].as_u64().value_or(0);
-    recorded.set("message", in_english ? fmt::format("Logged the enemy {}'s Flash. Back in about {} seconds.",
-                                                     names_of(role).english_noun, cooldown)
-                                       : fmt::format("已记录敌方{}闪现，按已知信息估算约{}秒。", names_of(role).chinese,
-                                                     cooldown));
+    recorded.set("message",
+                 say("flash.of_role", fmt::arg("role", say(fmt::format("flash.role.{}", match_role_label(role)))),
+                     fmt::arg("seconds", cooldown)));
     return recorded;
 }
 
@@ -148,8 +132,7 @@ Json FlashReporter::start_timer(const Enemy& enemy, std::uint64_t seconds_ago, J
     const bool has_role = enemy.role != MatchRole::unknown;
     std::string label = enemy.champion;
     if (has_role)
-        label = in_english ? std::string(names_of(enemy.role).english)
-                           : fmt::format("敌方{}", names_of(enemy.role).chinese);
+        label = say(fmt::format("flash.label.{}", match_role_label(enemy.role)));
     else if (enemy.player)
         if (const std::string_view name = trim(text_of((*enemy.player)["championName"])); !name.empty()) label = name;
 
@@ -175,8 +158,8 @@ Json FlashReporter::record_flash_click(std::string_view role_text, std::string_v
     if (!state.is_fresh(now_ms)) return answer(false, false);
     const MatchRole role = match_role_from_text(role_text);
     const auto enemy = is_truthy_text(champion) ? enemy_called(champion, role) : enemy_in_role(role);
-    if (!enemy) return refusal(unknown_enemy_zh, unknown_enemy_en);
-    if (enemy->player && player_has_flash(*enemy->player) == false) return refusal(has_none_zh, has_none_en);
+    if (!enemy) return refusal("flash.unknown_enemy");
+    if (enemy->player && player_has_flash(*enemy->player) == false) return refusal("flash.has_none");
 
     const std::string slot = state.match.flash_slot_key(enemy->role, enemy->champion);
     Json recorded = start_timer(*enemy, seconds_ago,
@@ -187,8 +170,7 @@ Json FlashReporter::record_flash_click(std::string_view role_text, std::string_v
     const std::uint64_t left =
         timer["cooldownSeconds"].as_u64().value_or(0) - timer["backdatedSeconds"].as_u64().value_or(0);
     const std::string_view label = text_of(timer["label"]);
-    recorded.set("message", in_english ? fmt::format("Logged {} Flash ({}s left).", label, left)
-                                       : fmt::format("已记录{}闪现，预计剩余约{}秒。", label, left));
+    recorded.set("message", say("flash.of_enemy", fmt::arg("enemy", label), fmt::arg("seconds", left)));
     return recorded;
 }
 

@@ -27,7 +27,9 @@ private:
     std::optional<Enemy> enemy_in_role(MatchRole role) const;
     std::optional<Enemy> enemy_called(std::string_view champion, MatchRole role) const;
     Json start_timer(const Enemy& enemy, std::uint64_t seconds_ago, Json own_members) const;
-    Json refusal(std::string_view chinese, std::string_view english) const;
+    template <class... A>
+    std::string say(std::string_view key, const A&... values) const;
+    Json refusal(std::string_view why) const;  // a text's key
 };
 
 }

@@ -1,6 +1,7 @@
 #include "commands/postgame/scenes/recorded_scene.hpp"
 #include <fmt/format.h>
 #include <algorithm>
+#include "base/core/native_texts.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/match_fields.hpp"
 #include "commands/postgame/payload/minimap_budget.hpp"
@@ -130,8 +131,8 @@ Json recorded_scene(const Json& payload, const Json& entry, std::size_t position
     return Json::object({
         {"scene_id", either("scene_id", "sceneId", fmt::format("recorder_scene_{}", position + 1))},
         {"type", own("type", "timeline")},
-        {"title",
-         own("title", fmt::format("{} {}", format_game_clock(window.time), in_english ? "Key moment" : "关键片段"))},
+        {"title", own("title", native_text(locale_for(in_english), "scene.key_moment",
+                                           fmt::arg("time", format_game_clock(window.time))))},
         {"game_time", window.time > 0 ? Json(window.time) : Json()},
         {"start", window.start},
         {"end", window.end},

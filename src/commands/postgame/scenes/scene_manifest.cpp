@@ -6,6 +6,7 @@
 #include <set>
 #include <tuple>
 #include "base/core/json_spellings.hpp"
+#include "base/core/native_texts.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/match_fields.hpp"
 #include "commands/postgame/scenes/clip_evidence.hpp"
@@ -106,8 +107,8 @@ Json timeline_scene(const SceneSources& sources, const Json& event, std::size_t 
         {"scene_id", fmt::format("official_timeline_{}", number)},
         {"type", type},
         {"title", description ? *description
-                              : Json(fmt::format("{} {}", format_game_clock(time),
-                                                 sources.in_english ? "Official event" : "官方事件"))},
+                              : Json(native_text(locale_for(sources.in_english), "scene.official_event",
+                                                 fmt::arg("time", format_game_clock(time))))},
         {"game_time", time > 0 ? Json(time) : Json()},
         {"start", start},
         {"end", end},
