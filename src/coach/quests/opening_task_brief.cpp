@@ -1,5 +1,6 @@
 #include "coach/quests/opening_task_brief.hpp"
 #include "base/core/json_fields.hpp"
+#include "base/core/native_texts.hpp"
 #include "base/game/match_fields.hpp"
 #include "coach/guidance/guidance_card.hpp"
 #include "coach/quests/quest_plan.hpp"
@@ -8,11 +9,6 @@
 namespace tarnivel::coach {
 
 namespace {
-
-std::string_view caption(std::string_view phase, bool is_english) {
-    if (phase == early_plan) return is_english ? "Game focus" : "本局重点";
-    return is_english ? "Mid-game focus" : "中期重点";
-}
 
 Json reasons_of(const Json& task) {
     constexpr std::size_t most = 2;
@@ -40,6 +36,8 @@ Json build_quest_opening_brief(const Json& plan, const ToldBrief& last, std::uin
         return {};
 
     const std::string_view locale = payload_locale(plan);
+    const std::string_view caption =
+        native_text(locale, phase == early_plan ? "notice.early_tasks" : "notice.later_tasks");
     Json primary = task_ids(brief, {"primaryTaskIds", "primary_task_ids"});
     const Json& main_task = first_present_key(plan, {"tasksById", "tasks_by_id"})[text_of(std::as_const(primary)[0])];
     return Json::object({{"schemaVersion", "quest_opening_task_brief_update_v1"},
@@ -49,7 +47,7 @@ Json build_quest_opening_brief(const Json& plan, const ToldBrief& last, std::uin
                          {"gameId", json_first_string(plan, {"gameId", "game_id"})},
                          {"role", quest_plan_role(plan)},
                          {"phaseId", phase},
-                         {"caption", caption(phase, locale == "en-US")},
+                         {"caption", caption},
                          {"reasons", reasons_of(main_task)},
                          {"text", text},
                          {"primaryTaskIds", std::move(primary)},

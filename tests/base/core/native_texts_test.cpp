@@ -40,5 +40,12 @@ TEST(NativeTexts, AreFilledIn) {
     EXPECT_THROW(native_text("en-US", "tray.nothing"), std::logic_error);
 }
 
+TEST(NativeTexts, OfOneAreaAreTranslatedWhole) {
+    const std::string_view chinese = native_text("zh-CN", "tray.exit");
+    EXPECT_EQ(native_text_in_english("tray.", chinese), native_text("en-US", "tray.exit"));
+    EXPECT_EQ(native_text_in_english("review.", chinese), "") << "of another area";
+    EXPECT_EQ(native_text_in_english("tray.", std::string(chinese) + "!"), "");
+}
+
 }
 }

@@ -12,6 +12,7 @@
 #include "coach/reminders/rules/rule_branches.hpp"
 #include "coach/reminders/rules/rule_normalisation.hpp"
 #include "coach/reminders/rules/spoken_text.hpp"
+#include "coach/reminders/rules/stored_texts.hpp"
 
 namespace tarnivel::coach {
 
@@ -210,7 +211,8 @@ private:
     static void silence(Json& rule, bool has_subtitle, bool is_pregame) {
         rule.set("speak", false);
         rule.set("showText", true);
-        if (has_subtitle) rule.set("teachingMuteReason", is_pregame ? "仅供选英雄阶段参考" : "只有字幕，未安排口播");
+        if (has_subtitle)
+            rule.set("teachingMuteReason", stored_text(is_pregame ? "champion_select_only" : "subtitle_only"));
         if (has_subtitle && !is_pregame) return;
         rule.set("teachingPanelOnly", true);
         rule.set("enabled", false);

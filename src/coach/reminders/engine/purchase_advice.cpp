@@ -1,6 +1,7 @@
 #include "coach/reminders/engine/purchase_advice.hpp"
 #include <cmath>
 #include "base/core/json_fields.hpp"
+#include "base/core/native_texts.hpp"
 #include "base/core/text.hpp"
 #include "coach/reminders/engine/notice_record.hpp"
 #include "coach/reminders/engine/state.hpp"
@@ -35,8 +36,7 @@ bool is_news(PurchaseMemory& memory, std::uint64_t item, bool is_affordable) {
 // Empty when the item's name is too long to be said
 std::string advice_on(std::string_view item, bool is_english) {
     constexpr std::size_t longest_english = 96, longest_chinese = 48;
-    std::string text = is_english ? fmt::format("Gold covers {}. Consider it on your next shop.", item)
-                                  : fmt::format("金币已够合成「{}」，下次购物可优先考虑。", item);
+    std::string text = native_text(locale_for(is_english), "notice.purchase", fmt::arg("item", item));
     return count_characters(text) <= (is_english ? longest_english : longest_chinese) ? std::move(text) : std::string();
 }
 

@@ -5,6 +5,7 @@
 #include "base/core/json_fields.hpp"
 #include "coach/context/lane_authority.hpp"
 #include "coach/reminders/packs/pack_rules.hpp"
+#include "coach/reminders/rules/stored_texts.hpp"
 
 namespace tarnivel::coach {
 
@@ -12,7 +13,6 @@ namespace {
 
 constexpr std::uint64_t apart = 12, most_delay = 600;  // seconds
 constexpr int most_spoken = 2;                         // at one moment; the rest is shown
-constexpr const char* muted = "同一时刻干货较多，已转为字幕";
 
 // What is known of a rule while the lessons are chosen
 struct Lesson {
@@ -70,7 +70,7 @@ void say_one_after_another(std::vector<Lesson>& lessons) {
         if (before >= most_spoken) {
             lesson.rule.set("speak", false);
             lesson.rule.set("showText", true);
-            lesson.rule.set("teachingMuteReason", muted);
+            lesson.rule.set("teachingMuteReason", stored_text("too_many_at_once"));
         } else if (before > 0) {
             const std::uint64_t own = std::as_const(lesson.rule)["delaySec"].as_u64().value_or(0);
             lesson.rule.set("delaySec", std::min(own + apart, most_delay));

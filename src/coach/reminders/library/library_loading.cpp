@@ -10,6 +10,7 @@
 #include "coach/reminders/rules/reminder_books.hpp"
 #include "coach/reminders/rules/rule_density.hpp"
 #include "coach/reminders/rules/rule_normalisation.hpp"
+#include "coach/reminders/rules/stored_texts.hpp"
 
 namespace tarnivel::coach {
 
@@ -21,7 +22,9 @@ constexpr std::size_t most_decks_v2 = 20, most_applied_v2 = 6, most_choices_v2 =
 Result<ReminderLibrary> new_library(Json rules) {
     rules = TRY(normalize_reminder_rules(std::move(rules)));
     ReminderLibrary library{.schema_version = std::string(library_v2)};
-    library.decks.push_back({.id = std::string(default_deck_id), .name = "默认方案", .rules = std::move(rules)});
+    library.decks.push_back({.id = std::string(default_deck_id),
+                             .name = std::string(stored_text("default_plan")),
+                             .rules = std::move(rules)});
     library.applied_deck_ids = {std::string(default_deck_id)};
     library.loose_rules = Json::array();
     return library;

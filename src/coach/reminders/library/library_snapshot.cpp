@@ -9,6 +9,7 @@
 #include "coach/reminders/library/stored_library.hpp"
 #include "coach/reminders/packs/official_packs.hpp"
 #include "coach/reminders/phrases/reply_texts.hpp"
+#include "coach/reminders/rules/stored_texts.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/bridge_state.hpp"
 #include "services/bridge/gameflow.hpp"
@@ -21,22 +22,9 @@ namespace tarnivel::coach {
 
 namespace {
 
-struct Translation {
-    std::string_view zh, en;
-};
-constexpr Translation translations[] = {
-    {"默认方案", "Default plan"},
-    {"分路未知，按敌方阵容匹配", "Lane unknown, matched against enemy composition"},
-    {"本局位置不适用", "Not applicable at your role this match"},
-    {"已触发，未收到语音开播回执", "Triggered, no speech-start acknowledgement yet"},
-    {"语音已关闭", "Voice is off"},
-    {"本局未触发", "Not triggered this match"},
-    {"只有字幕，未安排口播", "Subtitle only, no speech scheduled"},
-};
-
 void translate(Json& record, std::string_view key) {
-    const auto found = std::ranges::find(translations, text_of(std::as_const(record)[key]), &Translation::zh);
-    if (found != std::end(translations)) record.set(key, found->en);
+    const std::string_view english = native_text_in_english(stored_texts, text_of(std::as_const(record)[key]));
+    if (!english.empty()) record.set(key, english);
 }
 
 void translate_session(Json& session) {

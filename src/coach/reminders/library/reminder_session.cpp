@@ -4,6 +4,7 @@
 #include "base/core/text.hpp"
 #include "coach/reminders/rules/rule_branches.hpp"
 #include "coach/reminders/rules/rule_roles.hpp"
+#include "coach/reminders/rules/stored_texts.hpp"
 #include "services/bridge/gameflow_phases.hpp"
 
 namespace tarnivel::coach {
@@ -29,12 +30,12 @@ std::string taught_key(const Json& card, const Json& branch) {
 
 Json unheard_reason(const ReminderSession& session, const Json& card, const Json& branch, const std::string& key) {
     const Json& role = card["teachingMatchRole"];
-    if (role.is_text() && !rule_applies_to_role(branch, text_of(role))) return "本局位置不适用";
+    if (role.is_text() && !rule_applies_to_role(branch, text_of(role))) return stored_text("other_role");
     if (branch["teachingMuteReason"].is_text()) return branch["teachingMuteReason"];
-    if (branch["enabled"].as_bool() == false || branch["speak"].as_bool() == false) return "语音已关闭";
+    if (branch["enabled"].as_bool() == false || branch["speak"].as_bool() == false) return stored_text("voice_off");
     const auto counts = session.progress.counts.find(key);
     const bool has_fired = counts != session.progress.counts.end() && counts->second.fires > 0;
-    return has_fired ? "已触发，未收到语音开播回执" : "本局未触发";
+    return has_fired ? stored_text("not_acknowledged") : stored_text("not_triggered");
 }
 
 Json sentence_json(const ReminderSession& session, const Json& card, const Json& branch) {
@@ -61,7 +62,7 @@ Json card_json(const ReminderSession& session, const std::string& id, const Json
                                {"original", card["teachingCardSource"]},
                                {"sentences", std::move(sentences)}});
     if (card["teachingOrigin"].is_text()) shown.set("teachingOrigin", card["teachingOrigin"]);
-    if (card["teachingBookFallback"].as_bool() == true) shown.set("matchFallback", "分路未知，按敌方阵容匹配");
+    if (card["teachingBookFallback"].as_bool() == true) shown.set("matchFallback", stored_text("lane_unknown"));
     return shown;
 }
 

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <set>
 #include "base/core/json_fields.hpp"
+#include "base/core/native_texts.hpp"
 #include "coach/reminders/library/library_edits.hpp"
 #include "coach/reminders/library/reminder_rules_runtime.hpp"
 #include "coach/reminders/library/reminder_session_runtime.hpp"
@@ -109,12 +110,11 @@ Result<Json> batch_save_session_reminders(const bridge::ServiceContext& context,
     const DeckId deck = TRY(deck_argument(request));
     TRY(find_library_deck(*library, deck));
 
-    const bool english = settings::client_locale_from_settings(context.settings) == "en-US";
+    const std::string_view locale = settings::client_locale_from_settings(context.settings);
     Json items = Json::array();
     const auto report = [&](const std::string& id, std::string_view status) {
         Json& item = items.push(Json::object({{"id", id}, {"status", status}}));
-        if (status == "failed")
-            item.set("message", english ? "This one wasn't saved. Try again later." : "本条未能保存，请稍后重试。");
+        if (status == "failed") item.set("message", native_text(locale, "saving.failed"));
     };
     for (const std::string& id : ids) {
         const auto rule = is_end_of_match(context)

@@ -1,12 +1,11 @@
 #include "coach/reminders/library/teaching_cards.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "coach/reminders/rules/stored_texts.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
-
-constexpr const char* too_late_to_say = "已过口播等级，仍显示字幕";
 
 // Whether the match is as the card needs it. What nobody knows to check isn't so.
 bool meets_requirements(const Json& signal, const Json& required) {
@@ -64,7 +63,7 @@ std::optional<std::string> select_teaching_card(Json& rules, const LessonMatch& 
         const auto deadline = std::as_const(rule)["teachingVoiceDeadline"].as_u64();
         if (!is_opening_card(rule) || !deadline || !level || *level < *deadline) continue;
         rule.set("speak", false);
-        rule.set("teachingMuteReason", too_late_to_say);
+        rule.set("teachingMuteReason", stored_text("too_late_to_say"));
     }
     rules = Json(std::move(kept));
     return lesson;

@@ -7,6 +7,7 @@
 #include "base/game/player_champion.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
 #include "coach/reminders/rules/spoken_text.hpp"
+#include "coach/reminders/rules/stored_texts.hpp"
 
 namespace tarnivel::coach {
 
@@ -78,7 +79,7 @@ Result<> edit_line(Json& branch, const Json& line) {
     if (is_spoken)
         branch.erase("teachingMuteReason");
     else
-        branch.set("teachingMuteReason", "玩家设为只上字幕");
+        branch.set("teachingMuteReason", stored_text("subtitle_by_player"));
     return {};
 }
 
