@@ -26,10 +26,14 @@ const Texts& native_texts() {
 
 }
 
-std::string_view native_text(std::string_view locale, std::string_view key) {
+std::optional<std::string_view> find_native_text(std::string_view locale, std::string_view key) {
     const auto found = native_texts().find(key);
-    const auto text =
-        found == native_texts().end() ? std::nullopt : found->second[locale == "en-US" ? "en" : "zh"].as_text();
+    if (found == native_texts().end()) return {};
+    return found->second[locale == "en-US" ? "en" : "zh"].as_text();
+}
+
+std::string_view native_text(std::string_view locale, std::string_view key) {
+    const auto text = find_native_text(locale, key);
     if (!text) throw std::logic_error("no text named " + std::string(key));
     return *text;
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -14,6 +15,9 @@ constexpr std::string_view locale_for(bool is_english) { return is_english ? "en
 // The English of a text that was made in Chinese, whole and before its reader was known, such as an error's. The area
 // is what its key begins with ("hearing."). Empty for what isn't one of these texts.
 std::string_view native_text_in_english(std::string_view area, std::string_view chinese);
+
+// A text that may not be there, as what its key is made of comes from outside
+std::optional<std::string_view> find_native_text(std::string_view locale, std::string_view key);
 
 // With the values in the places of {}; or by name, as languages differ in their order: fmt::arg("lane", lane) for
 // {lane}

@@ -9,49 +9,29 @@ namespace tarnivel::coach {
 
 namespace {
 
-constexpr Word dragons[] = {{"Air", "风龙", "Cloud"},          {"Fire", "火龙", "Infernal"},
-                            {"Earth", "土龙", "Mountain"},     {"Water", "水龙", "Ocean"},
-                            {"Elder", "远古龙", "Elder"},      {"Hextech", "海克斯龙", "Hextech"},
-                            {"Chemtech", "炼金龙", "Chemtech"}};
-constexpr Word structure_lanes[] = {{"TOP", "上路", "top"}, {"MID", "中路", "mid"}, {"BOT", "下路", "bot"}};
-constexpr Word structures[] = {{"outer", "外塔", " outer turret"},
-                               {"inner", "二塔", " inner turret"},
-                               {"base", "高地塔", " inhibitor turret"},
-                               {"inhib", "水晶", " inhibitor"}};
-constexpr Word sighted_areas[] = {{"baron", "大龙附近", "near Baron"},
-                                  {"dragon", "小龙附近", "near Dragon"},
-                                  {"upper_half", "上半区", "top side"},
-                                  {"lower_half", "下半区", "bot side"},
-                                  {"opposite_side", "另一边", "the other side"}};
-constexpr Word damage_types[] = {
-    {"physical", "物理", "physical"}, {"magic", "法术", "magic"}, {"mixed", "混合", "mixed"}};
-constexpr Word ranks[] = {
-    {"1", "第一", "1st"}, {"2", "第二", "2nd"}, {"3", "第三", "3rd"}, {"4", "第四", "4th"}, {"5", "第五", "5th"}};
-
 Filling champion(const TextFacts& facts, std::string_view name) {
     const std::string key = std::string(name) + "Key";
     if (auto known = champion_display_name(text_of(facts.param(key)), facts.is_english)) return known;
     if (const std::string_view given = text_of(facts.param(name)); !given.empty()) return std::string(given);
-    if (name == "victim" && facts.param("allyGanked").as_bool() == true)
-        return std::string(facts.in_language("队友", "a teammate"));
+    if (name == "victim" && facts.param("allyGanked").as_bool() == true) return facts.say("teammate");
     return {};
 }
 
 Filling side(const TextFacts& facts, std::string_view name) {
     const auto acting = facts.param(name).as_text();
     if (!acting) return {};
-    if (*acting == "my") return std::string(facts.in_language("我方", "We"));
-    return std::string(*acting == "enemy" ? facts.in_language("敌方", "They") : "They");
+    if (*acting == "my") return facts.say("we");
+    return *acting == "enemy" ? facts.say("they") : "They";
 }
 
 Filling dragon(const TextFacts& facts, std::string_view name) {
-    return written(word(dragons, text_of(facts.param(name)), facts.is_english));
+    return written(word("dragon", text_of(facts.param(name)), facts.is_english));
 }
 
 Filling game_time(const TextFacts& facts, std::string_view) {
     if (!facts.details.game_time) return {};
     const auto seconds = static_cast<std::int64_t>(std::max(0.0, *facts.details.game_time));
-    return fmt::format(fmt::runtime(facts.in_language("{}分{}秒", "{}:{:02}")), seconds / 60, seconds % 60);
+    return facts.say("game_time", fmt::arg("minutes", seconds / 60), fmt::arg("seconds", seconds % 60));
 }
 
 Filling area(const TextFacts& facts, std::string_view) {
@@ -75,11 +55,12 @@ Filling turrets_lost(const TextFacts& facts, std::string_view name) {
 }
 
 Filling turret_lane(const TextFacts& facts, std::string_view name) {
-    const auto lane = word(structure_lanes, text_of(facts.param(name)), facts.is_english);
+    const auto lane = word("structure_lane", text_of(facts.param(name)), facts.is_english);
     const std::string_view tier = text_of(facts.param("turret_tier"));
-    if (lane && tier == "nexus") return std::string(facts.in_language("门牙塔", "Nexus turret"));
-    const auto structure = word(structures, tier, facts.is_english);
-    return lane && structure ? Filling(fmt::format("{}{}", *lane, *structure)) : std::nullopt;
+    if (lane && tier == "nexus") return facts.say("nexus_turret");
+    const auto structure = word("structure", tier, facts.is_english);
+    if (!lane || !structure) return {};
+    return facts.say("structure_of_lane", fmt::arg("lane", *lane), fmt::arg("structure", *structure));
 }
 
 Filling target_item(const TextFacts& facts, std::string_view name) {
@@ -109,25 +90,24 @@ Filling unknown_enemies(const TextFacts& facts, std::string_view name) {
 }
 
 Filling sighted_area(const TextFacts& facts, std::string_view name) {
-    return written(word(sighted_areas, text_of(facts.param(name)), facts.is_english));
+    return written(word("area", text_of(facts.param(name)), facts.is_english));
 }
 
 Filling objective_state(const TextFacts& facts, std::string_view name) {
     const Json& seen = facts.param(name);
-    const auto objective = word(single_objective_words, text_of(seen["objective"]), facts.is_english);
+    const auto objective = single_objective(text_of(seen["objective"]), facts.is_english);
     if (!objective) return {};
     const std::string_view state = text_of(seen["state"]);
-    if (state == "up") return fmt::format("{}{}", *objective, facts.in_language("还在", " is up"));
+    if (state == "up") return facts.say("is_up", fmt::arg("objective", *objective));
     const auto spawns_in = seen["spawnIn"].as_f64();
     if (state != "spawn_within" || !spawns_in || *spawns_in < 0) return {};
     const double seconds = *spawns_in >= 30 ? std::round(*spawns_in / 5) * 5 : std::max(std::round(*spawns_in), 1.0);
-    return fmt::format(fmt::runtime(facts.in_language("{}{}秒后刷新", "{} spawns in {} seconds")), *objective,
-                       whole_number(seconds));
+    return facts.say("spawns_in", fmt::arg("objective", *objective), fmt::arg("seconds", whole_number(seconds)));
 }
 
 Filling gold_rank(const TextFacts& facts, std::string_view name) {
     const auto rank = facts.param(name).as_u64();
-    return rank ? written(word(ranks, std::to_string(*rank), facts.is_english)) : std::nullopt;
+    return rank ? written(word("rank", std::to_string(*rank), facts.is_english)) : std::nullopt;
 }
 
 // Two names are enough for the ear.
@@ -141,8 +121,8 @@ Filling champion_list(const Json& keys, const TextFacts& facts) {
         names.push_back(std::move(*name));
     }
     if (names.empty()) return {};
-    if (listed > 2) return join(names, facts.in_language("、", ", ")) + std::string(facts.in_language("等", ", …"));
-    return join(names, facts.in_language("、", " and "));
+    if (listed > 2) return join(names, facts.say("comma")) + facts.say("more");
+    return join(names, facts.say("both"));
 }
 
 Filling fast_arrivals(const TextFacts& facts, std::string_view) {
@@ -152,36 +132,32 @@ Filling fast_arrivals(const TextFacts& facts, std::string_view) {
 Filling tagged(const TextFacts& facts, std::string_view) { return champion_list(facts.param("lineup_keys"), facts); }
 
 Filling damage_type(const TextFacts& facts, std::string_view name) {
-    return written(word(damage_types, text_of(facts.param(name)), facts.is_english));
+    return written(word("damage", text_of(facts.param(name)), facts.is_english));
 }
 
-std::string kill_phrase(std::optional<std::string_view> lane, std::optional<std::string_view> role, bool is_english) {
-    if (!is_english)
-        return fmt::format("刚{}杀了我们{}", lane ? fmt::format("在{}", *lane) : "", role.value_or("的人"));
-    return fmt::format("just killed {}{}", role ? fmt::format("our {}", *role) : "one of us",
-                       lane ? fmt::format(" in {}", *lane) : "");
+std::string kill_phrase(std::optional<std::string_view> lane, std::optional<std::string_view> role,
+                        const TextFacts& facts) {
+    return facts.say("just_killed",
+                     fmt::arg("whom", role ? facts.say("our_role", fmt::arg("role", *role)) : facts.say("one_of_us")),
+                     fmt::arg("where", lane ? facts.say("where", fmt::arg("lane", *lane)) : ""));
 }
 
 Filling enemy_last_place(const TextFacts& facts, std::string_view name) {
     const Json& seen = facts.param(name);
     const std::string_view source = text_of(seen["source"]);
-    const auto lane = word(lane_words, text_of(seen["lane"]), facts.is_english);
-    if (const auto objective = word(single_objective_words, source, facts.is_english))
-        return fmt::format("{}{}", facts.in_language("刚拿完", "just took "), *objective);
-    if (source == "grubs") return std::string(facts.in_language("刚拿完巢虫", "just took the Void Grubs"));
+    const auto lane = word("in_lane", text_of(seen["lane"]), facts.is_english);
+    if (const auto objective = single_objective(source, facts.is_english))
+        return facts.say("just_took", fmt::arg("objective", *objective));
+    if (source == "grubs") return facts.say("just_took_grubs");
     if (source == "kill" || source == "assist")
-        return kill_phrase(lane, role_label(text_of(seen["victimRole"]), facts.is_english), facts.is_english);
+        return kill_phrase(lane, role_label(text_of(seen["victimRole"]), facts.is_english), facts);
     if (!lane || (source != "inhib" && source != "turret")) return {};
-    const bool is_turret = source == "turret";
-    return facts.is_english ? fmt::format("just took {} in {}", is_turret ? "a tower" : "an inhibitor", *lane)
-                            : fmt::format("刚在{}拆完{}", *lane, is_turret ? "塔" : "水晶");
+    return facts.say(source == "turret" ? "just_took_tower" : "just_took_inhibitor", fmt::arg("lane", *lane));
 }
 
 Filling local_reason(const TextFacts& facts, std::string_view) {
-    if (facts.param("local_reason_few").as_bool() == true)
-        return std::string(facts.in_language("身边人少", "we're outnumbered here"));
-    if (facts.param("local_reason_odds").as_bool() == true)
-        return std::string(facts.in_language("打不过", "we'd lose this fight"));
+    if (facts.param("local_reason_few").as_bool() == true) return facts.say("outnumbered");
+    if (facts.param("local_reason_odds").as_bool() == true) return facts.say("would_lose");
     return {};
 }
 

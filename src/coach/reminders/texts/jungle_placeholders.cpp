@@ -15,20 +15,18 @@ bool is_upper_objective(std::string_view objective) {
 Filling count_word(std::string_view tail, const TextFacts& facts) {
     const auto count = parse_u64(tail);
     if (!count || *count == 0 || *count > 255) return {};
-    if (*count == 1) return std::string(facts.in_language("一个", "one"));
-    return std::string(*count == 2 ? facts.in_language("两个", "two") : facts.in_language("三个", "three"));
+    return facts.say(fmt::format("count.{}", std::min<std::uint64_t>(*count, 3)));
 }
 
 // A reason such as "numbers_up:2" is a phrase and what it speaks of.
 Filling fill_phrase(std::string phrase, std::string_view tail, const TextFacts& facts) {
-    static constexpr Word sides[] = {{"upper", "上半区", "top side"}, {"lower", "下半区", "bot side"}};
     const std::string_view objective = facts.captured("objective").value_or("");
     for (const std::string_view part : {"{count}", "{side}", "{position}", "{lanes}"}) {
         if (!phrase.contains(part)) continue;
         Filling value;
         if (part == "{count}") value = count_word(tail, facts);
-        if (part == "{side}") value = written(word(sides, tail, facts.is_english));
-        if (part == "{position}") value = written(word(lane_words, tail, facts.is_english));
+        if (part == "{side}") value = written(word("half", tail, facts.is_english));
+        if (part == "{position}") value = written(word("in_lane", tail, facts.is_english));
         if (part == "{lanes}" && is_upper_objective(objective)) value = "上中";
         if (part == "{lanes}" && objective == "dragon") value = "中下";
         if (!value) return {};

@@ -60,7 +60,7 @@ Filling opponent_spells(const TextFacts& facts, std::string_view) {
         if (name.empty()) return {};
         names.emplace_back(name);
     }
-    return names.empty() ? std::nullopt : Filling(join(names, facts.in_language("加", " and ")));
+    return names.empty() ? std::nullopt : Filling(join(names, facts.say("plus")));
 }
 
 Filling opponent_keystone(const TextFacts& facts, std::string_view name) {
@@ -72,9 +72,9 @@ Filling level_gap(const TextFacts& facts, std::string_view name) {
     const auto gap = facts.metric(name).as_f64();
     if (!gap) return {};
     const std::int64_t size = std::llround(std::abs(*gap));
-    if (size < 1) return std::string(facts.in_language("持平", "even"));
-    if (!facts.is_english) return fmt::format("{}{}级", *gap > 0 ? "领先" : "落后", size);
-    return fmt::format("{} level{} {}", size, size > 1 ? "s" : "", *gap > 0 ? "ahead" : "behind");
+    if (size < 1) return facts.say("even");
+    return facts.say(fmt::format("level{}_{}", size > 1 ? "s" : "", *gap > 0 ? "ahead" : "behind"),
+                     fmt::arg("count", size));
 }
 
 Filling cs_gap(const TextFacts& facts, std::string_view name) {
@@ -82,9 +82,8 @@ Filling cs_gap(const TextFacts& facts, std::string_view name) {
     const auto gap = facts.metric(name).as_f64();
     if (!gap) return {};
     const std::int64_t size = std::llround(std::abs(*gap));
-    if (size < smallest) return std::string(facts.in_language("差不多", "about even"));
-    if (!facts.is_english) return fmt::format("{}{}刀", *gap > 0 ? "领先" : "落后", size);
-    return fmt::format("{} CS {}", size, *gap > 0 ? "ahead" : "behind");
+    if (size < smallest) return facts.say("about_even");
+    return facts.say(*gap > 0 ? "cs_ahead" : "cs_behind", fmt::arg("count", size));
 }
 
 Filling enemy_low_name(const TextFacts& facts, std::string_view name) {
@@ -96,8 +95,7 @@ Filling ally_ult_ready(const TextFacts& facts, std::string_view) {
     const Json& roles = facts.metric("ally_ult_ready_roles");
     if (!roles.is_array()) return {};
     const std::vector<std::string> labels = role_labels(roles, facts.is_english);
-    return labels.empty() ? Filling(facts.in_language("没有人", "nobody"))
-                          : Filling(join(labels, facts.in_language("、", ", ")));
+    return labels.empty() ? Filling(facts.say("nobody")) : Filling(join(labels, facts.say("comma")));
 }
 
 constexpr Placeholder numbers[] = {{"seen_ago", captured_number},

@@ -25,12 +25,7 @@ std::optional<std::string> champion_display_name(std::string_view key, bool is_e
 }
 
 std::optional<std::string_view> role_label(std::string_view role, bool is_english) {
-    static constexpr Word roles[] = {{"TOP", "上单", "Top"},
-                                     {"JUNGLE", "打野", "Jungle"},
-                                     {"MID", "中单", "Mid"},
-                                     {"ADC", "射手", "ADC"},
-                                     {"SUPPORT", "辅助", "Support"}};
-    return word(roles, role, is_english);
+    return word("role", role, is_english);
 }
 
 std::vector<std::string> role_labels(const Json& roles, bool is_english) {
@@ -44,9 +39,9 @@ std::string whole_number(double value) { return std::to_string(rounded_i64(value
 
 std::string spoken_gold_gap(double gap, bool is_english) {
     const double size = std::round(std::abs(gap) / 100) * 100;
-    if (size < 100) return is_english ? "about even" : "差不多";
-    const std::string_view side = gap > 0 ? (is_english ? "ahead by " : "领先") : (is_english ? "behind by " : "落后");
-    return std::string(side) + whole_number(size);
+    const std::string_view locale = locale_for(is_english);
+    if (size < 100) return std::string(native_text(locale, "word.about_even"));
+    return native_text(locale, gap > 0 ? "word.gold_ahead" : "word.gold_behind", fmt::arg("gold", whole_number(size)));
 }
 
 }

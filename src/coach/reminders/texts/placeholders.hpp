@@ -4,6 +4,8 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include "base/core/native_texts.hpp"
+#include "base/core/text.hpp"
 #include "coach/reminders/texts/match_details.hpp"
 
 // The steps that fill a rule's text. A placeholder whose fact isn't known leaves the rule without a text.
@@ -23,29 +25,22 @@ struct TextFacts {
         const auto text = param(name).as_text();
         return text || !details.jungle_call ? text : (*details.jungle_call)[name].as_text();
     }
-    std::string_view in_language(std::string_view chinese, std::string_view english) const {
-        return is_english ? english : chinese;
+    // One of the words that fill texts
+    template <class... A>
+    std::string say(std::string_view key, const A&... values) const {
+        return std::string(native_text(locale_for(is_english), fmt::format("word.{}", key), values...));
     }
 };
 
-struct Word {
-    std::string_view key, chinese, english;
-};
-inline std::optional<std::string_view> word(std::span<const Word> words, std::string_view key, bool is_english) {
-    const auto found = std::ranges::find(words, key, &Word::key);
-    if (found == words.end()) return {};
-    return is_english ? found->english : found->chinese;
+// The word for a value from outside: word("lane", "top", false) is "上路".
+inline std::optional<std::string_view> word(std::string_view kind, std::string_view value, bool is_english) {
+    return find_native_text(locale_for(is_english), fmt::format("word.{}.{}", kind, value));
 }
-
-// Lanes within a sentence
-inline constexpr Word lane_words[] = {{"top", "上路", "top"}, {"mid", "中路", "mid"}, {"bot", "下路", "bot"}};
-
-inline constexpr Word objective_words[] = {
-    {"elder", "远古龙", "Elder Dragon"}, {"baron", "大龙", "Baron"},
-    {"dragon", "小龙", "Dragon"},        {"herald", "先锋", "Rift Herald"},
-    {"voidgrubs", "巢虫", "Void Grubs"}, {"scuttle", "首只河蟹", "First Scuttler"}};
-// Those that are there or not; the others come in numbers.
-inline constexpr auto single_objective_words = std::span(objective_words).first<4>();
+// Only of those that are there or not; the others come in numbers.
+inline std::optional<std::string_view> single_objective(std::string_view objective, bool is_english) {
+    if (!one_of(objective, {"elder", "baron", "dragon", "herald"})) return {};
+    return word("objective", objective, is_english);
+}
 
 using Filling = std::optional<std::string>;
 struct Placeholder {

@@ -11,20 +11,8 @@
 namespace tarnivel::coach {
 namespace {
 
-constexpr Word player_positions[] = {{"SUPPORT", "辅助", "Support"},
-                                     {"JUNGLE", "打野", "Jungle"},
-                                     {"ADC", "射手", "ADC"},
-                                     {"MID", "中路", "Mid"},
-                                     {"TOP", "上路", "Top"}};
-constexpr Word named_positions[] = {{"SUPPORT", "辅助", "Support"},
-                                    {"JUNGLE", "打野", "Jungler"},
-                                    {"ADC", "射手", "ADC"},
-                                    {"MID", "中路", "Mid"},
-                                    {"TOP", "上路", "Top"}};
-constexpr Word lanes[] = {{"top", "上路", "Top"}, {"mid", "中路", "Mid"}, {"bot", "下路", "Bot"}};
-
 Filling champion(const TextFacts& facts, std::string_view) {
-    const std::string fallback(facts.in_language("英雄", "Champion"));
+    const std::string fallback = facts.say("some_champion");
     if (!facts.details.matched_player) return fallback;
     const Json& player = *facts.details.matched_player;
     if (auto name = champion_display_name(player_champion_key(player), facts.is_english)) return name;
@@ -33,21 +21,21 @@ Filling champion(const TextFacts& facts, std::string_view) {
 }
 
 Filling item(const TextFacts& facts, std::string_view) {
-    const std::string_view fallback = facts.in_language("装备", "Item");
+    const std::string fallback = facts.say("some_item");
     if (const Json* matched = facts.details.matched_item)
         return std::string((*matched)["displayName"].as_text().value_or(fallback));
     const std::string_view name = text_of(facts.param("itemName"));
     if (facts.param("itemId").as_u64() || !name.empty()) return std::string(name);
     const bool has_new_items = facts.param("oppNewItems").as_bool() == true;
-    return std::string(has_new_items ? facts.in_language("新装备", "new items") : fallback);
+    return has_new_items ? facts.say("new_items") : fallback;
 }
 
 Filling objective(const TextFacts& facts, std::string_view) {
     const auto named = facts.details.objective ? std::optional<std::string_view>(*facts.details.objective)
                                                : facts.captured("objective");
     if (!named && facts.details.params.is_object()) return {};
-    return std::string(
-        word(objective_words, named.value_or(""), facts.is_english).value_or(facts.in_language("资源", "Objective")));
+    const auto known = word("objective", named.value_or(""), facts.is_english);
+    return known ? std::string(*known) : facts.say("objective.any");
 }
 
 Filling return_seconds(const TextFacts& facts, std::string_view) {
@@ -55,9 +43,9 @@ Filling return_seconds(const TextFacts& facts, std::string_view) {
 }
 
 Filling lane(const TextFacts& facts, std::string_view) {
-    const auto known = word(lanes, facts.captured("lane").value_or(""), facts.is_english);
+    const auto known = word("lane", facts.captured("lane").value_or(""), facts.is_english);
     if (!known && facts.details.jungle_call) return {};
-    return std::string(known.value_or(facts.in_language("边路", "a lane")));
+    return known ? std::string(*known) : facts.say("lane.any");
 }
 
 Filling pit(const TextFacts& facts, std::string_view) {
@@ -67,10 +55,10 @@ Filling pit(const TextFacts& facts, std::string_view) {
 Filling position(const TextFacts& facts, const RuleTextContext& context) {
     const RuleMatchDetails& details = facts.details;
     if (const auto named = facts.param("position").as_text())
-        return written(word(named_positions, *named, facts.is_english));
+        return written(word("named_position", *named, facts.is_english));
     if (!details.matched_player) return details.params.is_object() ? std::nullopt : Filling("");
     const auto lane_label = resolve_player_lane(*details.matched_player, context.lane_context, context.own_team);
-    return std::string(word(player_positions, lane_label.value_or(""), facts.is_english).value_or(""));
+    return std::string(word("position", lane_label.value_or(""), facts.is_english).value_or(""));
 }
 
 // Large differences are said in round numbers.
@@ -85,8 +73,7 @@ std::string fill_values(std::string text, const Json& sources, const TextFacts& 
         const std::string name = "value" + std::to_string(number);
         const auto difference = sources[name]["diff"].as_f64();
         const bool is_ours = sources[name]["leadSide"].as_text() == "my";
-        const std::string_view side =
-            is_ours ? facts.in_language("我方", "My team") : facts.in_language("敌方", "Enemy team");
+        const std::string side = facts.say(is_ours ? "my_team" : "enemy_team");
         text = replace_all(std::move(text), "{" + name + "}", difference ? spoken_difference(*difference) : "");
         text = replace_all(std::move(text), "{" + name + "_lead}", difference ? side : "");
     }
@@ -101,10 +88,9 @@ std::optional<std::string> dead_gank_line(std::string_view written, const TextFa
     if (!is_skip_line || !call || (*call)["call"].as_text() != "gank_skip" ||
         (*call)["reason"].as_text() != "enemy_dead")
         return {};
-    const auto where = word(lanes, facts.captured("lane").value_or(""), facts.is_english);
+    const auto where = word("lane", facts.captured("lane").value_or(""), facts.is_english);
     if (!where) return {};
-    return fmt::format("{}{}", *where,
-                       facts.in_language("这波不用去了，对面已经死了。", "'s done, they're already dead."));
+    return facts.say("gank_too_late", fmt::arg("lane", *where));
 }
 
 bool has_unresolved_placeholder(std::string_view text) {
