@@ -46,7 +46,8 @@ public:
         complete_snapshot();
         Json state = tick_.role != MatchRole::unknown ? state_of_plan() : unavailable("unsupported_role");
         name_game(state);
-        publish(std::move(state), train(state));
+        Json toast = train(state);
+        publish(std::move(state), std::move(toast));
     }
 
 private:
