@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "services/diagnostics/kept_values.hpp"
 #include "services/diagnostics/overlay_visibility.hpp"
+#include "services/diagnostics/reported_windows.hpp"
 
 namespace tarnivel::diagnostics {
 
@@ -96,12 +97,10 @@ Json capture_minute(const Json& raw) {
 }
 
 Json overlay_window(const Json& raw) {
-    Json label = kept_word(raw["label"],
-                           {"overlay-main", "overlay-lane", "overlay-economy", "overlay-build", "overlay-mayhem",
-                            "overlay-mayhem-draft", "overlay-minimap", "overlay-lane-confirm", "overlay-postgame"});
-    if (label.is_null()) return {};
+    const std::string_view label = reported_overlay(raw["label"].as_text().value_or(""));
+    if (label.empty()) return {};
     return Json::object(
-        {{"label", std::move(label)},
+        {{"label", label},
          {"minutes", kept_entries(first(raw["minutes"], 5), [](const Json& minute) {
               Json kept = Json::object();
               for (const char* key : {"minuteStartUnixMs", "show", "hide", "topmost", "mouseIgnored", "placement"})

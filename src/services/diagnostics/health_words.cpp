@@ -1,6 +1,7 @@
 #include "services/diagnostics/health_words.hpp"
 #include <fmt/format.h>
 #include "base/core/text.hpp"
+#include "services/diagnostics/reported_windows.hpp"
 
 namespace tarnivel::diagnostics {
 
@@ -9,10 +10,6 @@ namespace {
 struct WordFor {
     std::string_view sign, word;
 };
-
-constexpr std::string_view surfaces[] = {
-    "main",           "overlay-main",         "overlay-lane",    "overlay-economy",      "overlay-build",
-    "overlay-mayhem", "overlay-mayhem-draft", "overlay-minimap", "overlay-lane-confirm", "overlay-postgame"};
 
 // By how a route begins
 constexpr WordFor routes[] = {{"/review", "/review"},
@@ -57,8 +54,8 @@ bool is_place(std::optional<std::uint64_t> number) { return number && *number >=
 }
 
 std::string_view health_surface_name(std::string_view window_label) {
-    const auto* const known = std::ranges::find(surfaces, window_label);
-    return known == std::end(surfaces) ? "other" : *known;
+    const std::string_view known = reported_window(window_label);
+    return known.empty() ? "other" : known;
 }
 
 std::string_view health_route_bucket(std::string_view route) {

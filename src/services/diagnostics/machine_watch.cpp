@@ -8,6 +8,7 @@
 #include "services/diagnostics/game_displays.hpp"
 #include "services/diagnostics/overlay_visibility.hpp"
 #include "services/diagnostics/processor_use.hpp"
+#include "services/diagnostics/reported_windows.hpp"
 #include "services/diagnostics/system_resources.hpp"
 
 namespace tarnivel::diagnostics {
@@ -18,7 +19,7 @@ namespace {
 std::optional<OverlayVisibleArea> overlay_visible_area(const Application& application) {
     OverlayVisibleArea seen{.pixels = 0};
     for (const WebWindow& window : application.windows()) {
-        if (!window.label().starts_with("overlay-")) continue;
+        if (reported_overlay(window.label()).empty()) continue;
         if (!window.native_handle()) return {};
         if (!window.is_visible().value_or(false)) continue;
         ++seen.windows;

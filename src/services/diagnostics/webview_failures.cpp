@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/log.hpp"
 #include "base/core/numbers.hpp"
+#include "services/diagnostics/reported_windows.hpp"
 
 namespace tarnivel::diagnostics {
 
@@ -9,9 +10,6 @@ namespace {
 
 constexpr log::Target log_target{"tarnivel_app_lib::client_diagnostics::webview_failures"};
 
-constexpr std::string_view observed_labels[] = {
-    "main",           "overlay-main",         "overlay-lane",    "overlay-economy",      "overlay-build",
-    "overlay-mayhem", "overlay-mayhem-draft", "overlay-minimap", "overlay-lane-confirm", "overlay-postgame"};
 constexpr std::string_view final_state = "disposed", states[] = {"observing", "failed", final_state};
 
 constexpr std::string_view failure_names[] = {
@@ -46,10 +44,10 @@ void WebviewFailures::install_process_failure_observer(const WebWindow& window) 
 }
 
 std::optional<std::uint64_t> WebviewFailures::register_webview_observer(std::string_view label) {
-    const auto known = std::ranges::find(observed_labels, label);
-    if (known == std::end(observed_labels)) return {};
+    const std::string_view known = reported_window(label);
+    if (known.empty()) return {};
     const auto state = state_.lock();
-    WebviewSurfaceObserver& observer = state->observers[*known];
+    WebviewSurfaceObserver& observer = state->observers[known];
     observer = {.generation = observer.generation + 1, .updated_at_ms = clock_.unix_ms_u64()};
     return observer.generation;
 }

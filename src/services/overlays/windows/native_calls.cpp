@@ -1,16 +1,11 @@
 #include "services/overlays/windows/native_calls.hpp"
-#include <limits>
+#include "services/diagnostics/reported_windows.hpp"
 
 namespace tarnivel::overlays {
 
 namespace {
 
 constexpr std::int64_t minute_ms = 60'000, kept_ms = 4 * minute_ms;
-
-constexpr std::string_view reported_labels[] = {
-    "overlay-main",         "overlay-lane",    "overlay-economy",      "overlay-build",    "overlay-mayhem",
-    "overlay-mayhem-draft", "overlay-minimap", "overlay-lane-confirm", "overlay-postgame",
-};
 
 constexpr std::string_view kind_names[] = {"show", "hide", "topmost", "mouseIgnored", "placement"};
 
@@ -31,7 +26,7 @@ Json NativeCalls::overlay_native_calls_snapshot() const {
     const std::int64_t now = this_minute(clock_);
     Json list = Json::array();
     const auto windows = windows_.lock();
-    for (const std::string_view label : reported_labels) {
+    for (const std::string_view label : diagnostics::reported_overlays) {
         const auto window = windows->find(label);
         Json minutes = Json::array();
         for (std::int64_t start = std::max<std::int64_t>(now - kept_ms, 0); start <= now; start += minute_ms) {
