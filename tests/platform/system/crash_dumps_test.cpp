@@ -1,5 +1,6 @@
 #include "platform/system/crash_dumps.hpp"
 #include <gmock/gmock.h>
+#include <sys/resource.h>
 #include <csignal>
 #include "base/core/atomic_file.hpp"
 #include "base/core/file_times.hpp"
@@ -46,6 +47,23 @@ TEST(CrashDumps, SayWhereTheProgramWas) {
     const std::size_t place = dump.find("\nrip ") + 5;
     const std::string crashed_at = dump.substr(place, dump.find('\n', place) - place);
     EXPECT_THAT(dump.substr(dump.find("\nCalls\n")), HasSubstr("\n" + crashed_at + "\n"));
+}
+
+TEST(CrashDumps, NeverReplaceAnotherWhereTheDiskIsFull) {
+    const test::TemporaryFolder folder;
+    for (std::size_t i = 0; i < most_crash_dumps; ++i) folder.write(fmt::format("{}.dmp", i), "old");
+    EXPECT_EXIT(
+        {
+            std::signal(SIGFPE, SIG_DFL);
+            std::signal(SIGXFSZ, SIG_IGN);
+            static_cast<void>(write_crash_dumps(folder.path()));
+            const rlimit nothing{};
+            ::setrlimit(RLIMIT_FSIZE, &nothing);
+            std::raise(SIGFPE);
+        },
+        testing::KilledBySignal(SIGFPE), "");
+    const auto dumps = list_crash_dumps(folder.path());
+    EXPECT_EQ(std::ranges::count(dumps, 3u, &CrashDump::bytes), most_crash_dumps);
 }
 
 TEST(CrashDumps, AreWrittenForSignalsFromOutside) {

@@ -53,6 +53,7 @@ public:
     }
     DumpFile(const DumpFile&) = delete;
     bool is_open() const { return file_ >= 0; }
+    bool is_whole() const { return is_whole_; }  // as far as it was flushed
 
     DumpFile& operator<<(std::string_view text) {
         for (const char c : text) {
@@ -64,7 +65,10 @@ public:
     void flush() {
         for (std::size_t written = 0; written < used_;) {
             const ssize_t now = ::write(file_, buffer_ + written, used_ - written);
-            if (now <= 0) break;
+            if (now <= 0) {
+                is_whole_ = false;
+                break;
+            }
             written += static_cast<std::size_t>(now);
         }
         used_ = 0;
@@ -74,6 +78,7 @@ private:
     const int file_;
     char buffer_[4096];
     std::size_t used_ = 0;
+    bool is_whole_ = true;
 };
 
 // "/data/crash-dumps/1750000000000-4711.dmp"
@@ -108,7 +113,7 @@ void copy_memory_map(DumpFile& dump) {
     if (maps >= 0) ::close(maps);
 }
 
-// False when there is no file for it.
+// False when there is no room for it.
 bool write_dump(const WatchedSignal& signal, const siginfo_t& info, const ucontext_t& context) {
     char thread[17] = {};
     ::prctl(PR_GET_NAME, thread);
@@ -130,7 +135,8 @@ bool write_dump(const WatchedSignal& signal, const siginfo_t& info, const uconte
     void* calls[64];
     const int count = ::backtrace(calls, std::size(calls));
     for (int i = 0; i < count; ++i) dump << address(calls[i]) << "\n";
-    return true;
+    dump.flush();
+    return dump.is_whole();
 }
 
 void hand_on(const WatchedSignal& signal, siginfo_t* info, void* context) {
