@@ -5,6 +5,7 @@
 #include <list>
 #include <thread>
 #include "base/core/failures.hpp"
+#include "base/core/handler_stack.hpp"
 
 namespace tarnivel {
 
@@ -96,6 +97,7 @@ struct TaskPool::State {
     bool stopped = false;
 
     void work(std::list<std::thread>::iterator self, std::shared_ptr<Task::State> task) {
+        const HandlerStack for_crashes;
         while (task) {
             task->run(clock);
             std::unique_lock lock(mutex);

@@ -10,6 +10,7 @@
 #include <ctime>
 #include "base/core/data_folder.hpp"
 #include "base/core/file_streams.hpp"
+#include "base/core/handler_stack.hpp"
 #include "platform/system/runtime_env.hpp"
 #include "platform/system/source_commit.hpp"
 
@@ -166,15 +167,6 @@ void on_crash(int number, siginfo_t* info, void* context) {
     hand_on(*signal, info, context);
 }
 
-// A stack that has run full has no room for a handler either.
-void give_handlers_a_stack() {
-    stack_t present{};
-    if (::sigaltstack(nullptr, &present) != 0 || !(present.ss_flags & SS_DISABLE)) return;
-    static char room[64 * 1024];
-    const stack_t own{.ss_sp = room, .ss_flags = 0, .ss_size = sizeof room};
-    ::sigaltstack(&own, nullptr);
-}
-
 }
 
 Result<> write_crash_dumps(const std::filesystem::path& folder) {
@@ -192,8 +184,8 @@ Result<> write_crash_dumps(const std::filesystem::path& folder) {
     if (dumps.size() >= most_crash_dumps)
         dumps[most_crash_dumps - 1].path.native().copy(dump_to_replace, sizeof dump_to_replace - 1);
     void* call = nullptr;
-    ::backtrace(&call, 1);  // loads what it needs
-    give_handlers_a_stack();
+    ::backtrace(&call, 1);                                                           // loads what it needs
+    [[maybe_unused]] static const HandlerStack& of_this_thread = *new HandlerStack;  // to the end; tasks have their own
     for (WatchedSignal& signal : watched) {
         struct sigaction action {};
         action.sa_sigaction = on_crash;
