@@ -207,7 +207,12 @@ private:
     bool has_it_ = false;
 };
 
-HealthSession::HealthSession(std::optional<Place> place, Clock& clock) : place_(std::move(place)), clock_(clock) {}
+HealthSession::HealthSession(std::optional<Place> place, Clock& clock) : place_(std::move(place)), clock_(clock) {
+    if (!place_) return;
+    std::error_code unknown;
+    const auto last_sign = fs::last_write_time(place_->logs / state_file, unknown);
+    if (!unknown) last_run_seen_ms_ = unix_ms_of(last_sign);
+}
 
 std::optional<HealthSession::Place> HealthSession::place_of_program() {
     const auto data = app_data_dir();
@@ -227,8 +232,6 @@ void HealthSession::begin(std::string_view version, bool crash_dumps_configured)
 
     Turn turn(is_busy_);
     turn.take();
-    std::error_code unknown;
-    const auto last_sign = fs::last_write_time(place_->logs / state_file, unknown);
     HealthState state = load_health_state(place_->logs);
     // This run may have failed already; that is for the next start to tell.
     const bool is_own = state.panic && state.panic->session_id == place_->session_id;
@@ -236,10 +239,8 @@ void HealthSession::begin(std::string_view version, bool crash_dumps_configured)
     if (state.panic && !is_of_last_run(*state.panic, state.session, now_ms)) state.panic.reset();
 
     const Json checkpoint = state.session ? stored_checkpoint(place_->sessions, state.session->session_id) : Json();
-    report_ = describe({.session = state.session,
-                        .panic = state.panic,
-                        .checkpoint = checkpoint,
-                        .last_sign_ms = unknown ? std::nullopt : std::optional(unix_ms_of(last_sign))});
+    report_ = describe(
+        {.session = state.session, .panic = state.panic, .checkpoint = checkpoint, .last_sign_ms = last_run_seen_ms_});
     report_->new_crash_dumps = count_new(dumps, state.seen_dumps);
     report_->crash_dumps_configured = crash_dumps_configured;
 

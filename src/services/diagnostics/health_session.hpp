@@ -47,6 +47,7 @@ private:
 
     std::optional<Place> place_;
     Clock& clock_;
+    std::optional<std::uint64_t> last_run_seen_ms_;  // the file's date, before this run writes to it
     std::atomic<bool> is_busy_ = false;
     std::optional<StartupReport> report_;
 };

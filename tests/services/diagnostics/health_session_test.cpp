@@ -100,10 +100,12 @@ TEST_F(HealthSessions, KnowAPanicOnce) {
     EXPECT_EQ(told("cc"), "unclean_startup lt_10s");
 
     // What fails before the start has looked at the run before is that start's own.
+    clock.advance(1h);
     HealthSession early(place("dd"), clock);
     early.record_panic({.payload = "x", .file = "main.cpp", .line = 3});
     early.begin("2.5.0", true);
     EXPECT_EQ(early.startup_report()->previous_exit, "unclean_startup");
+    EXPECT_EQ(early.startup_report()->previous_uptime, "lt_10s") << "nor is it a sign of life of that run";
     EXPECT_EQ(told("ee"), "program_panic lt_10s");
 }
 
