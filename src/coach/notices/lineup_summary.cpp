@@ -1,6 +1,7 @@
 #include <set>
 #include "base/core/chinese_numbers.hpp"
 #include "base/core/json_fields.hpp"
+#include "base/core/native_texts.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/structures.hpp"
 #include "coach/notices/lineup_cues.hpp"
@@ -23,10 +24,11 @@ std::optional<int> turret_lead(const Json& snapshot, std::string_view own_team) 
     return lead;
 }
 
-std::string counted(int lead, std::string_view zh, std::string_view en, bool is_english) {
+std::string counted(int lead, std::string_view what, bool is_english) {
     const int count = std::abs(lead);
-    if (!is_english) return chinese_count_word(static_cast<std::uint64_t>(count)) + std::string(zh);
-    return fmt::format("{} {}{}", count, en, count == 1 ? "" : "s");
+    return native_text(
+        locale_for(is_english), fmt::format("lead.{}{}", what, count == 1 ? "" : "s"),
+        fmt::arg("count", is_english ? std::to_string(count) : chinese_count_word(static_cast<std::uint64_t>(count))));
 }
 
 }
@@ -37,12 +39,12 @@ std::string lineup_game_summary(const Json& snapshot, std::string_view own_team,
     const int lead = dragons != 0 ? dragons : turrets;
     if (lead == 0 || dragons * turrets < 0) return {};  // who is ahead isn't clear
 
+    const std::string_view locale = locale_for(is_english);
     std::string parts;
-    if (dragons != 0) parts = counted(dragons, "条龙", "dragon", is_english);
-    if (dragons != 0 && turrets != 0) parts += is_english ? " and " : "、";
-    if (turrets != 0) parts += counted(turrets, "座塔", "tower", is_english);
-    if (is_english) return fmt::format(" {} are ahead by {}.", lead > 0 ? "We" : "They", parts);
-    return fmt::format("现在{}多{}。", lead > 0 ? "我们" : "对面", parts);
+    if (dragons != 0) parts = counted(dragons, "dragon", is_english);
+    if (dragons != 0 && turrets != 0) parts += native_text(locale, "lead.and");
+    if (turrets != 0) parts += counted(turrets, "tower", is_english);
+    return native_text(locale, lead > 0 ? "lead.ours" : "lead.theirs", fmt::arg("lead", parts));
 }
 
 }

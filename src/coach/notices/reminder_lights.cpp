@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <tuple>
 #include "base/core/json_fields.hpp"
+#include "base/core/native_texts.hpp"
 #include "coach/reminders/conditions/minion_waves.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
 
@@ -12,14 +13,13 @@ namespace {
 constexpr std::string_view lane_recall = "lane-recall-wave";
 
 struct Look {
-    std::string_view color, english, chinese;
-    std::string_view label(bool is_english) const { return is_english ? english : chinese; }
+    std::string_view color, text;
+    std::string_view label(bool is_english) const { return native_text(locale_for(is_english), text); }
 };
 
 const Look* look_of_call(std::string_view call) {
-    static constexpr Look counter{"green", "Counter", "可反蹲"}, gank{"green", "Gank", "可抓"},
-        rescue{"green", "Rescue", "快接应"}, check{"yellow", "Check lane", "看一眼"},
-        skip{"red", "Skip gank", "先别去"};
+    static constexpr Look counter{"green", "light.counter"}, gank{"green", "light.gank"},
+        rescue{"green", "light.rescue"}, check{"yellow", "light.check"}, skip{"red", "light.skip"};
     static const std::map<std::string_view, const Look*> looks{
         {"gank", &gank},        {"countergank", &counter}, {"rescue", &rescue},   {"gank_almost", &check},
         {"wave_short", &check}, {"gank_skip", &skip},      {"self_state", &skip}, {"ally_changed", &skip}};
@@ -42,8 +42,8 @@ bool jungle_call_context_matches(const Json& context, const Json& call) {
 }
 
 const Look* lane_recall_look(const LaneRecallView& view) {
-    static constexpr Look cannon{"green", "Cannon recall", "炮车波刚好"}, clean{"green", "Clean recall", "回家刚好"},
-        hurry{"yellow", "Buy & run out", "买完马上出门"}, shove{"red", "Shove next wave", "连下波推完回"};
+    static constexpr Look cannon{"green", "light.cannon"}, clean{"green", "light.clean"},
+        hurry{"yellow", "light.hurry"}, shove{"red", "light.shove"};
     constexpr double lane_phase_begins = 60, lane_phase_ends = 840;
     const auto shift = minion_wave_anchor_shift(view.snapshot);
     if (!shift) return nullptr;
