@@ -96,5 +96,14 @@ TEST_F(CompanionHearing, QuietIsKeptAndSaid) {
     EXPECT_TRUE(falls_silent());
 }
 
+TEST_F(CompanionHearing, WhoIsNotHeardLearnsWhy) {
+    publisher.answer("GET /model", {.status = 404});
+    ASSERT_EQ(invoke("companion_open_native_window")["success"], Json(true));
+    program->wait_until("companion-pet", "!!document.querySelector('.figure-place')");
+    // As the menu does
+    program->evaluate("main", "tarnivel.emit('tarn:companion-wish', [{listens: true}]), true");
+    program->wait_until("companion-input", "!!document.querySelector('[role=status]')?.textContent");
+}
+
 }
 }

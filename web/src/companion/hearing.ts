@@ -1,4 +1,4 @@
-import { useLayoutEffect, useMemo, useState } from "preact/hooks";
+import { useLayoutEffect, useMemo, useRef, useState } from "preact/hooks";
 import { call } from "../shared/call";
 import { useEvent } from "../shared/hooks";
 import { deliver } from "../shared/lines";
@@ -6,7 +6,11 @@ import { useSource } from "../shared/source";
 import { voiceControl } from "../shared/speaker";
 import { type Hearing, listen, type Ports, Talk } from "../shared/talk";
 import { currentLocale } from "../shared/texts";
+import { showPanel } from "./panel_window";
 import { isAsleep, isQuiet, runtime, tell } from "./runtime";
+
+/** For so long after his wish it is plain to the player what a failure is about. Later a text box would only disturb him. */
+const answersForMs = 15_000;
 
 /** Hears what the player says to the figure: while he holds it, or all the time. */
 export const useHearing = () => {
@@ -14,7 +18,21 @@ export const useHearing = () => {
     const [isWished, setListens] = useState(false); // anew whenever it comes: an open microphone is his choice every time
     const { value: isAwake = false } = useSource(runtime, (now) => !isQuiet(now) && !isAsleep(now));
     const listens = isWished && isAwake;
+    const lastWish = useRef<{ at: number; trouble?: string }>({ at: -answersForMs });
+    const hasJustWished = () => performance.now() - lastWish.current.at < answersForMs;
+    const wish = (on: boolean) => {
+        if (on) lastWish.current = { at: performance.now() };
+        setListens(on);
+    };
+    const tellTrouble = (trouble: string) => void tell("tarn:companion-heard", { hearing: null, trouble }).catch(reportError);
     useEvent("tarn:companion-native-hidden", () => setListens(false));
+    // A text box that was opened for it can't hear of it before it is there.
+    useEvent<boolean>("tarn:companion-writing", (writes) => {
+        const { trouble } = lastWish.current;
+        if (!writes || !trouble || !hasJustWished()) return;
+        lastWish.current.trouble = undefined;
+        tellTrouble(trouble);
+    });
     const now = useMemo(() => ({ listens }), []);
     now.listens = listens;
     const ports = useMemo(
@@ -29,7 +47,12 @@ export const useHearing = () => {
                 setHearing(next);
                 void tell("tarn:companion-heard", { hearing: next }).catch(reportError);
             },
-            fail: ({ code }) => void tell("tarn:companion-heard", { hearing: null, trouble: code }).catch(reportError),
+            fail: ({ code }) => {
+                tellTrouble(code);
+                if (!hasJustWished()) return;
+                lastWish.current.trouble = code;
+                void showPanel("input_panel").catch(reportError);
+            },
             sleep: (ms) => new Promise((resolve) => setTimeout(resolve, ms)),
         }),
         [],
@@ -41,5 +64,5 @@ export const useHearing = () => {
         void listen(ports, stop.signal).catch(reportError);
         return () => stop.abort();
     }, [listens]);
-    return { hearing, setListens, hold: (down: boolean, reason: string) => talk.hold({ down, reason }) };
+    return { hearing, wish, hold: (down: boolean, reason: string) => talk.hold({ down, reason }) };
 };

@@ -73,7 +73,7 @@ export const Pet = ({ temper: first }: { temper: Temper }) => {
     const [temper, setTemper] = useState(first);
     const large = useIsLarge();
     const blinks = useBlinking();
-    const { hearing, setListens, hold } = useHearing();
+    const { hearing, wish, hold } = useHearing();
     const reply = useOwnReply(large);
     const { value: known = "rest" } = useSource(runtime, postureOf);
     const posture: Posture = reply.text ? "answering" : hearing ? postureWhile[hearing] : known;
@@ -84,7 +84,7 @@ export const Pet = ({ temper: first }: { temper: Temper }) => {
 
     useEvent<{ persona: string }>("tarn:companion-native-persona", ({ persona }) => setTemper(temperOf(persona)));
     useEvent<Wish>("tarn:companion-wish", ({ listens, large: grows, hide }) => {
-        if (listens !== undefined) setListens(listens);
+        if (listens !== undefined) wish(listens);
         if (grows !== undefined) void setLarge(grows).catch(fail);
         if (hide) void call("companion_close_native_window").catch(fail);
     });
