@@ -14,7 +14,11 @@ namespace {
 constexpr std::string_view install_payload_schema = "tarnivel_pet_package_native_install_payload_v1";
 constexpr std::size_t most_files = 240;
 constexpr std::uint64_t largest_file = 16 << 20, largest_package = 64 << 20;
+// Each list of looks has all that their manifests say in it, several times over.
+constexpr std::uint64_t largest_manifest = 1 << 20;
+constexpr std::size_t most_assets = most_files;
 constexpr std::size_t sha256_digits = 64;
+constexpr std::string_view manifest_name = "manifest.json";
 
 bool is_granted(const Json& permission) {
     if (const auto text = permission.as_text()) return is_switched_on(*text);
@@ -79,6 +83,7 @@ private:
     void check_assets() {
         const auto assets = manifest_["assets"].items();
         if (assets.empty()) return refuse("manifest_assets_missing");
+        if (assets.size() > most_assets) return refuse("asset_count_exceeded");
         for (std::size_t index = 0; index < assets.size(); ++index) {
             const Json& asset = assets[index];
             if (!asset.is_object()) {
@@ -113,10 +118,11 @@ private:
 
     void check_file(const InstallFile& file) {
         std::string path = normalize_package_path(file.path);
-        if (!is_safe_package_path(path) || ascii_equal(path, policy_file_name))
+        // Nor a folder in its place: the policy couldn't be written any more.
+        if (!is_safe_package_path(path) || ascii_equal(split(path, '/').front(), policy_file_name))
             return refuse("file_{}_unsafe_path", path.empty() ? "unknown" : path);
         if (!seen_.insert(path).second) return refuse("file_{}_duplicate_path", path);
-        if (file.size > largest_file) refuse("file_{}_too_large", path);
+        if (file.size > (path == manifest_name ? largest_manifest : largest_file)) refuse("file_{}_too_large", path);
         package_.total_bytes = saturating_sum(package_.total_bytes, file.size);
         const std::string expected = ascii_lower(trim(file.sha256));
         if (!is_lower_hex(expected, sha256_digits)) refuse("file_{}_invalid_sha256", path);
@@ -126,7 +132,7 @@ private:
         if (content->size() != file.size) refuse("file_{}_size_mismatch", path);
         std::string sha256 = sha256_hex(*content);
         if (sha256 != expected) refuse("file_{}_sha256_mismatch", path);
-        if (path == "manifest.json") check_manifest_file(*content);
+        if (path == manifest_name) check_manifest_file(*content);
         package_.files.push_back(
             {std::move(path), std::move(sha256), std::move(*content), file.is_manifest, file.is_asset});
     }

@@ -46,14 +46,26 @@ Result<> recover_installation(const fs::path& root, const std::string& name, Not
     return {};
 }
 
-// An update has succeeded once the companion wears the new package.
-Result<> recover_update(const fs::path& root, const Json& written, std::uint64_t now_ms, Notes& notes) {
-    if (written["schemaVersion"] != Json(update_schema)) return fail("companion_pet_update_transaction_schema_invalid");
-    const std::string_view candidate = trim(text_of(written["candidatePackageSegment"]));
-    const std::string_view previous = trim(text_of(written["previousActivePackageSegment"]));
-    if (!is_safe_pet_package_segment(candidate) || !(previous.empty() || is_safe_pet_package_segment(previous)))
-        return fail("companion_pet_update_transaction_segment_invalid");
+struct StartedUpdate {
+    std::string candidate, previous;  // segments; without a previous one the companion wore its own figure
+};
 
+// Nothing where the file is damaged. Another version of the program may have its own, and is left to end it.
+Result<std::optional<StartedUpdate>> read_started_update(std::string_view text) {
+    const auto written = parse_json(text);
+    const auto schema = written ? (*written)["schemaVersion"].as_text() : std::nullopt;
+    if (!schema) return std::nullopt;
+    if (*schema != update_schema) return fail("companion_pet_update_transaction_schema_invalid");
+    StartedUpdate update{std::string(trim(text_of((*written)["candidatePackageSegment"]))),
+                         std::string(trim(text_of((*written)["previousActivePackageSegment"])))};
+    const bool is_whole = is_safe_pet_package_segment(update.candidate) &&
+                          (update.previous.empty() || is_safe_pet_package_segment(update.previous));
+    return is_whole ? std::optional(std::move(update)) : std::nullopt;
+}
+
+// An update has succeeded once the companion wears the new package.
+Result<> recover_update(const fs::path& root, const StartedUpdate& update, std::uint64_t now_ms, Notes& notes) {
+    const auto& [candidate, previous] = update;
     const std::string active = read_active_pet_segment(root).value_or("");
     if (active == candidate) {
         notes.push_back(fmt::format("recovered_committed_pet_update_{}", candidate));
@@ -83,8 +95,15 @@ Result<Notes> recover_pet_package_root(const fs::path& root, std::uint64_t now_m
     if (!fs::is_regular_file(transaction, failed)) return notes;
     const auto text = read_file(transaction);
     if (!text) return fail(fmt::format("read companion pet update transaction {}", path_text(transaction)));
-    const Json written = TRY(in("parse companion pet update transaction", parse_json(*text)));
-    TRY(recover_update(root, written, now_ms, notes));
+    const auto update = TRY(read_started_update(*text));
+    if (!update) {
+        // It would else stand in the way of every later change.
+        fs::rename(transaction, root / ".tarnivel-pet-update-transaction.damaged.json", failed);
+        if (failed) return fail(fmt::format("remove companion pet update transaction {}", path_text(transaction)));
+        notes.emplace_back("put_aside_damaged_pet_update_transaction");
+        return notes;
+    }
+    TRY(recover_update(root, *update, now_ms, notes));
     if (!fs::remove(transaction, failed) && failed)
         return fail(fmt::format("remove companion pet update transaction {}", path_text(transaction)));
     return notes;

@@ -41,7 +41,7 @@ Json refuse_removal(const Kind& kind, std::string_view reason, std::string_view 
     return answer;
 }
 
-// A package without a name is called otherwise here than when it comes back.
+// A package without a name is called otherwise here than when it comes back. So is one that can't be read any more.
 std::string uninstall_phrase(const Json& package) {
     Json named = Json::object({{"name", package["name"]}, {"version", package["version"]}});
     if (text_of(named["name"]).empty()) named.set("name", "Installed pet");
@@ -60,9 +60,13 @@ Result<Json> uninstall_pet_package(const Json& payload, const fs::path& root, st
     if (!is_safe_pet_package_segment(segment)) return refuse("package_segment_unsafe");
     const fs::path folder = root / segment;
     const auto package = read_installed_pet_package(segment, folder);
-    if (!package) return refuse("package_unavailable", {package.error().text()});
-    const std::string phrase = uninstall_phrase(*package);
-    if (asked->confirmation_phrase != phrase) return refuse("confirmation_phrase_mismatch");
+    const Json unknown;
+    const Json& known = package ? *package : unknown;
+    const std::string phrase = uninstall_phrase(known);
+    const bool is_confirmed = asked->confirmation_phrase == phrase;
+    // A damaged one has to go, too, for who means just that.
+    if (!package && !(is_confirmed && is_there(folder))) return refuse("package_unavailable", {package.error().text()});
+    if (!is_confirmed) return refuse("confirmation_phrase_mismatch");
     if (!TRY(lies_in_root(folder, root, "package"))) return refuse("package_outside_root");
 
     const std::string archive_name = work_folder_name(removed_prefix, segment, now_ms);
@@ -77,8 +81,9 @@ Result<Json> uninstall_pet_package(const Json& payload, const fs::path& root, st
     }
 
     Json answer = removal_answer(uninstalling, true, segment, {});
-    for (const char* same : {"id", "name", "version", "installDirectory", "localInstallDirectory"})
-        answer.set(same, (*package)[same]);
+    for (const char* same : {"id", "name", "version"}) answer.set(same, known[same]);
+    answer.set("installDirectory", install_directory(segment));
+    answer.set("localInstallDirectory", path_text(folder));
     answer.set("archivedDirectory", install_directory(archive_name));
     answer.set("localArchivedDirectory", path_text(archive));
     answer.set("archiveOnly", true);

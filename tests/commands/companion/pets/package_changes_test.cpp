@@ -124,6 +124,21 @@ TEST_F(PackageChanges, WhatIsRemovedComesBack) {
     EXPECT_EQ(restore_pet_package(back, root).value()["reason"], Json("restore_archive_unavailable"));
 }
 
+TEST_F(PackageChanges, WhatCannotBeReadCanBeRemoved) {
+    install({});
+    wear("mochi@1.0.0");
+    fs::remove(root / "mochi@1.0.0/tarnivel-install-index.json");
+    const auto remove = [&](std::string_view phrase) {
+        return uninstall_pet_package(named("packageSegment", "mochi@1.0.0", phrase), root, now_ms).value();
+    };
+    EXPECT_EQ(remove("卸载 Mochi 1.0.0")["reason"], Json("uninstall_package_unavailable"));
+    const Json removed = remove("卸载 Installed pet -");
+    EXPECT_EQ(removed["success"], Json(true));
+    EXPECT_EQ(removed["activeSelectionCleared"], Json(true));
+    EXPECT_EQ(list_installed_pet_packages(root).value()["warnings"], Json::array());
+    EXPECT_EQ(remove("卸载 Installed pet -")["reason"], Json("uninstall_package_unavailable")) << "it isn't there";
+}
+
 TEST_F(PackageChanges, WhatIsDisabledStaysButIsNotWorn) {
     install({});
     wear("mochi@1.0.0");
@@ -227,6 +242,18 @@ TEST_F(PackageChanges, TheNextChangeEndsAnUpdateOrTakesItBack) {
     replace_file(update_transaction_path(root), R"({"schemaVersion": "v0"})").value();
     EXPECT_EQ(recover_pet_package_root(root, 1).error().message(), "companion_pet_update_transaction_schema_invalid");
     EXPECT_TRUE(fs::exists(update_transaction_path(root)));
+}
+
+TEST_F(PackageChanges, ADamagedNoteOfAnUpdateHoldsNothingUp) {
+    install({});
+    const std::string foreign =
+        Json::object({{"schemaVersion", update_schema}, {"candidatePackageSegment", "../x"}}).to_text();
+    for (const std::string& damaged : {std::string(), std::string(40, '\0'), std::string("[7]"), foreign}) {
+        replace_file(update_transaction_path(root), damaged).value();
+        EXPECT_THAT(recover(), ElementsAre("put_aside_damaged_pet_update_transaction")) << damaged;
+        EXPECT_THAT(recover(), ElementsAre());
+        EXPECT_THAT(listed(), ElementsAre("mochi@1.0.0"));
+    }
 }
 
 // Payloads, policies and index files as a hostile hand may write them

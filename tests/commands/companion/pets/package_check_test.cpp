@@ -84,9 +84,11 @@ TEST(PackageCheck, EveryFaultOfAFileHasItsCode) {
                   payload.member("files").push(MadeLook::file("a//b", ""));
                   payload.member("files").push(MadeLook::file("", ""));
                   payload.member("files").push(MadeLook::file("Tarnivel-package-policy.json", "{}"));
+                  payload.member("files").push(MadeLook::file("tarnivel-package-policy.json/a", ""));
               }),
               codes("file_images/idle.svg_duplicate_path file_a//b_unsafe_path file_unknown_unsafe_path "
-                    "file_Tarnivel-package-policy.json_unsafe_path"));
+                    "file_Tarnivel-package-policy.json_unsafe_path "
+                    "file_tarnivel-package-policy.json/a_unsafe_path"));
     EXPECT_EQ(with([](Json& payload, Json&) { payload.set("files", Json::array()); }),
               codes("files_missing manifest_json_entry_required asset_images/idle.svg_file_missing"));
     EXPECT_EQ(
@@ -105,6 +107,18 @@ TEST(PackageCheck, EveryFaultOfAFileHasItsCode) {
                       payload.member("files").push(MadeLook::file(fmt::format("{}.png", more), ""));
               }),
               codes("file_count_exceeded"));
+}
+
+// Whoever lists the looks would else wait for this one for ever, and could never remove it.
+TEST(PackageCheck, AManifestIsNoLongerThanItNeedsToBe) {
+    MadeLook many, long_one;
+    const Json asset = many.manifest["assets"][0];
+    for (int more = 1; more < 240; ++more) many.manifest.member("assets").push(asset);
+    EXPECT_EQ(errors_of(many.payload()), "");
+    many.manifest.member("assets").push(asset);
+    EXPECT_EQ(errors_of(many.payload()), codes("asset_count_exceeded"));
+    long_one.manifest.set("more", std::string(1 << 20, 'x'));
+    EXPECT_EQ(errors_of(long_one.payload()), codes("file_manifest.json_too_large"));
 }
 
 TEST(PackageCheck, WhoeverAsksMustMeanThisPackage) {

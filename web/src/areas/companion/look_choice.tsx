@@ -9,9 +9,10 @@ import { useTexts } from "../../shared/texts";
 import "./look_choice.css";
 import { readLook } from "./look_file";
 import * as texts from "./look_texts";
-import { install, looks, olderOf, remove, type RemovedLook, restore, setDisabled, update, wear } from "./looks";
+import { install, looks, olderOf, remove, removeDamaged, type RemovedLook, restore, setDisabled, update, wear } from "./looks";
 
 const own = "";
+const titleOfDamaged = (segment: string) => segment.replace("@", " ");
 const title = ({ name, version }: { name: string; version: string }) => `${name} ${version}`;
 
 const Shown = ({ look }: { look: LookPackage }) => (
@@ -75,6 +76,9 @@ export const LookChoice = () => {
     const takeAway = async (look: LookPackage) => {
         if (await ask({ title: t.askRemove(look.name), text: t.canComeBack, yes: t.remove })) await remove(look);
     };
+    const takeDamagedAway = async (segment: string) => {
+        if (await ask({ title: t.askRemove(titleOfDamaged(segment)), yes: t.remove })) await removeDamaged(segment);
+    };
 
     const notes = (look: LookPackage) => (look.disabled ? t.disabled : look.missingInstalledAssetCount ? t.damaged : undefined);
     const options = [
@@ -89,7 +93,13 @@ export const LookChoice = () => {
                 { text: t.remove, do: () => attempt(() => takeAway(look)) },
             ],
         })),
-        ...value.damaged.map((segment) => ({ value: segment, text: segment.replace("@", " "), note: t.damaged, picture: <span class="look-picture" /> })),
+        ...value.damaged.map((segment) => ({
+            value: segment,
+            text: titleOfDamaged(segment),
+            note: t.damaged,
+            picture: <span class="look-picture" />,
+            actions: [{ text: t.remove, do: () => attempt(() => takeDamagedAway(segment)) }],
+        })),
     ];
     const failed = failure ? wordsFor(failure, t.errors) : value.isWornDamaged ? t.wornDamaged : undefined;
     return (

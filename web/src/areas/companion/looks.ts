@@ -85,16 +85,27 @@ export const setDisabled = (look: LookPackage, disabled: boolean) =>
         payload: { packageSegment: look.packageSegment, disabled, confirmationPhrase: phrase(disabled ? "停用" : "启用", look) },
     });
 
-export const remove = (look: LookPackage) =>
+export const remove = (look: Pick<LookPackage, "packageSegment" | "name" | "version">) =>
     change("companion_uninstall_pet_package", { payload: { packageSegment: look.packageSegment, confirmationPhrase: phrase("卸载", look) } });
+
+/** The program calls it so when it can't read its name. */
+export const removeDamaged = (packageSegment: string) => remove({ packageSegment, name: "Installed pet", version: "-" });
 
 export const restore = (look: RemovedLook) =>
     change("companion_restore_pet_package", { payload: { archiveSegment: look.archiveSegment, confirmationPhrase: phrase("恢复", look) } });
 
 const newer = new Intl.Collator("en", { numeric: true });
 
-/** The installed look that a file brings a newer version of, the one that is worn first. */
-export const olderOf = ({ installed, worn }: Looks, { id, version }: LookFile) => {
+const segmentPart = (text: string, fallback: string) =>
+    text.toLowerCase().replace(/[^a-z0-9._-]+/g, "-").slice(0, 80).replace(/^-+|-+$/g, "") || fallback;
+
+/**
+ * The installed look that a file brings a newer version of, the one that is worn first. None when the file's own version
+ * is there, though it may be damaged: then it takes that one's place.
+ */
+export const olderOf = ({ installed, damaged, worn }: Pick<Looks, "installed" | "damaged" | "worn">, { id, version }: Pick<LookFile, "id" | "version">) => {
+    const segment = `${segmentPart(id, "pet")}@${segmentPart(version, "0.0.0")}`;
+    if (damaged.includes(segment) || installed.some(({ packageSegment }) => packageSegment === segment)) return undefined;
     const older = installed.filter((look) => look.id === id && !look.disabled && newer.compare(version, look.version) > 0);
     return older.find(({ packageSegment }) => packageSegment === worn) ?? older.sort((one, other) => newer.compare(other.version, one.version))[0];
 };
