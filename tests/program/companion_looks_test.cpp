@@ -56,9 +56,10 @@ protected:
     std::optional<StartedProgram> program;
 };
 
-std::string packed_owl(std::string_view version) {
+std::string packed_owl(std::string_view version, std::string_view drawing = {}) {
     const TemporaryFolder folder;
     fs::copy(source_folder() / "looks/night-owl", folder.path() / "owl");
+    if (!drawing.empty()) replace_file(folder.path() / "owl/look.svg", drawing).value();
     const fs::path manifest = folder.path() / "owl/manifest.json", zip = folder.path() / "owl.zip";
     replace_file(manifest, replace_all(read_file(manifest).value(), "1.0.0", version)).value();
     run_program(Scope(), {source_folder() / "scripts/pack-look", {folder.path() / "owl", zip}}).value();
@@ -102,6 +103,28 @@ TEST_F(CompanionLooks, TheOwlIsAddedChosenRemovedAndRestored) {
     click(".removed-looks > button[aria-expanded=false]");
     click("[aria-label='Restore: Night Owl 1.1.0']");
     program->wait_until("main", "!!document.querySelector(\"[aria-label='Remove: Night Owl 1.1.0']\")");
+}
+
+TEST_F(CompanionLooks, ADrawingThatCannotBeReadIsWornAllTheSame) {
+    start({{"TARNIVEL_COMPANION_NATIVE_WINDOW_AUTO_OPEN", "1"}});
+    MadeLook made;
+    made.files["images/idle.svg"] = R"(<svg xmlns="http://www.w3.org/2000/svg" width="64" height="64">
+        <rect width="64" height="64" fill="#ffffff"/><foreignObject width="9" height="9"><p xmlns="http://www.w3.org/1999/xhtml">a</p></foreignObject></svg>)";
+    ASSERT_EQ(invoke("companion_install_pet_package", Json::object({{"payload", made.payload()}}))["success"],
+              Json(true));
+    program->evaluate("main", "location.hash = '#/settings/companion', true");
+    click(".long-choice > div:nth-child(2) > [role=radio]");
+    EXPECT_TRUE(eventually([&] { return display.colour_at(1838 + 32, 958 + 34) == 0xffffff; }));
+    // One for each strip: it takes the pointer wherever it may be painted, and nothing of the figure's own outline
+    // stays.
+    EXPECT_TRUE(eventually([&] { return invoke("companion_get_pointer_policy")["regionCount"] == Json(14); }));
+}
+
+TEST_F(CompanionLooks, APictureIsDrawnBeforeItsLookIsAdded) {
+    start();
+    program->evaluate("main", "location.hash = '#/settings/companion', true");
+    choose_file(packed_owl("1.0.0", "<svg xmlns=\"http://www.w3.org/2000/svg\" class=\"idle\"><g></svg>"));
+    wait_for_text(".failed", "This ZIP file is damaged.");
 }
 
 // Of what the list says, and of what lies on the disk

@@ -35,6 +35,28 @@ const base64Of = (data: Uint8Array<ArrayBuffer>) =>
 const sha256Of = async (data: Uint8Array<ArrayBuffer>) =>
     Array.from(new Uint8Array(await crypto.subtle.digest("SHA-256", data)), (byte) => byte.toString(16).padStart(2, "0")).join("");
 
+const pictureTypes: Partial<Record<string, string>> = { svg: "svg+xml", png: "png", jpg: "jpeg", jpeg: "jpeg", gif: "gif", webp: "webp" };
+
+/**
+ * Draws a picture before any of the look is kept. A small one may take for ever, or more memory than there is; installed, it
+ * would stop this page whenever it is opened.
+ */
+const tryPicture = async (type: string, base64: string) => {
+    const picture = new Image();
+    const isWhole = await new Promise<boolean>((done) => {
+        picture.onload = () => done(true);
+        picture.onerror = () => done(false);
+        picture.src = `data:image/${type};base64,${base64}`;
+    });
+    if (!isWhole) refuse("look_damaged");
+    const side = 256;
+    const context = Object.assign(document.createElement("canvas"), { width: side, height: side }).getContext("2d")!;
+    context.drawImage(picture, 0, 0, side, side);
+    try {
+        context.getImageData(0, 0, 1, 1); // so that it is drawn now
+    } catch {} // some may be drawn, but not read
+};
+
 const manifestName = "manifest.json";
 
 /** Whoever packs a folder may have it in the ZIP as well. */
@@ -69,7 +91,10 @@ export const readLook = async (file: Blob): Promise<LookFile> => {
         for (const { path, size, read } of files) {
             const data = await read(); // one after the other: together they may be large
             const isManifest = path === manifestName;
-            payloads.push({ sourcePath: path, sizeBytes: size, sha256: await sha256Of(data), base64: await base64Of(data), manifest: isManifest, asset: !isManifest });
+            const base64 = await base64Of(data);
+            const type = pictureTypes[path.split(".").at(-1)!.toLowerCase()];
+            if (type) await tryPicture(type, base64);
+            payloads.push({ sourcePath: path, sizeBytes: size, sha256: await sha256Of(data), base64, manifest: isManifest, asset: !isManifest });
         }
         const payload = (confirmationPhrase: string) => ({
             schemaVersion: "tarnivel_pet_package_native_install_payload_v1",
