@@ -1,5 +1,6 @@
 #include "services/lcu/item_set.hpp"
 #include <algorithm>
+#include "base/core/native_texts.hpp"
 #include "base/game/item_sets.hpp"
 #include "base/game/match_fields.hpp"
 #include "services/lcu/build_plan.hpp"
@@ -84,7 +85,7 @@ bool is_titled(std::string_view title, std::string_view name) {
 
 std::string item_set_title(const Json& plan, bool english) {
     const std::string_view title = json_trimmed_string(first_present_key(plan, {"itemSetTitle", "item_set_title"}));
-    if (title.empty()) return english ? "Tarnivel Current Items" : "Tarnivel 当前出装";
+    if (title.empty()) return std::string(native_text(locale_for(english), "client.items"));
     return is_titled(title, "Tarnivel") ? std::string(title) : fmt::format("Tarnivel {}", title);
 }
 

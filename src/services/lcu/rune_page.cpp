@@ -1,5 +1,6 @@
 #include "services/lcu/rune_page.hpp"
 #include <algorithm>
+#include "base/core/native_texts.hpp"
 #include "base/game/match_fields.hpp"
 #include "platform/system/runtime_env.hpp"
 #include "services/lcu/build_plan.hpp"
@@ -133,7 +134,7 @@ Result<Json> build_rune_page_body(const Json& plan, bool english) {
                          {"isEditable", true},
                          {"isValid", true},
                          {"lastModified", 0},
-                         {"name", english ? "Tarnivel Current Runes" : "Tarnivel 当前符文"},
+                         {"name", native_text(locale_for(english), "client.runes")},
                          {"order", 0},
                          {"primaryStyleId", primary},
                          {"quickPlayChampionIds", Json::array()},
