@@ -140,9 +140,15 @@ TEST_F(CompanionScreen, AScreenIsChosenInAWindowOfItsOwn) {
                         parsed(R"({"action": "start_window_reading", "details": {"windowId": "window:0x1"}})"));
     const Json id = Json::object({{"requestId", asked["requestId"]}});
     EXPECT_EQ(program->invoke("main", "companion_screen_control_claim", id)["intervalSeconds"], Json(10));
+    const auto closes = [&] {
+        return eventually([&] { return program->evaluate_if_there("companion-screen-picker", "true").is_null(); });
+    };
     EXPECT_EQ(program->invoke("companion-screen-picker", "companion_screen_picker_close")["success"], Json(true));
-    EXPECT_TRUE(eventually([&] { return program->evaluate_if_there("companion-screen-picker", "true").is_null(); }));
+    EXPECT_TRUE(closes());
     EXPECT_EQ(open()["reused"], Json(false));
+    program->wait_until("companion-screen-picker", "document.readyState === 'complete'");
+    invoke("auth_clear_session");
+    EXPECT_TRUE(closes()) << "it shows what the last user had open";
 }
 
 }

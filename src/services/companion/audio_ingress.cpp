@@ -129,6 +129,7 @@ void AudioIngress::observe_microphones(bool any, std::string_view error, Change 
 void AudioIngress::forget_user(std::uint64_t now_ms) {
     set_voice_mode(Mode::muted, {"user_changed", now_ms});
     mute_control_observed = false;  // by the new one
+    first_say_pending = first_say_blocked = queue_suspended = interrupted_reply = false;
     last_segment_ms.reset();
     last_capture_error.clear();
 }

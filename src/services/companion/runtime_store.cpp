@@ -309,6 +309,7 @@ void store_forget_user(RuntimeStore& store) {
     store.pending_reply().clear();
     store.change([](RuntimeRecord& record, std::uint64_t now_ms) {
         record.session = SessionState(now_ms);
+        record.rails.forget_resuming({.main_screen = true, .second_window = true}, {"user_changed", now_ms});
         record.main_screen = MainScreenStream(now_ms);
         record.second_window = SecondWindowCapture(now_ms, record.second_window.generation() + 1);
         record.recordings = RecordingArchive(now_ms);

@@ -54,6 +54,8 @@ public:
     bool is_running() const { return running_; }
     bool awaits_choice() const { return awaits_choice_; }  // the window has gone
     bool has_target() const { return !window_id_.empty() || !native_handle_.empty(); }
+    // Nobody wants anything of it, as after the user who did has left.
+    bool is_unused() const { return !running_ && !is_suspended() && !has_target(); }
     const std::string& native_handle() const { return native_handle_; }
     std::uint32_t process_id() const { return process_id_; }
     const Region& region() const { return region_; }

@@ -53,7 +53,8 @@ void SecondWindowWorker::run(std::uint64_t generation, const Scope& scope) {
         };
         const auto capture = store_.read([](const RuntimeRecord& record) {
             const SecondWindowCapture& known = record.second_window;
-            return Capture{known.awaits_choice(), known.status_name(), known.last_error(), known.next_capture_at_ms()};
+            return Capture{known.awaits_choice() || known.is_unused(), known.status_name(), known.last_error(),
+                           known.next_capture_at_ms()};
         });
         const std::uint64_t now_ms = store_.now_ms();
         const std::uint64_t next_ms = std::max(capture.next_at_ms.value_or(0), now_ms);

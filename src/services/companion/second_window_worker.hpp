@@ -17,7 +17,7 @@ struct SecondWindowWorkerState {
     Json transport_patch() const;  // the part of it that stands in the session's transport context
 };
 
-// Takes the second window's pictures when they are due, until that window has gone. One managed object.
+// Takes the second window's pictures when they are due, until that window or its user has gone. One managed object.
 class SecondWindowWorker {
 public:
     // The camera outlives it.

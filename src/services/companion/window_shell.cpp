@@ -6,6 +6,7 @@
 #include "services/companion/companion_windows.hpp"
 #include "services/companion/presence_gate.hpp"
 #include "services/companion/runtime_store.hpp"
+#include "services/companion/screen_picker.hpp"
 #include "services/lcu/client_link.hpp"
 
 namespace tarnivel::companion {
@@ -27,6 +28,7 @@ void open_companion_at_startup(const bridge::ServiceContext& context) {
 
 void leave_companion_with_user(const bridge::ServiceContext& context) {
     windows_of(context).hide_from_other_user();
+    static_cast<void>(close_screen_picker(context));  // fails where there is none
     store_forget_user(companion_runtime_store(context.bridge));
 }
 

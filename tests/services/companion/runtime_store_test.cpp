@@ -285,6 +285,7 @@ TEST_F(CompanionStore, AnotherUserFindsNothingOfTheLastOne) {
         record.audio.set_voice_mode(AudioIngress::Mode::real_time, {"", now_ms});
         record.audio.mark_microphone_ready({"", now_ms});
     });
+    store_gates(store, {.queue_suspended = true, .first_say_blocked = true}, "");
     EXPECT_EQ(store.to_json()["session"]["personaSlot"], Json("didi"));
     store_forget_user(store);
 
@@ -296,6 +297,7 @@ TEST_F(CompanionStore, AnotherUserFindsNothingOfTheLastOne) {
     EXPECT_EQ(record["audioIngress"]["mode"], Json("muted"));
     EXPECT_EQ(record["audioIngress"]["muteControlObserved"], Json(false));
     EXPECT_EQ(record["audioIngress"]["preflightStatus"], Json("ready"));
+    EXPECT_EQ(record["railGovernor"]["blockReasons"], Json::array()) << "what held back the last one";
 }
 
 TEST_F(CompanionStore, WhateverStrangersSendItCanBeWritten) {

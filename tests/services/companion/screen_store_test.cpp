@@ -111,6 +111,11 @@ TEST_F(CompanionScreen, NothingLooksWhileItMayNotAndAllGoesOnAfterwards) {
     store_forget_user(store);
     EXPECT_FALSE(take_pending_visual_sample(store)) << "the next user has no business with it";
     EXPECT_EQ(second()["windowId"], Json(""));
+
+    share();
+    store_desktop_session(store, {.active = true, .locked = true});
+    store_forget_user(store);
+    EXPECT_EQ(store.to_json()["railGovernor"]["mainScreenResumePending"], Json(false)) << "he hasn't asked for it";
 }
 
 TEST_F(CompanionScreen, APictureThatNobodyWantsAnyMoreIsThrownAway) {
@@ -236,6 +241,27 @@ TEST_F(CompanionScreen, WhatCameTooLateForTheSecondWindowDoesNotCount) {
     EXPECT_EQ(second()["running"], Json(false)) << "another one must be chosen";
     choose_second("0x9");
     EXPECT_EQ(second()["running"], Json(true));
+}
+
+TEST_F(CompanionScreen, TheWorkerEndsWithItsUser) {
+    TaskPool tasks{clock};
+    SecondWindowWorker worker(store, camera, tasks);
+    const auto comes_to = [&](auto test) {
+        return test::eventually([&] {
+            clock.advance(1s);
+            return test(worker.state());
+        });
+    };
+    for (const bool is_quiet : {false, true}) {
+        be_quiet(is_quiet);
+        choose_second();
+        worker.start("page");
+        EXPECT_TRUE(comes_to([](const auto& state) { return state.ticks > 1; }));
+        EXPECT_TRUE(worker.state().running) << "also while it may not look";
+        store_forget_user(store);
+        EXPECT_TRUE(comes_to([](const auto& state) { return !state.running; }));
+    }
+    tasks.stop_all();
 }
 
 TEST_F(CompanionScreen, TheWorkerEndsWithItsWindow) {
