@@ -44,14 +44,15 @@ protected:
 
 TEST_F(CompanionPanelsWindow, TheTextBoxGivesTheKeyboardBackToTheGame) {
     const ScriptedGameWindow game({100, 50, 1280, 720});
-    display.click(600, 400);
-    ASSERT_TRUE(game.wait_for("click 500 350"));
+    const auto comes_to_hear = [&](const char* what) { return eventually([&] { return game.seen().back() == what; }); };
+    ASSERT_TRUE(comes_to_hear("focused"));
     display.click(1870, 990);
     EXPECT_TRUE(comes_to("companion-input", "document.hasFocus() && document.activeElement.matches('textarea')"));
     EXPECT_TRUE(eventually([] { return place_of(text_box) == Bounds{1540, 952, 288, 76}; }));
+    EXPECT_TRUE(comes_to_hear("unfocused"));
 
     tap(0xff1b);
-    EXPECT_TRUE(game.wait_for("focused", 2));
+    EXPECT_TRUE(comes_to_hear("focused"));
     EXPECT_TRUE(eventually([] { return !place_of(text_box); }));
 }
 
