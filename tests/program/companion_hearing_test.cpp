@@ -102,7 +102,10 @@ TEST_F(CompanionHearing, WhoIsNotHeardLearnsWhy) {
     program->wait_until("companion-pet", "!!document.querySelector('.figure-place')");
     // As the menu does
     program->evaluate("main", "tarnivel.emit('tarn:companion-wish', [{listens: true}]), true");
-    program->wait_until("companion-input", "!!document.querySelector('[role=status]')?.textContent");
+    EXPECT_TRUE(eventually([&] {
+        return program->evaluate_if_there("companion-input",
+                                          "!!document.querySelector('[role=status]')?.textContent") == Json(true);
+    }));
 }
 
 }
