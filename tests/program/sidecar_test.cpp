@@ -60,10 +60,18 @@ TEST_F(SidecarBesideAMatch, ComesWithTheMatchAndGoesAfterIt) {
     EXPECT_LE(after, 17s);
     EXPECT_TRUE(eventually([] { return !runs(); }));
 
-    const ScriptedServer next({.port = 8789});
+    // A process that ends isn't listed any more, but may hold its port a moment longer.
+    std::unique_ptr<ScriptedServer> next;
+    ASSERT_TRUE(eventually([&] {
+        try {
+            next.reset(new ScriptedServer({.port = 8789}));
+        } catch (const std::runtime_error&) {
+        }
+        return next != nullptr;
+    }));
     program.invoke("main", "auth_clear_session");
     let_pass(5s);
-    EXPECT_TRUE(next.seen().empty()) << next.seen().front().target;
+    EXPECT_TRUE(next->seen().empty()) << next->seen().front().target;
     EXPECT_EQ(sidecar.times_seen("GET /shutdown"), 1);
 }
 

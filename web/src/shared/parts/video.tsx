@@ -5,6 +5,8 @@ import { useTexts } from "../texts";
 import { State } from "./state";
 import * as texts from "./texts";
 
+const mostAttempts = 4;
+
 /**
  * A recording by the address that the program has given it, or the part of it between `start` and `end`. Each new `at`
  * leads there, also to where it was before, and may `play` on; `playing` hears where the video is while it goes on. All
@@ -25,6 +27,7 @@ export const Video = (props: {
     const t = useTexts(texts);
     const video = useRef<HTMLVideoElement>(null);
     const [broken, setBroken] = useState(false);
+    const [attempt, setAttempt] = useState({ url, count: 1 });
     const fail = (mediaStage: "element_error" | "play_rejected") => {
         const { error, readyState, networkState, currentTime, duration } = video.current ?? {};
         const ms = (seconds = 0) => (Number.isFinite(seconds) ? Math.round(seconds * 1000) : null);
@@ -40,6 +43,13 @@ export const Video = (props: {
         });
         setBroken(true);
         props.failed?.();
+    };
+    // A busy machine's web view now and then fails to put a player together, once it knows the video. The next one works.
+    const fallOut = () => {
+        const count = attempt.url === url ? attempt.count : 1;
+        const hasOnlyBegun = video.current?.readyState === HTMLMediaElement.HAVE_METADATA;
+        if (hasOnlyBegun && count < mostAttempts) setAttempt({ url, count: count + 1 });
+        else fail("element_error");
     };
     useLayoutEffect(() => {
         const left = new AbortController();
@@ -58,7 +68,7 @@ export const Video = (props: {
             left.abort();
             video.current?.removeAttribute("src");
         };
-    }, [url]);
+    }, [url, attempt]);
     const jump = () => {
         if (!video.current) return;
         video.current.currentTime = at?.second ?? start;
@@ -80,7 +90,7 @@ export const Video = (props: {
                 if (end !== undefined && playing.currentTime >= end) playing.pause();
                 props.playing?.(playing.currentTime);
             }}
-            onError={() => fail("element_error")}
+            onError={fallOut}
         />
     );
 };
