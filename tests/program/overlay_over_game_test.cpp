@@ -166,6 +166,10 @@ TEST_P(OverTheGame, TheGameGetsAllClicks) {
 TEST_P(OverTheGame, APanelThatMovesUpIsThereAtOnce) {
     constexpr std::uint32_t panel = 0x12161c;
     ASSERT_TRUE(comes_to({100, 50, 1280, 720}));
+    // The dragon's would come above it meanwhile.
+    program->invoke("main", "settings_update_visuals",
+                    parsed(R"({"payload": {"overlaySurfaceVisuals": {"objective-timers":
+        {"visible": false}}}})"));
     const auto show = [&](const char* event, const char* surface, int ms) {
         program->wait_until("overlay-main", fmt::format(R"((() => {{
             const timer = {{ id: "a", label: "Baron", role: "MID", championNames: {{}}, expiresAtMs: Date.now() + {} }};

@@ -1,6 +1,8 @@
 #include "platform/system/windows.hpp"
 #include <gtest/gtest.h>
 #include <xcb/randr.h>
+#include <algorithm>
+#include <ranges>
 #include "platform/system/desktop.hpp"
 #include "platform/system/linux/x_connection.hpp"
 #include "platform/system/monitors.hpp"
@@ -96,13 +98,15 @@ TEST_F(Windows, HaveTheIconOfTheirProgram) {
     }
     ::gtk_window_set_icon_list(window.get(), icons);
     ::g_list_free_full(icons, ::g_object_unref);
-    ASSERT_TRUE(serve_until([&] { return look(window).has_icon; }));
-
-    const RgbaPicture icon = read_png(window_icon(window.id(), 32).value()).value();
-    EXPECT_EQ(std::pair(icon.width, icon.height), std::pair(32u, 32u));
-    EXPECT_EQ(std::vector(icon.pixels.begin(), icon.pixels.begin() + 4),
-              (std::vector<std::uint8_t>{0x1f, 0x4f, 0x9f, 0x80}))
-        << "of the next larger size";
+    // Until then it has the one that some window managers give to all.
+    const std::vector<std::uint8_t> next_larger{0x1f, 0x4f, 0x9f, 0x80};
+    EXPECT_TRUE(serve_until([&] {
+        const auto file = window_icon(window.id(), 32);
+        const RgbaPicture icon = file ? read_png(*file).value() : RgbaPicture();
+        return icon.width == 32 && icon.height == 32 &&
+               std::ranges::equal(icon.pixels | std::views::take(4), next_larger);
+    }));
+    EXPECT_TRUE(look(window).has_icon);
     EXPECT_EQ(window_icon(1, 32).error().text(), "application_icon_source_unavailable");
 }
 
