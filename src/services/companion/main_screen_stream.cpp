@@ -357,17 +357,22 @@ bool MainScreenStream::follow_window(std::string_view native_handle, Change chan
     return true;
 }
 
-Json ScreenSample::to_json() const {
-    return Json::object({{"sampleId", id()},
-                         {"sourceId", source_id},
-                         {"sourceType", to_text(source_type)},
-                         {"nativeHandle", native_handle},
-                         {"width", picture.width},
-                         {"height", picture.height},
-                         {"byteLen", picture.jpeg->size()},
+Json JpegPicture::to_json(std::string_view id) const {
+    return Json::object({{"width", width},
+                         {"height", height},
+                         {"byteLen", jpeg->size()},
                          {"mimeType", "image/jpeg"},
-                         {"imageDataRef", "memory://" + id()},
-                         {"capturedAtMs", picture.taken_at_ms}});
+                         {"imageDataRef", fmt::format("memory://{}", id)},
+                         {"capturedAtMs", taken_at_ms}});
+}
+
+Json ScreenSample::to_json() const {
+    Json sample = picture.to_json(id());
+    sample.set("sampleId", id());
+    sample.set("sourceId", source_id);
+    sample.set("sourceType", to_text(source_type));
+    sample.set("nativeHandle", native_handle);
+    return sample;
 }
 
 std::string_view MainScreenStream::status_name() const {

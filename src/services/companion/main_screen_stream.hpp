@@ -33,6 +33,7 @@ struct JpegPicture {
     std::shared_ptr<const std::string> jpeg;
 
     bool is_empty() const { return width <= 0 || height <= 0 || !jpeg || jpeg->empty(); }
+    Json to_json(std::string_view id) const;  // without the picture itself
 };
 
 // One of the main screen, which waits until a page fetches it

@@ -229,13 +229,9 @@ std::string_view SecondWindowCapture::status_name() const {
 }
 
 Json SecondWindowCapture::Frame::to_json() const {
-    return Json::object({{"frameId", id()},
-                         {"width", picture.width},
-                         {"height", picture.height},
-                         {"byteLen", picture.jpeg->size()},
-                         {"mimeType", "image/jpeg"},
-                         {"imageDataRef", "memory://" + id()},
-                         {"capturedAtMs", picture.taken_at_ms}});
+    Json frame = picture.to_json(id());
+    frame.set("frameId", id());
+    return frame;
 }
 
 Json SecondWindowCapture::to_json() const {

@@ -3,6 +3,7 @@
 #include "base/core/atomic_file.hpp"
 #include "base/core/json_fields.hpp"
 #include "commands/companion/pets/installed_packages.hpp"
+#include "commands/companion/pets/local_record.hpp"
 #include "commands/companion/pets/package_files.hpp"
 #include "commands/companion/pets/package_names.hpp"
 
@@ -76,14 +77,10 @@ bool is_selection(const Json& written) { return written["schemaVersion"] == Json
 std::string_view segment_in(const Json& written) { return trim(text_of(written["packageSegment"])); }
 
 Json selection_document(std::string_view segment, const Json& package, std::uint64_t now_ms) {
-    Json document = Json::object({{"schemaVersion", selection_schema},
-                                  {"source", "native_user_selection"},
-                                  {"selectedAtMs", now_ms},
-                                  {"packageSegment", segment},
-                                  {"localOnly", true},
-                                  {"noUpload", true},
-                                  {"noRecommendationMutation", true},
-                                  {"noPaymentMutation", true}});
+    Json document = local_record(Json::object({{"schemaVersion", selection_schema},
+                                               {"source", "native_user_selection"},
+                                               {"selectedAtMs", now_ms},
+                                               {"packageSegment", segment}}));
     for (const char* same : {"installDirectory", "manifestTargetPath", "id", "name", "version"})
         document.set(same, package[same]);
     return document;

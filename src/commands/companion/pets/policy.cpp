@@ -3,6 +3,7 @@
 #include "base/core/text.hpp"
 #include "commands/companion/pets/active_package.hpp"
 #include "commands/companion/pets/installed_packages.hpp"
+#include "commands/companion/pets/local_record.hpp"
 #include "commands/companion/pets/package_check.hpp"
 #include "commands/companion/pets/package_files.hpp"
 #include "commands/companion/pets/package_names.hpp"
@@ -14,19 +15,13 @@ namespace {
 constexpr std::string_view local_policy_source = "local_takedown_policy";
 
 Json policy_answer(bool success, std::string_view segment, bool disabled, std::vector<std::string> warnings) {
-    return Json::object({{"success", success},
-                         {"schemaVersion", "tarnivel_pet_package_policy_result_v1"},
-                         {"localPolicySchemaVersion", policy_schema},
-                         {"source", local_policy_source},
-                         {"packageSegment", segment},
-                         {"disabled", disabled},
-                         {"warnings", std::move(warnings)},
-                         {"localOnly", true},
-                         {"noUpload", true},
-                         {"readOnly", false},
-                         {"noWrite", false},
-                         {"noRecommendationMutation", true},
-                         {"noPaymentMutation", true}});
+    return local_change(Json::object({{"success", success},
+                                      {"schemaVersion", "tarnivel_pet_package_policy_result_v1"},
+                                      {"localPolicySchemaVersion", policy_schema},
+                                      {"source", local_policy_source},
+                                      {"packageSegment", segment},
+                                      {"disabled", disabled},
+                                      {"warnings", std::move(warnings)}}));
 }
 
 std::string reason_of(const PolicyPayload& asked) {
@@ -34,17 +29,13 @@ std::string reason_of(const PolicyPayload& asked) {
 }
 
 Json policy_document(const PolicyPayload& asked, const Json& package, std::uint64_t now_ms) {
-    Json document = Json::object({{"schemaVersion", policy_schema},
-                                  {"source", local_policy_source},
-                                  {"packageSegment", asked.segment},
-                                  {"disabled", true},
-                                  {"disabledReason", reason_of(asked)},
-                                  {"disabledAtMs", now_ms},
-                                  {"updatedAtMs", now_ms},
-                                  {"localOnly", true},
-                                  {"noUpload", true},
-                                  {"noRecommendationMutation", true},
-                                  {"noPaymentMutation", true}});
+    Json document = local_record(Json::object({{"schemaVersion", policy_schema},
+                                               {"source", local_policy_source},
+                                               {"packageSegment", asked.segment},
+                                               {"disabled", true},
+                                               {"disabledReason", reason_of(asked)},
+                                               {"disabledAtMs", now_ms},
+                                               {"updatedAtMs", now_ms}}));
     for (const char* same : {"id", "name", "version", "takedownContact", "sourceLabel"})
         document.set(same, package[same]);
     return document;

@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "commands/companion/pets/active_package.hpp"
 #include "commands/companion/pets/installed_packages.hpp"
+#include "commands/companion/pets/local_record.hpp"
 #include "commands/companion/pets/package_files.hpp"
 #include "commands/companion/pets/package_names.hpp"
 #include "commands/companion/pets/payloads.hpp"
@@ -20,17 +21,11 @@ constexpr Kind restoring{"tarnivel_pet_package_restore_result_v1", "native_unins
                          "archiveSegment"};
 
 Json removal_answer(const Kind& kind, bool success, std::string_view segment, std::vector<std::string> warnings) {
-    return Json::object({{"success", success},
-                         {"schemaVersion", kind.schema},
-                         {"source", kind.source},
-                         {kind.segment_key, segment},
-                         {"warnings", std::move(warnings)},
-                         {"localOnly", true},
-                         {"noUpload", true},
-                         {"readOnly", false},
-                         {"noWrite", false},
-                         {"noRecommendationMutation", true},
-                         {"noPaymentMutation", true}});
+    return local_change(Json::object({{"success", success},
+                                      {"schemaVersion", kind.schema},
+                                      {"source", kind.source},
+                                      {kind.segment_key, segment},
+                                      {"warnings", std::move(warnings)}}));
 }
 
 Json refuse_removal(const Kind& kind, std::string_view reason, std::string_view segment = {},
