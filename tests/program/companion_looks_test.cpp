@@ -4,25 +4,18 @@
 #include "base/core/hashing.hpp"
 #include "support/made_look.hpp"
 #include "support/patience.hpp"
-#include "support/program/started_program.hpp"
+#include "support/program/companion_desktop.hpp"
 
 // The companion wears what the player gives it, and never loses it.
 namespace tarnivel::test {
 namespace {
 
-class CompanionLooks : public testing::Test {
+class CompanionLooks : public CompanionDesktop {
 protected:
-    CompanionLooks() {
-        setenv("DISPLAY", display.name().c_str(), 1);
-        display.start_compositor();
-        profile.store_settings(parsed(R"({"authSession": {"token": "t", "user": "Lena"}, "clientLocale": "en-US"})"));
-    }
     void start(std::vector<std::pair<std::string, std::string>> more = {}) {
-        StartedProgram::Options options{.environment = std::move(more)};
-        options.environment.emplace_back("TARNIVEL_COMPANION_NATIVE_WINDOW_ENABLED", "1");
-        options.environment.emplace_back("TARNIVEL_COMPANION_PET_PACKAGE_INSTALL_ENABLED", "1");
-        program.emplace(profile, display, std::move(options));
-        program->wait_for_main_window();
+        more.emplace_back("TARNIVEL_COMPANION_NATIVE_WINDOW_ENABLED", "1");
+        more.emplace_back("TARNIVEL_COMPANION_PET_PACKAGE_INSTALL_ENABLED", "1");
+        CompanionDesktop::start(std::move(more));
     }
     Json invoke(std::string_view command, const Json& arguments = Json::object()) {
         return program->invoke("main", command, arguments);
@@ -50,10 +43,6 @@ protected:
         program->wait_until("main", fmt::format("document.querySelector({})?.textContent.includes({})",
                                                 Json(selector).to_text(), Json(text).to_text()));
     }
-
-    Display display{1920, 1080};
-    Profile profile;
-    std::optional<StartedProgram> program;
 };
 
 std::string packed_owl(std::string_view version, std::string_view drawing = {}) {

@@ -3,7 +3,7 @@
 #include "support/game_window/scripted_game_window.hpp"
 #include "support/parsed.hpp"
 #include "support/patience.hpp"
-#include "support/program/started_program.hpp"
+#include "support/program/companion_desktop.hpp"
 
 // What opens around the companion's figure.
 namespace tarnivel::test {
@@ -11,15 +11,10 @@ namespace {
 
 constexpr const char* text_box = "Tarnivel Chat";
 
-class CompanionPanelsWindow : public testing::Test {
+class CompanionPanelsWindow : public CompanionDesktop {
 protected:
     CompanionPanelsWindow() {
-        setenv("DISPLAY", display.name().c_str(), 1);
-        display.start_compositor();
-        profile.store_settings(parsed(R"({"authSession": {"token": "t", "user": "Lena"}, "clientLocale": "en-US"})"));
-        program.emplace(profile, display,
-                        StartedProgram::Options{.environment = {{"TARNIVEL_COMPANION_NATIVE_WINDOW_ENABLED", "1"}}});
-        program->wait_for_main_window();
+        start();
         program->invoke("main", "companion_open_native_window");
         EXPECT_TRUE(comes_to("companion-pet", "!!document.querySelector('.figure-place')"));
     }
@@ -36,10 +31,6 @@ protected:
     bool comes_to(std::string_view window, std::string_view state) {
         return eventually([&] { return program->evaluate_if_there(window, state) == Json(true); });
     }
-
-    Display display{1920, 1080};
-    Profile profile;
-    std::optional<StartedProgram> program;
 };
 
 TEST_F(CompanionPanelsWindow, TheTextBoxGivesTheKeyboardBackToTheGame) {

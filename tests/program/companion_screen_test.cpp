@@ -4,21 +4,16 @@
 #include "support/game_window/scripted_game_window.hpp"
 #include "support/parsed.hpp"
 #include "support/patience.hpp"
-#include "support/program/started_program.hpp"
+#include "support/program/companion_desktop.hpp"
 
 // What the companion may see of the player's screen, as the program's pages ask for it.
 namespace tarnivel::test {
 namespace {
 
-class CompanionScreen : public testing::Test {
+class CompanionScreen : public CompanionDesktop {
 protected:
     CompanionScreen() {
-        setenv("DISPLAY", display.name().c_str(), 1);
-        display.start_compositor();
-        profile.store_settings(parsed(R"({"authSession": {"token": "t", "user": "Lena"}, "clientLocale": "en-US"})"));
-        program.emplace(profile, display,
-                        StartedProgram::Options{.environment = {{"TARNIVEL_COMPANION_NATIVE_WINDOW_ENABLED", "1"}}});
-        program->wait_for_main_window();
+        start();
         game.emplace(Bounds{100, 50, 1280, 720});  // in front of it
     }
 
@@ -57,10 +52,7 @@ protected:
         return std::string(*program->evaluate("main", "window.shown").as_text());
     }
 
-    Display display{1920, 1080};
-    Profile profile;
     std::optional<ScriptedGameWindow> game;
-    std::optional<StartedProgram> program;
 };
 
 TEST_F(CompanionScreen, TheGameIsFirstAmongThePlayersWindows) {

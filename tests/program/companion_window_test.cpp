@@ -4,7 +4,7 @@
 #include "support/game_window/scripted_game_window.hpp"
 #include "support/parsed.hpp"
 #include "support/patience.hpp"
-#include "support/program/started_program.hpp"
+#include "support/program/companion_desktop.hpp"
 
 // The companion's figure on the player's desktop, as he and the program's pages open, grow and hide it.
 namespace tarnivel::test {
@@ -12,18 +12,8 @@ namespace {
 
 constexpr std::uint32_t game_blue = 0x1f4f9f;
 
-class CompanionWindow : public testing::Test {
+class CompanionWindow : public CompanionDesktop {
 protected:
-    CompanionWindow() {
-        setenv("DISPLAY", display.name().c_str(), 1);
-        display.start_compositor();
-        profile.store_settings(parsed(R"({"authSession": {"token": "t", "user": "Lena"}, "clientLocale": "en-US"})"));
-    }
-    void start(std::vector<std::pair<std::string, std::string>> environment) {
-        program.emplace(profile, display, StartedProgram::Options{.environment = std::move(environment)});
-        program->wait_for_main_window();
-    }
-
     Json invoke(std::string_view command, std::string_view arguments = "{}") {
         return program->invoke("main", command, parsed(arguments));
     }
@@ -57,10 +47,6 @@ protected:
     static bool comes_to(const std::optional<Bounds>& place) {
         return eventually([&] { return figure() == place; });
     }
-
-    Display display{1920, 1080};
-    Profile profile;
-    std::optional<StartedProgram> program;
 };
 
 TEST_F(CompanionWindow, ItIsThereForNobodyUntilItIsSwitchedOn) {
