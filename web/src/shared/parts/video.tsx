@@ -5,7 +5,7 @@ import { useTexts } from "../texts";
 import { State } from "./state";
 import * as texts from "./texts";
 
-const mostAttempts = 4;
+const mostAttempts = 6;
 
 /**
  * A recording by the address that the program has given it, or the part of it between `start` and `end`. Each new `at`
@@ -48,7 +48,7 @@ export const Video = (props: {
     const fallOut = () => {
         const count = attempt.url === url ? attempt.count : 1;
         const hasOnlyBegun = video.current?.readyState === HTMLMediaElement.HAVE_METADATA;
-        if (hasOnlyBegun && count < mostAttempts) setAttempt({ url, count: count + 1 });
+        if (hasOnlyBegun && count < mostAttempts) setTimeout(() => setAttempt({ url, count: count + 1 }), 400 * count);
         else fail("element_error");
     };
     useLayoutEffect(() => {
