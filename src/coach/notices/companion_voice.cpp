@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include "base/core/json_fields.hpp"
+#include "base/core/numbers.hpp"
 #include "base/core/text.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_lookup.hpp"
@@ -177,7 +178,7 @@ private:
     bool may_be_said(std::string_view kind) const {
         constexpr std::uint64_t pause_ms = 25'000;
         const auto& last = memory_.last_spoken_at_ms;
-        if (!outranks_pauses(kind) && last && tick_.now_ms < *last + pause_ms) return false;
+        if (!outranks_pauses(kind) && last && !has_passed(*last, tick_.now_ms, pause_ms)) return false;
         if (!mayhem_companion_allows(memory_.mayhem, kind, now_)) return false;
         if (one_of(kind, {"death", "death_streak"})) return life_ == LifeState::dead;
         return one_of(kind, {"win", "loss", "penta"}) || life_ == LifeState::alive;

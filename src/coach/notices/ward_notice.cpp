@@ -1,5 +1,6 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/core/numbers.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/structures.hpp"
 #include "coach/notices/match_notices.hpp"
@@ -81,7 +82,7 @@ private:
                       [&](const auto& entry) { return entry.second["targetChampion"].as_text() == opponent.champion; });
         if (!concerns(opponent)) return {};
         const auto last = state_.told_at_ms.find(opponent.champion);
-        if (last != state_.told_at_ms.end() && tick_.now_ms < last->second + pause_ms) return {};
+        if (last != state_.told_at_ms.end() && !has_passed(last->second, tick_.now_ms, pause_ms)) return {};
         state_.told_at_ms.insert_or_assign(opponent.champion, tick_.now_ms);
         std::string key = fmt::format("ward-use:{}:{}", opponent.champion, ++state_.sequence);
         Json notice = notice_of(opponent, before, now, key, tick_);

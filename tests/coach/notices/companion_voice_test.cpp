@@ -41,7 +41,8 @@ struct Companion : testing::Test {
         last = said.empty() ? Json() : said.front();
         return std::string(text_of(last["kind"]));
     }
-    static std::uint64_t now_ms(double time) { return 1'000'000 + static_cast<std::uint64_t>(time * 1000); }
+    std::uint64_t now_ms(double time) const { return began_ms + static_cast<std::uint64_t>(time * 1000); }
+    std::uint64_t began_ms = 10'000'000;  // the match, on the wall clock
 };
 
 TEST_F(Companion, CheersForTheGreatestThing) {
@@ -59,6 +60,13 @@ TEST_F(Companion, CheersForTheGreatestThing) {
     EXPECT_EQ(at(643.1), "") << "late";
     kills(650, "Vi", "Zed");
     EXPECT_EQ(at(650), "") << "not his";
+}
+
+TEST_F(Companion, IsNotSilencedByAClockThatIsSetBack) {
+    EXPECT_EQ(at(10), "start");
+    began_ms -= 3'600'000;
+    kills(60, "Me", "Zed");
+    EXPECT_EQ(at(60), "kill");
 }
 
 TEST_F(Companion, ComfortsAndWelcomesBack) {

@@ -41,7 +41,8 @@ struct MatchNotices : testing::Test {
         keys.emplace_back(text_of(notice["eventKey"]));
         last = notice;
     }
-    static std::uint64_t now(double time) { return 1'000'000 + static_cast<std::uint64_t>(time * 1000); }
+    std::uint64_t now(double time) const { return began_ms + static_cast<std::uint64_t>(time * 1000); }
+    std::uint64_t began_ms = 10'000'000;  // the match, on the wall clock
     Json last;
 };
 
@@ -100,6 +101,16 @@ TEST_F(MatchNotices, TellOfControlWardsInTheOwnLane) {
     EXPECT_THAT(at(620), IsEmpty()) << "a ward bought";
     syndra = Json::array();
     EXPECT_THAT(at(621), ElementsAre("ward-use:syndra:2"));
+}
+
+TEST_F(MatchNotices, TellOfControlWardsAfterTheClockWasSetBack) {
+    syndra = Json::array({item(control_ward, 2)});
+    at(600);
+    syndra = Json::array({item(control_ward)});
+    EXPECT_THAT(at(601), ElementsAre("ward-use:syndra:1"));
+    began_ms -= 3'600'000;
+    syndra = Json::array();
+    EXPECT_THAT(at(640), ElementsAre("ward-use:syndra:2"));
 }
 
 TEST_F(MatchNotices, AFallenTurretOpensTheLane) {
