@@ -14,7 +14,8 @@ struct QuestTick {
     std::uint64_t now_ms = 0;
     const Json& plan;
     const Json& previous_state;
-    const Json &jungle_state, &jungle_status, &lane_pressure;  // for junglers; else null
+    const Json &jungle_state, &jungle_status;  // for junglers; else null
+    const Json& lane_pressure;                 // null when nobody saw the lanes, and for laners after laning
     const Json& client_context;
 };
 

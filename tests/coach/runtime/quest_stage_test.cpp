@@ -4,6 +4,7 @@
 #include "coach/quests/quest_plan.hpp"
 #include "coach/runtime/running_coach.hpp"
 #include "services/settings/release_channel.hpp"
+#include "services/sidecar/lane_pressure.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -128,6 +129,31 @@ TEST_F(QuestStageTest, APlanMustFitTheRoleAndTheTime) {
     }
     coach.live.lock()->quests = {.current_quest_plan = parsed(R"({"unavailable": {"reason": " low_confidence "}})")};
     EXPECT_THAT(run(), ElementsAre("low_confidence"));
+}
+
+TEST_F(QuestStageTest, ALanerIsGivenPointsForHowHisLaneStands) {
+    coach.game_time = 245;  // the dragon is about to appear
+    coach.snapshot.set("activePlayer", parsed(R"({"riotId": "Me#1"})"));
+    coach.snapshot.set("allPlayers", parsed(R"([
+        {"riotId": "Me#1", "team": "ORDER", "position": "MIDDLE", "scores": {"creepScore": 40}},
+        {"riotId": "Foe#1", "team": "CHAOS", "position": "MIDDLE", "scores": {"creepScore": 30}}])"));
+    {
+        const auto state = coach.live.lock();
+        state->quests.current_quest_plan = parsed(R"({"schemaVersion": "quest_plan_v1", "role": "MID",
+            "phaseGroups": [{"phaseId": "early_plan", "activeTaskIds": ["mid_not_behind"]}],
+            "tasksById": {"mid_not_behind": {"taskId": "mid_not_behind",
+                                             "completionMethods": [{"id": "mid_lead_resource_window"}]}}})");
+        state->quests.plan_request_in_flight = true;  // so that nothing changes during the tick
+    }
+    const auto earned = [&] {
+        run();
+        return told["tasksById"]["mid_not_behind"]["rawScore"];
+    };
+    EXPECT_EQ(earned(), Json(0)) << "nobody has seen the lane";
+    sidecar::record_lane_pressure_sample(coach.services.sidecar.core().state.lock()->lane_pressure,
+                                         coach.clock.unix_ms_u64(), "1",
+                                         parsed(R"({"mid": {"is_ally_pressing": true, "confidence": 0.9}})"));
+    EXPECT_EQ(earned(), Json(3));
 }
 
 TEST_F(QuestStageTest, TheRoleInFightsGoesAlongInItsOwnMatchOnly) {

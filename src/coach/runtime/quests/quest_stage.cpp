@@ -90,7 +90,8 @@ private:
         }
         const bool is_jungler = tick_.role == MatchRole::jungle;
         const auto jungle = is_jungler ? quest_jungle_context(live_, tick_) : QuestJungleContext();
-        const Json pressure = is_jungler ? current_ostrel_lane_priority(services_) : Json();
+        // While laning lasts, how a lane stands earns its own player points too.
+        const Json pressure = is_jungler || phase_ == early_plan ? current_ostrel_lane_priority(services_) : Json();
         return build_quest_runtime_state({.snapshot = snapshot(),
                                           .player = player_,
                                           .domain_events = *events,
