@@ -19,7 +19,8 @@ LogicalPosition clamp_header_panel_origin(LogicalPosition wanted, double width, 
 LogicalPosition zoom_header_panel_origin(LogicalPosition origin, LogicalPosition fixed, double width, double old_scale,
                                          double new_scale, LogicalSize viewport);
 
-// The Mayhem build panel while the main overlay is folded to a pill that stands at the anchor.
+// The Mayhem build panel while the main overlay is folded to a pill that stands at the anchor. The pill's width is
+// given without the scale.
 LogicalPosition clamp_workspace_panel_position(double content_width, double scale, LogicalPosition anchor,
                                                LogicalSize area);
 

@@ -248,8 +248,7 @@ Json WorkspaceDrags::remember(const WorkspaceDrag& drag) const {
     LogicalPosition position = drag.position;
     if (drag.surface == mayhem_build && is_mayhem_game_in_progress(context_.bridge)) {
         if (context_.bridge.area<OverlayState>().lock()->overlay_collapsed)
-            position =
-                clamp_workspace_panel_position(drag.base.width * drag.scale, drag.scale, position, drag.viewport);
+            position = clamp_workspace_panel_position(drag.base.width, drag.scale, position, drag.viewport);
         if (memories) remember_mayhem_build_position(context_.bridge, *memories, position, drag.scale);
         kept.set("viewportWidth", drag.viewport.width);
     }

@@ -70,6 +70,15 @@ TEST_F(PanelDrag, KeepsWhereAPanelIsLeft) {
     EXPECT_EQ(drag.position, (LogicalPosition{440, 0})) << "wholly inside";
 }
 
+TEST_F(PanelDrag, KeepsWhereAFoldedPanelWillOpen) {
+    state.inner.lock()->queue_id = 2400;
+    state.area<OverlayState>().lock()->overlay_collapsed = true;
+    report({{"mayhem-build", {460, 20, 598, 80}, 1.5}});
+    drags.finish_workspace_drag(drags.begin_workspace_drag("mayhem-build", 1040, 110).value());
+    EXPECT_EQ(kept("mayhem-build"), parsed(R"({"scale": 1.5, "x": 28.0, "y": 8.0, "viewportWidth": 640.0})"))
+        << "its right end stays";
+}
+
 TEST_F(PanelDrag, ScalesByTheWheel) {
     auto drag = drags.begin_workspace_drag_anywhere(600, 100).value();
     EXPECT_TRUE(drags.scale_workspace_drag(drag, 600, 100, 120));
