@@ -11,8 +11,9 @@ namespace {
 
 constexpr std::size_t shown_choices = 16;
 
+// Its pid changes when it closes its window: another of its processes is found then.
 bool is_same_client(const LcuConnection& a, const LcuConnection& b) {
-    return a.port == b.port && a.password == b.password && a.pid == b.pid;
+    return a.port == b.port && a.password == b.password;
 }
 
 const LcuConnection* chosen_by_player(const ClientSelectionState& selection) {

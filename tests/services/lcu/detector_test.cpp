@@ -39,7 +39,9 @@ TEST(CandidateSelection, RemembersTheChoiceForAsLongAsTheClientRuns) {
 
     EXPECT_FALSE(selection.lock()->select("gone"));
     EXPECT_TRUE(selection.lock()->select(first));
-    EXPECT_EQ(choose({client_at(1), client_at(2)}), "1");
+    LcuConnection without_window = client_at(1);
+    without_window.pid = 8;
+    EXPECT_EQ(choose({without_window, client_at(2)}), "1");
     EXPECT_EQ(choose({client_at(2)}), "expired");
     EXPECT_EQ(choose({client_at(2), client_at(3)}), "expired");
     EXPECT_EQ(choose({}, 1), "none");
@@ -125,6 +127,31 @@ TEST(Detector, TellsOnlyWhatHasChanged) {
     world = found({});
     detector.run_cycle(Scope(client.clock), Detector::Cycle::anew);
     EXPECT_EQ(client.count("LCU_DIAGNOSTIC"), 3);
+}
+
+TEST(Detector, KnowsTheServerOfAClientThatHasClosedItsWindow) {
+    ScriptedLink client;
+    DiscoveryResult world = found({client_at(1, "TENCENT")});
+    world.candidates[0].rsoPlatformId = "HN1";
+    Detector detector(client.link, [&] { return world; });
+    const auto server_after_a_cycle = [&] {
+        detector.run_cycle(Scope(client.clock), Detector::Cycle::usual);
+        const auto connection = bridge::current_lcu_connection(client.bridge);
+        return fmt::format("{} {} {}", connection->region, connection->rsoPlatformId, *connection->pid);
+    };
+    EXPECT_EQ(server_after_a_cycle(), "TENCENT HN1 7");
+
+    LcuConnection by_lockfile = client_at(1);
+    by_lockfile.pid = 8;
+    by_lockfile.source = LcuCredentialSource::OwnedLockfile;
+    world = found({by_lockfile});
+    EXPECT_EQ(server_after_a_cycle(), "TENCENT HN1 8");
+    EXPECT_EQ(server_after_a_cycle(), "TENCENT HN1 8");
+    EXPECT_FALSE(client.bridge.inner.lock()->platform_is_riot);
+
+    by_lockfile.password = "of another client";
+    world = found({by_lockfile});
+    EXPECT_EQ(server_after_a_cycle(), "  8");
 }
 
 // --- Credentials and catalogues belong to one client ---
