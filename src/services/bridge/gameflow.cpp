@@ -56,12 +56,11 @@ void set_platform(BridgeInner& inner, bool is_riot) {
 }
 
 // So that the next start knows which server family's catalogues to prepare.
-void remember_platform(BridgeInner& inner, bool is_riot) {
-    if (!inner.settings) return;
+void remember_platform(settings::Settings& settings, bool is_riot) {
     const std::string_view server = is_riot ? "riot" : "tencent";
-    const auto remembered = inner.settings->read_setting_value(last_server_key);
+    const auto remembered = settings.read_setting_value(last_server_key);
     if (remembered->as_text() == server) return;
-    if (auto stored = inner.settings->commit_setting_value(last_server_key, server); !stored)
+    if (auto stored = settings.commit_setting_value(last_server_key, server); !stored)
         log::warn(target, "mayhem: last connected server could not be persisted",
                   {{"error", stored.error().text()}, {"reason", "persist_failed"}});
 }
@@ -122,24 +121,28 @@ void begin_with_settings(BridgeState& state, settings::Settings& settings) {
 
 void set_current_lcu_connection(BridgeState& state, std::optional<LcuConnection> connection) {
     std::lock_guard ordered(state.connection_update_lock);
-    auto inner = state.inner.lock();
-    if (!connection) {
-        if (!inner->lcu_connection) return;
+    const bool is_riot = connection && is_riot_platform(connection->region);
+    settings::Settings* settings = nullptr;
+    {
+        auto inner = state.inner.lock();
+        if (!connection) {
+            if (!inner->lcu_connection) return;
+            refresh_authoritative_game(*inner);
+            forget_client(*inner);
+            inner->lcu_connection.reset();
+            return;
+        }
+        set_platform(*inner, is_riot);
+        if (inner->lcu_connection != connection) {
+            inner->authoritative_game.reset();
+            forget_client(*inner);
+        }
+        inner->lcu_connection = std::move(connection);
         refresh_authoritative_game(*inner);
-        forget_client(*inner);
-        inner->lcu_connection.reset();
-        return;
+        settings = inner->settings;
     }
-
-    const bool is_riot = is_riot_platform(connection->region);
-    set_platform(*inner, is_riot);
-    remember_platform(*inner, is_riot);
-    if (inner->lcu_connection != connection) {
-        inner->authoritative_game.reset();
-        forget_client(*inner);
-    }
-    inner->lcu_connection = std::move(connection);
-    refresh_authoritative_game(*inner);
+    // Everybody reads the state, and a disk may take its time.
+    if (settings) remember_platform(*settings, is_riot);
 }
 
 std::optional<LcuConnection> current_lcu_connection(const BridgeState& state) {

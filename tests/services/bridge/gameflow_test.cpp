@@ -1,5 +1,7 @@
 #include "services/bridge/gameflow.hpp"
 #include <gmock/gmock.h>
+#include <future>
+#include <thread>
 #include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/ws_messages.hpp"
@@ -59,6 +61,23 @@ TEST_F(Gameflow, KnowsTheLastServerFamilyFromTheStart) {
         EXPECT_FALSE(started.inner.lock()->mayhem_overlay_data.is_null()) << last << ": the same family as before";
         EXPECT_EQ(started.inner.lock()->platform_revision, 0u) << last;
     }
+}
+
+TEST_F(Gameflow, CanBeReadWhileTheServerFamilyIsStored) {
+    settings::Settings settings("",
+                                settings::SettingsDocument(Json::object({{"mayhemLastConnectedServer", "tencent"}})));
+    begin_with_settings(state, settings);
+    std::future<void> connecting, read;
+    // Nobody else can write settings meanwhile.
+    const auto changed = settings.change_settings([&](settings::SettingsDocument&) -> Result<> {
+        connecting = std::async(std::launch::async, [&] { set_current_lcu_connection(state, client(1)); });
+        read = std::async(std::launch::async, [&] {
+            while (!current_lcu_connection(state)) std::this_thread::yield();
+        });
+        EXPECT_EQ(read.wait_for(10s), std::future_status::ready);
+        return {};
+    });
+    EXPECT_TRUE(changed);
 }
 
 TEST_F(Gameflow, ForgetsWhatBelongedToAnotherClient) {
