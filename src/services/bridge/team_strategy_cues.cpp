@@ -114,8 +114,9 @@ void reserve_core_items_cue(std::vector<Json>& cues, const LineupSignature& line
     const Json* two_items = ally_items_cue_for(cues, 2, role);
     const Json* three_items = ally_items_cue_for(cues, 3, role);
     const auto champion_of = [](const Json& cue) { return champion_id_by_name(text_of(cue["champion"])); };
-    auto champion = two_items ? champion_of(*two_items) : strongest_ally(overview, lineup);
-    if (!champion && !two_items && three_items) champion = champion_of(*three_items);
+    auto champion = two_items ? champion_of(*two_items) : std::nullopt;  // none: newer than this program
+    if (!champion) champion = strongest_ally(overview, lineup);
+    if (!champion && three_items) champion = champion_of(*three_items);
     if (!is_ally(lineup, champion)) return;
 
     const std::string_view key = *champion_key_by_id(*champion);

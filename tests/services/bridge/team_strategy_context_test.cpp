@@ -115,6 +115,10 @@ TEST(TeamStrategy, ReservesTheThirdItemOfOneAlly) {
     const auto record = build_team_strategy(coached("[]", "", core), picks, "MID");
     EXPECT_EQ(record->cues.front()["say"], "金克丝三件套了。");
     EXPECT_EQ(record->cues.front()["sayEn"], "Jinx has three completed items.");
+
+    const TeamPicks newer{{"newhero", "garen", "leesin", "jinx", "lulu"}, picks.enemies};
+    const auto other = build_team_strategy(coached("[" + items(1, "NewHero", 2) + "]", "", core), newer, "MID");
+    EXPECT_EQ(other->cues.back()["champion"], "Jinx") << "a champion that the program doesn't know yet";
 }
 
 TEST(TeamStrategy, LeavesOutAdviceUntilTheContextIsShortEnough) {
