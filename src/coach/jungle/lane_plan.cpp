@@ -56,6 +56,13 @@ Json jungle_plan_lane_bias_json(const JunglePlanLaneBias& plan) {
                               {"lanes", std::move(lanes)}});
 }
 
+const Json& lane_in_plan_record(const Json& record, std::string_view lane) {
+    static const Json none;
+    const auto lanes = record["lanes"].items();
+    const auto found = std::ranges::find_if(lanes, [&](const Json& each) { return each["lane"].as_text() == lane; });
+    return found == lanes.end() ? none : *found;
+}
+
 const Json* find_quest_plan(const Json& document) {
     const Json* schema = first_member(document, {"schemaVersion", "schema_version"});
     if (schema && schema->as_text() == "quest_plan_v1") return &document;

@@ -32,6 +32,8 @@ struct JunglePlanLaneBias {
 JunglePlanLaneEntry lane_plan_entry(const JunglePlanLaneBias& plan, std::string_view lane);
 
 Json jungle_plan_lane_bias_json(const JunglePlanLaneBias& plan);  // "jungle_plan_lane_bias_v1"
+// What such a record says of one lane; null when it doesn't know it
+const Json& lane_in_plan_record(const Json& record, std::string_view lane);
 
 // The first object in the document, at any depth, that is a quest plan; else none.
 const Json* find_quest_plan(const Json& document);

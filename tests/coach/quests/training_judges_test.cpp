@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 #include "coach/facts/domain_events.hpp"
+#include "coach/jungle/lane_plan.hpp"
+#include "coach/quests/training_challenge/chance_reasons.hpp"
 #include "coach/quests/training_challenge/judge.hpp"
 #include "support/parsed.hpp"
 
@@ -155,6 +157,17 @@ TEST(TrainingJudges, AGankChanceIsTakenInTimeOrGone) {
     match.at(270);
     match.at(315);
     EXPECT_THAT(match.records(), ElementsAre("03:20 上路抓人机会 · 已抓住", "04:30 上路抓人机会 · 未抓住"));
+}
+
+TEST(TrainingJudges, AGankChanceKnowsWhatThePlanSaysOfItsRoute) {
+    const JunglePlanLaneBias plan{
+        .entries = {{"top", {.lane = "top", .route_cost_score = 34}}, {"mid", {.lane = "mid", .route_cost_score = 35}}},
+        .available = true};
+    const Json evidence = Json::object({{"junglePlanLaneBias", jungle_plan_lane_bias_json(plan)}});
+    const auto reasons = [&](const char* lane) { return gank_chance_reasons(evidence, lane, false).reasons; };
+    EXPECT_THAT(reasons("top"), ElementsAre("这条路线成本低"));
+    EXPECT_THAT(reasons("mid"), ElementsAre("系统确认这次属于可抓或可反蹲机会"));
+    EXPECT_THAT(reasons("bot"), ElementsAre("系统确认这次属于可抓或可反蹲机会"));
 }
 
 TEST(TrainingJudges, OneKillSettlesOneChance) {

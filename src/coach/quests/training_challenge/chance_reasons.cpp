@@ -3,6 +3,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/game/lane_roles.hpp"
+#include "coach/jungle/lane_plan.hpp"
 
 namespace tarnivel::coach {
 
@@ -54,14 +55,9 @@ std::string_view map_half_label(std::string_view lane) {
 
 bool is_cheap_route(const Json& evidence, std::string_view lane) {
     constexpr double still_cheap = 34;
-    const Json &bias = evidence["junglePlanLaneBias"]["lanes"][lane],
-               &old_bias = evidence["jungle_plan_lane_bias"]["lanes"][lane];
-    return std::ranges::any_of(
-        std::initializer_list<const Json*>{&bias["routeCostScore"], &old_bias["route_cost_score"]},
-        [](const Json* cost) {
-            const double score = cost->as_f64().value_or(0);
-            return score > 0 && score <= still_cheap;
-        });
+    const Json& plan = lane_in_plan_record(evidence["junglePlanLaneBias"], lane);
+    const double cost = plan["routeCostScore"].as_f64().value_or(0);
+    return cost > 0 && cost <= still_cheap;
 }
 
 std::string enemy_jungler_reason(const Codes& codes, std::string_view lane, bool is_counter_gank) {

@@ -5,6 +5,7 @@
 #include "coach/context/status_bubble.hpp"
 #include "coach/context/status_copy.hpp"
 #include "coach/jungle/jungle_immediate.hpp"
+#include "coach/jungle/lane_plan.hpp"
 #include "services/evidence/visual_evidence.hpp"
 
 namespace tarnivel::coach {
@@ -35,13 +36,6 @@ bool is_urgent(const Json& bubble) {
            candidate == "low_hp_rescue_window" || bubble["evidence"]["lowHpRescueWindow"].is_object();
 }
 
-const Json& plan_of_lane(const Json& plan, std::string_view lane) {
-    static const Json none;
-    const auto lanes = plan["lanes"].items();
-    const auto found = std::ranges::find_if(lanes, [&](const Json& each) { return each["lane"].as_text() == lane; });
-    return found == lanes.end() ? none : *found;
-}
-
 // The lane of a gank that would be below its threshold without the bonus for the minions' number; else empty.
 std::string_view count_dependent_lane(const Json& bubble) {
     const Json& evidence = bubble["evidence"];
@@ -51,7 +45,7 @@ std::string_view count_dependent_lane(const Json& bubble) {
         (lane != "top" && lane != "mid" && lane != "bot"))
         return {};
     const Json& record = evidence[std::string(lane) + "Lane"];
-    const Json& bias = plan_of_lane(evidence["junglePlanLaneBias"], lane);
+    const Json& bias = lane_in_plan_record(evidence["junglePlanLaneBias"], lane);
     const auto minions = record["minionDelta"].as_f64(), permission = record["cameraGankPermissionScore"].as_f64();
     const auto modifier = bias["scoreModifier"].as_f64(), threshold = bias["cameraGoThreshold"].as_f64();
     if (record["cameraMinionCountVerified"].as_bool() != true || !minions || !permission || !modifier || !threshold ||
