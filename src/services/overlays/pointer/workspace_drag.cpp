@@ -39,6 +39,12 @@ LogicalPosition fitted(const WorkspaceDrag& drag, LogicalPosition wanted, double
                                      : clamp_panel_origin(wanted, drag.base, scale, drag.viewport);
 }
 
+// The window's place, when enough of it would be on a monitor
+std::optional<LogicalRect> visible_rect(const WorkspaceDrag& drag, LogicalPosition position, double scale) {
+    return monitor_rect_overlapping(current_monitors(),
+                                    {position.x, position.y, drag.base.width * scale, drag.base.height * scale});
+}
+
 // The game's window may be another size the next time.
 void remember_mayhem_build_position(const bridge::BridgeState& state, WindowMemoryStore& memories,
                                     LogicalPosition position, double scale) {
@@ -169,7 +175,11 @@ bool WorkspaceDrags::move_workspace_drag(WorkspaceDrag& drag, int x, int y) {
         emit_overlay_layout_motion(drag, true);
         return false;
     }
-    if (!drag.window.empty()) return place_window(drag, followed(drag, x, y), drag.scale);
+    if (!drag.window.empty()) {
+        // Outside all monitors it stays where it was, until the pointer comes back.
+        const auto rect = visible_rect(drag, followed(drag, x, y), drag.scale);
+        return !rect || place_window(drag, *rect);
+    }
     drag.position = fitted(drag, followed(drag, x, y), drag.scale);
     emit_overlay_layout_motion(drag, false);
     return true;
@@ -189,9 +199,12 @@ bool WorkspaceDrags::scale_workspace_drag(WorkspaceDrag& drag, int x, int y, int
     } else if (drag.window.empty()) {
         position = fitted(drag, position, scale);
     }
-    if (!drag.window.empty() && !place_window(drag, position, scale)) {
-        emit_overlay_layout_motion(drag, true);
-        return false;
+    if (!drag.window.empty()) {
+        const auto rect = visible_rect(drag, position, scale);
+        if (!rect || !place_window(drag, *rect)) {
+            emit_overlay_layout_motion(drag, true);
+            return false;
+        }
     }
     drag.position = drag.origin = position;
     drag.scale = scale;
@@ -201,17 +214,13 @@ bool WorkspaceDrags::scale_workspace_drag(WorkspaceDrag& drag, int x, int y, int
     return true;
 }
 
-// A window that would lie outside all monitors stays where it is.
-bool WorkspaceDrags::place_window(WorkspaceDrag& drag, LogicalPosition position, double scale) {
-    const LogicalSize size{drag.base.width * scale, drag.base.height * scale};
-    const auto rect = monitor_rect_overlapping(current_monitors(), {position.x, position.y, size.width, size.height});
-    if (!rect) return false;
+bool WorkspaceDrags::place_window(WorkspaceDrag& drag, const LogicalRect& rect) {
     const auto window = context_.application.window(drag.window);
     if (!window) return true;
-    workspace()->hold_workspace_rect(drag.window, *rect);
-    if (apply_window_logical_position(context_, *window, {rect->x, rect->y}) &&
-        apply_window_logical_size(context_, *window, size)) {
-        drag.position = {rect->x, rect->y};
+    workspace()->hold_workspace_rect(drag.window, rect);
+    if (apply_window_logical_position(context_, *window, {rect.x, rect.y}) &&
+        apply_window_logical_size(context_, *window, {rect.width, rect.height})) {
+        drag.position = {rect.x, rect.y};
         return true;
     }
     emit_overlay_layout_motion(drag, true);

@@ -58,7 +58,7 @@ private:
     bool is_too_old(TimePoint started_at) const;
     bool workspace_drag_valid(const WorkspaceDrag& drag) const;
     std::optional<WorkspaceSurfaceReport> current_report() const;
-    bool place_window(WorkspaceDrag& drag, LogicalPosition position, double scale);
+    bool place_window(WorkspaceDrag& drag, const LogicalRect& rect);
     Json remember(const WorkspaceDrag& drag) const;  // returns what the settings keep of it
     void emit_overlay_layout_motion(const WorkspaceDrag& drag, bool clear) const;
     Workspace* workspace() const;

@@ -145,6 +145,8 @@ TEST_F(PanelDrag, MovesTheWindowOfThePanelThatHasOne) {
     EXPECT_EQ(drag.surface, "economy-panel");
     EXPECT_TRUE(workspace.workspace_held_rect("overlay-economy"));
     EXPECT_TRUE(drags.move_workspace_drag(drag, 330, 250));
+    EXPECT_TRUE(drags.move_workspace_drag(drag, 30'000, 250)) << "the pointer may come back";
+    EXPECT_EQ(economy.outer_position(), (PhysicalPosition{320, 240})) << "but nothing leaves the screen";
     EXPECT_TRUE(drags.scale_workspace_drag(drag, 330, 250, 1200));
     EXPECT_EQ(economy.outer_position(), (PhysicalPosition{320, 240}));
     EXPECT_EQ(economy.inner_size(), (PhysicalSize{540, 459}));
