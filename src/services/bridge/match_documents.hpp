@@ -12,7 +12,7 @@ struct MatchDocuments {
     SharedJson coach_plan, coach_session_profile;  // large, and looked into all the time
     std::vector<Json> coach_notes;
     Json quest_progress;
-    Json opening_brief;  // the plan as the pages were last told of it
+    Json opening_brief;  // the plan that the pages show, or what has become of it
     Json quest_brief;    // what his tasks are about, which pages are told once
     TimePoint quest_brief_told_at{};
     Json runtime_evidence;

@@ -6,8 +6,17 @@
 
 namespace tarnivel::coach {
 
+// While the next one is being made, and when that fails, the pages keep the plan of the same match.
+static bool outlasts(const Json& plan, const Json& brief) {
+    return plan["ready"].as_bool() == true && brief["ready"].as_bool() != true &&
+           plan["mainlineGeneration"] == brief["mainlineGeneration"];
+}
+
 void tell_opening_brief(const bridge::ServiceContext& services, const Json& brief) {
-    services.bridge.area<bridge::MatchDocuments>().lock()->opening_brief = brief;
+    {
+        const auto documents = services.bridge.area<bridge::MatchDocuments>().lock();
+        if (!outlasts(documents->opening_brief, brief)) documents->opening_brief = brief;
+    }
     bridge::tell_everyone(services, "opening-brief-update", brief);
 }
 

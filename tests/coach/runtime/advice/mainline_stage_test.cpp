@@ -63,6 +63,22 @@ TEST_F(MatchPlan, IsAskedForAgainUntilThereIsOne) {
     EXPECT_THAT(asked("/enemyHero"), ElementsAre(Json("Syndra"), Json("Syndra")));
 }
 
+TEST_F(MatchPlan, StaysForPagesThatComeLaterUntilThereIsAnother) {
+    http.answer(plans, parsed(R"({"opening_brief": {"title": "Farm to six"}})"));
+    game_time = 820;
+    play_until(830);
+    http.fail(plans, http_failure::connect);
+    play_until(850);
+    ASSERT_TRUE(test::eventually(
+        [&] { return told_of("OPENING_BRIEF_UPDATE", "/openingBriefStatus").back() == Json("unavailable"); }));
+    const auto kept = [&] { return bridge.area<bridge::MatchDocuments>().copy().opening_brief; };
+    EXPECT_EQ(kept()["openingBrief"]["title"], Json("Farm to six"));
+
+    http.answer(plans, parsed(R"({"opening_brief": {"title": "Group"}})"));
+    play_until(900);
+    EXPECT_EQ(kept()["openingBrief"]["title"], Json("Group"));
+}
+
 TEST_F(MatchPlan, WhatTheBackendRefusesIsNotAskedForAgain) {
     struct Case {
         int status;
