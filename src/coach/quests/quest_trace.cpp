@@ -7,6 +7,7 @@
 #include "base/game/live_snapshot.hpp"
 #include "coach/facts/domain_events.hpp"
 #include "coach/facts/participant_index.hpp"
+#include "coach/quests/completion_methods.hpp"
 #include "coach/quests/phase_rating.hpp"
 #include "coach/quests/quest_grades.hpp"
 #include "coach/quests/quest_plan.hpp"
@@ -54,10 +55,22 @@ Json summary_of_domain(const Json& event) {
     return summary;
 }
 
+Json summary_of_task(const std::string& id, const Json& task) {
+    Json methods = Json::array();
+    for (const Json& method : task_completion_methods(task).items())
+        methods.push(json_first_string(method, {"id", "methodId", "method_id"}));
+    Json summary = Json::object({{"name", json_first_string(task, {"name"})}});
+    set_both(summary, "taskId", "task_id", id);
+    set_both(summary, "taskType", "task_type", json_first_string(task, {"taskType", "task_type"}));
+    set_both(summary, "compactLine", "compact_line", json_first_string(task, {"compactLine", "compact_line"}));
+    set_both(summary, "completionMethodIds", "completion_method_ids", methods);
+    return summary;
+}
+
 Json summary_of_plan(const Json& plan) {
     const Json& tasks = tasks_of(plan);
-    Json ids = Json::array(), groups = Json::array();
-    for (const auto& [key, task] : tasks.members()) ids.push(json_first_string(task, {"id", "methodId", "method_id"}));
+    Json summaries = Json::array(), groups = Json::array();
+    for (const auto& [id, task] : tasks.members()) summaries.push(summary_of_task(id, task));
     const Json phase_groups = member_or(plan, {"phaseGroups", "phase_groups"});
     for (const Json& group : phase_groups.items()) {
         Json& summary = groups.push(Json::object({{"label", group["label"]}}));
@@ -66,7 +79,7 @@ Json summary_of_plan(const Json& plan) {
         set_both(summary, "activeTaskIds", "active_task_ids",
                  member_or(group, {"activeTaskIds", "active_task_ids"}, Json::array()));
     }
-    Json summary = Json::object({{"tasks", std::move(ids)}});
+    Json summary = Json::object({{"tasks", std::move(summaries)}});
     set_both(summary, "planId", "plan_id", member_or(plan, {"planId", "plan_id"}));
     set_both(summary, "plannerVersion", "planner_version", member_or(plan, {"plannerVersion", "planner_version"}));
     set_both(summary, "taskCount", "task_count", tasks.size());

@@ -81,5 +81,14 @@ TEST(QuestTrace, FollowsATasksPointsUpToItsBestGrade) {
     EXPECT_THAT(steps, testing::ElementsAre(0, 4, 4, 9, 9, 10, 10, 10, 10, 10));
 }
 
+TEST(QuestTrace, NamesThePlansTasksAndTheirMethods) {
+    const Json plan = parsed(R"({"tasksById": {"farm": {"name": " Farm ", "task_type": "solo_economy",
+        "completionMethods": [{"id": "top_plate"}, {"label": "x"}]}}})");
+    const Json trace = build_quest_runtime_trace({{}, {}, plan, {}}, 1);
+    EXPECT_EQ(trace["plan"]["tasks"], parsed(R"([{"taskId": "farm", "task_id": "farm", "name": "Farm",
+        "taskType": "solo_economy", "task_type": "solo_economy", "compactLine": "", "compact_line": "",
+        "completionMethodIds": ["top_plate", ""], "completion_method_ids": ["top_plate", ""]}])"));
+}
+
 }
 }
