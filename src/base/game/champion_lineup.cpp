@@ -2,8 +2,9 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
-#include "base/core/text.hpp"
+#include "base/game/lane_roles.hpp"
 #include "base/game/player_champion.hpp"
 
 namespace tarnivel {
@@ -50,6 +51,12 @@ std::optional<int> champion_phase_strength(const Json& player, std::optional<std
     const Json& in_role = facts["phasesByRole"][role.value_or("")];
     const auto strength = (in_role.is_array() ? in_role : facts["phases"])[phase].as_i64();
     return strength ? std::optional(static_cast<int>(*strength)) : std::nullopt;
+}
+
+std::optional<int> champion_phase_strength(const Json& player, int phase) {
+    auto role = normalize_role(text_of(player["position"]));
+    if (!role) role = normalize_role(text_of(player["role"]));
+    return champion_phase_strength(player, role, phase);
 }
 
 std::optional<int> game_phase_index(double game_time) {

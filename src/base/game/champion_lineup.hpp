@@ -18,6 +18,7 @@ std::optional<bool> champion_trait(std::string_view champion_key, std::string_vi
 
 // -1, 0 or 1 in the phase that the match is in; it also depends on the role. Nothing where it isn't known.
 std::optional<int> champion_phase_strength(const Json& player, std::optional<std::string_view> role, int phase);
-std::optional<int> game_phase_index(double game_time);  // 0 early, 1 mid, 2 late
+std::optional<int> champion_phase_strength(const Json& player, int phase);  // in the role that the game tells
+std::optional<int> game_phase_index(double game_time);                      // 0 early, 1 mid, 2 late
 
 }

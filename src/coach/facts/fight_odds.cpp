@@ -5,7 +5,6 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/sorted_lists.hpp"
 #include "base/game/champion_lineup.hpp"
-#include "base/game/lane_roles.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "coach/facts/item_prices.hpp"
 #include "coach/facts/objective_buffs.hpp"
@@ -96,9 +95,7 @@ private:
     int phase_strength(FightSide side, std::optional<int> phase) {
         int sum = 0;
         for (const auto& [index, player] : of(side)) {
-            auto role = normalize_role(text_of((*player)["position"]));
-            if (!role) role = normalize_role(text_of((*player)["role"]));
-            const auto strength = phase ? champion_phase_strength(*player, role, *phase) : std::nullopt;
+            const auto strength = phase ? champion_phase_strength(*player, *phase) : std::nullopt;
             if (!strength) doubt(fmt::format("{}_phase_strength:{}:neutral_fallback", side_word(side), index));
             sum += strength.value_or(0);
         }

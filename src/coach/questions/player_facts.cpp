@@ -133,7 +133,7 @@ private:
 
     std::optional<int> phase_strength(const Json& player) const {
         const auto phase = game_phase_index(in_.match.game_time);
-        return phase ? champion_phase_strength(player, {}, *phase) : std::nullopt;
+        return phase ? champion_phase_strength(player, *phase) : std::nullopt;
     }
 
     Json arrival(const ArrivalModel& model) const {

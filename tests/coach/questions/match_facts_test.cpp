@@ -94,6 +94,9 @@ TEST_F(MatchFacts, CompareWithTheOpponent) {
     EXPECT_EQ(opponent["vsYou"]["lean"], Json("他强"));
     EXPECT_EQ(opponent["vsYou"]["levels"], Json("你6级，他5级"));
 
+    context.snapshot.member("allPlayers").item(1).set("championName", "Pantheon");
+    EXPECT_EQ(facts()["players"][1]["phaseStrength"], Json(1)) << "as a jungler";
+
     const Json dead = facts()["players"][2];
     EXPECT_EQ(dead["respawnSec"], Json(12));
     EXPECT_EQ(dead["positionSummary"], Json("Lee Sin：已阵亡，现在没看到"));

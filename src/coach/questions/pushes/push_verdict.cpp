@@ -110,8 +110,8 @@ private:
 
     bool has_better_phase(const Json& other) const {
         const auto phase = game_phase_index(context_.game_time);
-        const auto own = phase ? champion_phase_strength(me_, {}, *phase) : std::nullopt;
-        const auto theirs = phase ? champion_phase_strength(other, {}, *phase) : std::nullopt;
+        const auto own = phase ? champion_phase_strength(me_, *phase) : std::nullopt;
+        const auto theirs = phase ? champion_phase_strength(other, *phase) : std::nullopt;
         return own && theirs && *theirs > 0 && *own <= 0;
     }
 
