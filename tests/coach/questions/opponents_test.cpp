@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 #include "base/core/json_fields.hpp"
+#include "coach/facts/item_prices.hpp"
 #include "coach/questions/abilities/ability_budget.hpp"
 #include "coach/questions/duels/duel_context.hpp"
 #include "coach/questions/duels/duel_rules.hpp"
@@ -82,6 +83,17 @@ TEST_F(Opponents, AreKnownByTheirLane) {
     EXPECT_FALSE(build_duel_context(context, facts(), "p5", now_ms).contains("laneBandScore"));
     for (const char* nobody : {"p3", "p12", "q7", "p", "p-1", "p7x"})
         EXPECT_TRUE(build_duel_context(context, facts(), nobody, now_ms).is_null()) << nobody;
+}
+
+// The game itself doesn't tell its version; the client does.
+TEST_F(Opponents, CanBeBaited) {
+    const auto trade = [&] { return build_duel_context(context, facts(), "p7", now_ms)["cooldownAction"]; };
+    EXPECT_TRUE(trade().is_null()) << "cooldowns belong to a version";
+    context.lcu_cycle.context =
+        Json::object({{"lcuRuntime", Json::object({{"gameVersion", embedded_item_price_catalog()->version}})}});
+    EXPECT_EQ(trade()["shortEn"], Json("Bait his Q first; it's a 7-second cooldown"));
+    context.lcu_cycle.context = parsed(R"({"lcuRuntime": {"gameVersion": "3.1.1"}})");
+    EXPECT_TRUE(trade().is_null());
 }
 
 TEST_F(Opponents, MayGank) {

@@ -5,6 +5,7 @@
 #include "base/core/native_texts.hpp"
 #include "base/game/duel_tables.hpp"
 #include "base/game/live_snapshot.hpp"
+#include "base/game/patch_version.hpp"
 #include "base/game/player_champion.hpp"
 #include "base/game/player_lookup.hpp"
 #include "coach/facts/item_prices.hpp"
@@ -153,7 +154,7 @@ private:
         const std::string_view theirs = text_of(lane_duel_entry(target_key_, role_)["waitFor"]),
                                ours = text_of(lane_duel_entry(own_key_, role_)["tradeWith"]);
         const auto seconds = spell_in(skill_champion_key(target_), theirs)["baseCooldown"][0].as_f64();
-        const auto patch = item_price_game_patch(context_.snapshot["gameData"]["gameVersion"]);
+        const auto patch = game_patch_version(context_.snapshot, context_.lcu_cycle.context["lcuRuntime"]);
         if (!one_of(theirs, {"Q", "W", "E"}) || !one_of(ours, {"Q", "W", "E", "R"}) ||
             seconds.value_or(0) < worth_baiting || !patch || !embedded_price_catalog_matches(*patch))
             return;
