@@ -122,6 +122,19 @@ TEST_F(Opponents, ArriveFromOtherLanes) {
     EXPECT_EQ(assess_gank_risk(told, "en-US")->facts["basis"], Json("under_tower"));
 }
 
+TEST_F(Opponents, ShowThemselvesInTheRiver) {
+    const Json told = parsed(R"({"role": "MID", "selfPosition": {"region": "上河道", "positionSource": "observed"},
+        "players": [{"self": true, "side": "ally", "role": "MID", "dead": false},
+                    {"side": "enemy", "role": "JUNGLE", "champion": "李青", "token": "leesin",
+                     "observed": {"ageSec": 0, "region": "上河道"}}]})");
+    EXPECT_EQ(assess_gank_risk(told, "en-US")->caption,
+              "Medium gank risk. Move toward your jungle entrance. Lee Sin was last seen in the upper river. Their "
+              "current position is unknown.");
+    EXPECT_EQ(assess_gank_risk(told, "zh-CN")->caption,
+              "被抓风险中。先往自家野区入口退。打野刚在上河道露头，现在不知道在哪。");
+    EXPECT_EQ(assess_gank_risk(told, "zh-CN")->voice_line, "有风险，往自家野区入口退，打野刚在上河道露头。");
+}
+
 TEST_F(Opponents, TakeWhatAbilitiesDeal) {
     const auto reckon = [&](const char* plan, std::string_view locale = "en-US") {
         return reckon_abilities(parsed(plan), context.snapshot, context.active_player, {}, locale);

@@ -148,18 +148,27 @@ private:
         return !is_english() && age <= fresh && count_characters(line) <= most ? line : say(usual);
     }
 
+    std::string seen_in_river(const Json& enemy, std::string_view region) const {
+        return native_text(
+            locale_, "gank.seen_in_river", fmt::arg("name", champion_in(enemy, locale_).value_or(say("gank.an_enemy"))),
+            fmt::arg("side", say(region == upper_river ? "gank.river_side.upper" : "gank.river_side.lower")));
+    }
+    // What follows is that nobody knows where he is now, so even a sighting of this moment is told as a past one.
+    std::string was_seen_phrase(const Json& enemy) const {
+        const Json& seen = latest_sighting(enemy);
+        return seen["ageSec"].as_f64() == 0.0
+                   ? native_text(locale_, "gank.sighted.just", fmt::arg("name", name_of(enemy)),
+                                 fmt::arg("region", text_of(seen["region"])))
+                   : seen_phrase(enemy);
+    }
+
     GankRiskAnswer in_river() const {
         const Json& enemy = selected();
         const std::string_view region = text_of(latest_sighting(enemy)["region"]);
         const bool is_in_a_river = one_of(region, {upper_river, lower_river});
         if (enemy.is_null() || (is_english() && !is_in_a_river))
             return {say("gank.river"), say("gank.river.unseen"), {}};
-        const std::string sighting =
-            is_english()
-                ? native_text(
-                      locale_, "gank.seen_in_river", fmt::arg("name", name_of(enemy)),
-                      fmt::arg("side", say(region == upper_river ? "gank.river_side.upper" : "gank.river_side.lower")))
-                : seen_phrase(enemy);
+        const std::string sighting = is_english() ? seen_in_river(enemy, region) : was_seen_phrase(enemy);
         return {with_sighting("gank.river", "gank.river.with_sighting", enemy, sighting),
                 native_text(locale_, "gank.river.caption", fmt::arg("sighting", sighting)),
                 {}};
