@@ -54,8 +54,7 @@ TriedRules rules_for_match(const ReminderLibrary& library, const ReminderBookCon
 }
 
 Result<Json> try_packs_on_match(const ReminderLibrary& library, const ReviewedMatch& match, const Scope& scope) {
-    if (!match.can_be_replayed())
-        return match_without_replay(match.game_id, match.rows ? "recording_inputs_unavailable" : "no_recording");
+    if (!match.can_be_replayed()) return match_without_replay(match.game_id, "recording_inputs_unavailable");
     const ReviewFrame& first = match.frames.front();
     const ReminderBookContext players =
         build_reminder_book_context(match.game_id, first.snapshot, first.client_context, match_role_label(first.role));

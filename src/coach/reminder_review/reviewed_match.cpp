@@ -35,7 +35,8 @@ public:
         match_.complete = !sources.live_client_sample_paths.empty();
         for (const fs::path& file : sources.live_client_sample_paths)
             if (match_.complete) match_.complete = read_samples(file);
-        if (!match_.complete) return;
+        if (!scope_.check()) return;
+        // These tell of its reminders even where samples are lost.
         match_.events_complete = !sources.runtime_decision_event_paths.empty();
         for (const fs::path& file : sources.runtime_decision_event_paths)
             if (!read_events(file)) match_.events_complete = false;

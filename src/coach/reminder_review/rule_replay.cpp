@@ -103,7 +103,8 @@ public:
                               {"available", true},
                               {"unavailableReason", nullptr},
                               {"rules", list.result([&](const Json& rule) { return why_not_judged(rule); })},
-                              {"visualAvailable", sights_ == match_.frames.size()}}));
+                              {"visualAvailable", sights_ == match_.frames.size()},
+                              {"legacyNarrowingUpperBound", jungle_.may_be_too_many}}));
         return results;
     }
 

@@ -14,8 +14,9 @@ struct TriedRules {
 };
 
 // When these rules would have spoken in the match: for each list {gameId, available, unavailableReason, rules,
-// visualAvailable}, with {ruleId, name, text, gameTimes, inactiveAtDensity} for each rule. The times, in seconds, are
-// null for a rule that the recording can't judge; `unavailableReason` says why. Fails when the scope ends before.
+// visualAvailable, legacyNarrowingUpperBound}, with {ruleId, name, text, gameTimes, inactiveAtDensity} for each rule.
+// The times, in seconds, are null for a rule that the recording can't judge; `unavailableReason` says why. With
+// `legacyNarrowingUpperBound` the calls to the jungler may be more than there were. Fails when the scope ends before.
 Result<std::vector<Json>> replay_rules(const ReviewedMatch& match, std::span<const TriedRules> tried,
                                        const Scope& scope);
 

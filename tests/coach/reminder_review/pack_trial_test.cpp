@@ -34,7 +34,7 @@ struct PackTrial : testing::Test {
     }
 
     // The story from 4:40 to 5:40
-    void record(std::int64_t game_id, const char* manifest_changes = "{}") const {
+    void record(std::int64_t game_id, const char* manifest_changes = "{}", const char* sample_changes = "{}") const {
         const std::string id = fmt::format("game_{}", game_id) + std::string(recording::session_suffix);
         const fs::path recording = recording::recording_raw_root().value() / id;
         const Json manifest = Json::object({{"sessionId", id},
@@ -47,7 +47,8 @@ struct PackTrial : testing::Test {
         replace_json(recording / recording::session_files::scene_index, parsed(R"({"scenes": []})")).value();
         std::vector<Json> samples;
         for (double time = 280; time <= 340; time += 3)
-            samples.push_back(changed(story.sample(time), fmt::format(R"({{"gameId": {}}})", game_id)));
+            samples.push_back(
+                changed(changed(story.sample(time), fmt::format(R"({{"gameId": {}}})", game_id)), sample_changes));
         story.write(recording / recording::session_files::samples, samples);
     }
 
@@ -87,7 +88,9 @@ TEST_F(PackTrial, TellsOfEachMatchOfThePlayer) {
     record(7002, R"({"lifecycleStatus": "recording"})");
     record(7003);
     record(7004, R"({"accountKey": "riot:other"})");
-    EXPECT_EQ(outcome(pack()), "7003: [301.0], 7002: no_recording, 7001: [301.0], all");
+    record(7005, "{}", R"({"gameId": null})");
+    EXPECT_EQ(outcome(pack()),
+              "7005: recording_inputs_unavailable, 7003: [301.0], 7002: no_recording, 7001: [301.0], all");
     EXPECT_EQ(outcome(pack(0)), "invalid_pack");
     EXPECT_EQ(outcome(pack(9)), "invalid_pack");
     settings::set_current_account_puuid("");

@@ -89,6 +89,21 @@ TEST_F(RuleReplay, HearsTheCallsOfTheMatch) {
     EXPECT_EQ(times(call), "313");
 }
 
+// Older versions recorded what the coach judged, and not always why.
+TEST_F(RuleReplay, SaysWhetherCallsMayBeTooMany) {
+    play(280, 340);
+    const TriedRules tried{"standard", Json::array({stored_rule()})};
+    for (const bool is_told : {false, true}) {
+        Json judged = parsed(R"({"gameId": 7001, "gameTimeMs": 300000, "eventKind": "status_decision",
+            "deliveryStatus": "evaluated", "role": "JUNGLE", "status": {"copyId": "gank_window_pending.top"}})");
+        if (is_told) judged.member("status").set("evidence", parsed(R"({"pendingOnlyVetoesLeft": false})"));
+        write(sources.runtime_decision_event_paths[0], {judged});
+        const ReviewedMatch match = read_reviewed_match(sources, account, Scope());
+        const Json result = replay_rules(match, {&tried, 1}, Scope()).value()[0];
+        EXPECT_EQ(result["legacyNarrowingUpperBound"], Json(!is_told));
+    }
+}
+
 TEST_F(RuleReplay, EndsAFileWhereItBelongsToSomebodyElse) {
     const struct {
         const char* change;
