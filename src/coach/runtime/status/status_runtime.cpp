@@ -72,7 +72,10 @@ private:
         state_.status.lights_visible = conditions_.status_lights;
 
         const bool is_dead = std::as_const(inputs.active_player)["isDead"].as_bool() == true;
-        if (is_dead) mark_player_dead(state_.lanes.opportunity);
+        if (is_dead) {
+            mark_player_dead(state_.lanes.opportunity);
+            state_.jungle.caches.objective_lanes = {};  // what he saw before he died has changed since
+        }
         const bool has_role = tick_.role != MatchRole::unknown;
         const bool is_wanted = conditions_.status_lights || conditions_.live_bubbles || is_jungler();
         if (!conditions_.requests_are_ready || is_dead || !has_role || !is_wanted) {

@@ -59,9 +59,11 @@ TEST(StatusRuntime, AChangeOfVisibilityIsToldOnce) {
 TEST(StatusRuntime, WithoutARoleOrAliveNothingIsJudged) {
     Match dead;
     dead.state.jungle.live.emplace();
+    dead.state.jungle.caches.objective_lanes = {"dragon:600", {{"mid", "supported", dead.now}}};
     EXPECT_THAT(reasons(dead.judge(R"({"isDead": true})")), ElementsAre("native_status_unavailable"));
     EXPECT_FALSE(dead.state.jungle.live);
     EXPECT_TRUE(dead.state.lanes.opportunity.respawn_pending);
+    EXPECT_THAT(dead.state.jungle.caches.objective_lanes.seen, IsEmpty());
 
     Match unknown;
     unknown.role = "";
