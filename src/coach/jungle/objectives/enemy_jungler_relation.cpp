@@ -19,7 +19,11 @@ std::string_view band_of_icon(const Json& icon) {
     const std::string_view lane = evidence::evidence_lane_region(icon).value_or("");
     if (lane == "top") return "upper";
     if (lane == "bot") return "lower";
-    return lane == "mid" ? lane : or_unknown(map_band_from_text(icon.to_text()));
+    if (lane == "mid") return lane;
+    if (const std::string_view named = map_band_from_text(icon.to_text()); !named.empty()) return named;
+    // Between the lanes, where a jungler mostly is, the map may have no name for the place.
+    const auto at = entity_game_coord(icon);
+    return !at ? "unknown" : coord_on_lane_side("top", *at) ? "upper" : "lower";
 }
 
 class Search {

@@ -83,6 +83,12 @@ TEST(EnemyJunglerRelation, TheSurestSourceAnswers) {
     };
     const Case cases[] = {
         {"seen at the top", [](MonsterMatch&) {}, "ostrel_minimap_positions", "opposite_side", "low", true},
+        {"seen at the dragon, in no lane",
+         [](MonsterMatch& m) {
+             m.icon(lee_sin).set("lane_region", "unknown");
+             m.icon(lee_sin).set("game_coord", parsed(R"({"x": 9800, "y": 4500})"));
+         },
+         "ostrel_minimap_positions", "same_side", "high", true},
         {"dead", [](MonsterMatch& m) { m.champions.member("enemy").member("JUNGLE").set("dead", true); },
          "liveclientdata.allPlayers.isDead", "dead", "none", true},
         {"tracked",
