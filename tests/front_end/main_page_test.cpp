@@ -1,6 +1,7 @@
 #include <set>
 #include "base/core/json_fields.hpp"
 #include "front_end_page.hpp"
+#include "support/parsed.hpp"
 
 namespace tarnivel::test {
 namespace {
@@ -14,14 +15,16 @@ protected:
         answer("runtime_mark_main_ready", Json());
     }
     Json look(const std::string& script) {
-        return FrontEndPage::look({.label = "main", .size = {1440, 900}, .decorated = false, .transparent = true},
-                                  R"(const link = (address) => find(`a[href="#${address}"]`);
+        return FrontEndPage::look(
+            {.label = "main", .size = {1440, 900}, .decorated = false, .transparent = true, .scripts = {told_first}},
+            R"(const link = (address) => find(`a[href="#${address}"]`);
                                      const go = async (address) => {
                                          await until(() => link(address));
                                          link(address).click();
                                      };)" +
-                                      script);
+                script);
     }
+    std::string told_first;  // by the program, before the page's own scripts
 };
 
 TEST_F(MainPage, ReportsReadyOnceItStandsAndThenFollowsTheConnection) {
@@ -172,6 +175,34 @@ TEST_F(MainPage, TheKeyThatChoosesFromAListLeavesItClosed) {
         finish(find(".one-of-list") === null);)");
     EXPECT_EQ(found, Json(true)) << found.to_text();
     EXPECT_EQ(chosen, 1);
+}
+
+TEST_F(MainPage, WhoHasReadAReviewMayBeAskedForHisMatches) {
+    told_first = R"(window.__TARN_APP_BOOTSTRAP__ = {runtime: {buildChannel: "stable"}};
+                    window.__TARN_API_BASE_URL = "https://api.tarnivel.invalid";)";
+    answer("postgame_get_payload_by_game_id", parsed(R"({"success": true, "payload": {
+        "core": {"match": {"game_id": 7001, "duration_s": 1800, "roster": {"players": []}}, "timeline": [],
+                 "quality": {"warnings": []}},
+        "postgame_authority": {"players": []}}})"));
+    answer("postgame_get_cached_review", parsed(R"({"success": true, "cached": true, "data": {"tier": "basic",
+        "cachedAt": 1, "data": {"success": true, "data": {"debrief": {"headline": "The river decided it"}}}}})"));
+    std::string trigger;
+    commands["runtime_game_telemetry"] = [&](Invocation invocation) {
+        const Json request = invocation.take_arguments()["request"];
+        if (request["action"].as_text() == "inviteEvent") trigger = text_of(request["trigger"]);
+        invocation.resolve(Json::object({{"enabled", false},
+                                         {"channel", "stable"},
+                                         {"inviteEligible", !trigger.empty()},
+                                         {"inviteTrigger", trigger}}));
+    };
+    const Json found = look(R"(
+        location.hash = "#/matches/7001/review";
+        await until(() => text(".review-text")?.includes("The river decided it"));
+        await go("/");
+        await until(() => text(".home")?.includes("Would you send us your matches"));
+        finish("asked");)");
+    EXPECT_EQ(found, Json("asked")) << found.to_text();
+    EXPECT_EQ(trigger, "review_read");
 }
 
 TEST_F(MainPage, AsksWhatClosingShouldMean) {

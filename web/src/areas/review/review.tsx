@@ -6,6 +6,7 @@ import { Button, Failed, List, Page, Player, Section, State, TimeChart } from ".
 import { open } from "../../shared/router";
 import { useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
+import { tellReviewRead } from "../telemetry/sent_matches";
 import { championOf, codeOf, deathsOf, type Facts, goldOf, matchFacts, momentsOf, type Payload, performanceInputs, playersOf, selfOf } from "./facts";
 import { comparison, type Measure } from "./performance";
 import { requestReview, storedReview, tellUnread, type Tier, useRequest } from "./reviews";
@@ -17,6 +18,7 @@ import { useEventWords } from "./words";
 const Text = ({ review }: { review: unknown }) => {
     const t = useTexts(texts);
     const { title, others, ...told } = readReview(review);
+    useLayoutEffect(tellReviewRead, []);
     return (
         <article class="review-text">
             {title && <h3>{title}</h3>}

@@ -1,10 +1,9 @@
 import { useLayoutEffect } from "preact/hooks";
 import { useMoment } from "../../main/moment";
-import { bootstrap } from "../../shared/bootstrap";
 import { Notice } from "../../shared/parts";
 import { useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
-import { canBeSent, sentMatches, tell } from "./sent_matches";
+import { isAskedFirst, sentMatches, tell } from "./sent_matches";
 import * as texts from "./texts";
 
 const reasonsAfterMatch = ["games_10", "live_qa_used"];
@@ -41,5 +40,4 @@ export const Invitation = () => {
     );
 };
 
-/** In the beta everybody takes part until he says no. */
-export default () => (bootstrap?.runtime?.buildChannel === "stable" && canBeSent ? <Invitation /> : null);
+export default () => (isAskedFirst ? <Invitation /> : null);

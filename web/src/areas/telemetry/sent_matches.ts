@@ -1,4 +1,4 @@
-import { apiBase } from "../../shared/bootstrap";
+import { apiBase, bootstrap } from "../../shared/bootstrap";
 import { call } from "../../shared/call";
 import { source } from "../../shared/source";
 
@@ -23,3 +23,11 @@ export const tell = (request: { action: string; [field: string]: unknown }) => c
 
 /** Matches go only where nobody can read them on their way. */
 export const canBeSent = apiBase?.startsWith("https:") === true;
+
+/** In the beta everybody takes part until he says no. */
+export const isAskedFirst = bootstrap?.runtime?.buildChannel === "stable" && canBeSent;
+
+/** He has read a review, so that he may be asked. Home does that if the program finds it a good moment. */
+export const tellReviewRead = () => {
+    if (isAskedFirst) tell({ action: "inviteEvent", trigger: "review_read" }).catch(() => {}); // nobody signed in
+};
