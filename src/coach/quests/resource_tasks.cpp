@@ -7,9 +7,9 @@
 #include <set>
 #include <string>
 #include "base/core/json_fields.hpp"
-#include "base/core/spellings.hpp"
 #include "coach/facts/domain_events.hpp"
 #include "coach/facts/event_evidence.hpp"
+#include "coach/jungle/soft_events.hpp"
 #include "coach/quests/completion_methods.hpp"
 #include "coach/quests/task_lookups.hpp"
 
@@ -91,11 +91,7 @@ public:
         return is_kill ? trade_kill : trade_camp;
     }
 
-    void mark(Json& event) const {
-        Json& evidence = event.member("evidence");
-        set_both(evidence, "resourceTradeWindowSec", "resource_trade_window_sec", seconds_);
-        set_both(evidence, "resourceTradeAttribution", "resource_trade_attribution", true);
-    }
+    void mark(Json& event) const { mark_resource_trade_attribution(event, seconds_); }
 
 private:
     double seconds_;
@@ -115,9 +111,7 @@ public:
 
     Json& add(const Json& event, const Award& award) {
         Json& evidence = items.emplace_back(std::string(award.method_id), event).evidence;
-        evidence.set("label", award.label);
-        evidence.set("points", award.points);
-        if (evidence["domain"].is_object()) evidence.member("domain").set("points", award.points);
+        set_soft_event_points(evidence, award.label, award.points);
         return evidence;
     }
 
