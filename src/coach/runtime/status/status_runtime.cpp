@@ -80,7 +80,6 @@ private:
         const bool is_wanted = conditions_.status_lights || conditions_.live_bubbles || is_jungler();
         if (!conditions_.requests_are_ready || is_dead || !has_role || !is_wanted) {
             forget_jungle();
-            state_.status.last_presence_tracking = {};
             if (!conditions_.lights_in_rules) clear_display("native_status_unavailable");
             return call_jungle({}, inputs.visual_evidence);
         }
@@ -127,7 +126,6 @@ private:
     Json track_presence(StatusInputs& inputs) {
         Json presence = evaluate_status_presence(state_.presence, tick_.snapshot, inputs.visual_evidence,
                                                  tick_.game_key, tick_.now_ms);
-        state_.status.last_presence_tracking = Json::object({{"gameId", tick_.game_key}, {"presence", presence}});
         if (inputs.visual_evidence.is_object()) inputs.visual_evidence.set("statusPresence", presence);
         return presence;
     }

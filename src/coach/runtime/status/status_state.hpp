@@ -20,7 +20,7 @@ struct StatusState {
     std::array<std::uint32_t, 8> input_counts{};  // by SightingSituation, since the last heartbeat
     std::optional<bool> lights_visible;
     std::string epoch_key;  // while it stays the same, the memories hold
-    Json last_presence_tracking, last_occlusion;
+    Json last_occlusion;
     std::optional<StatusLightEntry> last_gank_light;
     GankDisplayGate gank_display;
     GankFollowupState followup;
