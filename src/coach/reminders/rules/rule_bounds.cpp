@@ -5,6 +5,7 @@
 #include "base/core/json_fields.hpp"
 #include "coach/reminders/rules/condition_catalog.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
+#include "coach/reminders/rules/rule_check.hpp"
 
 namespace tarnivel::coach {
 
@@ -78,6 +79,7 @@ Result<> check_reminder_numeric_bounds(const Json& rules, const Json& stored_rul
             TRY(check_reminder_numeric_bounds(*branches, stored["branches"]));
             continue;
         }
+        if (!can_be_noticed(rule) && can_be_noticed(stored)) return fail("invalid_reminder");
         StoredConditions excuses(stored["conditions"]);
         const auto conditions = rule["conditions"].items();
         for (std::size_t i = 0; i < conditions.size(); ++i)

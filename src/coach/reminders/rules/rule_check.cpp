@@ -83,13 +83,12 @@ bool is_topic(const Json& topic) {
            std::ranges::all_of(text, [](char c) { return is_label_character(c) || c == '_'; });
 }
 
-// A reminder must be heard, read or seen.
 bool says_something(const Json& rule) {
     const auto text = rule["text"].as_text();
     if (!text) return false;
     const bool has_text = !trim(*text).empty();
     const bool needs_text = rule["speak"].as_bool() != false || rule["showText"].as_bool() == true;
-    return has_text || (!needs_text && !has_none(rule, {"light", "capsule", "sound"}));
+    return has_text || (!needs_text && can_be_noticed(rule));
 }
 
 bool is_boolean(const Json& value) { return value.as_bool().has_value(); }
@@ -140,6 +139,11 @@ Result<> check_rule(const Json& rule, std::set<std::string>& ids) {
 bool is_rule_id(std::string_view id) {
     return !id.empty() && id.size() <= 80 &&
            std::ranges::all_of(id, [](char c) { return is_label_character(c) || (c >= 'A' && c <= 'Z') || c == '_'; });
+}
+
+bool can_be_noticed(const Json& rule) {
+    return rule["speak"].as_bool() != false || rule["showText"].as_bool() == true ||
+           !has_none(rule, {"light", "capsule", "sound"});
 }
 
 Result<> validate_reminder_rules(const Json& rules) {

@@ -49,6 +49,16 @@ TEST(RuleBounds, LeaveWhatWasStoredBefore) {
     EXPECT_EQ(refused(retired + "," + retired, retired), "retired_enemy_level 1.0..18.0") << "one excuses one";
 }
 
+TEST(RuleBounds, ANewRuleIsHeardReadOrSeen) {
+    const auto rules = [](std::string_view delivery) { return Json::array({stored_rule("r1", delivery)}); };
+    const Json silent = rules(R"({"speak": false, "showText": false})");
+    EXPECT_EQ(outcome(check_reminder_numeric_bounds(silent, {})), "invalid_reminder");
+    EXPECT_EQ(outcome(check_reminder_numeric_bounds(silent, rules("{}"))), "invalid_reminder");
+    EXPECT_EQ(outcome(check_reminder_numeric_bounds(silent, silent)), "") << "stored before";
+    for (const char* noticed : {R"({"speak": false, "showText": true})", R"({"speak": false, "sound": "ding"})"})
+        EXPECT_EQ(outcome(check_reminder_numeric_bounds(rules(noticed), {})), "") << noticed;
+}
+
 TEST(RuleBounds, NameTheConditionAndItsRule) {
     const Json branched = parsed(R"([{"id": "r1", "conditions": [{"kind": "before_time", "value": 0}], "branches": [
         {"id": "a", "conditions": [{"kind": "death"}, {"kind": "before_time", "value": 0}]}]}])");
