@@ -55,7 +55,7 @@ Json pack_of_deck(const Deck& deck, const Json& metadata) {
                                   {"kind", "reminder_pack"},
                                   {"engine", engine},
                                   {"locale", "zh-CN"},
-                                  {"name", deck.name},
+                                  {"name", trim(first_characters(deck.name, longest_pack_name))},
                                   {"description", ""},
                                   {"scope", std::move(scope)},
                                   {"builtins", deck.builtins},

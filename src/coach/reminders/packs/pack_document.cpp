@@ -20,8 +20,8 @@ namespace tarnivel::coach {
 namespace {
 
 constexpr std::size_t largest_pack = 131'072, most_scope_entries = 200, most_builtins = 6, most_early_entries = 20;
-constexpr std::size_t longest_pack_name = 40, longest_description = 300, longest_rule_name = 120, longest_text = 200,
-                      longest_subtitle = 180, longest_reason = 200;
+constexpr std::size_t longest_description = 300, longest_rule_name = 120, longest_text = 200, longest_subtitle = 180,
+                      longest_reason = 200;
 
 constexpr std::string_view rule_fields[] = {
     "name",           "text",         "op",    "cooldownSec", "cooldownByDensity", "delaySec", "conditions",
@@ -321,7 +321,8 @@ Json export_pack_entry(const Json& given) {
     Json entry = Json::object();
     for (const std::string_view field : rule_fields)
         if (const Json* value = rule.find(field)) entry.set(field, *value);
-    if (const auto name = std::as_const(entry)["name"].as_text()) entry.set("name", in_one_line(std::string(*name)));
+    for (const char* field : {"name", "text"})
+        if (const auto text = std::as_const(entry)[field].as_text()) entry.set(field, in_one_line(std::string(*text)));
     if (std::as_const(rule)["branches"].is_array()) export_branches(rule, entry);
     return entry;
 }

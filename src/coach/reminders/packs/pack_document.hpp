@@ -6,6 +6,8 @@
 // own library.
 namespace tarnivel::coach {
 
+inline constexpr std::size_t longest_pack_name = 40;  // characters; a plan's own may be longer
+
 // Checks the whole document and gives it back with its rules in their normal form. What passes loads and runs here.
 // Fails with a code, after "pack_rule_3:" when it belongs to the third rule.
 Result<Json> check_pack_document(const Json& document);

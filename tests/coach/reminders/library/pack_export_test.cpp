@@ -46,6 +46,16 @@ TEST(PackExport, TakesWhatThePlayerSaysAboutIt) {
             "opponentKeys"));
 }
 
+TEST(PackExport, FitsWhatThePlayerWroteIntoAPack) {
+    ReminderLibrary library =
+        library_of({deck("A", {stored_rule("r1", R"({"name": "Two\nlines", "text": "Baron soon.\nWard first."})")})});
+    library.decks[0].name = "My reminders for the first minutes in the jungle";
+    const Json pack = exported(library);
+    EXPECT_EQ(pack["name"], Json("My reminders for the first minutes in th"));
+    EXPECT_EQ(pack["rules"][0]["name"], Json("Two lines"));
+    EXPECT_EQ(pack["rules"][0]["text"], Json("Baron soon. Ward first."));
+}
+
 TEST(PackExport, RefusesWhatIsNotThePlayersToPassOn) {
     ReminderLibrary library = library_of({deck("A", {stored_rule("r1")})});
     EXPECT_EQ(outcome(export_pack(library, parsed(R"({"deckId": "B"})"))), "reminder_deck_missing");

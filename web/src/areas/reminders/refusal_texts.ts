@@ -1,7 +1,7 @@
 export const zh = {
     outOfBounds: (min: number, max: number) => `数字要在 ${min} 到 ${max} 之间。`,
     notToPassOn: (name: string, hasLink: boolean) =>
-        hasLink ? `“${name}”里有链接或文件路径，去掉后才能分享。` : `“${name}”不能随方案一起分享。`,
+        hasLink ? `“${name}”里有链接、像网址的文字、很长的数字或看不见的字符，改掉后才能分享。` : `“${name}”不能随方案一起分享。`,
     errors: {
         reminders_changed: "提醒刚在别处改过。这里已经更新，请再做一次。",
         official_pack_revision_changed: "这个官方方案有了新版本，请再试一次。",
@@ -31,7 +31,7 @@ export const zh = {
         pack_requires_update: "这个方案要用新版本的 Tarnivel 才能打开。",
         unsupported_pack_format: "这个方案要用新版本的 Tarnivel 才能打开。",
         invalid_pack: "这个方案有错误，不能使用。",
-        unsafe_pack_text: "方案里有链接或文件路径，去掉后才能分享。",
+        unsafe_pack_text: "方案里有链接、像网址的文字、很长的数字或看不见的字符，改掉后才能分享。",
         invalid_pack_source: "看不出这个方案来自哪里，不能使用。",
         pack_update_in_game: "对局中不能更新方案，结束后再试。",
         pack_update_not_newer: "你的方案已经是这个版本，或者更新。",
@@ -42,7 +42,9 @@ export const zh = {
 export const en: typeof zh = {
     outOfBounds: (min, max) => `The number must be from ${min} to ${max}.`,
     notToPassOn: (name, hasLink) =>
-        hasLink ? `"${name}" has a link or a file's path in it. Remove that to share the plan.` : `"${name}" can't be shared with a plan.`,
+        hasLink
+            ? `"${name}" has a link in it, something that reads like one, a long number or a hidden character. Change that to share the plan.`
+            : `"${name}" can't be shared with a plan.`,
     errors: {
         reminders_changed: "Your reminders have just changed elsewhere. You see the new state now: please do it again.",
         official_pack_revision_changed: "This official plan has a new version. Please try again.",
@@ -72,7 +74,7 @@ export const en: typeof zh = {
         pack_requires_update: "This plan needs a newer version of Tarnivel.",
         unsupported_pack_format: "This plan needs a newer version of Tarnivel.",
         invalid_pack: "This plan has a fault and can't be used.",
-        unsafe_pack_text: "The plan has a link or a file's path in it. Remove that to share it.",
+        unsafe_pack_text: "The plan has a link in it, something that reads like one, a long number or a hidden character. Change that to share it.",
         invalid_pack_source: "It isn't clear where this plan comes from, so it can't be used.",
         pack_update_in_game: "Plans can't be updated during a match. Try again afterwards.",
         pack_update_not_newer: "Your plan has this version already, or a newer one.",
