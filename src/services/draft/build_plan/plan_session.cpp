@@ -49,9 +49,10 @@ void BuildPlanSession::set_status(std::string_view status, std::optional<std::st
 }
 
 void BuildPlanSession::set_plan(Json plan) {
-    if (plan_.is_null() && plan.is_null()) return;
     plan_ = std::move(plan);
-    shown_plan_ = payload_plan(plan_);
+    Json shown = payload_plan(plan_);
+    if (shown == shown_plan_) return;
+    shown_plan_ = std::move(shown);
     ++plan_revision_;
 }
 

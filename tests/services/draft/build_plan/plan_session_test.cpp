@@ -133,5 +133,17 @@ TEST_F(PlannedMatch, TellsOnlyNews) {
     EXPECT_EQ((*next)["sequence"], (*first)["sequence"].as_i64().value() + 1);
 }
 
+TEST_F(PlannedMatch, TheSameAnswerIsNoNews) {
+    for (const double now : {0.0, 4.0}) {
+        session.observe(match(100), "k", now);
+        const auto ask = session.take_request(now);
+        ASSERT_TRUE(ask);
+        Json answer = plan_for(*ask);
+        answer.set("status", "unavailable");
+        session.apply_response(ask->request, ask->body, answer, now);
+        EXPECT_EQ(session.take_news().has_value(), now == 0.0);
+    }
+}
+
 }
 }
