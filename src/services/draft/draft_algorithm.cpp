@@ -194,7 +194,8 @@ void DraftAlgorithm::pass(const Scope& scope) {
     if (!in_champ_select && std::exchange(followers_know_, false)) followers_.draft_over();
     follow_client(now);
     follow_history(now);
-    context_.bridge.area<LineupProfile>().lock()->is_known = false;
+    // Shared drafts read it at any time, so it is never wrong for a moment.
+    context_.bridge.area<LineupProfile>().lock()->is_known = now.drafts && profile_;
 
     if (!now.drafts && !now.source) return leave_draft(now);
     if (now.in_match() && stage_ == Stage::draft) forget_choices();
@@ -204,7 +205,6 @@ void DraftAlgorithm::pass(const Scope& scope) {
 
     const auto analysis = prepare(std::move(now));
     if (!analysis) return;
-    context_.bridge.area<LineupProfile>().lock()->is_known = profile_ != nullptr;
     if (analysis->queue != queue_) {
         queue_ = analysis->queue;
         forget_questions();

@@ -66,6 +66,24 @@ TEST_F(DraftAlgorithmTest, AsksOnceForEachDraft) {
     EXPECT_EQ(body["context"]["queueId"], 420);
 }
 
+// Shared drafts name the analysis that they belong to by it.
+TEST_F(DraftAlgorithmTest, KnowsWhatThePlayerPlaysAlsoBetweenQuestions) {
+    around.http.answer(realtime, parsed(advice));
+    around.answer("/lol-champion-mastery/v1/me/champion-mastery", R"([{"championId":103,"championPoints":5}])");
+    const auto is_known = [&] { return around.bridge.area<LineupProfile>().lock()->is_known; };
+    EXPECT_TRUE(around.wait_until([&] {
+        pass();
+        return is_known();
+    }));
+    draft(R"([{"cellId":0}])");
+    pass();
+    EXPECT_TRUE(is_known()) << "there is nothing to ask";
+    bridge::set_gameflow_phase(around.bridge, "Lobby", "ws");
+    lcu::store_champ_select_session(around.bridge, {});
+    pass();
+    EXPECT_FALSE(is_known());
+}
+
 TEST_F(DraftAlgorithmTest, LeavesARefusingBackendAlone) {
     for (const char* path : {"/api/algo/realtime", "/algo/realtime", "/api/analyze", "/analyze"})
         around.http.answer(address(path), Json(), 401);
