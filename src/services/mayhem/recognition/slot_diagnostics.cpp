@@ -30,6 +30,13 @@ std::size_t edit_distance(std::u32string_view from, std::u32string_view to) {
 
 bool is_unknown(const Json& record) { return record["matchState"].as_text() == "unknown"; }
 
+// A search for text also finds what players write to each other, and that is none of support's business.
+bool is_title(const Json& record) {
+    constexpr std::size_t longest = 48;
+    return record["slotSource"].as_text() == fixed_region_source &&
+           count_characters(text_of(record["text"])) <= longest;
+}
+
 std::uint8_t mask_of(const SlotSet& slots) { return std::uint8_t(slots.to_ulong()); }
 
 SlotSet slots_under(const std::optional<PointerState>& pointer, const SlotRecords& panel) {
@@ -95,7 +102,8 @@ diagnostics::OcrSlotDiagnostics collect_slot_diagnostics(const RecognitionOutcom
 std::vector<diagnostics::OcrUnknownTitle> unknown_titles(const SlotRecords& records) {
     std::vector<diagnostics::OcrUnknownTitle> titles;
     for (const Json& record : records)
-        if (const auto slot = slot_index_of(record); slot && record["unknownTextStable"].as_bool() == true)
+        if (const auto slot = slot_index_of(record);
+            slot && record["unknownTextStable"].as_bool() == true && is_title(record))
             titles.push_back({*slot, std::string(text_of(record["text"]))});
     return titles;
 }

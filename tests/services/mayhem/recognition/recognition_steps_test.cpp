@@ -1,8 +1,10 @@
 #include <gmock/gmock.h>
+#include "services/mayhem/offer_slots.hpp"
 #include "services/mayhem/recognition/augment_names.hpp"
 #include "services/mayhem/recognition/capture_cadence.hpp"
 #include "services/mayhem/recognition/detector_fallback.hpp"
 #include "services/mayhem/recognition/rating_region.hpp"
+#include "services/mayhem/recognition/slot_diagnostics.hpp"
 #include "services/mayhem/recognition/slot_stability.hpp"
 #include "support/parsed.hpp"
 
@@ -107,6 +109,18 @@ TEST_F(Stability, AnUnknownTextCountsOnceItStays) {
     for (const auto& [at, stable] : std::initializer_list<std::pair<std::chrono::milliseconds, bool>>{
              {0ms, false}, {400ms, false}, {800ms, false}, {1200ms, true}, {1800ms, false}})
         EXPECT_EQ(see(at, "?x")[0]["unknownTextStable"], stable) << at.count();
+}
+
+TEST(UnknownTitles, AreWhatStandsOnCards) {
+    const auto record = [](int slot, std::string_view source, std::string_view text, bool stable = true) {
+        return Json::object(
+            {{"slotIndex", slot}, {"slotSource", source}, {"text", text}, {"unknownTextStable", stable}});
+    };
+    const auto titles = unknown_titles(
+        {record(0, fixed_region_source, "New augment"), record(1, detector_fallback_source, "Ann: go mid"),
+         record(2, fixed_region_source, std::string(49, 'x')), record(3, fixed_region_source, "Half rea", false)});
+    ASSERT_EQ(titles.size(), 1u);
+    EXPECT_EQ(titles[0].text, "New augment");
 }
 
 TEST(TitleBoxes, LieInTheCardsRow) {
