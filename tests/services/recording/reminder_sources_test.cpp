@@ -1,5 +1,6 @@
 #include "services/recording/replay/reminder_sources.hpp"
 #include <gmock/gmock.h>
+#include "services/recording/lookup/open_recordings.hpp"
 #include "services/recording/replay/session_records.hpp"
 #include "services/recording/running_recorder.hpp"
 
@@ -62,6 +63,21 @@ TEST_F(RecordedSources, OfAMatchComeFromAllItsRecordings) {
                 ElementsAre(std::pair(first / session_files::reminder_starts, first.filename().string())));
     EXPECT_THAT(found.minimap_tracks, SizeIs(1));
     EXPECT_FALSE(found.all_sessions_finished);
+}
+
+TEST_F(RecordedSources, AreIncompleteWhileTheRestOfTheMatchIsBeingWritten) {
+    record(7, 1000);
+    const fs::path rest = record(7, 2000), other = record(8, 3000);
+    const auto is_complete = [] {
+        return reminder_sources_for_game(match_of_current_player(7), recording_root_directories())
+            .all_sessions_finished;
+    };
+    const OpenRecording next_match(other);
+    {
+        const OpenRecording open(rest);
+        EXPECT_FALSE(is_complete());
+    }
+    EXPECT_TRUE(is_complete());
 }
 
 TEST_F(RecordedSources, OfAReviewAreTheMatchAndThoseBeforeIt) {

@@ -6,6 +6,7 @@
 #include "base/core/json_fields.hpp"
 #include "services/recording/documents/recording_paths.hpp"
 #include "services/recording/files/safe_files.hpp"
+#include "services/recording/lookup/open_recordings.hpp"
 #include "services/settings/account_identity.hpp"
 
 namespace tarnivel::recording {
@@ -89,6 +90,10 @@ bool session_is_finished(const Json& manifest) {
 ReminderSources reminder_sources_for_game(const RecordedMatch& match, std::span<const fs::path> roots) {
     ReminderSources sources{.game_id = match.game_id};
     for (const Json& entry : load_recording_source_index(match, roots)) add_session(sources, entry);
+    // One that is still being written isn't among those entries.
+    for (const fs::path& root : roots)
+        if (std::ranges::any_of(recordings_of_game(root, match.game_id), is_recording_open))
+            sources.all_sessions_finished = false;
     return sources;
 }
 
