@@ -1,6 +1,7 @@
 #include "commands/postgame/records/client_records.hpp"
 #include <gtest/gtest.h>
 #include "coach/speech/teaching_archive.hpp"
+#include "commands/postgame/payload/recording_supplements.hpp"
 #include "commands/postgame/records/player_names.hpp"
 #include "commands/postgame/records/position_evidence.hpp"
 #include "commands/postgame/records/timeline_records.hpp"
@@ -105,6 +106,22 @@ TEST_F(ClientRecords, TellWhatWasSaidAndHowThePlayerFared) {
     EXPECT_EQ(own[0], parsed(R"({"gameTimeMs": 300000, "gold": 950, "healthPercent": 80, "manaPercent": 60})"));
     EXPECT_EQ(own[3]["secondsSincePurchase"], 3);
     EXPECT_FALSE(told.contains("plan"));
+}
+
+TEST_F(ClientRecords, AreNoDecisions) {
+    test::FinishedMatch match = record(300, 302);
+    match.add_decision(receipt(301, "n:1", "Ward the river."));
+    match.add_decision(
+        parsed(R"({"schemaVersion": "match_state_tab_count_v1", "kind": "match_state_tab_count", "tabHoldCount": 1})"));
+    match.add_decision(parsed(R"({"schemaVersion": "runtime_decision_event_v1", "eventId": "e1",
+        "eventKind": "status_decision", "gameTime": 301000, "status": {"tone": "green"}})"));
+    match.write();
+
+    Json payload = test::reviewed_match(timeline), scenes;
+    attach_evidence_bundle(payload, 7001, scenes);
+    const Json& bundle = std::as_const(payload)["postgame_evidence_bundle_v1"];
+    ASSERT_EQ(bundle["evidenceCatalog"].size(), 1u) << bundle["evidenceCatalog"].to_text();
+    EXPECT_EQ(bundle["evidenceCatalog"][0]["evidence_id"], "e1");
 }
 
 TEST_F(ClientRecords, TellWhatWasExplained) {

@@ -10,6 +10,7 @@
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/match_documents.hpp"
 #include "services/recording/decision_context/decision_context.hpp"
+#include "services/recording/documents/record_time.hpp"
 #include "services/recording/documents/recording_paths.hpp"
 #include "services/recording/evidence_bundle/evidence_bundle.hpp"
 #include "services/recording/lookup/minimap_perspective.hpp"
@@ -169,8 +170,11 @@ void attach_decision_context(Json& payload, std::int64_t game_id, const Json& sc
 }
 
 void attach_evidence_bundle(Json& payload, std::int64_t game_id, Json& scene_manifest) {
-    const std::vector<Json> events =
+    std::vector<Json> events =
         recording::runtime_decision_event_sources(game_id, std::numeric_limits<std::size_t>::max());
+    // The same file counts looks at the scoreboard, spoken lines and the like. Without a time in the match they would
+    // all stand at its start, as decisions, and take the place of real ones.
+    std::erase_if(events, [](const Json& event) { return !recording::recorded_time_ms(event); });
     const Json fallback = events.empty() ? recording::recording_review_runtime_summary(game_id) : Json();
     Json bundle = recording::build_evidence_bundle({.game_id = game_id,
                                                     .scene_manifest = scene_manifest,
