@@ -15,16 +15,27 @@ namespace {
 // No match, timeline or review comes near this; a blob that claims to is damaged.
 constexpr std::size_t largest_document = 512u << 20;
 
-// Writing the version at every open would need the write lock and free disk space even for reading.
+constexpr std::int64_t tables_and_indexes = [] {
+    constexpr std::string_view schema = match_data_schema, create = "CREATE ";
+    std::int64_t count = 0;
+    for (auto at = schema.find(create); at != schema.npos; at = schema.find(create, at + 1)) ++count;
+    return count;
+}();
+
+// Running the schema at every open would need the write lock and free disk space even for reading.
 Result<> prepare_schema(Database& database) {
-    const auto is_new = [&]() -> Result<bool> {
-        return TRY(database.value("PRAGMA user_version"))
-        == SqlValue(std::int64_t{0});
+    // The version never grew, so a file of an earlier release may lack a table that came later.
+    const auto is_complete = [&]() -> Result<bool> {
+        return TRY(
+            database.value("SELECT user_version <> 0 AND (SELECT count(*) FROM sqlite_master WHERE name NOT "
+                           "LIKE 'sqlite_%') >= ?1 FROM pragma_user_version",
+                           {tables_and_indexes}))
+        == SqlValue(1);
     };
-    if (!TRY(is_new())) return {};
+    if (TRY(is_complete())) return {};
     return database.transaction([&]() -> Result<> {
         // Another one may have been first.
-        if (TRY(is_new())) TRY(database.run_script(match_data_schema));
+        if (!TRY(is_complete())) TRY(database.run_script(match_data_schema));
         return {};
     });
 }

@@ -36,6 +36,19 @@ TEST(MatchDataHub, FirstOpenersAllFindTheTables) {
     EXPECT_EQ(count(database, "PRAGMA user_version"), 1);
 }
 
+TEST(MatchDataHub, AnEarlierReleasesFileGetsWhatItLacks) {
+    const test::MatchDataFolder data;
+    {
+        Database earlier = open_match_data_hub().value();
+        ASSERT_TRUE(upsert_account_row(earlier, "riot:p-1"));
+        ASSERT_TRUE(earlier.run_script("DROP TABLE last_connected_accounts; DROP INDEX idx_review_cache_lookup"));
+    }
+    Database database = open_match_data_hub().value();
+    EXPECT_EQ(count(database, "SELECT count(*) FROM last_connected_accounts"), 0);
+    EXPECT_EQ(count(database, "SELECT count(*) FROM sqlite_master WHERE name = 'idx_review_cache_lookup'"), 1);
+    EXPECT_EQ(count(database, "SELECT count(*) FROM accounts"), 1);
+}
+
 // Somebody else's write must not hold up a reader.
 TEST(MatchDataHub, OpensWhileAnotherWrites) {
     const test::MatchDataFolder data;
