@@ -43,6 +43,20 @@ Json timeline_of(const std::vector<Kill>& kills) {
     return Json::object({{"frames", Json::array({Json::object({{"events", std::move(events)}})})}});
 }
 
+// As the client writes it: a frame comes at the end of its minute, or a little later, with what happened in it.
+Json minutes_of(const std::vector<Kill>& kills) {
+    constexpr double minute = 60.012;
+    Json frames = Json::array();
+    for (int number = 0; number <= 3; ++number) {
+        const double end = number * minute;
+        Json events = Json::array();
+        for (const Kill& kill : kills)
+            if (kill.time > end - minute && kill.time <= end) events.push(event(kill));
+        frames.push(Json::object({{"timestamp", end * 1000}, {"events", std::move(events)}}));
+    }
+    return Json::object({{"frames", std::move(frames)}});
+}
+
 TEST(TimelineFights, KnowsTheKindOfAFight) {
     struct Case {
         const char* name;
@@ -63,8 +77,7 @@ TEST(TimelineFights, KnowsTheKindOfAFight) {
         {"as long as it goes on", {{100, 1, 6}, {110, 7, 2}, {120, 2, 7}, {130, 1, 8}}, "0/0 1/1 0/0 0 0"},
     };
     for (const Case& c : cases) {
-        const Json record =
-            analyze_timeline_team_kills(ten_players(), timeline_of(c.kills), {.participant_id = 1}, "s");
+        const Json record = analyze_timeline_team_kills(ten_players(), minutes_of(c.kills), {.participant_id = 1}, "s");
         const auto told = [&](const char* kind) {
             return fmt::format("{}/{}", record[kind]["wins"].to_text(), record[kind]["count"].to_text());
         };
