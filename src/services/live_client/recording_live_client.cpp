@@ -45,7 +45,7 @@ Result<SharedSnapshot> LiveClientPoll::fetch_live_client_snapshot(const Scope& s
                               clock.now() - last_->completed <= oldest;
         if (!reusable) {
             auto fetched = fetch(scope, identity);
-            TRY(scope.check());  // a caller that gave up says nothing about the game
+            if (!fetched) TRY(scope.check());  // a caller that gave up says nothing about the game
             last_ = Entry{std::move(fetched), clock.now(), identity};
         }
         result = last_->result;
@@ -87,7 +87,8 @@ Result<SharedSnapshot> LiveClientPoll::fetch(const Scope& scope, const LiveMatch
             snapshot->active_player_abilities_merged = true;
         }
     }
-    TRY(scope.check());
+    // Whoever waited in vain for the abilities alone still gets the rest.
+    if (!document || scope.stopping()) TRY(scope.check());
 
     settings::IdentityChange none_meanwhile;
     const bool unchanged = live_match_identity_key(bridge_) == identity;

@@ -44,6 +44,17 @@ TEST_F(Poll, IsSharedForASecond) {
     EXPECT_EQ(http.times_seen(data), 3) << "who needs it fresh gets it fresh";
 }
 
+TEST_F(Poll, DoesWithoutTheAbilitiesWhenTheyNeverCome) {
+    http.hold(abilities);
+    const std::jthread time([&] {
+        EXPECT_TRUE(http.wait_for(abilities));
+        clock.advance(2s);
+    });
+    const auto snapshot = poll.fetch_live_client_snapshot(Scope(clock).within(2s));
+    ASSERT_TRUE(snapshot) << snapshot.error().text();
+    EXPECT_FALSE((*snapshot)->active_player_abilities_merged);
+}
+
 TEST_F(Poll, NeverMixesTwoMatchesOrPlayers) {
     ASSERT_TRUE(read());
     settings::set_current_account_puuid("somebody else");
