@@ -16,6 +16,7 @@ void start_draft_algorithm(const bridge::ServiceContext& context, DraftFollowers
     ManagedObjects& managed = context.application.managed();
     auto algorithm = std::make_shared<DraftAlgorithm>(context, managed.get<lcu::ClientLink>(),
                                                       managed.get<backend::Service>(), std::move(followers));
+    managed.manage(algorithm);  // the question for a line-up's plan may end after the task below
     context.tasks.start("draft algorithm", [algorithm](const Scope& scope) { algorithm->run(scope); });
 }
 

@@ -2,6 +2,8 @@
 #include <gmock/gmock.h>
 #include "services/bridge/draft_choices.hpp"
 #include "services/bridge/gameflow.hpp"
+#include "services/bridge/ws_messages.hpp"
+#include "services/draft/draft_runtimes.hpp"
 #include "services/lcu/client_data.hpp"
 #include "services/settings/release_channel.hpp"
 #include "support/client_link/running_link.hpp"
@@ -141,6 +143,26 @@ TEST_F(DraftAlgorithmTest, APlanBelongsToItsLineup) {
     pass();
     EXPECT_EQ(headline(), "B");
     EXPECT_EQ(around.http.times_seen(strategy), 1);
+}
+
+// The plan's question ends by itself, perhaps after the rest has stopped.
+TEST_F(DraftAlgorithmTest, TheProgramMayEndWhileAPlanIsMissed) {
+    around.http.answer(realtime, parsed(advice));
+    for (const char* path : {"/api/algo/lineup-strategy", "/algo/lineup-strategy"})
+        around.http.answer(address(path), Json(), 500);
+    draft(team(0, 1), team(5, 11));
+    const auto is_followed = [&] { return std::ranges::count(around.tasks.running(), "draft algorithm") > 0; };
+    std::atomic<bool> is_missed = false;
+    bridge::register_ws_client(around.bridge, {.send = [&](const std::shared_ptr<const std::string>& message) {
+                                   is_missed = is_missed || message->contains("rule_fallback");
+                                   while (is_missed && is_followed()) std::this_thread::yield();
+                                   return true;
+                               }});
+    around.application.managed().lend(around.link);
+    around.application.managed().lend(around.service);
+    start_draft_algorithm(context, {});
+    EXPECT_TRUE(around.wait_until([&] { return is_missed.load(); }));
+    around.tasks.stop_all();
 }
 
 TEST_F(DraftAlgorithmTest, ForgetsTheDraftWhenItIsOver) {
