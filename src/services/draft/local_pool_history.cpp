@@ -122,6 +122,7 @@ void LocalPoolHistory::collect(TimePoint now) {
     Json history = std::move(fetching_->lock()->history);
     fetching_.reset();
     if (history.is_null()) {
+        history_.reset();
         retry_at_ = now + retry_after;
     } else {
         history_ = std::make_shared<const Json>(std::move(history));
@@ -140,8 +141,9 @@ std::shared_ptr<const Json> LocalPoolHistory::current(const std::optional<Histor
     if (!owner) return {};
 
     collect(now);
-    if (history_ && now - fetched_at_ >= history_lasts) history_.reset();
-    if (history_ || fetching_ || now < retry_at_) return history_;
+    // An old one holds until the next is there: without any, advice on the present draft would be asked for anew.
+    const bool is_fresh = history_ && now - fetched_at_ < history_lasts;
+    if (is_fresh || fetching_ || now < retry_at_) return history_;
     fetching_ = std::make_shared<Guarded<Fetched>>();
     task_ = link_.tasks.start("played champions", [&link = link_, owner = *owner, result = fetching_](Scope& scope) {
         Json history = fetch_local_pool_history(scope, link, owner);

@@ -77,6 +77,11 @@ TEST_F(DraftAlgorithmTest, KnowsWhatThePlayerPlaysAlsoBetweenQuestions) {
         pass();
         return is_known();
     }));
+    const int before = asked();
+    around.clock.advance(300s);
+    pass();
+    EXPECT_TRUE(is_known()) << "it is looked up again";
+    EXPECT_EQ(asked(), before);
     draft(R"([{"cellId":0}])");
     pass();
     EXPECT_TRUE(is_known()) << "there is nothing to ask";
