@@ -42,7 +42,7 @@ Result<Json> open_external(std::string_view url) {
     if (url.empty()) return fail("open-external: missing url argument");
     if (!url.starts_with("http://") && !url.starts_with("https://") && !url.starts_with("mailto:"))
         return fail("open-external: refusing to open non-http/https/mailto URL: " + std::string(url));
-    TRY(open_url(url));
+    TRY(in("open-external failed", open_url(url)));
     return success;
 }
 

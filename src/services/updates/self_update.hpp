@@ -49,6 +49,7 @@ private:
                        const UpdaterConfig& config);
 
     Json download_offered(const Scope& scope, const OfferedUpdate& offered, const UpdaterConfig& config);
+    Json newest_offer(const Scope& scope);  // of the program, else of its component
     std::optional<Json> component_offer(const Scope& scope);
     Result<std::optional<Json>> install_component(const Scope& scope);
 

@@ -32,20 +32,25 @@ SelfUpdate::Configured SelfUpdate::configured() const {
 
 Result<Json> SelfUpdate::check_for_updates(const Scope& scope) {
     TRY(check_started(parts_.host));
+    const Json answer = newest_offer(scope);
+    const Json &status = answer["status"], &error = answer["error"];
+    // Where updates are off, nobody has been asked.
+    if (status["configured"].as_bool() != false)
+        journal_.record(Stage::check, text_of(error.is_null() ? status["type"] : error),
+                        std::optional<std::string>(status["version"].as_text()));
+    return answer;
+}
+
+Json SelfUpdate::newest_offer(const Scope& scope) {
     const Configured config = configured();
     if (!config) return config.error();
     const auto offered = ask_makers(scope, *config);
     if (!offered) {
         log::warn(target, "runtime updater check failed", {{"error", offered.error().text()}});
-        journal_.record(Stage::check, "updater_check_failed");
         return failed_answer("updater_check_failed", offered.error().text(), *config);
     }
-    if (*offered) {
-        journal_.record(Stage::check, "available", (*offered)->version);
-        return available_answer(**offered, *config);
-    }
+    if (*offered) return available_answer(**offered, *config);
     if (auto component = component_offer(scope)) return *std::move(component);
-    journal_.record(Stage::check, "not-available");
     return not_available_answer(*config);
 }
 

@@ -3,6 +3,7 @@
 #include "base/core/atomic_file.hpp"
 #include "base/core/codecs.hpp"
 #include "base/core/hashing.hpp"
+#include "base/core/json_fields.hpp"
 #include "platform/system/runtime_env.hpp"
 #include "support/captured.hpp"
 #include "support/installer_patch.hpp"
@@ -102,6 +103,11 @@ struct SelfUpdates : testing::Test {
     }
     bool is_staged() const { return fs::exists(folder.path() / "pending-update/latest.json"); }
     Json attempt() const { return read_json(folder.path() / "desktop-update-journal.json").value()["attempt"]; }
+    std::string last_event() const {
+        const Json journal = read_json(folder.path() / "desktop-update-journal.json").value();
+        const Json& event = journal["events"].items().back();
+        return fmt::format("{} {}", text_of(event["stage"]), text_of(event["error_code"]));
+    }
 
     const test::MinisignSigner signer;
     const std::string installer = "MZ" + random_bytes(60'000);
@@ -304,6 +310,7 @@ TEST_F(SelfUpdates, AnswerThePlayer) {
     EXPECT_EQ(type_of(update.check_for_updates(Scope())), "error");
     const test::Variable plain("TARNIVEL_APP_UPDATE_ENDPOINT", "http://updates.test/latest.json");
     EXPECT_EQ(update.check_for_updates(Scope()).value()["error"], Json("updater_config_error"));
+    EXPECT_EQ(last_event(), "desktop_update_check_result updater_config_error");
     const test::Variable off("TARNIVEL_APP_UPDATE_ENABLED", " Off ");
     EXPECT_EQ(type_of(update.check_for_updates(Scope())), "unsupported");
 }
