@@ -26,14 +26,17 @@ std::uint64_t milliseconds(Duration duration) {
 }
 
 void run_recorder(Recorder& recorder, const Scope& scope) {
-    const TimePoint began = scope.clock().now();
     Interval every_second(scope.clock(), 1s);
-    while (every_second.wait(scope) && !recorder.ending)
-        if (auto ticked = prepare_and_run_session(recorder, scope, milliseconds(scope.clock().now() - began));
-            !ticked) {
+    const TimePoint first = every_second.next();
+    while (every_second.wait(scope) && !recorder.ending) {
+        // When the beat was due, not when it was heard: beside a game that is a little later, now more and now less,
+        // and a sample that seemed to come too early would wait for the next beat.
+        const Duration elapsed = every_second.next() - 1s - first;
+        if (auto ticked = prepare_and_run_session(recorder, scope, milliseconds(elapsed)); !ticked) {
             const std::unique_lock tick(recorder.tick);
             note_tick_failure(recorder, ticked.error());
         }
+    }
 }
 
 // What the sidecar sees of the minimap, in all forms in which recordings keep it

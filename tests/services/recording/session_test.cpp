@@ -56,6 +56,17 @@ TEST_F(RunningRecorder, KeepsAMatchFromItsBeginningToItsEnd) {
     EXPECT_EQ(last_completed_recording(root())["stopReason"], Json("phase-exit"));
 }
 
+TEST_F(RunningRecorder, ABeatThatIsHeardLateCostsNoSample) {
+    constexpr int tasks_at_rest = 3;
+    runtime.start();
+    ASSERT_TRUE(clock.wait_for_sleepers(tasks_at_rest));
+    for (const Duration later : {1000ms, 1000ms, 1000ms, 1005ms, 995ms, 1000ms, 1000ms, 1000ms}) {
+        clock.advance(later);
+        ASSERT_TRUE(clock.wait_for_sleepers(tasks_at_rest));
+    }
+    EXPECT_THAT(numbers(samples(folders().front())), ElementsAre(1, 2, 3)) << "one every four seconds";
+}
+
 TEST_F(RunningRecorder, SaysWhyNothingIsRecorded) {
     struct Case {
         const char* name;
