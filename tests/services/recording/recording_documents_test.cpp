@@ -34,7 +34,9 @@ TEST_F(RecordingDocuments, ASampleComesBackWhole) {
     live_client::LiveClientSnapshot look;
     look.document = snapshot;
     look.request_started_at_ms = 1000;
-    look.request_finished_at_ms = 1040;
+    look.request_finished_at_ms = 400;  // the wall clock was set back meanwhile
+    look.request_started_monotonic_ms = 70;
+    look.request_finished_monotonic_ms = 110;
     const SampleEvidence evidence{.map_evidence = parsed(R"({"availability":{"usable":true},
         "minimap_positions":[{"champion":"Ahri","xy_valid":true,"pixels":[1]}]})")};
     const Json sample = build_live_client_sample(
@@ -104,6 +106,19 @@ TEST_F(RecordingDocuments, ScenesAreMadeOfWhatHappened) {
     EXPECT_EQ(index["capture_status"], "telemetry_only");
 }
 
+TEST_F(RecordingDocuments, AScenesPictureIsOfItsMoment) {
+    session.scenes.enabled = true;
+    const Json snapshot = parsed(R"({"gameData":{"gameTime":1203},"events":{"Events":[
+        {"EventID":1,"EventName":"DragonKill","EventTime":300},{"EventID":2,"EventName":"DragonKill","EventTime":1200}]}})");
+    for (const std::optional<double> taken_at : {std::optional<double>(), std::optional(1202.0)}) {
+        RecordingSession late = session;  // it began in the middle of the match
+        late.scenes.ring = {{.file = folder.write("now.png", "png"), .game_time = taken_at}};
+        ASSERT_EQ(record_scene_events(late, snapshot), 2u);
+        EXPECT_FALSE(late.scenes.scenes[0].frame) << "nothing of that was seen";
+        EXPECT_TRUE(late.scenes.scenes[1].frame);
+    }
+}
+
 TEST_F(RecordingDocuments, AFightIsOneSceneWheneverItBegins) {
     const std::pair<std::vector<double>, int> cases[] = {
         {{107, 109, 111, 113}, 1},         {{107, 109, 111, 113, 117, 121, 123, 125}, 2},
@@ -143,6 +158,13 @@ TEST_F(RecordingDocuments, TheManifestSaysHowItEnded) {
     EXPECT_EQ(known["stopReason"], "queue_full");
     EXPECT_FALSE(known.contains("runtimeDecisionEventCount"));
     EXPECT_TRUE(normalize_completed_recording_diagnostic(parsed("{}")).is_null());
+}
+
+TEST_F(RecordingDocuments, AFileThatCannotBeLookedAtIsNotThere) {
+    session.mode = CollectionMode::video_and_telemetry;
+    fs::create_directories(session.folder);
+    fs::create_symlink(session_files::scene_index, session.file(session_files::scene_index));  // leads to itself
+    EXPECT_EQ(source_index_entry(session, "phase-exit", 1)["sceneIndexReady"], false);
 }
 
 TEST_F(RecordingDocuments, StoredPathsFollowTheirFolder) {

@@ -26,7 +26,7 @@ std::uint64_t after(std::uint64_t now, std::uint64_t then) { return now > then ?
 Json time_record(const RecordingSession& session, const SampleMoment& moment, const std::string& bundle) {
     const auto& snapshot = moment.snapshot;
     const auto game_time = recording_snapshot_game_time(snapshot.document);
-    const std::uint64_t duration = after(snapshot.request_finished_at_ms, snapshot.request_started_at_ms);
+    const std::uint64_t duration = after(snapshot.request_finished_monotonic_ms, snapshot.request_started_monotonic_ms);
     const bool telemetry = session.telemetry_only();
     return Json::object({{"schemaVersion", "recording_sample_time_v2"},
                          {"sampleBundleId", bundle},
@@ -34,7 +34,7 @@ Json time_record(const RecordingSession& session, const SampleMoment& moment, co
                          {"segmentReason", moment.segment_reason},
                          {"gameTimeMs", in_ms(game_time)},
                          {"captureRequestDurationMs", duration},
-                         {"captureRequestStartedMonotonicMs", after(snapshot.request_finished_monotonic_ms, duration)},
+                         {"captureRequestStartedMonotonicMs", snapshot.request_started_monotonic_ms},
                          {"captureRequestFinishedMonotonicMs", snapshot.request_finished_monotonic_ms},
                          {"captureRequestStartedAtUnixMs", snapshot.request_started_at_ms},
                          {"captureRequestFinishedAtUnixMs", snapshot.request_finished_at_ms},

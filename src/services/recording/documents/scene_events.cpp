@@ -90,11 +90,14 @@ const FrameRingEntry* nearest_frame(const std::vector<FrameRingEntry>& ring, dou
     return nearest || ring.empty() ? nearest : &ring.back();
 }
 
-// A picture that can't be kept takes nothing else away.
-std::optional<SceneFrame> keep_frame(const RecordingSession& session, const std::string& scene, double time) {
+// A picture that can't be kept takes nothing else away. The game also tells of all that happened before the recording
+// began, and of that there is no picture.
+std::optional<SceneFrame> keep_frame(const RecordingSession& session, const SceneRecord& scene, double time,
+                                     double now) {
     const FrameRingEntry* frame = nearest_frame(session.scenes.ring, time);
-    if (!frame) return {};
-    const auto file = session.file(session_files::scenes) / (scene + "_frame.png");
+    const double taken = frame ? frame->game_time.value_or(now) : 0;
+    if (!frame || taken < scene.start || taken > scene.end) return {};
+    const auto file = session.file(session_files::scenes) / (scene.id + "_frame.png");
     const auto picture = read_file(frame->file);
     const Result<> kept =
         picture ? replace_file(file, *picture, {.only_owner = true}) : std::unexpected(picture.error());
@@ -104,7 +107,7 @@ std::optional<SceneFrame> keep_frame(const RecordingSession& session, const std:
 }
 
 void create_scene(RecordingSession& session, std::string_view kind_name, const Json& event,
-                  std::vector<std::string> event_refs) {
+                  std::vector<std::string> event_refs, std::optional<double> now) {
     const Kind& kind = *std::ranges::find(kinds, kind_name, &Kind::name);
     const double time = std::max(time_of(event).value_or(0), 0.0);
     const std::uint32_t number_of_kind = ++session.scenes.counts[std::string(kind_name)];
@@ -119,7 +122,7 @@ void create_scene(RecordingSession& session, std::string_view kind_name, const J
                       .start = std::max(time - around, 0.0),
                       .end = time + around,
                       .score = std::min(kind.score + late, 0.98)};
-    scene.frame = keep_frame(session, scene.id, std::max(time + kind.frame_offset, 0.0));
+    scene.frame = keep_frame(session, scene, std::max(time + kind.frame_offset, 0.0), now.value_or(time));
     session.scenes.scenes.push_back(std::move(scene));
 }
 
@@ -129,7 +132,7 @@ std::uint64_t record_single_events(RecordingSession& session, const Json& snapsh
     for (const Json& event : snapshot_events(snapshot)) {
         const std::string_view kind = kind_of(event, player);
         if (kind.empty() || !session.scenes.seen_events.insert(seen_key(event)).second) continue;
-        create_scene(session, kind, event, {recorded_event_key(event)});
+        create_scene(session, kind, event, {recorded_event_key(event)}, recording_snapshot_game_time(snapshot));
         ++created;
     }
     return created;
@@ -154,7 +157,7 @@ std::uint64_t record_teamfights(RecordingSession& session, const Json& snapshot)
             std::vector<std::string> refs;
             std::ranges::transform(first, end, std::back_inserter(refs),
                                    [](const Json* kill) { return recorded_event_key(*kill); });
-            create_scene(session, "teamfight", **first, std::move(refs));
+            create_scene(session, "teamfight", **first, std::move(refs), recording_snapshot_game_time(snapshot));
             ++created;
         }
         first = end;  // who fell in this fight begins no other one

@@ -202,6 +202,8 @@ Json source_index_entry(const RecordingSession& session, std::string_view stop_r
     const bool has_frames = std::ranges::any_of(session.scenes.scenes, [](const SceneRecord& scene) {
         return scene.frame && is_usable_file(scene.frame->file);
     });
+    std::error_code unreadable;
+    const bool has_index = !session.telemetry_only() && std::filesystem::exists(index, unreadable);
     Json entry = Json::object({{"sessionId", session.id},
                                {"sessionMode", mode_name(session)},
                                {"status", "finished"},
@@ -215,7 +217,7 @@ Json source_index_entry(const RecordingSession& session, std::string_view stop_r
                                {"assets", assets.manifest},
                                {"plannedPaths", assets.planned_paths},
                                {"manifestPath", is_usable_file(manifest) ? Json(manifest.string()) : Json()},
-                               {"sceneIndexReady", !session.telemetry_only() && std::filesystem::exists(index)},
+                               {"sceneIndexReady", has_index},
                                {"representativeFramesReady", has_frames},
                                {"sampleCount", session.sample_count},
                                {"frameCount", session.scenes.frame_count},
