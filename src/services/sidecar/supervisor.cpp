@@ -17,6 +17,7 @@ constexpr Duration usual_delay = 250ms;
 constexpr double fastest_waiting_fps = 4;
 constexpr std::uint64_t startup_wait_ms = 30'000;
 constexpr std::uint32_t errors_to_act_on = 3;
+constexpr std::string_view given_up = "poll_errors:max_restarts_reached";
 
 bool is_hex(char c) { return is_ascii_digit(c) || (c >= 'a' && c <= 'f') || (c >= 'A' && c <= 'F'); }
 
@@ -114,6 +115,11 @@ bool in_startup_wait(const SidecarRuntimeState& state, std::uint64_t now_ms) {
            (now_ms < *state.started_at_ms || now_ms - *state.started_at_ms <= startup_wait_ms);
 }
 
+// It stays so until it answers or a new match wants it.
+bool is_given_up(const SidecarRuntimeState& state) {
+    return state.last_error == given_up && state.restart_count >= max_restarts;
+}
+
 enum class Action { none, restart, detach };
 Action action_after(const SidecarRuntimeState& state) {
     if (state.consecutive_errors < errors_to_act_on || !state.wanted) return Action::none;
@@ -143,7 +149,7 @@ void restart_failed_sidecar(const Scope& scope, SidecarCore& core, const Sidecar
     }
     core.publish_health([&](SidecarRuntimeState& state) {
         state.status = "failed";
-        state.last_error = reason + ":max_restarts_reached";
+        state.last_error = given_up;
     });
 }
 
@@ -221,7 +227,10 @@ void handle_poll_failure(const Scope& scope, SidecarCore& core, const std::strin
     {
         const auto state = core.state.lock();
         if (state->freshness.generation() != run.generation) return;
-        if (in_startup_wait(*state, core.now_ms())) {
+        if (is_given_up(*state)) {
+            state->health_document = {};
+            if (std::exchange(state->status, "failed") == "failed") return;
+        } else if (in_startup_wait(*state, core.now_ms())) {
             state->last_error = "startup_wait:" + error;
         } else {
             if (state->consecutive_errors < UINT32_MAX) ++state->consecutive_errors;

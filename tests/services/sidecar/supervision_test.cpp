@@ -124,6 +124,32 @@ TEST_F(SidecarSupervision, LetsGoOfOneThatNoLongerAnswers) {
     EXPECT_EQ(asked("/shutdown"), 0);
 }
 
+TEST_F(SidecarSupervision, OneThatWasGivenUpIsToldOfOnce) {
+    {
+        const auto state = core.state.lock();
+        state->wanted = true;
+        state->restart_count = max_restarts;
+    }
+    const auto fail_once = [&] { handle_poll_failure(scope, core, "connect", run()); };
+    for (int i = 0; i < 3; ++i) fail_once();
+    EXPECT_EQ(status(), "failed");
+    told.clear();
+    fail_once();
+    EXPECT_EQ(status(), "failed");
+    EXPECT_THAT(told, IsEmpty());
+
+    // It says that it is well, and has nothing to show.
+    core.state.lock()->status = "running";
+    fail_once();
+    EXPECT_EQ(last_said["status"], Json("failed"));
+    EXPECT_THAT(told, ElementsAre("ostrel-health"));
+
+    serve();
+    core.state.lock()->restart_count = 0;  // as for the next match
+    fail_once();
+    EXPECT_EQ(core.state.lock()->restart_count, 1u);
+}
+
 TEST_F(SidecarSupervision, AnAnswerMayBeHeldUntilTheNextFrame) {
     settings.store_setting_value("activeVisualConfig", parsed(R"({"ostrelFps": 1})")).value();
     serve();
