@@ -1,6 +1,7 @@
 #include "services/sidecar/frame_ingest.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
+#include "base/core/numbers.hpp"
 #include "services/sidecar/level_identity.hpp"
 #include "services/sidecar/observation_values.hpp"
 #include "services/sidecar/screen_wave_contact.hpp"
@@ -101,7 +102,7 @@ public:
 
 private:
     bool is_newer_than(const std::optional<ObservationCursor>& previous) const {
-        if (!previous) return true;
+        if (!previous || (previous->captured && clock_went_back(previous->captured->ended_ms, now_ms_))) return true;
         const auto cursor = parse_observation_cursor(document_);
         return cursor && cursor_is_newer(*cursor, *previous);
     }

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include "base/core/numbers.hpp"
 
 namespace tarnivel::sidecar {
 
@@ -19,6 +20,10 @@ void FreshnessTracker::reset() {
     ++generation_;
     ++resets_;
     accepted_ = 0;
+    forget_frames();
+}
+
+void FreshnessTracker::forget_frames() {
     last_accepted_ms_.reset();
     last_capture_ms_.reset();
     last_cursor_.reset();
@@ -31,6 +36,7 @@ FreshnessTracker::Acceptance FreshnessTracker::accept_observation(const Json& do
     if (generation != generation_) return Acceptance::rejected;
     auto cursor = parse_observation_cursor(document);
     if (!cursor) return Acceptance::rejected;
+    if (clock_went_back(last_accepted_ms_.value_or(0), now_ms)) forget_frames();
     const std::uint64_t cutoff = now_ms + clocks_differ_ms;
     if (cursor->captured && (cursor->captured->ended_ms > cutoff || last_accepted_ms_.value_or(0) > cutoff))
         return Acceptance::rejected;

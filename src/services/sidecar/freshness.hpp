@@ -37,6 +37,7 @@ public:
     Json source_freshness(std::uint64_t fresh_for_ms) const;
 
 private:
+    void forget_frames();
     void learn_interval(const ObservationCursor& cursor, std::uint64_t now_ms);
     std::optional<std::uint64_t> stable_frame_interval() const;
 

@@ -85,6 +85,14 @@ TEST_F(FrameIngest, AfterAFailureOnlyNewerFramesCount) {
     EXPECT_EQ(health()["last_error"], Json());
 }
 
+TEST_F(FrameIngest, AClockThatIsSetBackHidesNothing) {
+    take_in(frame());
+    take_in(frame(R"({"frame_id": 1, "degraded": true})"));
+    clock.set_unix_ms(clock.unix_ms() - 3'600'000);
+    take_in(frame());
+    EXPECT_EQ(health()["visual_evidence_status"], Json("ready"));
+}
+
 TEST_F(FrameIngest, WhatCameTooLateChangesNothing) {
     const SidecarRun old = run();
     state()->freshness.reset();

@@ -81,6 +81,17 @@ TEST(FreshnessTracker, TakesEachFrameOnceAndInOrder) {
     EXPECT_EQ(tracker.source_freshness(1200)["sourceGeneration"], Json(1));
 }
 
+TEST(FreshnessTracker, BeginsAnewWhenTheClockIsSetBack) {
+    using enum FreshnessTracker::Acceptance;
+    constexpr std::uint64_t hour_ms = 3'600'000;
+    FreshnessTracker tracker("own");
+    EXPECT_EQ(tracker.accept_observation(frame_taken(now), now, 0), accepted);
+    EXPECT_EQ(tracker.accept_observation(frame_taken(now - 500), now - 500, 0), rejected) << "a small step passes by";
+    EXPECT_EQ(tracker.accept_observation(frame_taken(now), now - hour_ms, 0), rejected) << "taken before the step";
+    EXPECT_EQ(tracker.accept_observation(frame_taken(now - hour_ms), now - hour_ms, 0), accepted);
+    EXPECT_EQ(tracker.accept_observation(frame_taken(now - hour_ms), now - hour_ms, 0), same_frame);
+}
+
 TEST(FreshnessTracker, LearnsHowOftenFramesCome) {
     const struct {
         std::vector<std::uint64_t> intervals;
