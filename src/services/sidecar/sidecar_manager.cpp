@@ -61,7 +61,9 @@ Json SidecarManager::restart(const Scope& scope) {
 }
 
 void SidecarManager::update_match(const Json& snapshot, std::uint64_t snapshot_at_ms, const WatchedGame& game) {
-    Json candidate = game.in_game ? build_match_context_candidate({snapshot, snapshot_at_ms, game.game_id}) : Json();
+    Json candidate = game.in_game ? build_match_context_candidate({snapshot, snapshot_at_ms, game.game_id},
+                                                                  core_.ports.calibrates_minimap())
+                                  : Json();
     const std::uint64_t now_ms = core_.now_ms();
     const auto match = core_.match.lock();
     update_match_state(match->match, snapshot, game, now_ms);

@@ -1,6 +1,7 @@
 #include "services/sidecar/minimap_diagnostic.hpp"
 #include <gtest/gtest.h>
 #include "services/sidecar/running_sidecar.hpp"
+#include "services/sidecar/sidecar_manager.hpp"
 #include "support/net/match_story.hpp"
 
 namespace tarnivel::sidecar {
@@ -71,6 +72,12 @@ TEST_F(MinimapDiagnostic, AsksOnlyWhereItCanBeAnswered) {
     calibrates_minimap = false;
     EXPECT_EQ(ask(), "minimap_diagnostic_disabled");
     EXPECT_TRUE(http.seen().empty());
+}
+
+TEST_F(MinimapDiagnostic, EveryReadingOfTheMatchAsksForIt) {
+    SidecarManager manager({application, bridge, settings, tasks}, http, {.calibrates_minimap = [] { return true; }});
+    manager.update_match(test::story_at(300), core.now_ms(), {.in_game = true, .game_id = 7001, .queue_id = 420});
+    EXPECT_EQ(manager.core().match.lock()->current["minimapDiagnosticsEnabled"], Json(true));
 }
 
 }
