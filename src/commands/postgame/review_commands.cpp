@@ -53,7 +53,6 @@ Json for_current_player(const bridge::ServiceContext& context, std::int64_t game
     const auto player = ReviewRequestContext::make(review_account(context), game_id,
                                                    settings::runtime_auth_token(context.settings).value_or(""));
     if (!player) return {};
-    if (!is_current_account_key(context, player->account())) return account_binding_changed_result();
     const std::string user = settings::current_user_scope_key();
     Json answer = read(recording::RecordedMatch{game_id, player->account(), user});
     const bool is_same = player->is_current(context) && settings::current_user_scope_key() == user;
@@ -80,7 +79,8 @@ void add_review_commands(CommandRegistry& registry, const bridge::ServiceContext
     registry.add("postgame_get_local_playback", [context](CommandCall& call) -> Result<Json> {
         const bool in_english = settings::client_locale_from_settings(context.settings) == "en-US";
         return for_current_player(context, *call["gameId"].as_i64(), [&](const recording::RecordedMatch& match) {
-            return local_playback(match, in_english);
+            const bool is_bound = is_current_account_key(context, match.account);
+            return is_bound ? local_playback(match, in_english) : account_binding_changed_result();
         });
     });
     registry.add("postgame_get_performance_inputs", [context](CommandCall& call) -> Result<Json> {

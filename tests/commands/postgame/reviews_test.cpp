@@ -5,15 +5,21 @@
 #include "base/core/codecs.hpp"
 #include "base/game/match_context.hpp"
 #include "commands/postgame/payload/postgame_payload.hpp"
+#include "commands/postgame/popup/debrief_run.hpp"
 #include "commands/postgame/request/review_cache.hpp"
 #include "services/backend/service.hpp"
 #include "services/bridge/gameflow.hpp"
+#include "services/diagnostics/postgame_failures.hpp"
 #include "services/lcu/client_data.hpp"
+#include "services/lcu/client_link.hpp"
+#include "services/match_store/canonical_matches.hpp"
 #include "services/match_store/review_cache.hpp"
 #include "services/settings/account_identity.hpp"
 #include "support/client_matches.hpp"
+#include "support/client_timeline.hpp"
 #include "support/commands/command_test.hpp"
 #include "support/match_data.hpp"
+#include "support/net/scripted_http.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::commands {
@@ -165,6 +171,42 @@ TEST_F(ReviewsTest, AreAskedForOnceWhereThereAreNone) {
     EXPECT_EQ(refused["error_code"], "not_offered");
     EXPECT_EQ(refused["error"], "Match summaries need Tarnivel's online service");
     EXPECT_EQ(host.asked.size(), 1u) << "neither at another address nor whether it is ready";
+}
+
+TEST_F(ReviewsTest, ComeToTheCardWhenItIsTheirTurn) {
+    application.managed().manage(std::make_shared<lcu::ClientLink>(context, std::make_unique<test::ScriptedHttp>()));
+    match_store::store_canonical_match("riot:p-1", 7001, "sgp-detail", test::client_match(7001)).value();
+    match_store::store_canonical_timeline("riot:p-1", 7001, "sgp", test::client_timeline(30)).value();
+    answer(503, R"({"error_code": "POSTGAME_DRAINING", "retry_after_seconds": 30})");
+    answer(503, R"({"error_code": "POSTGAME_DRAINING", "retry_after_seconds": 30})");
+    answer(200, R"({"locale": "en-US", "data": {"debrief": {"headline": "Ward."}}})");
+
+    const auto player = ReviewRequestContext::make("riot:p-1", 7001, "secret-token");
+    std::vector<Json> shown;
+    std::jthread time;
+    const DebriefRun run{.context = context,
+                         .reviews = reviews,
+                         .player = *player,
+                         .locale = "en-US",
+                         .publish =
+                             [&](Json record) {
+                                 shown.push_back(std::move(record));
+                                 if (shown.back()["loading"] != true) return;
+                                 time = std::jthread([this] {
+                                     if (clock.wait_for_sleepers(1)) clock.advance(30s);
+                                 });
+                             },
+                         .report = [](const char*, const Json&) {}};
+    ASSERT_TRUE(run_debrief(Scope(clock), run));
+    ASSERT_EQ(shown.size(), 3u);
+    EXPECT_EQ(shown[1]["title"], "Queued. Your summary will appear automatically.");
+    EXPECT_EQ(shown[2]["headline"], "Ward.");
+    EXPECT_EQ(shown[2]["championContext"]["championId"], 101);
+
+    const Json failures = state.area<diagnostics::PostgameFailures>().lock()->snapshot()["recent"];
+    ASSERT_EQ(failures.size(), 2u);
+    EXPECT_EQ(failures[1]["postgameAttemptCount"], 2);
+    EXPECT_EQ(failures[1]["durationMs"], 0) << "the time before its turn isn't the service's";
 }
 
 TEST_F(ReviewsTest, BelongToWhoAskedForThem) {

@@ -175,9 +175,9 @@ private:
 
     // The service may ask to come back later, three times at most.
     Result<Json> ask_for_review(const Json& payload) const {
-        const TimePoint begun = scope_.clock().now();
         for (int retries = 0;; ++retries) {
             if (!is_current()) return account_binding_changed_result();
+            const TimePoint begun = scope_.clock().now();
             const Json request = order(payload);
             Json review = TRY(
                 run_.reviews.ask(scope_, {.request = request, .expected = &run_.player, .has_fresh_payload = true}));

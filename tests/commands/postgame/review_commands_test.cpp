@@ -1,0 +1,34 @@
+#include "commands/postgame/review_commands.hpp"
+#include "commands/postgame/reviewing_player.hpp"
+#include "support/parsed.hpp"
+
+namespace tarnivel::commands {
+namespace {
+
+struct ReviewCommands : test::ReviewingPlayer {
+    ReviewCommands() {
+        add_review_commands(registry, context);
+        connect("p-1");
+        test::WrittenRecording recording = record();
+        recording.add_scene("kill", 620);
+        recording.finish_without_video("no_game_window");
+    }
+    Json ask(std::string_view about) {
+        return parsed(call(fmt::format("postgame_get_{}", about), R"({"gameId": 7001})"));
+    }
+};
+
+TEST_F(ReviewCommands, ShowARecordingToItsPlayerAlone) {
+    EXPECT_EQ(ask("local_playback")["sceneCount"], 1);
+    EXPECT_EQ(ask("performance_inputs")["current"]["gameId"], 7001);
+
+    settings::set_current_account_puuid("");  // the client has just named him
+    EXPECT_EQ(ask("local_playback")["error"], "postgame_account_binding_changed");
+    EXPECT_EQ(ask("performance_inputs")["current"]["gameId"], 7001) << "numbers of his own list can be compared";
+
+    settings.commit_setting_value("authSession", Json()).value();
+    for (const char* about : {"local_playback", "performance_inputs"}) EXPECT_TRUE(ask(about).is_null()) << about;
+}
+
+}
+}
