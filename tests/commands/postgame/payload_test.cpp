@@ -78,6 +78,16 @@ TEST(PostgamePayload, TellsTheMatchInItsPlayersWords) {
     EXPECT_EQ(validate_payload(payload)["ok"], true);
 }
 
+// As the client writes it: each frame comes a little later after its full minute than the one before.
+TEST(PostgamePayload, ComparesTheLaneAtFullMinutesThoughFramesComeLate) {
+    Json timeline = client_timeline(21);
+    std::int64_t late_ms = 0;
+    for (Json& frame : timeline.member("frames").items())
+        frame.set("timestamp", *frame["timestamp"].as_i64() + (late_ms += 17));
+    EXPECT_EQ(payload_with(timeline)["postgame_authority"]["segmented_metrics_v1"]["data_panel"],
+              parsed(R"({"cs_diff_10": "10", "cs_diff_14": "14", "cs_diff_20": "20"})"));
+}
+
 TEST(PostgamePayload, SaysWhatIsMissing) {
     const Json payload = payload_of(match_with_roles()).value();
     EXPECT_EQ(payload["core"]["quality"]["warnings"], Json::array({"timeline_unavailable"}));

@@ -145,6 +145,8 @@ Json analyze_timeline_growth_metrics(const Json& detail, const Json& timeline, T
 
     const std::vector<ChampionKill> kills = timeline_champion_kills(timeline, players);
     const auto count = [&](auto counts) { return std::ranges::count_if(kills, counts); };
+    // By its own time: the frame that lists the last minute's kills comes a little after that minute.
+    const auto is_early = [](const ChampionKill& kill) { return kill.happened_at <= early_game_end; };
     const Objectives objectives = count_objectives(objective_events(timeline, players, id), team);
     const Json gold_lead = at15.lead_in(field<total_gold>);
 
@@ -154,13 +156,12 @@ Json analyze_timeline_growth_metrics(const Json& detail, const Json& timeline, T
         {"participantId", id},
         {"timelineFrames", frames.size()},
         {"derivedFromTimeline", true},
-        {"deathsBefore15",
-         count([&](const ChampionKill& kill) { return kill.victim == id && kill.time <= early_game_end; })},
+        {"deathsBefore15", count([&](const ChampionKill& kill) { return kill.victim == id && is_early(kill); })},
         {"deathsByEnemyChamps", count([&](const ChampionKill& kill) {
              return kill.victim == id && kill.killer > 0 && (team < 1 || kill.killer_team != team);
          })},
         {"takedownsFirstXMinutes",
-         count([&](const ChampionKill& kill) { return kill.time <= early_game_end && kill.is_taken_by(id); })},
+         count([&](const ChampionKill& kill) { return is_early(kill) && kill.is_taken_by(id); })},
         {"firstBloodParticipation", first_blood_participation(kills, id)},
         {"earlyGoldDiff15", gold_lead},
         {"goldDiffAt15", gold_lead},

@@ -147,21 +147,18 @@ std::int64_t resolve_lane_opponent(const Json& detail, const FocusPlayer& focus)
 
 const Json& timeline_frame_at(std::span<const Json> frames, double game_time) {
     static const Json none;
-    const Json *before = nullptr, *nearest = nullptr;
-    double time_before = 0, smallest_distance = std::numeric_limits<double>::infinity();
+    const Json* nearest = nullptr;
+    double smallest_distance = std::numeric_limits<double>::infinity();
     for (const Json& frame : frames) {
         const double time = normalize_game_time(frame["timestamp"]);
         if (time <= 0) continue;
-        if (time <= game_time && time >= time_before) {
-            before = &frame;
-            time_before = time;
-        }
-        if (const double away = std::abs(time - game_time); away < smallest_distance) {
+        const double away = std::abs(time - game_time);
+        if (away < smallest_distance || (away == smallest_distance && time <= game_time)) {
             nearest = &frame;
             smallest_distance = away;
         }
     }
-    return before ? *before : nearest ? *nearest : none;
+    return nearest ? *nearest : none;
 }
 
 const Json& timeline_participant_frame(const Json& frame, std::int64_t participant) {

@@ -60,7 +60,8 @@ Json unavailable_timeline(std::string_view reason, std::string_view source);
 
 std::int64_t resolve_lane_opponent(const Json& detail, const FocusPlayer& focus);
 
-// The last frame up to a time, else the nearest; null when none has a time. Then one player's part of it, or null.
+// The frame nearest to a full minute, as frames come some milliseconds to seconds after theirs; null when none has a
+// time. Then one player's part of it, or null.
 const Json& timeline_frame_at(std::span<const Json> frames, double game_time);
 const Json& timeline_participant_frame(const Json& frame, std::int64_t participant);
 std::optional<double> frame_total_cs(const Json& participant_frame);

@@ -59,9 +59,11 @@ Json differences(const Economy& own, const Economy& theirs) {
     });
 }
 
+constexpr double longest_distance = 45;  // seconds between a time and a later frame that can stand for it
+
 // The last frame before a time, if it isn't too old; else one close by. Null when neither can stand for it.
 const Json& frame_for(const Json& timeline, double time) {
-    constexpr double longest_age = 90, longest_distance = 45;
+    constexpr double longest_age = 90;
     static const Json none;
     const Json *before = nullptr, *nearest = nullptr;
     double time_before = 0, distance = std::numeric_limits<double>::infinity();
@@ -81,10 +83,22 @@ const Json& frame_for(const Json& timeline, double time) {
     return nearest && distance <= longest_distance ? *nearest : none;
 }
 
+// The nearest frame: it comes some milliseconds to seconds after its minute, and the one before tells the minute
+// before.
+const Json& frame_of_minute(const Json& timeline, double time) {
+    const auto frames = timeline["frames"].items();
+    const auto distance = [&](const Json& frame) {
+        const double at = frame_seconds(frame);
+        return at > 0 ? std::abs(at - time) : std::numeric_limits<double>::infinity();
+    };
+    const auto nearest = std::ranges::min_element(frames, {}, distance);
+    return nearest != frames.end() && distance(*nearest) <= longest_distance ? *nearest : frame_for(timeline, time);
+}
+
 Json economy_segment(const Json& timeline, int minute, std::int64_t focus, std::int64_t opponent) {
     const double target = 60.0 * minute;
     Json segment = Json::object({{"minute", minute}, {"target_s", target}, {"available", false}});
-    const Json& frame = frame_for(timeline, target);
+    const Json& frame = frame_of_minute(timeline, target);
     if (frame.is_null()) {
         segment.set("dataState", "timeline_frame_missing");
         return segment;

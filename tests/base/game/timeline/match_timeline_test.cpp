@@ -40,7 +40,9 @@ TEST(MatchTimeline, FindsTheFrameOfATime) {
         int expected;  // the place in the list, or -1
     };
     const Case cases[] = {
-        {"the last one up to it", "[0,540,600,660]", 2},
+        {"the one of its minute", "[0,540,600,660]", 2},
+        {"which comes a little late", "[540012,600250,660300]", 1},
+        {"and isn't the match's last one", "[540012,600250,620000]", 1},
         {"of equal ones the later", "[600,600,720]", 1},
         {"else the nearest", "[0,660,720]", 1},
         {"milliseconds", "[540000,660000]", 0},

@@ -47,7 +47,7 @@ Json timeline_of(const std::vector<Kill>& kills) {
 Json minutes_of(const std::vector<Kill>& kills) {
     constexpr double minute = 60.012;
     Json frames = Json::array();
-    for (int number = 0; number <= 3; ++number) {
+    for (int number = 0; number <= 16; ++number) {
         const double end = number * minute;
         Json events = Json::array();
         for (const Kill& kill : kills)
@@ -162,6 +162,14 @@ TEST(TimelineMetrics, CountsKillsByTheirTimes) {
                                                      {"takedownsFirstXMinutes", 1},
                                                      {"firstBloodParticipation", true}};
     for (const auto& [key, value] : expected) EXPECT_EQ(record[key], value) << key;
+}
+
+TEST(TimelineMetrics, TheFifteenthMinuteCountsThoughItsFrameComesLate) {
+    const Json record = analyze_timeline_growth_metrics(
+        ten_players(), minutes_of({{850, 6, 1}, {880, 1, 6}, {900.1, 7, 1}, {900.15, 1, 7}}), {.participant_id = 1},
+        "s");
+    EXPECT_EQ(record["deathsBefore15"], 1);
+    EXPECT_EQ(record["takedownsFirstXMinutes"], 1);
 }
 
 TEST(TimelineMetrics, CountsObjectivesOfTheTeamAndThePlayer) {
