@@ -90,6 +90,7 @@
 #include "services/match_history/recorded_evidence.hpp"
 #include "services/match_store/match_data_start.hpp"
 #include "services/match_store/replay_retention.hpp"
+#include "services/match_store/source_snapshots.hpp"
 #include "services/mayhem/lcu_mayhem_reconcile_runtime.hpp"
 #include "services/mayhem/mayhem.hpp"
 #include "services/overlays/content/build_overlay.hpp"
@@ -279,6 +280,9 @@ void Program::start_match_data(const Scope& scope) {
         return;
     }
     log::info(target, "match data hub initialized", {{"status", *status}});
+    // Each match adds some 100 KB for every source that has told it, and nothing else ever removes that.
+    if (auto pruned = match_store::prune_source_snapshots(); !pruned)
+        log::warn(target, "startup pruning of old match sources failed", {{"err", pruned.error().text()}});
     if (auto swept = match_store::run_replay_artifact_retention(); !swept)
         log::warn(target, "startup replay retention sweep failed", {{"err", swept.error().text()}});
 }

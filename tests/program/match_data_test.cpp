@@ -92,6 +92,15 @@ TEST_F(MatchData, IsTakenOverFromAnEarlierRelease) {
     EXPECT_TRUE(rows(true) == before) << "a second start has changed something";
 }
 
+TEST_F(MatchData, ForgetsWhatSourcesToldLongAgoButNoMatch) {
+    using namespace match_store;
+    ASSERT_TRUE(store_canonical_match("riot:p-1", 1, "lcu", parsed(R"({"a":1})")));
+    ASSERT_TRUE(open_match_data_hub().value().run("UPDATE source_snapshots SET fetched_at = 1"));
+    StartedProgram program(profile, display);
+    EXPECT_TRUE(eventually([] { return value("SELECT count(*) FROM source_snapshots WHERE fetched_at = 1") == 0; }));
+    EXPECT_TRUE(read_canonical_match("riot:p-1", 1).value());
+}
+
 TEST_F(MatchData, SurvivesThatTheProgramIsKilledAtAnyMoment) {
     const auto remove_database = [&] {
         for (const char* side : {"", "-wal", "-shm"}) fs::remove(file.string() + side);
