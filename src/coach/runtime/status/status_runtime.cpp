@@ -4,7 +4,6 @@
 #include "base/core/text.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/context/lane_authority.hpp"
-#include "coach/context/user_role.hpp"
 #include "coach/runtime/status/jungle_call_tick.hpp"
 #include "coach/runtime/status/match_notices_stage.hpp"
 #include "coach/runtime/status/role_status_dispatch.hpp"
@@ -272,12 +271,11 @@ StatusOutcome judge_status(CoachLiveState& state, const TickView& tick, const St
 
 void run_status_pipeline(const CoachServices& services, GuardedLiveState& live, const TickView& tick,
                          std::optional<StatusInputs> inputs, bool requests_are_ready) {
-    const MatchRole role = match_role_named(resolve_user_role(tick.client_context, services.bridge).value_or(""));
-    const TickView own{tick.snapshot, tick.client_context, role, tick.game_time, tick.now_ms, tick.game_key};
-    const StatusConditions conditions = read_status_conditions(services, role, requests_are_ready);
-    if (!inputs && !conditions.smooth_mode) inputs = prepare_status_inputs(services, live, own);
-    StatusOutcome outcome = judge_status(*live.lock(), own, conditions, std::move(inputs));
-    carry_out(services, live, own, std::move(outcome));
+    // The tick's role is that of the lane which the player has corrected, if he has.
+    const StatusConditions conditions = read_status_conditions(services, tick.role, requests_are_ready);
+    if (!inputs && !conditions.smooth_mode) inputs = prepare_status_inputs(services, live, tick);
+    StatusOutcome outcome = judge_status(*live.lock(), tick, conditions, std::move(inputs));
+    carry_out(services, live, tick, std::move(outcome));
 }
 
 }

@@ -177,7 +177,7 @@ TEST(StatusRuntime, TheStageRunsOnARealMatch) {
     application.managed().manage(std::make_shared<ReminderRuntime>());
     bridge::BridgeState bridge;
     bridge.inner.lock()->raw_gameflow_phase = "InProgress";
-    bridge.area<bridge::DraftChoices>().lock()->draft_focus_role = "JUNGLE";
+    bridge.area<bridge::DraftChoices>().lock()->draft_focus_role = "TOP";
     settings::Settings settings("", settings::SettingsDocument(Json::object()));
     TaskPool tasks;
     const bridge::ServiceContext context{application, bridge, settings, tasks};
@@ -192,12 +192,12 @@ TEST(StatusRuntime, TheStageRunsOnARealMatch) {
     const Json snapshot = parsed(
         R"({"activePlayer": {"summonerName": "Me"}, "allPlayers": [{"summonerName": "Me", "team": "ORDER", "championName": "Vi"}]})");
     const Json client_context = Json::object();
-    run_status_pipeline(services, live, {snapshot, client_context, MatchRole::unknown, 600, 1'000'000, "7"}, {}, true);
+    run_status_pipeline(services, live, {snapshot, client_context, MatchRole::jungle, 600, 1'000'000, "7"}, {}, true);
     tasks.stop_all();  // the jobs end before their queue
 
     const auto state = live.lock();
     EXPECT_EQ(state->status.input_counts[static_cast<std::size_t>(SightingSituation::stale)], 1u);
-    EXPECT_EQ(state->status.epoch_key, "7:0:JUNGLE:vi:null:null");
+    EXPECT_EQ(state->status.epoch_key, "7:0:JUNGLE:vi:null:null") << "the corrected lane, not the drafted one";
     EXPECT_EQ(state->status.lights_visible, false) << "the official reminders have lights of their own for a jungler";
 }
 
