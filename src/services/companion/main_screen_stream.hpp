@@ -97,6 +97,7 @@ public:
 
     const ScreenSource& source() const { return source_; }
     bool has_source() const { return source_active_ && !source_ended_; }
+    bool has_lost_source() const { return source_ended_; }
     bool is_streaming() const { return streaming_; }
     bool is_sampling() const { return sampling_; }
     bool is_active() const { return streaming_ || sampling_ || status_ == Status::starting; }

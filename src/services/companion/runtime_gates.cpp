@@ -134,6 +134,7 @@ void follow_hearing(RuntimeRecord& record, Change change) {
     turn.main_screen_status = record.main_screen.status_name();
     turn.main_screen_source_type = to_text(record.main_screen.source().type);
     turn.main_screen_source_active = record.main_screen.has_source();
+    turn.main_screen_source_ended = record.main_screen.has_lost_source();
     turn.second_window_status = record.second_window.status_name();
     turn.second_window_running = record.second_window.is_running();
     turn.second_window_source_selected = record.second_window.has_target();

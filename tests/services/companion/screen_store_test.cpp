@@ -158,6 +158,20 @@ TEST_F(CompanionScreen, SaysWhyThereIsNoPicture) {
 }
 
 // Whoever shares his game doesn't share his mail.
+TEST_F(CompanionScreen, ATurnOfTheConversationKnowsWhetherTheSourceIsStillThere) {
+    const auto turn = [&](const char* member) {
+        be_quiet(false);
+        return store.to_json()["session"]["turnTrace"][member];
+    };
+    share();
+    EXPECT_EQ(turn("mainScreenSourceEnded"), Json(false));
+    store_main_screen_mark_source_ended(store, "", "test");
+    EXPECT_EQ(turn("mainScreenSourceEnded"), Json(true));
+    EXPECT_EQ(turn("mainScreenSourceActive"), Json(false));
+    share();
+    EXPECT_EQ(turn("mainScreenSourceEnded"), Json(false)) << "another one was chosen";
+}
+
 TEST_F(CompanionScreen, OnlyAGameIsShownAsTheGame) {
     const auto turn_to = [&](WindowId id, const char* process) {
         store.change([&](RuntimeRecord& record, std::uint64_t) {
