@@ -44,6 +44,9 @@ struct BackfilledMatch : RunningRecorder {
     // A match whose video shows the game from second 200 to 204
     fs::path record() {
         play_on(5);
+        return finish_recording();
+    }
+    fs::path finish_recording() {
         fs::path recording = recorder().session().value().folder;
         end_match();
         EXPECT_TRUE(tick());
@@ -97,6 +100,19 @@ TEST_F(BackfilledMatch, GetsAJobOnce) {
     write_result(recording);
     EXPECT_FALSE(prepare_minimap_backfill_job(limit, search(), skipped));
     EXPECT_THAT(skipped, ElementsAre(recording));
+}
+
+TEST_F(BackfilledMatch, NeedsAllItsChampions) {
+    for (double second = 201; second <= 205; ++second) {
+        Json match = test::story_at(second);
+        for (const char* name : {"championName", "rawChampionName"})
+            match.member("allPlayers").item(9).set(name, "7up");  // a new one
+        http.answer("GET https://127.0.0.1:2999/liveclientdata/allgamedata", match);
+        EXPECT_TRUE(tick());
+    }
+    finish_recording();
+    std::set<fs::path> skipped;
+    EXPECT_FALSE(prepare_minimap_backfill_job(limit, search(), skipped));
 }
 
 TEST_F(BackfilledMatch, MustBeOfThisUserAndItsVideoForThis) {

@@ -15,7 +15,7 @@
 #include "services/recording/replay/session_records.hpp"
 #include "services/recording/video/video_clock.hpp"
 #include "services/settings/account_identity.hpp"
-#include "services/sidecar/match_candidate.hpp"
+#include "services/sidecar/match_context.hpp"
 
 namespace tarnivel::recording {
 
@@ -109,12 +109,13 @@ std::optional<GameRange> window_of(const Json& clock) {
     return fits ? std::optional(window) : std::nullopt;
 }
 
+// The worker tells icons apart by the champions of the match, so it needs all of them.
 Json backfill_champions(std::span<const Json> samples, std::int64_t game_id) {
     for (const Json& sample : samples) {
         const Json& snapshot = sample["allGameData"];
         if (snapshot_map_id(snapshot) != summoners_rift) continue;
         const Json match = sidecar::build_match_context_candidate({snapshot, 0, game_id});
-        if (!match["champions"].is_null()) return match["champions"];
+        if (sidecar::has_full_champion_roster(match)) return match["champions"];
     }
     return {};
 }
