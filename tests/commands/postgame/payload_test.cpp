@@ -88,6 +88,17 @@ TEST(PostgamePayload, ComparesTheLaneAtFullMinutesThoughFramesComeLate) {
               parsed(R"({"cs_diff_10": "10", "cs_diff_14": "14", "cs_diff_20": "20"})"));
 }
 
+TEST(PostgamePayload, KnowsWhenThePlayerWentShoppingBeforeTheMinionsCame) {
+    const Json payload =
+        payload_with(client_timeline(20, {{4500, parsed(R"({"type": "SKILL_LEVEL_UP", "participantId": 1})")},
+                                          {9000, parsed(R"({"type": "ITEM_PURCHASED", "participantId": 1})")},
+                                          {12'000, parsed(R"({"type": "ITEM_PURCHASED", "participantId": 1})")}}));
+    const Json& events = payload["postgame_authority"]["authority_snapshot"]["event_index"];
+    EXPECT_EQ(events["skill_level_events"][0]["t_s"], 4.5);
+    EXPECT_EQ(events["focus_item_events"][0]["t_s"], 9.0) << "not after two and a half hours";
+    EXPECT_EQ(events["focus_item_events"][1]["t_s"], 12.0);
+}
+
 TEST(PostgamePayload, SaysWhatIsMissing) {
     const Json payload = payload_of(match_with_roles()).value();
     EXPECT_EQ(payload["core"]["quality"]["warnings"], Json::array({"timeline_unavailable"}));

@@ -16,9 +16,15 @@ std::string_view event_kind(const Json& event) {
     return json_trimmed_string(first_present_key(event, event_type_keys));
 }
 
+// The milliseconds of a match's first ten seconds could be seconds as well; those of their frame tell.
 double event_seconds(const Json& event, const Json& frame) {
+    const auto is_in_ms = [](const Json& time) {
+        return normalize_game_time(time) < json_finite_f64(time).value_or(0);
+    };
     const Json* own = first_member(event, own_time_keys);
-    return normalize_game_time(own ? *own : frame["timestamp"]);
+    const Json& time = own ? *own : frame["timestamp"];
+    const double seconds = normalize_game_time(time);
+    return is_in_ms(frame["timestamp"]) && !is_in_ms(time) ? seconds / 1000 : seconds;
 }
 
 double frame_seconds(const Json& frame) { return normalize_game_time(first_present_key(frame, own_time_keys)); }
